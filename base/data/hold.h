@@ -1,0 +1,61 @@
+// A move-only handle for everything that is counted: a lock on the camera, a scrim, paused banking.
+// It releases once, also when its holder dies; it owns its counter and so needs no living system.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <utility>
+
+namespace base {
+
+class [[nodiscard]] Hold {
+ public:
+  Hold() = default;
+  explicit Hold(std::function<void()> release) : release_(std::move(release)) {}
+  Hold(Hold&& other) noexcept : release_(std::exchange(other.release_, nullptr)) {}
+  Hold& operator=(Hold&& other) noexcept {
+    if (this != &other) {
+      release();
+      release_ = std::exchange(other.release_, nullptr);
+    }
+    return *this;
+  }
+  ~Hold() { release(); }
+
+  void release() {
+    if (auto release = std::exchange(release_, nullptr)) release();
+  }
+  explicit operator bool() const { return static_cast<bool>(release_); }
+
+ private:
+  std::function<void()> release_;
+};
+
+// Counts holds and tells when the first is taken and the last is gone. One thread only.
+class HoldCounter {
+ public:
+  explicit HoldCounter(std::function<void(bool held)> changed = {}) : state_(std::make_shared<State>()) {
+    state_->changed = std::move(changed);
+  }
+  ~HoldCounter() { state_->changed = nullptr; }
+  HoldCounter(const HoldCounter&) = delete;
+  HoldCounter& operator=(const HoldCounter&) = delete;
+
+  Hold take() {
+    if (state_->count++ == 0 && state_->changed) state_->changed(true);
+    return Hold([state = state_] {
+      if (--state->count == 0 && state->changed) state->changed(false);
+    });
+  }
+  int count() const { return state_->count; }
+  bool held() const { return state_->count > 0; }
+
+ private:
+  struct State {
+    int count = 0;
+    std::function<void(bool)> changed;
+  };
+  std::shared_ptr<State> state_;
+};
+
+}  // namespace base

@@ -1,0 +1,317 @@
+#include "base/data/json.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "base/text/number.h"
+
+namespace base {
+namespace {
+
+class Reader {
+ public:
+  Reader(std::string_view text, const JsonLimits& limits)
+      : begin_(text.data()), at_(begin_), end_(begin_ + text.size()), limits_(limits) {}
+
+  Value document() {
+    if (end_ - at_ >= 3 && std::string_view(at_, 3) == "\xEF\xBB\xBF") at_ += 3;
+    space();
+    Value value = read(0);
+    space();
+    if (at_ != end_) fail("text behind the end of the value");
+    return value;
+  }
+
+ private:
+  [[noreturn]] void fail(std::string_view cause) const {
+    int line = 1, column = 1;
+    for (const char* p = begin_; p < at_ && p < end_; ++p) {
+      ++column;
+      if (*p == '\n') ++line, column = 1;
+    }
+    throw BadFormat("line " + std::to_string(line) + ", column " + std::to_string(column) + ": " + std::string(cause));
+  }
+
+  char peek() const { return at_ < end_ ? *at_ : '\0'; }
+
+  void space() {
+    for (;;) {
+      while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
+      if (!limits_.comments || end_ - at_ < 2 || *at_ != '/') return;
+      if (at_[1] == '/') {
+        while (at_ < end_ && *at_ != '\n') ++at_;
+      } else if (at_[1] == '*') {
+        const size_t close = std::string_view(at_, end_ - at_).find("*/", 2);
+        if (close == std::string_view::npos) fail("a comment without end");
+        at_ += close + 2;
+      } else {
+        return;
+      }
+    }
+  }
+
+  bool word(std::string_view text) {
+    if (static_cast<size_t>(end_ - at_) < text.size() || std::string_view(at_, text.size()) != text) return false;
+    at_ += text.size();
+    return true;
+  }
+
+  Value read(int depth) {
+    if (depth > limits_.depth) fail("nested too deeply");
+    switch (peek()) {
+      case '{': return map(depth);
+      case '[': return list(depth);
+      case '"': return Value(text());
+      case 't':
+        if (word("true")) return true;
+        break;
+      case 'f':
+        if (word("false")) return false;
+        break;
+      case 'n':
+        if (word("null")) return nullptr;
+        break;
+      default:
+        if (peek() == '-' || (peek() >= '0' && peek() <= '9')) return number();
+    }
+    fail(at_ == end_ ? "the text ends in the middle of a value" : "expected a value");
+  }
+
+  // Items gather on one stack, so each list and map is allocated once, in its final size.
+  Value list(int depth) {
+    const size_t from = stack_.size();
+    ++at_;
+    space();
+    if (peek() == ']') return ++at_, Value(ValueList());
+    for (;;) {
+      stack_.push_back(read(depth + 1));
+      space();
+      if (peek() == ',') {
+        ++at_;
+        space();
+        continue;
+      }
+      if (peek() != ']') fail("expected , or ] in a list");
+      ++at_;
+      ValueList items(std::make_move_iterator(stack_.begin() + from), std::make_move_iterator(stack_.end()));
+      stack_.resize(from);
+      return Value(std::move(items));
+    }
+  }
+
+  Value map(int depth) {
+    const size_t from = stack_.size();
+    ++at_;
+    space();
+    if (peek() == '}') return ++at_, Value(ValueMap());
+    for (;;) {
+      if (peek() != '"') fail("expected the name of a member");
+      stack_.push_back(Value(text()));
+      space();
+      if (peek() != ':') fail("expected : behind the name of a member");
+      ++at_;
+      space();
+      stack_.push_back(read(depth + 1));
+      space();
+      if (peek() == ',') {
+        ++at_;
+        space();
+        continue;
+      }
+      if (peek() != '}') fail("expected , or } in a map");
+      ++at_;
+      const size_t count = (stack_.size() - from) / 2;
+      ValueMap items;
+      items.reserve(count);
+      for (size_t i = from; i < stack_.size(); i += 2) {
+        // The last of two equal names counts.
+        items.set(CompactText(stack_[i].asText()), std::move(stack_[i + 1]));
+      }
+      stack_.resize(from);
+      return Value(std::move(items));
+    }
+  }
+
+  CompactText text() {
+    const char* from = ++at_;
+    while (at_ < end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
+    if (peek() == '"' && at_ < end_) return CompactText(std::string_view(from, at_++ - from));
+    std::string built(from, at_ - from);
+    for (;;) {
+      if (at_ == end_) fail("a text without end");
+      const char c = *at_;
+      if (c == '"') return ++at_, CompactText(built);
+      if (static_cast<unsigned char>(c) < 0x20) fail("a control character in a text");
+      if (c != '\\') {
+        from = at_;
+        while (at_ < end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
+        built.append(from, at_ - from);
+        continue;
+      }
+      ++at_;
+      switch (peek()) {
+        case '"': built += '"'; break;
+        case '\\': built += '\\'; break;
+        case '/': built += '/'; break;
+        case 'b': built += '\b'; break;
+        case 'f': built += '\f'; break;
+        case 'n': built += '\n'; break;
+        case 'r': built += '\r'; break;
+        case 't': built += '\t'; break;
+        case 'u': {
+          uint32_t unit = 0;
+          if (end_ - at_ < 5 || std::from_chars(at_ + 1, at_ + 5, unit, 16).ptr != at_ + 5) fail("\\u needs four digits");
+          appendUnit(built, static_cast<char16_t>(unit));
+          at_ += 4;
+          break;
+        }
+        default: fail("an unknown escape");
+      }
+      ++at_;
+    }
+  }
+
+  Value number() {
+    const char* from = at_;
+    if (*at_ == '-') ++at_;
+    const char* digits = at_;
+    while (at_ < end_ && *at_ >= '0' && *at_ <= '9') ++at_;
+    if (at_ == digits) fail("expected a digit");
+    if (*digits == '0' && at_ - digits > 1) fail("a number with a leading zero");
+    const bool whole = at_ == end_ || (*at_ != '.' && *at_ != 'e' && *at_ != 'E');
+    if (whole) {
+      int64_t value = 0;
+      if (std::from_chars(from, at_, value).ec != std::errc()) fail("a whole number beyond 64 bits");
+      return value;
+    }
+    if (*at_ == '.') {
+      const char* places = ++at_;
+      while (at_ < end_ && *at_ >= '0' && *at_ <= '9') ++at_;
+      if (at_ == places) fail("expected a digit behind the point");
+    }
+    if (at_ < end_ && (*at_ == 'e' || *at_ == 'E')) {
+      ++at_;
+      if (at_ < end_ && (*at_ == '+' || *at_ == '-')) ++at_;
+      const char* power = at_;
+      while (at_ < end_ && *at_ >= '0' && *at_ <= '9') ++at_;
+      if (at_ == power) fail("expected a digit in the exponent");
+    }
+    double value = 0;
+    if (std::from_chars(from, at_, value).ec == std::errc::result_out_of_range && std::abs(value) > 1) {
+      fail("a number beyond the range of a double");
+    }
+    return value;
+  }
+
+  const char* begin_;
+  const char* at_;
+  const char* end_;
+  const JsonLimits& limits_;
+  ValueList stack_;
+};
+
+void write(std::string& out, const Value& value, const JsonStyle& style, int depth) {
+  const auto line = [&](int level) {
+    if (style.indent == 0) return;
+    out += '\n';
+    out.append(static_cast<size_t>(level) * style.indent, ' ');
+  };
+  switch (value.kind()) {
+    case Kind::Null: out += "null"; break;
+    case Kind::Bool: out += value.asBool() ? "true" : "false"; break;
+    case Kind::Int: {
+      char digits[24];
+      out.append(digits, std::to_chars(digits, digits + sizeof digits, value.asInt()).ptr);
+      break;
+    }
+    case Kind::Double: {
+      const double number = value.asDouble();
+      if (!std::isfinite(number)) throw BadArgument("JSON has no form for " + toText(number));
+      char digits[32];
+      char* end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+      out.append(digits, end);
+      // Keeps its kind when it is read again.
+      if (std::string_view(digits, end - digits).find_first_of(".e") == std::string_view::npos) out += ".0";
+      break;
+    }
+    case Kind::Text: appendJsonText(out, value.asText()); break;
+    case Kind::List: {
+      out += '[';
+      bool first = true;
+      for (const Value& item : value.asList()) {
+        if (!first) out += ',';
+        first = false;
+        line(depth + 1);
+        write(out, item, style, depth + 1);
+      }
+      if (!first) line(depth);
+      out += ']';
+      break;
+    }
+    case Kind::Map: {
+      out += '{';
+      bool first = true;
+      for (const auto& [key, item] : value.asMap()) {
+        if (!first) out += ',';
+        first = false;
+        line(depth + 1);
+        appendJsonText(out, key);
+        out += style.indent ? ": " : ":";
+        write(out, item, style, depth + 1);
+      }
+      if (!first) line(depth);
+      out += '}';
+      break;
+    }
+  }
+}
+
+}  // namespace
+
+Value parseJson(std::string_view text, const JsonLimits& limits) { return Reader(text, limits).document(); }
+
+void appendJsonText(std::string& out, std::string_view text) {
+  out += '"';
+  size_t from = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto c = static_cast<unsigned char>(text[i]);
+    if (c >= 0x20 && c != '"' && c != '\\' && c != 0xED) continue;
+    if (c == 0xED) {  // perhaps a lone surrogate half, which only an escape can carry
+      size_t at = i;
+      const char32_t code = nextCode(text, at);
+      if (code < 0xD800 || code > 0xDFFF) continue;
+      char escape[8];
+      std::snprintf(escape, sizeof escape, "\\u%04x", static_cast<unsigned>(code));
+      out.append(text, from, i - from).append(escape);
+      i = at - 1;
+      from = at;
+      continue;
+    }
+    out.append(text, from, i - from);
+    from = i + 1;
+    switch (c) {
+      case '"': out += "\\\""; break;
+      case '\\': out += "\\\\"; break;
+      case '\n': out += "\\n"; break;
+      case '\r': out += "\\r"; break;
+      case '\t': out += "\\t"; break;
+      case '\b': out += "\\b"; break;
+      case '\f': out += "\\f"; break;
+      default: {
+        char escape[8];
+        std::snprintf(escape, sizeof escape, "\\u%04x", c);
+        out += escape;
+      }
+    }
+  }
+  out.append(text, from, text.size() - from);
+  out += '"';
+}
+
+std::string writeJson(const Value& value, const JsonStyle& style) {
+  std::string out;
+  write(out, value, style, 0);
+  return out;
+}
+
+}  // namespace base

@@ -1,0 +1,27 @@
+// Strict JSON to plain values and back. Numbers without "." or exponent are whole; nesting and size are limited, since
+// texts come from files, servers and players.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/data/value.h"
+
+namespace base {
+
+struct JsonLimits {
+  int depth = 512;
+  bool comments = false;  // authored files may explain themselves with // and /* */
+};
+
+// Throws BadFormat naming line, column and cause.
+Value parseJson(std::string_view text, const JsonLimits& limits = {});
+
+struct JsonStyle {
+  int indent = 0;  // 0: everything on one line
+};
+
+std::string writeJson(const Value& value, const JsonStyle& style = {});
+void appendJsonText(std::string& out, std::string_view text);  // with its quotes and escapes
+
+}  // namespace base

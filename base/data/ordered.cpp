@@ -1,0 +1,8 @@
+#include "base/data/ordered.h"
+
+namespace base {
+
+void throwChangedDuringWalk() { throw BadOperation("The collection was changed while it was walked."); }
+void throwNoKey() { throw NotFound("The given key was not present in the collection."); }
+
+}  // namespace base

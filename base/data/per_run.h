@@ -1,0 +1,43 @@
+// A static that empties when a run of the game ends. The game can restart inside its process, so every process-wide
+// table of objects, ids or handlers must be one of these; facts of the process itself may stay plain statics.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+
+namespace base {
+
+// Empties every PerRun, the one used last first.
+void endRun();
+
+namespace detail {
+void atEndOfRun(std::function<void()> empty);
+}
+
+template <class T>
+class PerRun {
+ public:
+  constexpr PerRun() = default;
+  PerRun(const PerRun&) = delete;
+
+  T& operator*() {
+    std::lock_guard guard(lock_);
+    if (!value_) {
+      value_ = std::make_unique<T>();
+      detail::atEndOfRun([this] {
+        std::unique_ptr<T> old;
+        std::lock_guard guard(lock_);
+        old = std::move(value_);
+      });
+    }
+    return *value_;
+  }
+  T* operator->() { return &**this; }
+
+ private:
+  std::mutex lock_;
+  std::unique_ptr<T> value_;
+};
+
+}  // namespace base

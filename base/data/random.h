@@ -1,0 +1,25 @@
+// Draws that are the same on every platform for the same seed. An empty range gives its lower bound.
+#pragma once
+
+#include <cstdint>
+
+namespace base {
+
+class Random {
+ public:
+  explicit Random(uint64_t seed);
+  uint64_t next();
+  int32_t between(int32_t from, int32_t to);   // `to` excluded
+  float between(float from, float to);         // both included
+  double unit();                               // 0 included, 1 excluded
+
+ private:
+  uint64_t state_[4];
+};
+
+// The generator of the calling thread, seeded from the system: for looks and delays, never for game rules.
+Random& chance();
+
+void randomBytes(void* to, size_t count);      // unpredictable: for tokens and ids
+
+}  // namespace base

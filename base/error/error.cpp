@@ -1,0 +1,89 @@
+#include "base/error/error.h"
+
+#include <cerrno>
+#include <cstring>
+#include <cxxabi.h>
+#include <dlfcn.h>
+#include <execinfo.h>
+#include <memory>
+
+namespace base {
+namespace {
+
+std::string demangled(const char* name) {
+  int status = 0;
+  std::unique_ptr<char, void (*)(void*)> text(abi::__cxa_demangle(name, nullptr, nullptr, &status), std::free);
+  return status == 0 ? text.get() : name;
+}
+
+std::string listed(void* const* frames, int count) {
+  std::string text;
+  for (int i = 0; i < count; ++i) {
+    Dl_info info{};
+    char address[24];
+    std::snprintf(address, sizeof address, "%p", frames[i]);
+    if (!text.empty()) text += '\n';
+    text += "  at ";
+    text += dladdr(frames[i], &info) && info.dli_sname ? demangled(info.dli_sname) : std::string(address);
+  }
+  return text;
+}
+
+}  // namespace
+
+Error::Error(std::string message, std::vector<std::exception_ptr> inner)
+    : message_(std::move(message)), inner_(std::move(inner)), frameCount_(::backtrace(frames_, kDepth)) {}
+
+std::string Error::stack() const { return listed(frames_ + 1, frameCount_ > 1 ? frameCount_ - 1 : 0); }
+
+std::string currentStack(int skip) {
+  void* frames[64];
+  const int count = ::backtrace(frames, 64);
+  skip += 1;
+  return count > skip ? listed(frames + skip, count - skip) : std::string();
+}
+
+std::string nameOf(const std::exception_ptr& error) {
+  if (!error) return {};
+  try {
+    std::rethrow_exception(error);
+  } catch (const Error& e) {
+    return std::string(e.name());
+  } catch (const std::exception& e) {
+    return demangled(typeid(e).name());
+  } catch (...) {
+    return "unknown error";
+  }
+}
+
+std::string messageOf(const std::exception_ptr& error) {
+  if (!error) return {};
+  try {
+    std::rethrow_exception(error);
+  } catch (const std::exception& e) {
+    return e.what();
+  } catch (...) {
+    return {};
+  }
+}
+
+std::string describe(const std::exception_ptr& error) { return nameOf(error) + ": " + messageOf(error); }
+
+IoError IoError::fromErrno(int code, const std::string& what) {
+  IoKind kind = IoKind::Other;
+  switch (code) {
+    case ENOENT:
+    case ENOTDIR: kind = IoKind::NotFound; break;
+    case ENOSPC:
+    case EDQUOT: kind = IoKind::NoSpace; break;
+    case EACCES:
+    case EPERM:
+    case EROFS: kind = IoKind::Denied; break;
+    case EEXIST: kind = IoKind::Exists; break;
+    case ETIMEDOUT: kind = IoKind::TimedOut; break;
+    default: break;
+  }
+  return IoError(kind, what + ": " + std::strerror(code));
+}
+
+}  // namespace base

@@ -1,0 +1,201 @@
+#include "base/tasks/clock.h"
+
+#include <condition_variable>
+#include <ctime>
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "base/tasks/pool.h"
+
+namespace base {
+namespace {
+
+constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
+
+int64_t ticksOf(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return time.tv_sec * TimeSpan::kSecond + time.tv_nsec / 100;
+}
+
+class SystemClock : public Clock {
+  TimeSpan steady() const override { return {ticksOf(CLOCK_BOOTTIME)}; }
+  Date system() const override { return {kUnixEpoch + ticksOf(CLOCK_REALTIME), DateKind::Utc}; }
+};
+
+struct Now {
+  std::mutex lock;
+  std::shared_ptr<Clock> clock = std::make_shared<SystemClock>();
+  int64_t utcMinusSteady = clock->system().ticks - clock->steady().ticks;
+};
+
+Now& now() {
+  static Now* now = new Now;
+  return *now;
+}
+
+std::shared_ptr<Clock> clock() {
+  std::lock_guard guard(now().lock);
+  return now().clock;
+}
+
+}  // namespace
+
+TimeSpan steadyNow() { return clock()->steady(); }
+
+Date utcNow() {
+  std::lock_guard guard(now().lock);
+  return {now().clock->steady().ticks + now().utcMinusSteady, DateKind::Utc};
+}
+
+void syncUtc() {
+  std::lock_guard guard(now().lock);
+  now().utcMinusSteady = now().clock->system().ticks - now().clock->steady().ticks;
+}
+
+Hold useClock(std::shared_ptr<Clock> clock) {
+  std::shared_ptr<Clock> old;
+  {
+    std::lock_guard guard(now().lock);
+    old = std::exchange(now().clock, std::move(clock));
+  }
+  syncUtc();
+  return Hold([old] {
+    {
+      std::lock_guard guard(now().lock);
+      now().clock = old;
+    }
+    syncUtc();
+  });
+}
+
+// ---- timers -------------------------------------------------------------------------------------------------------
+
+struct Timer::Entry {
+  std::function<void()> call;
+  TimeSpan period;
+  std::atomic<bool> stopped{false};
+};
+
+namespace {
+
+class Timers {
+ public:
+  void add(std::shared_ptr<Timer::Entry> entry, TimeSpan due) {
+    std::lock_guard guard(lock_);
+    due_.emplace(due.ticks, std::move(entry));
+    if (!clock()->manual() && !running_) {
+      running_ = true;
+      std::thread([this] { run(); }).detach();
+    }
+    changed_.notify_one();
+  }
+
+  // The next entry due at `now`, with its time; a repeating one is queued again.
+  std::shared_ptr<Timer::Entry> next(int64_t now, int64_t* at = nullptr) {
+    std::lock_guard guard(lock_);
+    return take(now, at);
+  }
+
+ private:
+  std::shared_ptr<Timer::Entry> take(int64_t now, int64_t* at) {
+    while (!due_.empty() && due_.begin()->first <= now) {
+      const int64_t due = due_.begin()->first;
+      auto entry = std::move(due_.begin()->second);
+      due_.erase(due_.begin());
+      if (entry->stopped) continue;
+      if (entry->period.ticks > 0) {
+        // Late by several periods, it runs once and keeps its grid.
+        const int64_t missed = at ? 0 : (now - due) / entry->period.ticks;
+        due_.emplace(due + (missed + 1) * entry->period.ticks, entry);
+      }
+      if (at) *at = due;
+      return entry;
+    }
+    return nullptr;
+  }
+
+  void run() {
+    std::unique_lock guard(lock_);
+    for (;;) {
+      if (clock()->manual() || due_.empty()) {
+        changed_.wait_for(guard, std::chrono::milliseconds(100));
+        continue;
+      }
+      const int64_t now = steadyNow().ticks;
+      if (auto entry = take(now, nullptr)) {
+        Pool::post([entry] {
+          if (!entry->stopped) entry->call();
+        });
+      } else {
+        changed_.wait_for(guard, std::chrono::nanoseconds((due_.begin()->first - now) * 100));
+      }
+    }
+  }
+
+  std::mutex lock_;
+  std::condition_variable changed_;
+  std::multimap<int64_t, std::shared_ptr<Timer::Entry>> due_;
+  bool running_ = false;
+};
+
+Timers& timers() {
+  static Timers* timers = new Timers;
+  return *timers;
+}
+
+std::shared_ptr<Timer::Entry> started(TimeSpan delay, TimeSpan period, std::function<void()> call) {
+  auto entry = std::make_shared<Timer::Entry>();
+  entry->call = std::move(call);
+  entry->period = period;
+  timers().add(entry, steadyNow() + delay);
+  return entry;
+}
+
+}  // namespace
+
+void ManualClock::advance(TimeSpan span) {
+  const int64_t target = passed_ + span.ticks;
+  int64_t at = 0;
+  while (auto entry = timers().next(target, &at)) {
+    if (at > passed_) passed_ = at;
+    if (!entry->stopped) entry->call();
+  }
+  passed_ = target;
+}
+
+Timer Timer::after(TimeSpan delay, std::function<void()> call) {
+  Timer timer;
+  timer.entry_ = started(delay, {}, std::move(call));
+  return timer;
+}
+
+Timer Timer::every(TimeSpan period, std::function<void()> call) {
+  if (period.ticks <= 0) throw OutOfRange("A timer's period must be above zero.");
+  Timer timer;
+  timer.entry_ = started(period, period, std::move(call));
+  return timer;
+}
+
+void Timer::stop() {
+  if (entry_) entry_->stopped = true;
+  entry_.reset();
+}
+
+Task<> delay(TimeSpan span, CancelToken token) {
+  if (token.cancelled()) return cancelled();
+  if (span.ticks <= 0) return finished();
+  TaskSource<> source;
+  const auto entry = started(span, {}, [source] { source.tryDone(); });
+  if (token.canCancel()) {
+    auto onCancel = std::make_shared<Subscription>(token.onCancel([source, weak = std::weak_ptr(entry)] {
+      if (const auto entry = weak.lock()) entry->stopped = true;
+      source.tryCancel();
+    }));
+    source.task().onEnd([onCancel] { onCancel->end(); });
+  }
+  return source.task();
+}
+
+}  // namespace base

@@ -1,0 +1,74 @@
+// The only place that asks the system for the time. Tests put a ManualClock in its place and move it by hand.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "base/data/hold.h"
+#include "base/tasks/cancel.h"
+#include "base/tasks/job.h"
+#include "base/tasks/task.h"
+#include "base/text/date.h"
+
+namespace base {
+
+class Clock {
+ public:
+  virtual ~Clock() = default;
+  virtual TimeSpan steady() const = 0;  // monotonic; goes on while the device sleeps
+  virtual Date system() const = 0;      // what the device's clock says, in UTC
+  virtual bool manual() const { return false; }
+};
+
+TimeSpan steadyNow();
+
+// Read from the system at start and at each `syncUtc` (on resume), advanced by the steady clock in between: a player who
+// turns the device's clock neither drops connections nor stops timers.
+Date utcNow();
+void syncUtc();
+
+// Takes effect for everybody until the hold goes.
+Hold useClock(std::shared_ptr<Clock> clock);
+
+class ManualClock : public Clock {
+ public:
+  // Starts at 2024-01-02 03:04:05 UTC unless told otherwise.
+  explicit ManualClock(Date start = Date::of(2024, 1, 2, 3, 4, 5, 0, DateKind::Utc)) : start_(start) {}
+  TimeSpan steady() const override { return {passed_.load()}; }
+  Date system() const override { return {start_.ticks + passed_.load() + turned_.load(), DateKind::Utc}; }
+  bool manual() const override { return true; }
+  void advance(TimeSpan span);              // due timers run inside the call, each at its own time
+  void advance(double seconds) { advance(TimeSpan::exact(seconds)); }
+  void turn(TimeSpan span) { turned_ += span.ticks; }  // as a player does in the device's settings
+
+ private:
+  Date start_;
+  std::atomic<int64_t> passed_{0}, turned_{0};
+};
+
+// Calls once, or again and again, until it is dropped. Runs on the pool; with a manual clock, inside `advance`.
+class [[nodiscard]] Timer {
+ public:
+  Timer() = default;
+  static Timer after(TimeSpan delay, std::function<void()> call);
+  static Timer every(TimeSpan period, std::function<void()> call);
+  Timer(Timer&& other) noexcept : entry_(std::move(other.entry_)) {}
+  Timer& operator=(Timer&& other) noexcept {
+    stop();
+    entry_ = std::move(other.entry_);
+    return *this;
+  }
+  ~Timer() { stop(); }
+  void stop();
+  void release() { entry_.reset(); }  // let it run without a handle
+  struct Entry;
+
+ private:
+  std::shared_ptr<Entry> entry_;
+};
+
+// Ends after the span, or cancelled with its token.
+Task<> delay(TimeSpan span, CancelToken token = {});
+inline Task<> delay(double seconds, CancelToken token = {}) { return delay(TimeSpan::exact(seconds), std::move(token)); }
+
+}  // namespace base

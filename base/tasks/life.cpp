@@ -1,0 +1,86 @@
+#include "base/tasks/life.h"
+
+namespace base::detail {
+
+struct ParkedResume {
+  std::shared_ptr<Parked> parked;
+  ParkedResume(std::shared_ptr<Parked> p) : parked(std::move(p)) {}
+  ParkedResume(ParkedResume&&) noexcept = default;
+  ~ParkedResume() {
+    if (!parked) return;
+    if (const auto frame = parked->claim()) frame.destroy();  // dropped with its queue
+  }
+  void operator()() {
+    if (const auto frame = std::exchange(parked, nullptr)->claim()) frame.resume();
+  }
+};
+
+namespace {
+
+// Hangs on the task: run when it ends, dropped when it never will.
+struct Continuation {
+  std::shared_ptr<Parked> parked;
+  explicit Continuation(std::shared_ptr<Parked> p) : parked(std::move(p)) {}
+  Continuation(Continuation&&) noexcept = default;
+  ~Continuation() {
+    if (parked) parked->destroy();
+  }
+  void operator()() { std::exchange(parked, nullptr)->resume(); }
+};
+
+}  // namespace
+
+void Parked::resume() { queue_->post(ParkedResume(self_.lock())); }
+
+void Parked::destroy() {
+  if (const auto frame = claim()) Waiter::destroy(frame, queue_);
+}
+
+bool LifeCore::park(std::coroutine_handle<> frame, TaskState& task) {
+  auto parked = std::make_shared<Parked>(frame);
+  parked->self_ = parked;
+  {
+    std::lock_guard guard(lock_);
+    if (alive()) {
+      std::erase_if(parked_, [](const auto& old) { return old.expired(); });
+      parked_.push_back(parked);
+    }
+  }
+  if (!alive()) {
+    // Not here: the caller of the function still stands on its frame.
+    const auto queue = parked->queue_;
+    if (parked->claim()) queue->post([held = ParkedResume(std::make_shared<Parked>(frame))]() mutable { ParkedResume(std::move(held)); });
+    return true;
+  }
+  Job job{Continuation(parked)};
+  if (task.add(job)) return true;
+  // It ended meanwhile: go on at once, unless the owner's end was faster.
+  if (parked->claim()) {
+    job = {};
+    return false;
+  }
+  return true;
+}
+
+const std::shared_ptr<LifeCore>& LifeCore::ended() {
+  static const auto core = [] {
+    auto core = std::make_shared<LifeCore>();
+    core->end();
+    return core;
+  }();
+  return core;
+}
+
+void LifeCore::end() {
+  std::vector<std::weak_ptr<Parked>> parked;
+  {
+    std::lock_guard guard(lock_);
+    alive_.store(false, std::memory_order_release);
+    parked.swap(parked_);
+  }
+  for (const auto& one : parked) {
+    if (const auto waiting = one.lock()) waiting->destroy();
+  }
+}
+
+}  // namespace base::detail

@@ -1,0 +1,110 @@
+#include "base/tasks/task.h"
+
+namespace base {
+
+Event<std::exception_ptr>& unseenFaults() {
+  static auto* event = new Event<std::exception_ptr>;
+  return *event;
+}
+
+namespace detail {
+namespace {
+
+// What lies in a queue: run, the function goes on; dropped with the queue, it is destroyed.
+class Resume {
+ public:
+  explicit Resume(std::coroutine_handle<> frame) : frame_(frame) {}
+  Resume(Resume&& other) noexcept : frame_(std::exchange(other.frame_, nullptr)) {}
+  Resume& operator=(Resume&&) = delete;
+  ~Resume() {
+    if (frame_) frame_.destroy();
+  }
+  void operator()() { std::exchange(frame_, nullptr).resume(); }
+
+ private:
+  std::coroutine_handle<> frame_;
+};
+
+}  // namespace
+
+void Waiter::operator()() {
+  const auto frame = std::exchange(frame_, nullptr);
+  if (inlined_) {
+    frame.resume();
+  } else {
+    queue_->post(Resume(frame));
+  }
+}
+
+void Waiter::destroy(std::coroutine_handle<> frame, const std::shared_ptr<ThreadQueue>& queue) {
+  if (queue->isCurrent()) {
+    frame.destroy();
+  } else {
+    queue->post([held = Resume(frame)]() mutable { Resume(std::move(held)); });
+  }
+}
+
+TaskState::~TaskState() {
+  if (end_.load(std::memory_order_relaxed) != End::Faulted || seen_.load(std::memory_order_relaxed)) return;
+  for (const auto& error : errors_) unseenFaults().raiseEach(nullptr, error);
+}
+
+bool TaskState::add(Job& job) {
+  std::lock_guard guard(lock_);
+  if (end() != End::None) return false;
+  if (!first_) {
+    first_ = std::move(job);
+  } else {
+    more_.push_back(std::move(job));
+  }
+  return true;
+}
+
+bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
+  Waiter waiter(frame, inlined);
+  // From the moment the lock opens, another thread may resume or destroy the frame and with it this state.
+  std::lock_guard guard(lock_);
+  if (end() != End::None) return waiter.keep(), false;
+  if (!first_) {
+    first_ = Job(std::move(waiter));
+  } else {
+    more_.push_back(Job(std::move(waiter)));
+  }
+  return true;
+}
+
+void TaskState::publish(End end) {
+  Job first;
+  std::vector<Job> more;
+  {
+    std::lock_guard guard(lock_);
+    end_.store(end, std::memory_order_release);
+    first = std::move(first_);
+    more.swap(more_);
+  }
+  if (first) first();
+  for (Job& job : more) job();
+}
+
+void TaskState::dropSource() {
+  if (sources_.fetch_sub(1, std::memory_order_acq_rel) != 1 || end() != End::None) return;
+  Job first;
+  std::vector<Job> more;
+  {
+    std::lock_guard guard(lock_);
+    first = std::move(first_);
+    more.swap(more_);
+  }
+}
+
+void TaskState::throwUnlessDone() {
+  switch (end()) {
+    case End::Done: return;
+    case End::Cancelled: throw Cancelled("The task was cancelled.");
+    case End::Faulted: std::rethrow_exception(errors().front());
+    case End::None: throw BadOperation("The task has not ended yet.");
+  }
+}
+
+}  // namespace detail
+}  // namespace base

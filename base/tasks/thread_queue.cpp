@@ -1,0 +1,154 @@
+#include "base/tasks/thread_queue.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <thread>
+
+#include "base/tasks/pool.h"
+
+namespace base {
+namespace {
+
+thread_local std::weak_ptr<LoopQueue> ownLoop;
+thread_local const LoopQueue* ownLoopAddress = nullptr;
+
+class PoolQueue : public ThreadQueue {
+ public:
+  void post(Job job) override {
+    {
+      std::lock_guard guard(lock_);
+      jobs_.push_back(std::move(job));
+      ++open_;
+      if (idle_ == 0 && threads_ < limit()) {
+        ++threads_;
+        std::thread([this] { run(); }).detach();
+      }
+    }
+    arrived_.notify_one();
+  }
+  bool isCurrent() const override { return ownLoopAddress == nullptr; }
+
+  void settle() {
+    std::unique_lock guard(lock_);
+    settled_.wait(guard, [&] { return open_ == 0; });
+  }
+
+ private:
+  static int limit() { return static_cast<int>(std::max(4u, std::thread::hardware_concurrency())); }
+
+  void run() {
+    std::unique_lock guard(lock_);
+    for (;;) {
+      ++idle_;
+      arrived_.wait(guard, [&] { return !jobs_.empty(); });
+      --idle_;
+      {
+        Job job = std::move(jobs_.front());
+        jobs_.pop_front();
+        guard.unlock();
+        try {
+          job();
+        } catch (...) {
+          unseenFaults().raiseEach(nullptr, std::current_exception());
+        }
+      }
+      guard.lock();
+      if (--open_ == 0) settled_.notify_all();
+    }
+  }
+
+  std::mutex lock_;
+  std::condition_variable arrived_, settled_;
+  std::deque<Job> jobs_;
+  int threads_ = 0, idle_ = 0, open_ = 0;
+};
+
+const std::shared_ptr<PoolQueue>& pool() {
+  static auto* pool = new std::shared_ptr<PoolQueue>(std::make_shared<PoolQueue>());
+  return *pool;
+}
+
+std::atomic<bool> mainExists{false};
+
+}  // namespace
+
+void Pool::post(Job job) { pool()->post(std::move(job)); }
+void Pool::settle() { pool()->settle(); }
+
+std::shared_ptr<ThreadQueue> ThreadQueue::current() {
+  if (ownLoopAddress) {
+    if (auto loop = ownLoop.lock()) return loop;
+  }
+  return pool();
+}
+
+std::shared_ptr<LoopQueue> LoopQueue::make(bool adopt) {
+  std::shared_ptr<LoopQueue> queue(new LoopQueue);
+  if (adopt) queue->adopt();
+  return queue;
+}
+
+LoopQueue::~LoopQueue() {
+  if (ownLoopAddress == this) ownLoopAddress = nullptr;
+}
+
+void LoopQueue::adopt() {
+  ownLoop = weak_from_this();
+  ownLoopAddress = this;
+}
+
+void LoopQueue::post(Job job) {
+  {
+    std::lock_guard guard(lock_);
+    jobs_.push_back(std::move(job));
+  }
+  arrived_.notify_one();
+}
+
+bool LoopQueue::isCurrent() const { return ownLoopAddress == this; }
+
+bool LoopQueue::run() {
+  bool any = false;
+  for (;;) {
+    Job job;
+    {
+      std::lock_guard guard(lock_);
+      if (jobs_.empty()) return any;
+      job = std::move(jobs_.front());
+      jobs_.pop_front();
+    }
+    any = true;
+    job();
+  }
+}
+
+bool LoopQueue::wait(double seconds) {
+  std::unique_lock guard(lock_);
+  return arrived_.wait_for(guard, std::chrono::duration<double>(seconds), [&] { return !jobs_.empty(); });
+}
+
+void LoopQueue::clear() {
+  for (;;) {
+    std::deque<Job> jobs;
+    {
+      std::lock_guard guard(lock_);
+      if (jobs_.empty()) return;
+      jobs.swap(jobs_);
+    }
+  }
+}
+
+const std::shared_ptr<LoopQueue>& MainThread::queue() {
+  static auto* queue = new std::shared_ptr<LoopQueue>(LoopQueue::make(false));
+  return *queue;
+}
+
+void MainThread::adopt() {
+  queue()->adopt();
+  mainExists = true;
+}
+
+bool MainThread::isCurrent() { return queue()->isCurrent(); }
+bool MainThread::exists() { return mainExists; }
+
+}  // namespace base

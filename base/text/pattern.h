@@ -1,0 +1,33 @@
+// Search patterns (regular expressions) that come from settings and players: each search has a time limit,
+// and long input never overflows the stack.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace base {
+
+class Pattern {
+ public:
+  explicit Pattern(std::string_view expression, bool ignoreCase = false);  // throws BadFormat
+
+  struct Match {
+    size_t begin = 0, end = 0;                        // bytes
+    std::vector<std::optional<std::string>> groups;   // 0 is the whole match
+  };
+
+  bool found(std::string_view text) const;
+  bool matchesWhole(std::string_view text) const;
+  std::optional<Match> first(std::string_view text, size_t from = 0) const;
+  std::string replaced(std::string_view text, std::string_view with) const;  // $1 stands for a group
+  const std::string& expression() const;
+
+ private:
+  struct Data;
+  std::shared_ptr<const Data> data_;
+};
+
+}  // namespace base

@@ -1,0 +1,295 @@
+#include "base/text/text.h"
+
+#include <unicode/locid.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+
+namespace base {
+namespace {
+
+constexpr char32_t kReplacement = 0xFFFD;
+
+bool isHigh(char32_t c) { return c >= 0xD800 && c <= 0xDBFF; }
+bool isLow(char32_t c) { return c >= 0xDC00 && c <= 0xDFFF; }
+bool isHalf(char32_t c) { return c >= 0xD800 && c <= 0xDFFF; }
+int unitsOf(char32_t c) { return c > 0xFFFF ? 2 : 1; }
+
+// Decodes one code point, surrogate halves included; `bad` tells malformed bytes from a written U+FFFD.
+char32_t decode(std::string_view text, size_t& at, bool& bad) {
+  const auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
+  const unsigned char first = byte(at);
+  bad = false;
+  if (first < 0x80) return ++at, first;
+  int length = first >= 0xF0 && first <= 0xF4 ? 4 : first >= 0xE0 && first < 0xF0 ? 3 : first >= 0xC2 && first < 0xE0 ? 2 : 0;
+  if (length == 0 || at + length > text.size()) return ++at, bad = true, kReplacement;
+  char32_t code = first & (0x7F >> length);
+  for (int i = 1; i < length; ++i) {
+    if ((byte(at + i) & 0xC0) != 0x80) return ++at, bad = true, kReplacement;
+    code = code << 6 | (byte(at + i) & 0x3F);
+  }
+  if ((length == 3 && code < 0x800) || (length == 4 && (code < 0x10000 || code > 0x10FFFF))) {
+    return ++at, bad = true, kReplacement;
+  }
+  at += length;
+  return code;
+}
+
+size_t asciiRun(std::string_view text, size_t from) {
+  size_t at = from;
+  while (at + 8 <= text.size()) {
+    uint64_t block;
+    __builtin_memcpy(&block, text.data() + at, 8);
+    if (block & 0x8080808080808080ull) break;
+    at += 8;
+  }
+  while (at < text.size() && static_cast<unsigned char>(text[at]) < 0x80) ++at;
+  return at;
+}
+
+icu::UnicodeString icuText(std::string_view text) {
+  const std::u16string wide = toUtf16(text);
+  return icu::UnicodeString(wide.data(), static_cast<int32_t>(wide.size()));
+}
+
+std::string fromIcu(const icu::UnicodeString& text) {
+  return fromUtf16({text.getBuffer(), static_cast<size_t>(text.length())});
+}
+
+char32_t folded(char32_t code) { return static_cast<char32_t>(u_toupper(static_cast<UChar32>(code))); }
+
+}  // namespace
+
+char32_t nextCode(std::string_view text, size_t& byte) {
+  bool bad;
+  return decode(text, byte, bad);
+}
+
+size_t units(std::string_view text) {
+  size_t at = asciiRun(text, 0), count = at;
+  while (at < text.size()) count += unitsOf(nextCode(text, at));
+  return count;
+}
+
+size_t byteAt(std::string_view text, size_t unit) {
+  size_t at = 0;
+  while (at < text.size()) {
+    size_t next = at;
+    const size_t width = unitsOf(nextCode(text, next));
+    if (unit < width) return at;
+    unit -= width;
+    at = next;
+  }
+  return at;
+}
+
+size_t unitAt(std::string_view text, size_t byte) {
+  size_t at = 0, count = 0;
+  while (at < text.size()) {
+    size_t next = at;
+    const int width = unitsOf(nextCode(text, next));
+    if (next > byte) return count;
+    count += width;
+    at = next;
+  }
+  return count;
+}
+
+std::string cut(std::string_view text, size_t from, size_t count) {
+  if (asciiRun(text, 0) == text.size()) return from < text.size() ? std::string(text.substr(from, count)) : std::string();
+  const std::u16string wide = toUtf16(text);
+  if (from >= wide.size()) return {};
+  return fromUtf16(std::u16string_view(wide).substr(from, count));
+}
+
+std::string_view shortened(std::string_view text, size_t count) {
+  size_t at = 0;
+  while (at < text.size()) {
+    size_t next = at;
+    const size_t width = unitsOf(nextCode(text, next));
+    if (width > count) break;
+    count -= width;
+    at = next;
+  }
+  return text.substr(0, at);
+}
+
+void appendCode(std::string& text, char32_t code) {
+  if (code < 0x80) {
+    text += static_cast<char>(code);
+  } else if (code < 0x800) {
+    text += static_cast<char>(0xC0 | code >> 6);
+    text += static_cast<char>(0x80 | (code & 0x3F));
+  } else if (code < 0x10000) {
+    text += static_cast<char>(0xE0 | code >> 12);
+    text += static_cast<char>(0x80 | (code >> 6 & 0x3F));
+    text += static_cast<char>(0x80 | (code & 0x3F));
+  } else {
+    text += static_cast<char>(0xF0 | code >> 18);
+    text += static_cast<char>(0x80 | (code >> 12 & 0x3F));
+    text += static_cast<char>(0x80 | (code >> 6 & 0x3F));
+    text += static_cast<char>(0x80 | (code & 0x3F));
+  }
+}
+
+void appendUnit(std::string& text, char16_t unit) {
+  if (isLow(unit) && text.size() >= 3) {
+    size_t at = text.size() - 3;
+    bool bad;
+    const char32_t before = static_cast<unsigned char>(text[at]) == 0xED ? decode(text, at, bad) : 0;
+    if (isHigh(before)) {
+      text.resize(text.size() - 3);
+      appendCode(text, 0x10000 + ((before - 0xD800) << 10) + (unit - 0xDC00));
+      return;
+    }
+  }
+  appendCode(text, unit);
+}
+
+void appendText(std::string& text, std::string_view piece) {
+  if (piece.size() >= 3 && static_cast<unsigned char>(piece[0]) == 0xED) {
+    size_t at = 0;
+    const char32_t first = nextCode(piece, at);
+    if (isLow(first)) {
+      appendUnit(text, static_cast<char16_t>(first));
+      piece.remove_prefix(at);
+    }
+  }
+  text.append(piece);
+}
+
+std::u16string toUtf16(std::string_view text) {
+  std::u16string wide;
+  wide.reserve(text.size());
+  for (size_t at = 0; at < text.size();) {
+    const char32_t code = nextCode(text, at);
+    if (code > 0xFFFF) {
+      wide += static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10));
+      wide += static_cast<char16_t>(0xDC00 + ((code - 0x10000) & 0x3FF));
+    } else {
+      wide += static_cast<char16_t>(code);
+    }
+  }
+  return wide;
+}
+
+std::string fromUtf16(std::u16string_view text) {
+  std::string narrow;
+  narrow.reserve(text.size());
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char16_t unit = text[i];
+    if (isHigh(unit) && i + 1 < text.size() && isLow(text[i + 1])) {
+      appendCode(narrow, 0x10000 + ((unit - 0xD800) << 10) + (text[++i] - 0xDC00));
+    } else {
+      appendCode(narrow, unit);
+    }
+  }
+  return narrow;
+}
+
+bool isWellFormed(std::string_view text) {
+  for (size_t at = asciiRun(text, 0); at < text.size(); at = asciiRun(text, at)) {
+    bool bad;
+    if (isHalf(decode(text, at, bad)) || bad) return false;
+  }
+  return true;
+}
+
+std::string outward(std::string_view text) {
+  if (isWellFormed(text)) return std::string(text);
+  std::string clean;
+  clean.reserve(text.size());
+  for (size_t at = 0; at < text.size();) {
+    const char32_t code = nextCode(text, at);
+    appendCode(clean, isHalf(code) ? kReplacement : code);
+  }
+  return clean;
+}
+
+int compareOrdinal(std::string_view a, std::string_view b) {
+  size_t i = 0;
+  while (i < a.size() && i < b.size() && a[i] == b[i]) ++i;
+  if (i == a.size() || i == b.size()) return a.size() < b.size() ? -1 : a.size() > b.size();
+  const auto x = static_cast<unsigned char>(a[i]), y = static_cast<unsigned char>(b[i]);
+  // Characters above U+FFFF begin with F0 and more in bytes, but with a surrogate (below E000) in units.
+  const bool pairX = x >= 0xF0, pairY = y >= 0xF0;
+  if (pairX != pairY && (pairX ? y : x) >= 0xEE) return pairX ? -1 : 1;
+  return x < y ? -1 : 1;
+}
+
+bool equalIgnoringCase(std::string_view a, std::string_view b) {
+  size_t i = 0, j = 0;
+  while (i < a.size() && j < b.size()) {
+    if (folded(nextCode(a, i)) != folded(nextCode(b, j))) return false;
+  }
+  return i == a.size() && j == b.size();
+}
+
+size_t findIgnoringCase(std::string_view text, std::string_view part, size_t from) {
+  for (size_t start = from; start <= text.size();) {
+    size_t i = start, j = 0;
+    while (j < part.size() && i < text.size()) {
+      if (folded(nextCode(text, i)) != folded(nextCode(part, j))) {
+        j = std::string_view::npos;
+        break;
+      }
+    }
+    if (j == part.size()) return start;
+    if (start == text.size()) break;
+    nextCode(text, start);
+  }
+  return std::string_view::npos;
+}
+
+std::string lowerInvariant(std::string_view text) { return fromIcu(icuText(text).toLower(icu::Locale::getRoot())); }
+std::string upperInvariant(std::string_view text) { return fromIcu(icuText(text).toUpper(icu::Locale::getRoot())); }
+
+bool isSpace(char32_t code) {
+  if (code < 0x80) return code == ' ' || (code >= 9 && code <= 13);
+  return code == 0x85 || code == 0xA0 || u_isUWhiteSpace(static_cast<UChar32>(code));
+}
+
+std::string_view trim(std::string_view text) {
+  size_t begin = 0, end = 0;
+  bool found = false;
+  for (size_t at = 0; at < text.size();) {
+    const size_t start = at;
+    if (isSpace(nextCode(text, at))) continue;
+    if (!found) begin = start;
+    found = true;
+    end = at;
+  }
+  return found ? text.substr(begin, end - begin) : std::string_view();
+}
+
+std::vector<std::string> split(std::string_view text, std::string_view separator, bool dropEmpty) {
+  std::vector<std::string> parts;
+  for (size_t from = 0;;) {
+    const size_t to = separator.empty() ? std::string_view::npos : text.find(separator, from);
+    const std::string_view part = text.substr(from, to == std::string_view::npos ? to : to - from);
+    if (!dropEmpty || !part.empty()) parts.emplace_back(part);
+    if (to == std::string_view::npos) return parts;
+    from = to + separator.size();
+  }
+}
+
+std::string join(const std::vector<std::string>& parts, std::string_view separator) {
+  std::string text;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    if (i > 0) text += separator;
+    text += parts[i];
+  }
+  return text;
+}
+
+std::string replaceAll(std::string_view text, std::string_view what, std::string_view with) {
+  if (what.empty()) return std::string(text);
+  std::string result;
+  for (size_t from = 0;;) {
+    const size_t to = text.find(what, from);
+    if (to == std::string_view::npos) return result.append(text.substr(from));
+    result.append(text.substr(from, to - from)).append(with);
+    from = to + what.size();
+  }
+}
+
+}  // namespace base

@@ -1,0 +1,73 @@
+# One folder is one module: a static library of the .cpp files directly inside it.
+#
+#   city_module(USES base/data base/tasks LIBRARIES ICU::uc)
+#
+# Only what stands in USES (and what that uses) may be included; `tools/check_layers` refuses the rest.
+# A module can only use modules that were declared before it, so the order of the CMake files is the order of the layers.
+define_property(GLOBAL PROPERTY CITY_LAYERS)
+
+function(city_module_name folder result)
+  string(REPLACE "/" "_" name "${folder}")
+  set(${result} "${name}" PARENT_SCOPE)
+endfunction()
+
+function(city_module)
+  cmake_parse_arguments(M "" "" "USES;LIBRARIES" ${ARGN})
+  file(RELATIVE_PATH folder "${CMAKE_SOURCE_DIR}" "${CMAKE_CURRENT_SOURCE_DIR}")
+  city_module_name("${folder}" name)
+  file(GLOB sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp")
+  list(FILTER sources EXCLUDE REGEX "/main[^/]*\\.cpp$")
+  set(uses "")
+  foreach(used IN LISTS M_USES)
+    city_module_name("${used}" target)
+    if(NOT TARGET ${target})
+      message(FATAL_ERROR "${folder} uses ${used}, which is unknown or stands above it")
+    endif()
+    list(APPEND uses ${target})
+  endforeach()
+  if(sources)
+    add_library(${name} STATIC ${sources})
+    set(scope PUBLIC)
+    city_precompiled(${name})
+  else()
+    add_library(${name} INTERFACE)
+    set(scope INTERFACE)
+  endif()
+  target_include_directories(${name} ${scope} "${CMAKE_SOURCE_DIR}" "${CMAKE_BINARY_DIR}/generated")
+  target_link_libraries(${name} ${scope} ${uses} ${M_LIBRARIES})
+  string(REPLACE ";" " " line "${M_USES}")
+  set_property(GLOBAL APPEND PROPERTY CITY_LAYERS "${folder}: ${line}")
+endfunction()
+
+# A program made of one main file of this folder: city_program(play main.cpp USES app/game)
+function(city_program name main)
+  cmake_parse_arguments(M "" "" "USES;LIBRARIES" ${ARGN})
+  add_executable(${name} ${main})
+  set(uses "")
+  foreach(used IN LISTS M_USES)
+    city_module_name("${used}" target)
+    list(APPEND uses ${target})
+  endforeach()
+  target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}")
+  target_link_libraries(${name} PRIVATE ${uses} ${M_LIBRARIES})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}")
+endfunction()
+
+# The headers of the standard library are read once, not once a file.
+function(city_precompiled target)
+  target_precompile_headers(${target} REUSE_FROM city_std)
+endfunction()
+
+file(WRITE "${CMAKE_BINARY_DIR}/std.cpp" "")
+add_library(city_std STATIC "${CMAKE_BINARY_DIR}/std.cpp")
+target_precompile_headers(city_std PRIVATE
+  <algorithm> <array> <atomic> <chrono> <coroutine> <cstdint> <deque> <exception> <functional> <map> <memory> <mutex>
+  <optional> <span> <stdexcept> <string> <string_view> <unordered_map> <utility> <variant> <vector>)
+
+function(city_finish_modules)
+  get_property(layers GLOBAL PROPERTY CITY_LAYERS)
+  string(REPLACE ";" "\n" layers "${layers}")
+  file(WRITE "${CMAKE_BINARY_DIR}/layers.txt" "${layers}\n")
+  add_test(NAME layers COMMAND python3 "${CMAKE_SOURCE_DIR}/tools/check_layers" "${CMAKE_SOURCE_DIR}" "${CMAKE_BINARY_DIR}/layers.txt")
+  add_test(NAME traps COMMAND python3 "${CMAKE_SOURCE_DIR}/tools/check_traps" "${CMAKE_SOURCE_DIR}")
+endfunction()

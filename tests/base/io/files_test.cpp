@@ -1,0 +1,55 @@
+#include "base/io/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+namespace base {
+namespace {
+
+IoKind kindOf(const std::function<void()>& action) {
+  try {
+    action();
+  } catch (const IoError& error) {
+    return error.kind();
+  }
+  ADD_FAILURE() << "no error";
+  return IoKind::Other;
+}
+
+TEST(Files, ReplaceLeavesTheOldContentWhenItFails) {
+  const TempFolder folder;
+  const std::string path = folder.file("save.json");
+  replaceFile(path, "old");
+  replaceFile(path, "new");
+  EXPECT_EQ(readFile(path), "new");
+  EXPECT_EQ(listFiles(folder.path()), std::vector<std::string>{"save.json"});
+  EXPECT_EQ(kindOf([&] { replaceFile(folder.file("none/save.json"), "x"); }), IoKind::NotFound);
+  EXPECT_EQ(kindOf([&] { readFile(folder.file("none")); }), IoKind::NotFound);
+  EXPECT_EQ(kindOf([&] { writeFile("/dev/full", "x"); }), IoKind::NoSpace);
+}
+
+TEST(Files, RemoveFolderRefusesWhatWouldHurt) {
+  const TempFolder folder;
+  makeFolder(folder.file("a/b"));
+  writeFile(folder.file("precious"), "x");
+  std::filesystem::create_directory_symlink(folder.path(), folder.file("a/link"));
+  EXPECT_THROW(removeFolder(""), BadArgument);
+  EXPECT_THROW(removeFolder("/"), BadArgument);
+  EXPECT_THROW(removeFolder("/tmp/.."), BadArgument);
+  EXPECT_THROW(removeFolder(folder.file("a/link")), BadArgument);
+  removeFolder(folder.file("a"));
+  EXPECT_FALSE(folderExists(folder.file("a")));
+  EXPECT_TRUE(fileExists(folder.file("precious")));
+  removeFolder(folder.file("a"));
+}
+
+TEST(Files, NamesFromOutsideStayInTheirFolder) {
+  EXPECT_EQ(joinPath("/data", "/etc/passwd"), "/data/etc/passwd");
+  for (const char* name : {"..", "a/b", "", ".", "a\\b"}) EXPECT_FALSE(isPlainName(name)) << name;
+  EXPECT_TRUE(isPlainName("a..b"));
+}
+
+}  // namespace
+}  // namespace base

@@ -1,0 +1,187 @@
+#include "base/tasks/task.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "base/tasks/clock.h"
+#include "base/tasks/life.h"
+#include "base/tasks/lock.h"
+#include "base/tasks/pool.h"
+
+namespace base {
+namespace {
+
+struct Trace {
+  std::vector<std::string>* log;
+  std::string name;
+  ~Trace() { log->push_back(name); }
+};
+
+class Tasks : public testing::Test {
+ protected:
+  void SetUp() override { MainThread::adopt(); }
+  void TearDown() override { MainThread::queue()->clear(); }
+  void frame() { MainThread::queue()->run(); }
+  std::vector<std::string> log;
+};
+
+Task<int> doubled(Task<int> input, std::vector<std::string>& log) {
+  Trace trace{&log, "locals gone"};
+  const int value = co_await input;
+  log.push_back(MainThread::isCurrent() ? "on main" : "elsewhere");
+  co_return value * 2;
+}
+
+TEST_F(Tasks, WorkerEndsATaskAndTheMainThreadGoesOnInItsNextDrain) {
+  TaskSource<int> source;
+  const Task<int> result = doubled(source.task(), log);
+  result.onEnd([&] { log.push_back("ended"); });
+  std::thread([&] { source.tryDone(21); }).join();
+  EXPECT_TRUE(log.empty());
+  frame();
+  EXPECT_EQ(result.value(), 42);
+  EXPECT_EQ(log, (std::vector<std::string>{"on main", "locals gone", "ended"}));
+  EXPECT_FALSE(source.tryDone(1));
+}
+
+TEST_F(Tasks, FaultsAndCancellationsPassThroughWaitingFunctions) {
+  TaskSource<int> faulty, cancelled;
+  const Task<int> a = doubled(faulty.task(), log), b = doubled(cancelled.task(), log);
+  std::thread([&] {
+    faulty.tryFault(std::make_exception_ptr(BadFormat("seven")));
+    cancelled.tryCancel();
+  }).join();
+  frame();
+  EXPECT_EQ(a.end(), End::Faulted);
+  EXPECT_EQ(messageOf(a.errors()[0]), "seven");
+  EXPECT_THROW(a.value(), BadFormat);
+  EXPECT_EQ(b.end(), End::Cancelled);
+  EXPECT_THROW(b.value(), Cancelled);
+}
+
+TEST_F(Tasks, DroppedSourceFreesTheWholeChainThatWaits) {
+  auto source = std::make_unique<TaskSource<int>>();
+  const Task<int> outer = doubled(doubled(source->task(), log), log);
+  std::thread([&] { source.reset(); }).join();
+  EXPECT_TRUE(log.empty());  // not on the foreign thread
+  frame();
+  EXPECT_EQ(log, (std::vector<std::string>{"locals gone", "locals gone"}));
+  EXPECT_EQ(outer.end(), End::None);
+}
+
+TEST_F(Tasks, AFaultNobodyReadIsNoticedOnce) {
+  std::vector<std::string> seen;
+  const Subscription on = unseenFaults().on([&](std::exception_ptr error) { seen.push_back(messageOf(error)); });
+  { const Task<> lost = faulted(BadFormat("lost")); }
+  {
+    const Task<> read = faulted(BadFormat("read"));
+    (void)read.errors();
+  }
+  EXPECT_EQ(seen, std::vector<std::string>{"lost"});
+}
+
+Task<> work(LifeRef life, Task<int> input, AsyncLock& lock, std::vector<std::string>& log) {
+  auto turn = lock.take();
+  const Hold hold = co_await within(life, turn);
+  Trace trace{&log, "left"};
+  const int value = co_await within(life, input);
+  log.push_back(std::to_string(value));
+}
+
+TEST_F(Tasks, TheEndOfTheOwnerFreesWaitsAndTheirLocks) {
+  AsyncLock lock;
+  TaskSource<int> never, answer;
+  auto life = std::make_unique<Life>(), other = std::make_unique<Life>();
+  (void)work(*life, never.task(), lock, log);
+  const Task<> second = work(*other, answer.task(), lock, log);  // waits for the lock
+  EXPECT_TRUE(lock.taken());
+  answer.tryDone(5);
+  frame();
+  EXPECT_TRUE(log.empty());
+  life.reset();
+  EXPECT_EQ(log, std::vector<std::string>{"left"});
+  frame();
+  EXPECT_EQ(log, (std::vector<std::string>{"left", "5", "left"}));
+  EXPECT_TRUE(second.done());
+  EXPECT_FALSE(lock.taken());
+
+  // A wait that begins after the owner's end never goes on, even when its task had ended before.
+  const Task<> late = work(life ? life->ref() : LifeRef(), answer.task(), lock, log);
+  frame();
+  EXPECT_EQ(late.end(), End::None);
+  EXPECT_FALSE(lock.taken());
+}
+
+TEST_F(Tasks, ALockGoesToWaitersInOrderAndSkipsTheDead) {
+  AsyncLock lock;
+  std::vector<int> order;
+  auto enter = [](AsyncLock& lock, LifeRef life, int id, std::vector<int>& order) -> Task<> {
+    auto turn = lock.take();
+    const Hold hold = co_await within(life, turn);
+    order.push_back(id);
+  };
+  Life life;
+  auto dying = std::make_unique<Life>();
+  auto first = lock.take();
+  std::vector<Task<>> tasks{enter(lock, life, 1, order), enter(lock, *dying, 2, order), enter(lock, life, 3, order)};
+  dying.reset();
+  { const Hold held = [&]() -> Hold {
+      Hold out;
+      auto take = [](Task<Hold> t, Hold& out) -> Task<> { out = co_await t; };
+      (void)take(first, out);
+      return out;
+    }();
+    frame();
+    EXPECT_TRUE(order.empty());
+  }
+  frame();
+  EXPECT_EQ(order, (std::vector<int>{1, 3}));
+  EXPECT_FALSE(lock.taken());
+}
+
+TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
+  auto clock = std::make_shared<ManualClock>();
+  const Hold use = useClock(clock);
+  std::vector<double> at;
+  Timer inner;
+  Timer every = Timer::every(TimeSpan::exact(2), [&] { at.push_back(steadyNow().totalSeconds()); });
+  Timer once = Timer::after(TimeSpan::exact(3), [&] {
+    at.push_back(steadyNow().totalSeconds());
+    inner = Timer::after(TimeSpan::exact(0.5), [&] { at.push_back(steadyNow().totalSeconds()); });
+  });
+  CancelSource cancel;
+  const Task<> waited = delay(1.0), stopped = delay(4.5, cancel.token());
+  clock->advance(4.2);
+  EXPECT_EQ(at, (std::vector<double>{2, 3, 3.5, 4}));
+  EXPECT_TRUE(waited.done());
+  cancel.cancel();
+  EXPECT_EQ(stopped.end(), End::Cancelled);
+  every.stop();
+  clock->advance(10);
+  EXPECT_EQ(at.size(), 4u);
+
+  const Date before = utcNow();
+  clock->turn(TimeSpan::exact(3600));  // the player turns the device's clock
+  EXPECT_EQ(utcNow(), before);
+  syncUtc();
+  EXPECT_EQ((utcNow() - before).totalSeconds(), 3600);
+}
+
+TEST_F(Tasks, ManyThreadsAwaitAndCompleteWithoutLosingAnyone) {
+  std::atomic<int> sum{0};
+  auto add = [](Task<int> input, std::atomic<int>& sum) -> Task<> { sum += co_await input; };
+  std::vector<Task<>> all;
+  for (int round = 0; round < 200; ++round) {
+    TaskSource<int> source;
+    for (int i = 0; i < 4; ++i) all.push_back(Pool::run([&, task = source.task()] { return add(task, sum); }));
+    Pool::post([source] { source.tryDone(1); });
+  }
+  const Task<> joined = allOf(all);
+  Pool::settle();
+  EXPECT_TRUE(joined.done());
+  EXPECT_EQ(sum, 800);
+}
+
+}  // namespace
+}  // namespace base
