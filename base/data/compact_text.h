@@ -19,7 +19,7 @@ class CompactText {
   CompactText(std::string_view text) {
     if (text.size() <= kInside) {
       std::memset(bytes_, 0, sizeof bytes_);
-      std::memcpy(bytes_, text.data(), text.size());
+      copySmall(text.data(), text.size());
       bytes_[15] = static_cast<unsigned char>(text.size());
     } else {
       share(text);
@@ -55,7 +55,13 @@ class CompactText {
   std::string str() const { return std::string(view()); }
   operator std::string_view() const { return view(); }
 
-  friend bool operator==(const CompactText& a, const CompactText& b) { return a.view() == b.view(); }
+  friend bool operator==(const CompactText& a, const CompactText& b) {
+    if (a.shared() || b.shared()) return a.view() == b.view();
+    uint64_t x[2], y[2];  // unused bytes are zero
+    std::memcpy(x, a.bytes_, 16);
+    std::memcpy(y, b.bytes_, 16);
+    return x[0] == y[0] && x[1] == y[1];
+  }
   friend bool operator==(const CompactText& a, std::string_view b) { return a.view() == b; }
   friend bool operator==(const CompactText& a, const std::string& b) { return a.view() == b; }
   friend bool operator==(const CompactText& a, const char* b) { return a.view() == b; }
@@ -69,6 +75,19 @@ class CompactText {
     size_t size;
   };
   bool shared() const { return bytes_[15] == kShared; }
+  // Two overlapping copies of fixed size beat a call with a length.
+  void copySmall(const char* from, size_t size) {
+    const auto both = [&](auto word) {
+      std::memcpy(&word, from, sizeof word);
+      std::memcpy(bytes_, &word, sizeof word);
+      std::memcpy(&word, from + size - sizeof word, sizeof word);
+      std::memcpy(bytes_ + size - sizeof word, &word, sizeof word);
+    };
+    if (size >= 8) both(uint64_t());
+    else if (size >= 4) both(uint32_t());
+    else if (size >= 2) both(uint16_t());
+    else if (size == 1) bytes_[0] = static_cast<unsigned char>(*from);
+  }
   Block* block() const {
     Block* block;
     std::memcpy(&block, bytes_, sizeof block);

@@ -125,7 +125,7 @@ class Reader {
       items.reserve(count);
       for (size_t i = from; i < stack_.size(); i += 2) {
         // The last of two equal names counts.
-        items.set(CompactText(stack_[i].asText()), std::move(stack_[i + 1]));
+        items.set(stack_[i].takeText(), std::move(stack_[i + 1]));
       }
       stack_.resize(from);
       return Value(std::move(items));

@@ -1,0 +1,109 @@
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <map>
+#include <new>
+#include <vector>
+
+#include "benchmarks/bench.h"
+
+namespace {
+thread_local long allocationCount = 0;
+}
+
+void* operator new(size_t size) {
+  ++allocationCount;
+  if (void* memory = std::malloc(size ? size : 1)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace bench {
+namespace {
+
+struct Row {
+  std::string name, peer, unit;
+  double aim;
+  std::function<void()> ours, theirs;
+  std::function<double()> value;
+};
+
+std::vector<Row>& rows() {
+  static std::vector<Row> rows;
+  return rows;
+}
+
+double nanoseconds(const std::function<void()>& work, int times) {
+  const auto from = std::chrono::steady_clock::now();
+  for (int i = 0; i < times; ++i) work();
+  return std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - from).count() / times;
+}
+
+// How often the work fits into some milliseconds.
+int batchOf(const std::function<void()>& work) {
+  int times = 1;
+  while (times < (1 << 26) && nanoseconds(work, times) * times < 4e6) times *= 2;
+  return times;
+}
+
+std::string readable(double ns) {
+  char text[32];
+  if (ns < 1e3)
+    std::snprintf(text, sizeof text, "%.1f ns", ns);
+  else if (ns < 1e6)
+    std::snprintf(text, sizeof text, "%.1f us", ns / 1e3);
+  else
+    std::snprintf(text, sizeof text, "%.2f ms", ns / 1e6);
+  return text;
+}
+
+void compare(const Row& row) {
+  const int ours = batchOf(row.ours), theirs = batchOf(row.theirs);
+  double best = 1e300, peer = 1e300;
+  for (int round = 0; round < 15; ++round) {
+    best = std::min(best, nanoseconds(row.ours, ours));
+    peer = std::min(peer, nanoseconds(row.theirs, theirs));
+  }
+  std::printf("%-52s %12s %12s  %-18s %6.2f", row.name.c_str(), readable(best).c_str(), readable(peer).c_str(),
+              row.peer.c_str(), best / peer);
+  if (row.aim > 0) std::printf("  aim %.2f%s", row.aim, best / peer <= row.aim ? "" : "  <-- missed");
+  std::printf("\n");
+}
+
+}  // namespace
+
+Comparison::Comparison(std::string name, std::string peer, double aim, std::function<void()> ours,
+                       std::function<void()> theirs) {
+  rows().push_back({std::move(name), std::move(peer), "", aim, std::move(ours), std::move(theirs), nullptr});
+}
+
+Figure::Figure(std::string name, std::function<double()> value, double aim, std::string unit) {
+  rows().push_back({std::move(name), "", std::move(unit), aim, nullptr, nullptr, std::move(value)});
+}
+
+long allocations() { return allocationCount; }
+
+}  // namespace bench
+
+// ./bench [WORD]: only the figures whose names hold the word.
+int main(int count, char** arguments) {
+  using namespace bench;
+  const char* only = count > 1 ? arguments[1] : "";
+  std::stable_sort(rows().begin(), rows().end(), [](const Row& a, const Row& b) { return a.name < b.name; });
+  std::printf("%-52s %12s %12s  %-18s %6s\n", "figure", "ours", "peer", "", "ratio");
+  for (const Row& row : rows()) {
+    if (!std::strstr(row.name.c_str(), only)) continue;
+    if (row.value) {
+      const double value = row.value();
+      std::printf("%-52s %12.6g %s", row.name.c_str(), value, row.unit.c_str());
+      if (row.aim > 0) std::printf("  aim %.6g%s", row.aim, value <= row.aim ? "" : "  <-- missed");
+      std::printf("\n");
+    } else {
+      compare(row);
+    }
+    std::fflush(stdout);
+  }
+}
