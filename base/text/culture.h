@@ -21,12 +21,13 @@ class Culture {
   static Culture current();
   static void setCurrent(const Culture& culture);
 
-  const std::string& name() const;          // "en-US"; empty for the invariant one
-  std::string language() const;             // "en"; "iv" for the invariant one
-  std::string nativeName() const;           // "Deutsch (Deutschland)"
+  const std::string& name() const;  // "en-US"; empty for the invariant one
+  std::string language() const;     // "en"; "iv" for the invariant one
+  std::string nativeName() const;   // "Deutsch (Deutschland)"
 
   struct Numbers {
     std::string decimal, group, negative, positive, percent, nan, infinity, negativeInfinity, currency;
+    std::string percentForm, currencyForm;  // "n%" with the signs in place and n for the number
     std::vector<int> groupSizes;            // from the decimal sign to the left; the last one repeats
   };
   const Numbers& numbers() const;
@@ -45,6 +46,7 @@ class Culture {
 
  private:
   struct Data;
+  explicit Culture(std::shared_ptr<const Data> data) : data_(std::move(data)) {}
   std::shared_ptr<const Data> data_;
 };
 

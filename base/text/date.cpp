@@ -83,8 +83,8 @@ std::string TimeSpan::text() const {
 
 Date Date::of(const DateFields& f, DateKind kind) {
   if (f.year < 1 || f.year > 9999 || f.month < 1 || f.month > 12 || f.day < 1 || f.day > daysIn(f.year, f.month) ||
-      f.hour < 0 || f.hour > 23 || f.minute < 0 || f.minute > 59 || f.second < 0 || f.second > 59 || f.millisecond < 0 ||
-      f.millisecond > 999 || f.tick < 0 || f.tick >= TimeSpan::kMillisecond) {
+      f.hour < 0 || f.hour > 23 || f.minute < 0 || f.minute > 59 || f.second < 0 || f.second > 59 ||
+      f.millisecond < 0 || f.millisecond > 999 || f.tick < 0 || f.tick >= TimeSpan::kMillisecond) {
     throw OutOfRange("Year, month, day or time describe no date.");
   }
   return {daysOf(f.year, f.month, f.day) * TimeSpan::kDay + f.hour * TimeSpan::kHour + f.minute * TimeSpan::kMinute +
@@ -112,7 +112,8 @@ OffsetDate OffsetDate::of(int64_t clockTicks, int offsetMinutes) {
 }
 
 OffsetDate OffsetDate::fromUnixSeconds(int64_t seconds) {
-  if (seconds < -62'135'596'800 || seconds > 253'402'300'799) throw OutOfRange("The date lies outside the years 1 to 9999.");
+  if (seconds < -62'135'596'800 || seconds > 253'402'300'799)
+    throw OutOfRange("The date lies outside the years 1 to 9999.");
   return utc(kUnixEpoch + seconds * TimeSpan::kSecond);
 }
 

@@ -42,7 +42,7 @@ struct TimeSpan {
 
 struct DateFields {
   int year = 1, month = 1, day = 1, hour = 0, minute = 0, second = 0, millisecond = 0, tick = 0;  // tick: below 1 ms
-  int dayOfWeek = 1;  // Sunday 0
+  int dayOfWeek = 1;                                                                              // Sunday 0
   int dayOfYear = 1;
 };
 
@@ -61,8 +61,8 @@ struct Date {
   static Date fromUnixSeconds(double seconds);
   DateFields fields() const;
   double unixSeconds() const;
-  Date toUtc() const;    // by the device's time zone; unspecified counts as local
-  Date toLocal() const;  // unspecified counts as UTC
+  Date toUtc() const;              // by the device's time zone; unspecified counts as local
+  Date toLocal() const;            // unspecified counts as UTC
   Date plus(TimeSpan span) const;  // throws OutOfRange outside years 1 to 9999
 
   friend constexpr bool operator==(Date a, Date b) { return a.ticks == b.ticks; }
@@ -87,8 +87,8 @@ struct OffsetDate {
   int64_t unixSeconds() const;
   DateFields fields() const;  // by the clock
   OffsetDate withOffset(int minutes) const;
-  OffsetDate plus(TimeSpan span) const;           // throws OutOfRange
-  OffsetDate plusSeconds(double seconds) const;   // rounded to whole milliseconds
+  OffsetDate plus(TimeSpan span) const;          // throws OutOfRange
+  OffsetDate plusSeconds(double seconds) const;  // rounded to whole milliseconds
 
   friend constexpr bool operator==(OffsetDate a, OffsetDate b) { return a.utcTicks() == b.utcTicks(); }
   friend constexpr auto operator<=>(OffsetDate a, OffsetDate b) { return a.utcTicks() <=> b.utcTicks(); }
@@ -99,10 +99,13 @@ struct OffsetDate {
 int localOffset(int64_t utcTicks);
 std::string localZone();
 
-// "o" is "2024-01-02T03:04:05.6000000+00:00"; other forms are patterns of y, M, d, H, h, m, s, f, t, z, K.
+// "o" is "2024-01-02T03:04:05.6000000+00:00"; other single letters are the standard forms ("d", "g", "r", "s", "T"
+// ...), longer ones patterns of y, M, d, H, h, m, s, f, t, z, K. Without a form: "01/02/2024 03:04:05".
 std::string toText(const Date& date, std::string_view form = {}, const Culture& culture = Culture::invariant());
 std::string toText(const OffsetDate& date, std::string_view form = {}, const Culture& culture = Culture::invariant());
-Parse parse(std::string_view text, Date& date);        // ISO forms and "MM/dd/yyyy HH:mm:ss"
+// ISO forms and "MM/dd/yyyy HH:mm:ss". A Date with "Z" is UTC, one with an offset becomes local time;
+// an OffsetDate without an offset is UTC.
+Parse parse(std::string_view text, Date& date);
 Parse parse(std::string_view text, OffsetDate& date);
 
 }  // namespace base

@@ -37,6 +37,7 @@ class Decimal {
   bool negative_ = false;
 };
 
-Parse parse(std::string_view text, Decimal& value, unsigned style = kNumber, const Culture& culture = Culture::invariant());
+Parse parse(std::string_view text, Decimal& value, unsigned style = kNumber,
+            const Culture& culture = Culture::invariant());
 
 }  // namespace base

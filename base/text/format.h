@@ -45,7 +45,9 @@ FormatArg formatArg(const T& value) {
             } else if constexpr (std::is_same_v<T, char>) {
               return std::string(1, v);
             } else if constexpr (std::is_integral_v<T> && std::is_signed_v<T>) {
-              return formatted(static_cast<int64_t>(v), form, culture);
+              const bool hex = !form.empty() && (form[0] == 'X' || form[0] == 'x');  // shows the bits of its own width
+              return hex ? formatted(static_cast<uint64_t>(static_cast<std::make_unsigned_t<T>>(v)), form, culture)
+                         : formatted(static_cast<int64_t>(v), form, culture);
             } else if constexpr (std::is_integral_v<T>) {
               return formatted(static_cast<uint64_t>(v), form, culture);
             } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {

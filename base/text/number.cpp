@@ -2,6 +2,11 @@
 
 #include <charconv>
 #include <cmath>
+#include <limits>
+
+#include "base/error/error.h"
+#include "base/text/figures.h"
+#include "base/text/text.h"
 
 namespace base {
 namespace {
@@ -34,7 +39,8 @@ std::string general(T value, int digits) {
     return out += std::to_string(size);
   }
   if (exponent < 0) return out.append("0.").append(-exponent - 1, '0').append(figures);
-  if (static_cast<int>(figures.size()) <= exponent + 1) return out.append(figures).append(exponent + 1 - figures.size(), '0');
+  if (static_cast<int>(figures.size()) <= exponent + 1)
+    return out.append(figures).append(exponent + 1 - figures.size(), '0');
   return out.append(figures, 0, exponent + 1).append(1, '.').append(figures, exponent + 1);
 }
 
@@ -43,6 +49,80 @@ T readBack(const std::string& text) {
   T value = 0;
   std::from_chars(text.data(), text.data() + text.size(), value);
   return value;
+}
+
+std::string inCulture(std::string plain, const Culture& culture) {
+  const Culture::Numbers& signs = culture.numbers();
+  if (culture == Culture::invariant()) return plain;
+  std::string text;
+  for (const char c : plain) {
+    if (c == '.') {
+      text += signs.decimal;
+    } else if (c == '-') {
+      text += signs.negative;
+    } else if (c == '+') {
+      text += signs.positive;
+    } else {
+      text += c;
+    }
+  }
+  return text;
+}
+
+template <class Int>
+Parse parseHex(std::string_view text, Int& value) {
+  std::make_unsigned_t<Int> bits = 0;
+  text = trim(text);
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), bits, 16);
+  if (text.empty() || error == std::errc::invalid_argument || end != text.data() + text.size()) return Parse::Format;
+  if (error != std::errc()) return Parse::Overflow;
+  value = static_cast<Int>(bits);
+  return Parse::Ok;
+}
+
+template <class Int>
+Parse parseInt(std::string_view text, Int& value, unsigned style, const Culture& culture) {
+  if (style & kHex) return parseHex(text, value);
+  Figures f;
+  if (const Parse result = scan(text, f, style, culture); result != Parse::Ok) return result;
+  f.trim();
+  // A fraction other than zero does not fit, just as a number that is too large.
+  if (f.point > 20 || static_cast<int>(f.digits.size()) > f.point) return Parse::Overflow;
+  f.digits.resize(f.point, '0');
+  if (f.digits.empty()) f.digits = "0";
+  if (f.negative) f.digits.insert(0, "-");
+  Int result = 0;
+  if (std::is_unsigned_v<Int> && f.negative) return f.digits == "-0" ? value = 0, Parse::Ok : Parse::Overflow;
+  if (std::from_chars(f.digits.data(), f.digits.data() + f.digits.size(), result).ec != std::errc())
+    return Parse::Overflow;
+  value = result;
+  return Parse::Ok;
+}
+
+template <class Real>
+Parse parseReal(std::string_view text, Real& value, unsigned style, const Culture& culture) {
+  using Limits = std::numeric_limits<Real>;
+  Figures f;
+  if (scan(text, f, style, culture) != Parse::Ok) {
+    const std::string_view word = trim(text);
+    const Culture::Numbers& signs = culture.numbers();
+    for (const auto& [special, meaning] :
+         {std::pair(&signs.nan, Limits::quiet_NaN()), std::pair(&signs.infinity, Limits::infinity()),
+          std::pair(&signs.negativeInfinity, -Limits::infinity())}) {
+      if (word == *special) return value = meaning, Parse::Ok;
+    }
+    return Parse::Format;
+  }
+  f.trim();
+  if (f.digits.empty() || f.point < -400) return value = f.negative ? -Real(0) : Real(0), Parse::Ok;
+  const std::string plain = "0." + f.digits + "e" + std::to_string(f.point);
+  Real result = 0;
+  if (std::from_chars(plain.data(), plain.data() + plain.size(), result).ec != std::errc()) {
+    if (f.point > 0) return Parse::Overflow;
+    result = 0;
+  }
+  value = f.negative ? -result : result;
+  return Parse::Ok;
 }
 
 }  // namespace
@@ -64,5 +144,109 @@ std::string toExactText(float value) {
   std::string text = general(value, 7);
   return !std::isfinite(value) || readBack<float>(text) == value ? text : general(value, 9);
 }
+
+std::string toText(float value, const Culture& culture) {
+  return std::isfinite(value) ? inCulture(toText(value), culture) : writtenSpecial(value, culture);
+}
+std::string toText(double value, const Culture& culture) {
+  return std::isfinite(value) ? inCulture(toText(value), culture) : writtenSpecial(value, culture);
+}
+std::string toText(int64_t value, const Culture& culture) { return inCulture(toText(value), culture); }
+
+std::string toText(double value, std::string_view form, const Culture& culture) {
+  if (!std::isfinite(value)) return writtenSpecial(value, culture);
+  if (form.empty() || form == "G" || form == "g") return toText(value, culture);
+  if (form == "R" || form == "r") return inCulture(toExactText(value), culture);
+  int digits = 15;
+  if ((form[0] | 0x20) == 'g' || (form[0] | 0x20) == 'e') {
+    int asked = 0;
+    std::from_chars(form.data() + 1, form.data() + form.size(), asked);
+    if (asked >= ((form[0] | 0x20) == 'g' ? 16 : 15)) digits = 17;
+  }
+  return written(Figures::of(value, digits), form, culture);
+}
+
+std::string toText(int64_t value, std::string_view form, const Culture& culture) {
+  if (!form.empty() && (form[0] == 'X' || form[0] == 'x')) return toText(static_cast<uint64_t>(value), form, culture);
+  return written(Figures::of(value), form, culture);
+}
+
+std::string toText(uint64_t value, std::string_view form, const Culture& culture) {
+  if (form.empty() || (form[0] != 'X' && form[0] != 'x')) return written(Figures::of(value), form, culture);
+  char text[24];
+  std::string out(text, std::to_chars(text, text + sizeof text, value, 16).ptr);
+  if (form[0] == 'X') out = upperInvariant(out);
+  size_t width = 0;
+  std::from_chars(form.data() + 1, form.data() + form.size(), width);
+  if (out.size() < width) out.insert(0, width - out.size(), '0');
+  return out;
+}
+
+Parse parse(std::string_view text, int32_t& value, unsigned style, const Culture& culture) {
+  return parseInt(text, value, style, culture);
+}
+Parse parse(std::string_view text, uint32_t& value, unsigned style, const Culture& culture) {
+  return parseInt(text, value, style, culture);
+}
+Parse parse(std::string_view text, int64_t& value, unsigned style, const Culture& culture) {
+  return parseInt(text, value, style, culture);
+}
+Parse parse(std::string_view text, uint64_t& value, unsigned style, const Culture& culture) {
+  return parseInt(text, value, style, culture);
+}
+Parse parse(std::string_view text, float& value, unsigned style, const Culture& culture) {
+  return parseReal(text, value, style, culture);
+}
+Parse parse(std::string_view text, double& value, unsigned style, const Culture& culture) {
+  return parseReal(text, value, style, culture);
+}
+
+Parse parse(std::string_view text, bool& value) {
+  text = trim(text);
+  for (const bool known : {true, false}) {
+    if (equalIgnoringCase(text, known ? "true" : "false")) return value = known, Parse::Ok;
+  }
+  return Parse::Format;
+}
+
+double roundEven(double value, int digits) {
+  if (digits < 0 || digits > 15) throw OutOfRange("A double rounds to 0 to 15 places.");
+  if (!(std::abs(value) < 1e16)) return value;
+  if (digits == 0) return std::nearbyint(value);
+  const double power = std::pow(10.0, digits);
+  return std::nearbyint(value * power) / power;
+}
+
+template <class Int>
+Int rounded(double value) {
+  const double whole = std::nearbyint(value);
+  // The upper limit plus one is a power of two, exact in a double also for 64 bits.
+  const double limit = std::ldexp(1.0, std::numeric_limits<Int>::digits);
+  if (!(whole < limit && whole >= (std::is_signed_v<Int> ? -limit : 0.0)))
+    throw Overflow("The number is too large or too small for its type.");
+  return static_cast<Int>(whole);
+}
+
+template <class Int>
+Int saturated(double value) {
+  const double limit = std::ldexp(1.0, std::numeric_limits<Int>::digits);
+  if (std::isnan(value)) return 0;
+  if (value >= limit) return std::numeric_limits<Int>::max();
+  if (value <= (std::is_signed_v<Int> ? -limit : 0.0)) return std::numeric_limits<Int>::min();
+  return static_cast<Int>(value);
+}
+
+#define CITY_CONVERSIONS(Int)        \
+  template Int rounded<Int>(double); \
+  template Int saturated<Int>(double);
+CITY_CONVERSIONS(int8_t)
+CITY_CONVERSIONS(uint8_t)
+CITY_CONVERSIONS(int16_t)
+CITY_CONVERSIONS(uint16_t)
+CITY_CONVERSIONS(int32_t)
+CITY_CONVERSIONS(uint32_t)
+CITY_CONVERSIONS(int64_t)
+CITY_CONVERSIONS(uint64_t)
+#undef CITY_CONVERSIONS
 
 }  // namespace base

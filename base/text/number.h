@@ -31,24 +31,39 @@ std::string toExactText(float value);
 // Standard forms ("N0", "F1", "D3", "X8", "P0", "E2", "G", "R") and custom ones ("#,##0.###", "000").
 std::string toText(double value, std::string_view form, const Culture& culture);
 std::string toText(int64_t value, std::string_view form, const Culture& culture);
+std::string toText(uint64_t value, std::string_view form, const Culture& culture);
 
+// How reading went; the value is only changed by Ok.
 enum class Parse { Ok, Format, Overflow };
 
 // What a reader allows beside digits. Blanks around a number are always allowed.
 enum NumberStyle : unsigned {
-  kSign = 1, kTrailingSign = 2, kParentheses = 4, kDecimal = 8, kGroups = 16, kExponent = 32, kCurrency = 64, kHex = 128,
+  kSign = 1,
+  kTrailingSign = 2,
+  kParentheses = 4,
+  kDecimal = 8,
+  kGroups = 16,
+  kExponent = 32,
+  kCurrency = 64,
+  kHex = 128,
   kInteger = kSign,
   kFloat = kSign | kDecimal | kExponent,
   kNumber = kSign | kTrailingSign | kDecimal | kGroups,
   kAny = kNumber | kParentheses | kExponent | kCurrency,
 };
 
-Parse parse(std::string_view text, int32_t& value, unsigned style = kInteger, const Culture& culture = Culture::invariant());
-Parse parse(std::string_view text, uint32_t& value, unsigned style = kInteger, const Culture& culture = Culture::invariant());
-Parse parse(std::string_view text, int64_t& value, unsigned style = kInteger, const Culture& culture = Culture::invariant());
-Parse parse(std::string_view text, uint64_t& value, unsigned style = kInteger, const Culture& culture = Culture::invariant());
-Parse parse(std::string_view text, float& value, unsigned style = kFloat | kGroups, const Culture& culture = Culture::invariant());
-Parse parse(std::string_view text, double& value, unsigned style = kFloat | kGroups, const Culture& culture = Culture::invariant());
+Parse parse(std::string_view text, int32_t& value, unsigned style = kInteger,
+            const Culture& culture = Culture::invariant());
+Parse parse(std::string_view text, uint32_t& value, unsigned style = kInteger,
+            const Culture& culture = Culture::invariant());
+Parse parse(std::string_view text, int64_t& value, unsigned style = kInteger,
+            const Culture& culture = Culture::invariant());
+Parse parse(std::string_view text, uint64_t& value, unsigned style = kInteger,
+            const Culture& culture = Culture::invariant());
+Parse parse(std::string_view text, float& value, unsigned style = kFloat | kGroups,
+            const Culture& culture = Culture::invariant());
+Parse parse(std::string_view text, double& value, unsigned style = kFloat | kGroups,
+            const Culture& culture = Culture::invariant());
 Parse parse(std::string_view text, bool& value);  // "true" or "false" in any case
 
 // From double to integer, never by a plain cast: `rounded` takes halves to even and throws Overflow outside the range,

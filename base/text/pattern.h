@@ -1,5 +1,5 @@
-// Search patterns (regular expressions) that come from settings and players: each search has a time limit,
-// and long input never overflows the stack.
+// Search patterns (regular expressions) that come from settings and players: a search that runs too long throws
+// TimedOut, and long input never overflows the stack.
 #pragma once
 
 #include <memory>
@@ -15,8 +15,8 @@ class Pattern {
   explicit Pattern(std::string_view expression, bool ignoreCase = false);  // throws BadFormat
 
   struct Match {
-    size_t begin = 0, end = 0;                        // bytes
-    std::vector<std::optional<std::string>> groups;   // 0 is the whole match
+    size_t begin = 0, end = 0;                       // bytes
+    std::vector<std::optional<std::string>> groups;  // 0 is the whole match
   };
 
   bool found(std::string_view text) const;

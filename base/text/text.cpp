@@ -20,7 +20,10 @@ char32_t decode(std::string_view text, size_t& at, bool& bad) {
   const unsigned char first = byte(at);
   bad = false;
   if (first < 0x80) return ++at, first;
-  int length = first >= 0xF0 && first <= 0xF4 ? 4 : first >= 0xE0 && first < 0xF0 ? 3 : first >= 0xC2 && first < 0xE0 ? 2 : 0;
+  int length = first >= 0xF0 && first <= 0xF4  ? 4
+               : first >= 0xE0 && first < 0xF0 ? 3
+               : first >= 0xC2 && first < 0xE0 ? 2
+                                               : 0;
   if (length == 0 || at + length > text.size()) return ++at, bad = true, kReplacement;
   char32_t code = first & (0x7F >> length);
   for (int i = 1; i < length; ++i) {
@@ -95,7 +98,8 @@ size_t unitAt(std::string_view text, size_t byte) {
 }
 
 std::string cut(std::string_view text, size_t from, size_t count) {
-  if (asciiRun(text, 0) == text.size()) return from < text.size() ? std::string(text.substr(from, count)) : std::string();
+  if (asciiRun(text, 0) == text.size())
+    return from < text.size() ? std::string(text.substr(from, count)) : std::string();
   const std::u16string wide = toUtf16(text);
   if (from >= wide.size()) return {};
   return fromUtf16(std::u16string_view(wide).substr(from, count));

@@ -1,0 +1,329 @@
+#include <unicode/timezone.h>
+#include <unicode/unistr.h>
+
+#include <algorithm>
+#include <ctime>
+
+#include "base/error/error.h"
+#include "base/text/date.h"
+#include "base/text/text.h"
+
+namespace base {
+namespace {
+
+constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
+
+int64_t clamped(int64_t ticks) { return std::clamp<int64_t>(ticks, 0, Date::kMaxTicks); }
+
+// What the forms of a date need: its clock, and how its zone is written.
+struct Reading {
+  int64_t ticks = 0;
+  DateKind kind = DateKind::Unspecified;
+  int offset = 0;          // minutes
+  bool hasOffset = false;  // an OffsetDate, which always shows it
+};
+
+std::string padded(int64_t value, size_t width) {
+  std::string text = std::to_string(value);
+  if (text.size() < width) text.insert(0, width - text.size(), '0');
+  return text;
+}
+
+std::string offsetText(int minutes, size_t length) {
+  const int size = std::abs(minutes);
+  std::string text = minutes < 0 ? "-" : "+";
+  text += padded(size / 60, length == 1 ? 1 : 2);
+  return length < 3 ? text : text + ":" + padded(size % 60, 2);
+}
+
+std::string_view standardForm(char letter, const Reading& reading, const Culture::Dates& names, std::string& held) {
+  switch (letter) {
+    case 'd':
+      return names.shortDate;
+    case 'D':
+      return names.longDate;
+    case 'f':
+      return held = names.longDate + " " + names.shortTime;
+    case 'F':
+      return held = names.longDate + " " + names.longTime;
+    case 'g':
+      return held = names.shortDate + " " + names.shortTime;
+    case 'G':
+      return held = names.shortDate + " " + names.longTime + (reading.hasOffset ? " zzz" : "");
+    case 'm':
+    case 'M':
+      return "MMMM dd";
+    case 'o':
+    case 'O':
+      return "yyyy'-'MM'-'dd'T'HH':'mm':'ss'.'fffffffK";
+    case 'r':
+    case 'R':
+      return "ddd, dd MMM yyyy HH':'mm':'ss 'GMT'";
+    case 's':
+      return "yyyy'-'MM'-'dd'T'HH':'mm':'ss";
+    case 't':
+      return names.shortTime;
+    case 'T':
+      return names.longTime;
+    case 'u':
+      return "yyyy'-'MM'-'dd HH':'mm':'ss'Z'";
+    case 'y':
+    case 'Y':
+      return "yyyy MMMM";
+    default:
+      throw BadFormat(std::string("Unknown date form ") + letter + ".");
+  }
+}
+
+std::string fractionText(int64_t ticksInSecond, size_t length, bool dropZeros) {
+  std::string text = padded(ticksInSecond, 7).substr(0, std::min<size_t>(length, 7));
+  if (dropZeros) text.erase(text.find_last_not_of('0') + 1);
+  return text;
+}
+
+std::string custom(const Reading& reading, std::string_view form, const Culture& culture) {
+  const Culture::Dates& names = culture.dates();
+  const DateFields f = Date{reading.ticks}.fields();
+  const int hour12 = f.hour % 12 == 0 ? 12 : f.hour % 12;
+  std::string out;
+  for (size_t i = 0; i < form.size();) {
+    const char c = form[i];
+    size_t run = 1;
+    while (i + run < form.size() && form[i + run] == c) ++run;
+    switch (c) {
+      case 'd':
+        out += run > 3 ? names.days[f.dayOfWeek] : run == 3 ? names.shortDays[f.dayOfWeek] : padded(f.day, run);
+        break;
+      case 'M': {
+        const bool genitive = form.find('d') != std::string_view::npos;
+        out += run > 3    ? (genitive ? names.monthsGenitive : names.months)[f.month - 1]
+               : run == 3 ? names.shortMonths[f.month - 1]
+                          : padded(f.month, run);
+        break;
+      }
+      case 'y':
+        out += run <= 2 ? padded(f.year % 100, run) : padded(f.year, run);
+        break;
+      case 'H':
+        out += padded(f.hour, std::min<size_t>(run, 2));
+        break;
+      case 'h':
+        out += padded(hour12, std::min<size_t>(run, 2));
+        break;
+      case 'm':
+        out += padded(f.minute, std::min<size_t>(run, 2));
+        break;
+      case 's':
+        out += padded(f.second, std::min<size_t>(run, 2));
+        break;
+      case 'f':
+      case 'F': {
+        const std::string fraction = fractionText(reading.ticks % TimeSpan::kSecond, run, c == 'F');
+        if (c == 'F' && fraction.empty() && out.ends_with('.')) out.pop_back();
+        out += fraction;
+        break;
+      }
+      case 't': {
+        const std::string& half = f.hour < 12 ? names.am : names.pm;
+        out += run == 1 ? std::string(shortened(half, 1)) : half;
+        break;
+      }
+      case 'z':
+        out += offsetText(reading.offset, run);
+        break;
+      case 'K':
+        if (reading.hasOffset || reading.kind == DateKind::Local) {
+          out += offsetText(reading.offset, 3);
+        } else if (reading.kind == DateKind::Utc) {
+          out += 'Z';
+        }
+        run = 1;
+        break;
+      case ':':
+        out += names.timeSeparator, run = 1;
+        break;
+      case '/':
+        out += names.dateSeparator, run = 1;
+        break;
+      case '\\':
+        if (i + 1 == form.size()) throw BadFormat("A date form ends with a backslash.");
+        out += form[i + 1];
+        run = 2;
+        break;
+      case '\'':
+      case '"': {
+        const size_t end = form.find(c, i + 1);
+        if (end == std::string_view::npos) throw BadFormat("A quote in a date form is not closed.");
+        out += form.substr(i + 1, end - i - 1);
+        run = end - i + 1;
+        break;
+      }
+      case '%':
+        run = 1;
+        break;
+      default:
+        out.append(run, c);
+    }
+    i += run;
+  }
+  return out;
+}
+
+std::string write(const Reading& reading, std::string_view form, const Culture& culture) {
+  if (form.empty()) form = "G";
+  if (form.size() > 1) return custom(reading, form, culture);
+  std::string held;
+  const char letter = form[0];
+  const bool fixedNames =
+      letter == 'o' || letter == 'O' || letter == 'r' || letter == 'R' || letter == 's' || letter == 'u';
+  const std::string_view whole = standardForm(letter, reading, culture.dates(), held);
+  Reading shown = reading;
+  if (reading.hasOffset && (letter == 'r' || letter == 'R' || letter == 'u'))
+    shown.ticks = clamped(reading.ticks - reading.offset * TimeSpan::kMinute);
+  return custom(shown, whole, fixedNames ? Culture::invariant() : culture);
+}
+
+class Reader {
+ public:
+  explicit Reader(std::string_view text) : text_(text) {}
+  bool done() const { return text_.empty(); }
+  char next() const { return text_.empty() ? '\0' : text_[0]; }
+  bool take(char c) {
+    if (next() != c) return false;
+    text_.remove_prefix(1);
+    return true;
+  }
+  bool number(int& value, size_t least, size_t most) {
+    size_t length = 0;
+    value = 0;
+    while (length < most && length < text_.size() && text_[length] >= '0' && text_[length] <= '9')
+      value = value * 10 + text_[length++] - '0';
+    text_.remove_prefix(length);
+    return length >= least;
+  }
+  // Digits behind the second, in ticks; further ones are dropped.
+  bool fraction(int& ticks) {
+    ticks = 0;
+    int length = 0;
+    for (; next() >= '0' && next() <= '9'; text_.remove_prefix(1), ++length) {
+      if (length < 7) ticks = ticks * 10 + next() - '0';
+    }
+    for (int i = length; i < 7; ++i) ticks *= 10;
+    return length > 0;
+  }
+
+ private:
+  std::string_view text_;
+};
+
+enum class Zone { None, Utc, Offset };
+
+Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
+  Reader r(trim(text));
+  DateFields f;
+  int first = 0, fraction = 0;
+  if (!r.number(first, 1, 4)) return Parse::Format;
+  if (r.take('-')) {
+    f.year = first;
+    if (!r.number(f.month, 1, 2) || !r.take('-') || !r.number(f.day, 1, 2)) return Parse::Format;
+  } else if (r.take('/')) {
+    f.month = first;
+    if (!r.number(f.day, 1, 2) || !r.take('/') || !r.number(f.year, 4, 4)) return Parse::Format;
+  } else {
+    return Parse::Format;
+  }
+  zone = Zone::None;
+  offset = 0;
+  if (!r.done()) {
+    if (!r.take('T') && !r.take(' ')) return Parse::Format;
+    if (!r.number(f.hour, 1, 2) || !r.take(':') || !r.number(f.minute, 2, 2)) return Parse::Format;
+    if (r.take(':') && !r.number(f.second, 2, 2)) return Parse::Format;
+    if (r.take('.') && !r.fraction(fraction)) return Parse::Format;
+    while (r.take(' ')) {
+    }
+    if (r.take('Z')) {
+      zone = Zone::Utc;
+    } else if (r.next() == '+' || r.next() == '-') {
+      const int sign = r.take('-') ? -1 : (r.take('+'), 1);
+      int hours = 0, minutes = 0;
+      if (!r.number(hours, 1, 2)) return Parse::Format;
+      r.take(':');
+      if (!r.done() && !r.number(minutes, 2, 2)) return Parse::Format;
+      zone = Zone::Offset;
+      offset = sign * (hours * 60 + minutes);
+      if (hours > 14 || minutes > 59 || offset < -840 || offset > 840) return Parse::Overflow;
+    }
+    if (!r.done()) return Parse::Format;
+  }
+  f.millisecond = fraction / 10'000;
+  f.tick = fraction % 10'000;
+  try {
+    ticks = Date::of(f).ticks;
+  } catch (const OutOfRange&) {
+    return Parse::Format;
+  }
+  return Parse::Ok;
+}
+
+}  // namespace
+
+int localOffset(int64_t utcTicks) {
+  // Floor, also before 1970.
+  const time_t seconds = utcTicks / TimeSpan::kSecond - kUnixEpoch / TimeSpan::kSecond;
+  tm clock{};
+  return localtime_r(&seconds, &clock) ? static_cast<int>(clock.tm_gmtoff / 60) : 0;
+}
+
+std::string localZone() {
+  const std::unique_ptr<icu::TimeZone> zone(icu::TimeZone::detectHostTimeZone());
+  icu::UnicodeString id;
+  std::string text;
+  return zone ? zone->getID(id).toUTF8String(text) : "UTC";
+}
+
+Date Date::toUtc() const {
+  if (kind == DateKind::Utc) return *this;
+  // The offset that holds at this clock reading, near a change of the clock by the time before it.
+  const int offset = localOffset(ticks - localOffset(ticks) * TimeSpan::kMinute);
+  return {clamped(ticks - offset * TimeSpan::kMinute), DateKind::Utc};
+}
+
+Date Date::toLocal() const {
+  if (kind == DateKind::Local) return *this;
+  return {clamped(ticks + localOffset(ticks) * TimeSpan::kMinute), DateKind::Local};
+}
+
+std::string toText(const Date& date, std::string_view form, const Culture& culture) {
+  Reading reading{date.ticks, date.kind};
+  if (date.kind != DateKind::Utc)
+    reading.offset = static_cast<int>((date.ticks - date.toUtc().ticks) / TimeSpan::kMinute);
+  return write(reading, form, culture);
+}
+
+std::string toText(const OffsetDate& date, std::string_view form, const Culture& culture) {
+  return write({date.ticks, DateKind::Unspecified, date.offset, true}, form, culture);
+}
+
+Parse parse(std::string_view text, Date& date) {
+  Date read;
+  Zone zone;
+  int offset;
+  if (const Parse result = base::read(text, read.ticks, zone, offset); result != Parse::Ok) return result;
+  if (zone == Zone::Utc) read.kind = DateKind::Utc;
+  if (zone == Zone::Offset) read = Date{clamped(read.ticks - offset * TimeSpan::kMinute), DateKind::Utc}.toLocal();
+  date = read;
+  return Parse::Ok;
+}
+
+Parse parse(std::string_view text, OffsetDate& date) {
+  int64_t ticks;
+  Zone zone;
+  int offset;
+  if (const Parse result = read(text, ticks, zone, offset); result != Parse::Ok) return result;
+  const int64_t utc = ticks - offset * TimeSpan::kMinute;
+  if (utc < 0 || utc > Date::kMaxTicks) return Parse::Overflow;
+  date = {ticks, static_cast<int16_t>(offset)};
+  return Parse::Ok;
+}
+
+}  // namespace base

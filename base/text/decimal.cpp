@@ -1,0 +1,135 @@
+#include "base/text/decimal.h"
+
+#include <cmath>
+
+#include "base/error/error.h"
+#include "base/text/figures.h"
+
+namespace base {
+namespace {
+
+using Wide = unsigned __int128;
+
+constexpr int kPlaces = 28;
+constexpr Wide kLimit = static_cast<Wide>(1) << 96;
+
+Wide power(int exponent) {
+  Wide value = 1;
+  while (exponent-- > 0) value *= 10;
+  return value;
+}
+
+Wide join(uint32_t high, uint64_t low) { return static_cast<Wide>(high) << 64 | low; }
+
+// Digits as a number with `scale` places; false when they do not fit. Digits that are too many are rounded.
+bool pack(Figures f, Wide& value, int& scale) {
+  for (;; f.round(static_cast<int>(f.digits.size()) - 1)) {
+    scale = static_cast<int>(f.digits.size()) - f.point;
+    if (scale > kPlaces) {
+      // What lies below the last place is rounded away.
+      f.round(f.point + kPlaces);
+      if (f.digits.empty()) return value = 0, scale = kPlaces, true;
+      scale = static_cast<int>(f.digits.size()) - f.point;
+    }
+    value = 0;
+    bool fits = f.digits.size() <= 30;
+    for (size_t i = 0; fits && i < f.digits.size(); ++i) value = value * 10 + (f.digits[i] - '0');
+    if (fits && value < kLimit) break;
+    if (scale <= 0) return false;
+  }
+  for (; scale < 0; ++scale) {
+    value *= 10;
+    if (value >= kLimit) return false;
+  }
+  return true;
+}
+
+std::string digitsOf(Wide value) {
+  std::string text;
+  for (; value > 0; value /= 10) text.insert(text.begin(), static_cast<char>('0' + static_cast<int>(value % 10)));
+  return text;
+}
+
+}  // namespace
+
+Decimal::Decimal(int64_t value)
+    : low_(value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value)), negative_(value < 0) {}
+
+Decimal Decimal::fromDouble(double value) {
+  Wide bits = 0;
+  int scale = 0;
+  if (!std::isfinite(value) || !pack(Figures::of(value), bits, scale))
+    throw Overflow("The number does not fit a decimal.");
+  Decimal result;
+  result.low_ = static_cast<uint64_t>(bits);
+  result.high_ = static_cast<uint32_t>(bits >> 64);
+  result.scale_ = static_cast<uint8_t>(bits == 0 ? 0 : scale);
+  result.negative_ = value < 0 && bits != 0;
+  return result;
+}
+
+bool Decimal::hasFraction() const { return join(high_, low_) % power(scale_) != 0; }
+
+Decimal Decimal::truncated() const {
+  const Wide whole = join(high_, low_) / power(scale_);
+  Decimal result;
+  result.low_ = static_cast<uint64_t>(whole);
+  result.high_ = static_cast<uint32_t>(whole >> 64);
+  result.negative_ = negative_ && whole != 0;
+  return result;
+}
+
+Decimal Decimal::operator-() const {
+  Decimal result = *this;
+  result.negative_ = !negative_ && !isZero();
+  return result;
+}
+
+double Decimal::toDouble() const {
+  double value = 0;
+  const std::string digits = digitsOf(join(high_, low_)) + "E-" + std::to_string(scale_);
+  if (!isZero()) parse(digits, value);
+  return negative_ ? -value : value;
+}
+
+std::string Decimal::text(const Culture& culture) const { return text("F" + std::to_string(scale_), culture); }
+
+std::string Decimal::text(std::string_view form, const Culture& culture) const {
+  if (form.empty() || form == "G" || form == "g") return text(culture);
+  Figures f;
+  f.digits = digitsOf(join(high_, low_));
+  f.point = f.digits.empty() ? 0 : static_cast<int>(f.digits.size()) - scale_;
+  f.negative = negative_;
+  return written(std::move(f), form, culture);
+}
+
+int compare(const Decimal& a, const Decimal& b) {
+  if (a.isZero() || b.isZero() || a.negative_ != b.negative_) {
+    const int signA = a.isZero() ? 0 : a.negative_ ? -1 : 1, signB = b.isZero() ? 0 : b.negative_ ? -1 : 1;
+    return signA < signB ? -1 : signA > signB;
+  }
+  const Wide x = join(a.high_, a.low_), y = join(b.high_, b.low_);
+  const Wide wholeX = x / power(a.scale_), wholeY = y / power(b.scale_);
+  const Wide partX = x % power(a.scale_) * power(kPlaces - a.scale_),
+             partY = y % power(b.scale_) * power(kPlaces - b.scale_);
+  const int size = wholeX != wholeY ? (wholeX < wholeY ? -1 : 1) : partX < partY ? -1 : partX > partY;
+  return a.negative_ ? -size : size;
+}
+
+Parse parse(std::string_view text, Decimal& value, unsigned style, const Culture& culture) {
+  Figures f;
+  if (const Parse result = scan(text, f, style, culture); result != Parse::Ok) return result;
+  const size_t zeros = std::min(f.digits.find_first_not_of('0'), f.digits.size());
+  f.digits.erase(0, zeros);
+  f.point -= static_cast<int>(zeros);
+  Wide bits = 0;
+  int scale = 0;
+  if (!pack(f, bits, scale)) return Parse::Overflow;
+  value.low_ = static_cast<uint64_t>(bits);
+  value.high_ = static_cast<uint32_t>(bits >> 64);
+  value.scale_ = static_cast<uint8_t>(scale);
+  value.negative_ = f.negative && bits != 0;
+  return Parse::Ok;
+}
+
+}  // namespace base

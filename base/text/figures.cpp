@@ -1,0 +1,401 @@
+#include "base/text/figures.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "base/error/error.h"
+#include "base/text/text.h"
+
+namespace base {
+namespace {
+
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+
+// `count` digits before the decimal sign at least, exactly `places` behind it.
+std::string fixed(const Figures& f, int places, bool groups, const Culture& culture) {
+  std::string whole = f.point <= 0 ? "0" : f.digits.substr(0, f.point);
+  if (f.point > static_cast<int>(whole.size())) whole.append(f.point - whole.size(), '0');
+  if (groups) {
+    const auto& sizes = culture.numbers().groupSizes;
+    size_t at = whole.size(), index = 0;
+    while (!sizes.empty() && sizes[index] > 0 && at > static_cast<size_t>(sizes[index])) {
+      at -= sizes[index];
+      whole.insert(at, culture.numbers().group);
+      if (index + 1 < sizes.size()) ++index;
+    }
+  }
+  if (places <= 0) return whole;
+  std::string fraction = f.point < 0 ? std::string(std::min(-f.point, places), '0') : std::string();
+  if (f.point < static_cast<int>(f.digits.size())) fraction += f.digits.substr(std::max(f.point, 0));
+  fraction.resize(places, '0');
+  return whole + culture.numbers().decimal + fraction;
+}
+
+std::string exponentText(int exponent, int digits, const Culture& culture, bool plus = true) {
+  std::string number = std::to_string(std::abs(exponent));
+  if (static_cast<int>(number.size()) < digits) number.insert(0, digits - number.size(), '0');
+  return (exponent < 0 ? culture.numbers().negative : plus ? culture.numbers().positive : std::string()) + number;
+}
+
+std::string scientific(const Figures& f, int places, char letter, int exponentDigits, const Culture& culture) {
+  std::string text(1, f.digits.empty() ? '0' : f.digits[0]);
+  std::string fraction = f.digits.size() > 1 ? f.digits.substr(1) : std::string();
+  if (places >= 0) fraction.resize(places, '0');
+  if (!fraction.empty()) text += culture.numbers().decimal + fraction;
+  return text + letter + exponentText(f.digits.empty() ? 0 : f.point - 1, exponentDigits, culture);
+}
+
+std::string general(Figures f, int precision, char letter, const Culture& culture) {
+  f.round(precision);
+  f.trim();
+  const int exponent = f.digits.empty() ? 0 : f.point - 1;
+  if (exponent >= precision || exponent < -4) return scientific(f, -1, letter == 'g' ? 'e' : 'E', 2, culture);
+  return fixed(f, static_cast<int>(f.digits.size()) - f.point, false, culture);
+}
+
+std::string standard(Figures f, char letter, int precision, const Culture& culture) {
+  const Culture::Numbers& signs = culture.numbers();
+  const int places = precision < 0 ? 2 : precision;
+  std::string text;
+  switch (letter | 0x20) {
+    case 'd':
+      if (!f.whole) throw BadFormat("The form D is for whole numbers only.");
+      text = fixed(f, 0, false, culture);
+      if (static_cast<int>(text.size()) < precision) text.insert(0, precision - text.size(), '0');
+      break;
+    case 'f':
+    case 'n':
+      f.round(f.point + places);
+      text = fixed(f, places, (letter | 0x20) == 'n', culture);
+      break;
+    case 'e':
+      f.round((precision < 0 ? 6 : precision) + 1);
+      text = scientific(f, precision < 0 ? 6 : precision, letter, 3, culture);
+      break;
+    case 'g':
+    case 'r':
+      text = general(f, precision > 0 ? precision : f.whole ? 20 : 15, letter, culture);
+      break;
+    case 'p':
+    case 'c': {
+      if ((letter | 0x20) == 'p' && !f.digits.empty()) f.point += 2;
+      f.round(f.point + places);
+      const bool percent = (letter | 0x20) == 'p';
+      text = replaceAll(percent ? signs.percentForm : signs.currencyForm, "n", fixed(f, places, true, culture));
+      break;
+    }
+    default:
+      throw BadFormat(std::string("Unknown number form ") + letter + ".");
+  }
+  return f.negative ? signs.negative + text : text;
+}
+
+// One section of a custom form, walked once to measure and once to write.
+struct Custom {
+  int zerosBefore = 0, before = 0;  // places before the decimal sign: at least, in all
+  int zerosAfter = 0, after = 0;
+  int scale = 0;  // powers of ten by which the number is multiplied
+  bool point = false, groups = false, exponent = false;
+
+  explicit Custom(std::string_view form) {
+    int firstZero = -1, commas = 0;
+    for (size_t i = 0; i < form.size(); ++i) {
+      const char c = form[i];
+      if (c == '0' || c == '#') {
+        if (point) {
+          ++after;
+          if (c == '0') zerosAfter = after;
+        } else {
+          if (commas > 0 && before > 0) groups = true;
+          commas = 0;
+          if (c == '0' && firstZero < 0) firstZero = before;
+          ++before;
+        }
+      } else if (c == '.') {
+        if (!point) scale -= 3 * commas, commas = 0;
+        point = true;
+      } else if (c == ',') {
+        if (!point && before > 0) ++commas;
+      } else if (c == '%') {
+        scale += 2;
+      } else if (c == '\\') {
+        ++i;
+      } else if (c == '\'' || c == '"') {
+        i = std::min(form.find(c, i + 1), form.size());
+      } else if (isExponent(form, i)) {
+        exponent = true;
+        while (i + 1 < form.size() && (form[i + 1] == '0' || form[i + 1] == '+' || form[i + 1] == '-')) ++i;
+      }
+    }
+    scale -= 3 * commas;
+    zerosBefore = firstZero < 0 ? 0 : before - firstZero;
+  }
+
+  static bool isExponent(std::string_view form, size_t i) {
+    if (form[i] != 'E' && form[i] != 'e') return false;
+    const size_t next = i + 1 < form.size() && (form[i + 1] == '+' || form[i + 1] == '-') ? i + 2 : i + 1;
+    return next < form.size() && form[next] == '0';
+  }
+};
+
+std::vector<std::string_view> sections(std::string_view form) {
+  std::vector<std::string_view> parts;
+  size_t from = 0;
+  for (size_t i = 0; i <= form.size(); ++i) {
+    if (i == form.size() || form[i] == ';') {
+      parts.push_back(form.substr(from, i - from));
+      from = i + 1;
+    } else if (form[i] == '\\') {
+      ++i;
+    } else if (form[i] == '\'' || form[i] == '"') {
+      i = std::min(form.find(form[i], i + 1), form.size() - 1);
+    }
+  }
+  return parts;
+}
+
+std::string custom(Figures f, std::string_view form, const Culture& culture) {
+  const auto parts = sections(form);
+  const bool negative = f.negative;
+  const auto pick = [&](bool zero) -> size_t {
+    if (zero) return parts.size() > 2 && !parts[2].empty() ? 2 : 0;
+    return negative && parts.size() > 1 && !parts[1].empty() ? 1 : 0;
+  };
+  size_t section = pick(f.digits.empty());
+  Custom shape(parts[section]);
+  const auto shaped = [&] {
+    Figures rounded = f;
+    if (shape.exponent) {
+      rounded.round(shape.before + shape.after);
+    } else {
+      if (!rounded.digits.empty()) rounded.point += shape.scale;
+      rounded.round(rounded.point + shape.after);
+    }
+    rounded.trim();
+    return rounded;
+  };
+  Figures rounded = shaped();
+  if (rounded.digits.empty() && !f.digits.empty() && section != pick(true)) {  // became zero by rounding
+    section = pick(true);
+    shape = Custom(parts[section]);
+    rounded = shaped();
+  }
+  const int exponent = shape.exponent && !rounded.digits.empty() ? rounded.point - shape.before : 0;
+  if (shape.exponent) rounded.point -= exponent;
+
+  // The digits before the decimal sign, from its left end; places that the form has too many stay empty.
+  std::string whole = rounded.point > 0 ? rounded.digits.substr(0, rounded.point) : std::string();
+  if (rounded.point > static_cast<int>(whole.size())) whole.append(rounded.point - whole.size(), '0');
+  if (static_cast<int>(whole.size()) < shape.zerosBefore) whole.insert(0, shape.zerosBefore - whole.size(), '0');
+  std::string fraction = rounded.point < 0 ? std::string(-rounded.point, '0') : std::string();
+  if (rounded.point < static_cast<int>(rounded.digits.size()))
+    fraction += rounded.digits.substr(std::max(rounded.point, 0));
+  if (static_cast<int>(fraction.size()) < shape.zerosAfter) fraction.resize(shape.zerosAfter, '0');
+
+  const Culture::Numbers& signs = culture.numbers();
+  std::string out = rounded.negative && section == 0 ? signs.negative : std::string();
+  size_t place = shape.before;  // places still to come before the decimal sign
+  size_t written = 0, behind = 0;
+  bool afterPoint = false;
+  // Writes the next digits until only `left` remain.
+  const auto writeWhole = [&](size_t left) {
+    while (whole.size() - written > left) {
+      out += whole[written++];
+      const size_t rest = whole.size() - written;
+      const auto& sizes = signs.groupSizes;
+      size_t edge = 0;
+      for (size_t i = 0; shape.groups && edge < rest && !sizes.empty() && sizes[i] > 0;
+           i = std::min(i + 1, sizes.size() - 1)) {
+        edge += sizes[i];
+      }
+      if (edge == rest && rest > 0) out += signs.group;
+    }
+  };
+  const std::string_view text = parts[section];
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (c == '0' || c == '#') {
+      if (afterPoint) {
+        if (behind < fraction.size()) out += fraction[behind++];
+        continue;
+      }
+      writeWhole(--place);
+    } else if (c == '.') {
+      writeWhole(0);
+      if (!afterPoint && !fraction.empty()) out += signs.decimal;
+      afterPoint = true;
+    } else if (c == ',') {
+    } else if (c == '%') {
+      out += signs.percent;
+    } else if (c == '\\') {
+      if (++i < text.size()) out += text[i];
+    } else if (c == '\'' || c == '"') {
+      const size_t end = std::min(text.find(c, i + 1), text.size());
+      out += text.substr(i + 1, end - i - 1);
+      i = end;
+    } else if (Custom::isExponent(text, i)) {
+      const bool plus = text[i + 1] == '+';
+      size_t zeros = 0;
+      while (i + 1 < text.size() && (text[i + 1] == '0' || text[i + 1] == '+' || text[i + 1] == '-'))
+        zeros += text[++i] == '0';
+      out += c + exponentText(exponent, static_cast<int>(zeros), culture, plus);
+    } else {
+      out += c;
+    }
+  }
+  return out;
+}
+
+// Takes `sign` from the front of `text`; the blank forms of group signs stand for each other.
+bool take(std::string_view& text, std::string_view sign) {
+  if (sign.empty()) return false;
+  if (text.starts_with(sign)) return text.remove_prefix(sign.size()), true;
+  const bool blank = sign == "\u00A0" || sign == "\u202F";
+  if (!blank) return false;
+  for (const std::string_view other : {" ", "\u00A0", "\u202F"}) {
+    if (text.starts_with(other)) return text.remove_prefix(other.size()), true;
+  }
+  return false;
+}
+
+}  // namespace
+
+Figures Figures::of(uint64_t value) {
+  Figures f;
+  f.whole = true;
+  if (value != 0) f.digits = std::to_string(value);
+  f.point = static_cast<int>(f.digits.size());
+  return f;
+}
+
+Figures Figures::of(int64_t value) {
+  Figures f = of(value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value));
+  f.negative = value < 0;
+  return f;
+}
+
+Figures Figures::of(double value, int digits) {
+  Figures f;
+  if (value == 0) return f;
+  char text[48];
+  const char* end =
+      std::to_chars(text, text + sizeof text, std::abs(value), std::chars_format::scientific, digits - 1).ptr;
+  const char* e = std::find(text, const_cast<char*>(end), 'e');
+  std::copy_if(static_cast<const char*>(text), e, std::back_inserter(f.digits), isDigit);
+  std::from_chars(e + (e[1] == '+' ? 2 : 1), end, f.point);
+  f.point += 1;
+  f.negative = value < 0;
+  f.trim();
+  return f;
+}
+
+void Figures::round(int places) {
+  if (places >= static_cast<int>(digits.size())) return;
+  const bool up = places >= 0 && digits[places] >= '5';
+  digits.resize(std::max(places, 0));
+  if (up) {
+    while (!digits.empty() && digits.back() == '9') digits.pop_back();
+    if (digits.empty()) {
+      digits = "1";
+      ++point;
+    } else {
+      ++digits.back();
+    }
+  }
+  if (digits.find_first_not_of('0') == std::string::npos) {
+    digits.clear();
+    point = 0;
+    negative = false;
+  }
+}
+
+void Figures::trim() {
+  digits.erase(digits.find_last_not_of('0') + 1);
+  const size_t zeros = std::min(digits.find_first_not_of('0'), digits.size());
+  digits.erase(0, zeros);
+  point = digits.empty() ? 0 : point - static_cast<int>(zeros);
+}
+
+std::string writtenSpecial(double value, const Culture& culture) {
+  if (std::isnan(value)) return culture.numbers().nan;
+  if (std::isinf(value)) return value > 0 ? culture.numbers().infinity : culture.numbers().negativeInfinity;
+  return {};
+}
+
+std::string written(Figures figures, std::string_view form, const Culture& culture) {
+  if (form.empty()) form = "G";
+  const bool letter = (form[0] | 0x20) >= 'a' && (form[0] | 0x20) <= 'z';
+  if (letter && form.size() <= 3 && std::all_of(form.begin() + 1, form.end(), isDigit)) {
+    int precision = -1;
+    std::from_chars(form.data() + 1, form.data() + form.size(), precision);
+    return standard(std::move(figures), form[0], precision, culture);
+  }
+  return custom(std::move(figures), form, culture);
+}
+
+Parse scan(std::string_view text, Figures& f, unsigned style, const Culture& culture) {
+  const Culture::Numbers& signs = culture.numbers();
+  f = {};
+  text = trim(text);
+  bool sign = false, parentheses = false, point = false, any = false, currency = false;
+  const auto takeSign = [&](unsigned allowed) {
+    if (sign || !(style & allowed)) return false;
+    const bool minus = take(text, signs.negative) || take(text, "-");
+    if (!minus && !take(text, signs.positive) && !take(text, "+")) return false;
+    f.negative = minus;
+    return sign = true;
+  };
+  const auto takeCurrency = [&] {
+    return !currency && (style & kCurrency) && take(text, signs.currency) && (currency = true);
+  };
+  while (!text.empty()) {
+    if (takeSign(kSign) || takeCurrency()) continue;
+    if (!sign && (style & kParentheses) && take(text, "(")) {
+      sign = parentheses = f.negative = true;
+      continue;
+    }
+    if (!sign && !currency) break;
+    if (text[0] != ' ' || !currency) break;
+    text.remove_prefix(1);
+  }
+  while (!text.empty()) {
+    if (isDigit(text[0])) {
+      f.digits += text[0];
+      if (!point) ++f.point;
+      any = true;
+      text.remove_prefix(1);
+    } else if (!point && (style & kDecimal) && take(text, signs.decimal)) {
+      point = true;
+    } else if (point || !any || !(style & kGroups) || !take(text, signs.group)) {
+      break;
+    }
+  }
+  if (!any) return Parse::Format;
+  if ((style & kExponent) && text.size() > 1 && (text[0] == 'e' || text[0] == 'E')) {
+    std::string_view rest = text.substr(1);
+    const bool minus = take(rest, signs.negative) || take(rest, "-");
+    if (!minus) take(rest, signs.positive) || take(rest, "+");
+    size_t length = 0;
+    int exponent = 0;
+    for (; length < rest.size() && isDigit(rest[length]); ++length)
+      exponent = std::min(exponent * 10 + rest[length] - '0', 99'999);
+    if (length > 0) {
+      text = rest.substr(length);
+      f.point += minus ? -exponent : exponent;
+    }
+  }
+  while (!text.empty()) {
+    if (takeSign(kTrailingSign) || takeCurrency()) continue;
+    if (parentheses && take(text, ")")) {
+      parentheses = false;
+    } else if (text[0] == ' ') {
+      text.remove_prefix(1);
+    } else {
+      return Parse::Format;
+    }
+  }
+  return parentheses ? Parse::Format : Parse::Ok;
+}
+
+}  // namespace base

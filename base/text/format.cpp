@@ -1,0 +1,170 @@
+#include "base/text/format.h"
+
+#include <charconv>
+
+#include "base/error/error.h"
+#include "base/text/text.h"
+
+namespace base {
+namespace {
+
+// "c" is the plain form; others are patterns of d, h, m, s, f with the rest in quotes or behind a backslash.
+std::string spanText(const TimeSpan& span, std::string_view form, const Culture& culture) {
+  if (form.empty() || form == "c" || form == "t" || form == "T") return span.text();
+  const uint64_t size = span.ticks < 0 ? 0 - static_cast<uint64_t>(span.ticks) : static_cast<uint64_t>(span.ticks);
+  std::string prefix;
+  if (form == "g" || form == "G") {
+    if (span.ticks < 0) prefix = culture.numbers().negative;
+    const bool days = form == "G" || size >= static_cast<uint64_t>(TimeSpan::kDay);
+    form = form == "G" ? "d\\:hh\\:mm\\:ss\\.fffffff" : days ? "d\\:h\\:mm\\:ss\\.FFFFFFF" : "h\\:mm\\:ss\\.FFFFFFF";
+  } else if (form.size() == 1) {
+    throw BadFormat("Unknown time form " + std::string(form) + ".");
+  }
+  std::string out = prefix;
+  for (size_t i = 0; i < form.size();) {
+    const char c = form[i];
+    size_t run = 1;
+    while (i + run < form.size() && form[i + run] == c) ++run;
+    const auto number = [&](uint64_t value, uint64_t limit) {
+      std::string text = std::to_string(limit == 0 ? value : value % limit);
+      if (text.size() < run) text.insert(0, run - text.size(), '0');
+      out += text;
+    };
+    switch (c) {
+      case 'd':
+        number(size / TimeSpan::kDay, 0);
+        break;
+      case 'h':
+        number(size / TimeSpan::kHour, 24);
+        break;
+      case 'm':
+        number(size / TimeSpan::kMinute, 60);
+        break;
+      case 's':
+        number(size / TimeSpan::kSecond, 60);
+        break;
+      case 'f':
+      case 'F': {
+        std::string fraction = std::to_string(size % TimeSpan::kSecond);
+        fraction.insert(0, 7 - fraction.size(), '0');
+        if (run > 7) throw BadFormat("A time has at most 7 places behind the second.");
+        fraction.resize(run);
+        if (c == 'F') fraction.erase(fraction.find_last_not_of('0') + 1);
+        if (fraction.empty() && out.ends_with('.')) out.pop_back();
+        out += fraction;
+        break;
+      }
+      case '\\':
+        if (i + 1 == form.size()) throw BadFormat("A time form ends with a backslash.");
+        out += form[i + 1];
+        run = 2;
+        break;
+      case '\'':
+      case '"': {
+        const size_t end = form.find(c, i + 1);
+        if (end == std::string_view::npos) throw BadFormat("A quote in a time form is not closed.");
+        out += form.substr(i + 1, end - i - 1);
+        run = end - i + 1;
+        break;
+      }
+      case '%':
+        run = 1;
+        break;
+      default:
+        throw BadFormat("Unknown sign in the time form \"" + std::string(form) + "\".");
+    }
+    i += run;
+  }
+  return out;
+}
+
+[[noreturn]] void broken(std::string_view pattern) {
+  throw BadFormat("The text pattern \"" + std::string(pattern.substr(0, 200)) + "\" is broken.");
+}
+
+}  // namespace
+
+std::string formatted(std::string_view value, std::string_view, const Culture&) { return std::string(value); }
+std::string formatted(bool value, std::string_view, const Culture&) { return toText(value); }
+std::string formatted(int64_t value, std::string_view form, const Culture& culture) {
+  return toText(value, form, culture);
+}
+std::string formatted(uint64_t value, std::string_view form, const Culture& culture) {
+  return toText(value, form, culture);
+}
+std::string formatted(double value, std::string_view form, const Culture& culture) {
+  return toText(value, form, culture);
+}
+
+std::string formatted(float value, std::string_view form, const Culture& culture) {
+  if (form.empty() || form == "G" || form == "g") return toText(value, culture);
+  // The seven digits that a float has, without the noise behind them.
+  double digits = value;
+  if (form != "R" && form != "r") parse(toText(value), digits);
+  return form == "R" || form == "r" ? toExactText(value) : toText(digits, form, culture);
+}
+
+std::string formatted(const Decimal& value, std::string_view form, const Culture& culture) {
+  return value.text(form, culture);
+}
+std::string formatted(const Date& value, std::string_view form, const Culture& culture) {
+  return toText(value, form, culture);
+}
+std::string formatted(const OffsetDate& value, std::string_view form, const Culture& culture) {
+  return toText(value, form, culture);
+}
+std::string formatted(const TimeSpan& value, std::string_view form, const Culture& culture) {
+  return spanText(value, form, culture);
+}
+std::string formatted(const std::exception_ptr& value, std::string_view, const Culture&) { return describe(value); }
+
+std::string formatList(const Culture& culture, std::string_view pattern, const FormatArg* args, size_t count) {
+  std::string out;
+  out.reserve(pattern.size() + 16 * count);
+  for (size_t i = 0; i < pattern.size(); ++i) {
+    const char c = pattern[i];
+    if (c != '{' && c != '}') {
+      out += c;
+      continue;
+    }
+    if (i + 1 < pattern.size() && pattern[i + 1] == c) {
+      out += c;
+      ++i;
+      continue;
+    }
+    if (c == '}') broken(pattern);
+    const size_t end = pattern.find('}', i);
+    if (end == std::string_view::npos) broken(pattern);
+    std::string_view item = pattern.substr(i + 1, end - i - 1), form;
+    if (const size_t colon = item.find(':'); colon != std::string_view::npos) {
+      form = item.substr(colon + 1);
+      item = item.substr(0, colon);
+    }
+    size_t index = 0;
+    int width = 0;
+    const char* const stop = item.data() + item.size();
+    auto [at, error] = std::from_chars(item.data(), stop, index);
+    const auto blanks = [&] {
+      while (at != stop && *at == ' ') ++at;
+    };
+    if (error != std::errc()) broken(pattern);
+    blanks();
+    if (at != stop && *at == ',') {
+      ++at;
+      blanks();
+      const auto [widthEnd, widthError] = std::from_chars(at, stop, width);
+      if (widthError != std::errc() || std::abs(width) >= 1'000'000) broken(pattern);
+      at = widthEnd;
+      blanks();
+    }
+    if (at != stop || index >= count) broken(pattern);
+    std::string text = args[index].text(form, culture);
+    const size_t length = width == 0 ? 0 : units(text), wanted = std::abs(width);
+    if (length < wanted) text.insert(width > 0 ? 0 : text.size(), wanted - length, ' ');
+    out += text;
+    i = end;
+  }
+  return out;
+}
+
+}  // namespace base

@@ -1,0 +1,58 @@
+#include "base/text/text.h"
+
+#include "base/error/error.h"
+#include "base/text/culture.h"
+#include "base/text/pattern.h"
+
+using namespace base;
+
+TEST(Text, CountsAndCutsInUnits) {
+  const std::string house = "a\U0001F3E0b";
+  EXPECT_EQ(units(house), 4u);
+  const std::string left = cut(house, 0, 2), right = cut(house, 2);
+  EXPECT_EQ(outward(left), "a\uFFFD");
+  std::string joined = left;
+  appendText(joined, right);
+  EXPECT_EQ(joined, house);
+  EXPECT_EQ(shortened(house, 2), "a");
+  EXPECT_EQ(byteAt(house, 3), 5u);
+  EXPECT_EQ(unitAt(house, 3), 1u);
+  EXPECT_LT(compareOrdinal("\U0001F3E0", "\uFF01"), 0);  // by units a pair comes first, by bytes last
+  EXPECT_FALSE(isWellFormed("\xC0\x80"));
+  EXPECT_EQ(outward("\xF0\x9F"
+                    "x"),
+            "\uFFFD\uFFFDx");
+}
+
+TEST(Culture, KnowsNamesSignsAndCase) {
+  const Culture de = Culture::named("de_DE");
+  EXPECT_EQ(de.name(), "de-DE");
+  EXPECT_EQ(de.language(), "de");
+  EXPECT_EQ(de.nativeName(), "Deutsch (Deutschland)");
+  EXPECT_EQ(de.dates().shortDate, "dd.MM.yy");
+  EXPECT_EQ(Culture::named("ru").dates().months[0], "январь");
+  EXPECT_EQ(Culture::named("ru").dates().monthsGenitive[0], "января");
+  EXPECT_EQ(Culture::named("tr").upper("i"), "İ");
+  EXPECT_EQ(Culture::invariant().upper("iß"), "ISS");
+  EXPECT_EQ(Culture().language(), "iv");
+  for (const char* unknown : {"xx-YY", "english", "de-QX", "../../etc"})
+    EXPECT_THROW(Culture::named(unknown), NotFound) << unknown;
+}
+
+TEST(Pattern, FindsGroupsAndReplaces) {
+  const Pattern pattern("(\\w+)@(\\w+)(\\.de)?");
+  const auto match = pattern.first("über: anna@berg!");
+  ASSERT_TRUE(match);
+  EXPECT_EQ(match->begin, 7u);
+  EXPECT_EQ(match->groups[1], "anna");
+  EXPECT_FALSE(match->groups[3]);
+  EXPECT_EQ(pattern.replaced("a@b, c@d.de", "$2 $1$3 $9"), "b a $9, d c.de $9");
+  EXPECT_TRUE(Pattern("HAUS", true).matchesWhole("haus"));
+  EXPECT_FALSE(Pattern("haus").matchesWhole("haus 2"));
+  EXPECT_THROW(Pattern("(a"), BadFormat);
+}
+
+TEST(Pattern, GivesUpOnEndlessSearches) {
+  EXPECT_THROW(Pattern("(a+)+b").found(std::string(40, 'a')), TimedOut);
+  EXPECT_TRUE(Pattern("(a|b)*c").found(std::string(100'000, 'a') + "c"));
+}
