@@ -1,0 +1,332 @@
+#include "engine/draw/gl/device.h"
+
+#include <GLES3/gl3.h>
+
+#include <algorithm>
+#include <cstring>
+#include <glm/matrix.hpp>
+
+#include "engine/draw/gl/program.h"
+#include "engine/draw/gl/store.h"
+
+namespace engine::gl {
+
+namespace {
+
+const PropertyId kViewProjection = propertyId("_ViewProjection"), kViewBack = propertyId("_ViewBack"),
+                 kEye = propertyId("_Eye"), kTime = propertyId("_Time"), kShadowMatrix = propertyId("_ShadowMatrix"),
+                 kShadowTexel = propertyId("_ShadowTexel"), kShadowMap = propertyId("_ShadowMap"),
+                 kLightDir = propertyId("_LightDir");
+
+// Instances of a frame, three buffers in turn so that none is written while the last frame still reads it.
+// Only what differs from the buffer's last content is sent: a city that stands still costs nothing.
+struct InstanceBuffer {
+  GLuint buffer = 0;
+  std::vector<Instance> content;
+
+  size_t send(const std::vector<Instance>& instances) {
+    constexpr size_t kRun = 16;
+    if (!buffer) glGenBuffers(1, &buffer);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    if (instances.size() > content.size()) {
+      content = instances;
+      content.resize(std::max<size_t>(256, instances.size() * 5 / 4));
+      glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(content.size() * sizeof(Instance)), content.data(),
+                   GL_DYNAMIC_DRAW);
+      return instances.size() * sizeof(Instance);
+    }
+    size_t sent = 0;
+    for (size_t i = 0; i < instances.size();) {
+      const auto differs = [&](size_t at) {
+        const size_t count = std::min(kRun, instances.size() - at);
+        return std::memcmp(&instances[at], &content[at], count * sizeof(Instance)) != 0;
+      };
+      size_t end = i;
+      while (end < instances.size() && differs(end)) end = std::min(end + kRun, instances.size());
+      if (end == i) {
+        i += kRun;
+        continue;
+      }
+      std::copy(instances.begin() + i, instances.begin() + end, content.begin() + i);
+      glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(i * sizeof(Instance)),
+                      static_cast<GLsizeiptr>((end - i) * sizeof(Instance)), &content[i]);
+      sent += (end - i) * sizeof(Instance);
+      i = end;
+    }
+    return sent;
+  }
+};
+
+void setState(const Shader& shader, bool overlayModel, bool faded) {
+  const auto flag = [](GLenum what, bool on) { on ? glEnable(what) : glDisable(what); };
+  flag(GL_DEPTH_TEST, shader.depthTest || overlayModel);
+  glDepthMask(shader.depthWrite && !faded);
+  flag(GL_CULL_FACE, !shader.bothSides);
+  flag(GL_BLEND, shader.blend != Blend::Solid);
+  if (shader.blend == Blend::Added)
+    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
+  else if (shader.blend == Blend::Multiplied)
+    glBlendFuncSeparate(GL_DST_COLOR, GL_ZERO, GL_ZERO, GL_ONE);
+  else
+    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+}
+
+}  // namespace
+
+struct Device::Inner {
+  struct Planned {
+    const View* view;
+    glm::mat4 matrix, shadow{1};
+    size_t first = 0, end = 0;  // batches of the picture
+    size_t shadowFirst = 0, shadowEnd = 0;
+  };
+
+  Programs programs;
+  Store store;
+  RenderQueue queue;
+  InstanceBuffer buffers[3];
+  int turn = 0;
+  std::vector<Batch> batches;
+  std::vector<Instance> instances;
+  std::vector<Planned> plans;
+  GLuint shadowBuffer = 0, shadowTexture = 0;
+  int shadowSize = 0;
+  Surface* screen = nullptr;
+  DrawCost cost;
+
+  void plan(const Frame& frame);
+  void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, bool shadow);
+  void drawShadows(const Frame& frame, const Planned& plan);
+  void drawView(const Frame& frame, const Planned& plan, Surface& surface);
+  void drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky);
+  void bind(int unit, PropertyId id, GLenum type, const Texture* texture);
+  void forget();
+};
+
+void Device::Inner::plan(const Frame& frame) {
+  batches.clear();
+  instances.clear();
+  plans.clear();
+  instances.push_back({.rows = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}});  // for the sky
+  const float* sun = frame.globals.find(kLightDir, ValueKind::Vector);
+  for (const View& view : frame.views) {
+    Planned made{&view, view.projection * view.view};
+    made.first = batches.size();
+    queue.plan(frame.items, view, made.matrix, RenderQueue::Purpose::Picture, batches, instances);
+    made.end = made.shadowFirst = batches.size();
+    if (view.shadowDistance > 0 && sun) {
+      made.shadow = shadowMatrix(view, glm::vec3(sun[0], sun[1], sun[2]));
+      queue.plan(frame.items, view, made.shadow, RenderQueue::Purpose::Shadows, batches, instances);
+    }
+    made.shadowEnd = batches.size();
+    plans.push_back(made);
+  }
+  std::stable_sort(plans.begin(), plans.end(), [](const Planned& a, const Planned& b) {
+    // Pictures that others may show come first.
+    const bool aside = a.view->target != nullptr, bside = b.view->target != nullptr;
+    return aside != bside ? aside : a.view->depth < b.view->depth;
+  });
+}
+
+void Device::Inner::bind(int unit, PropertyId id, GLenum type, const Texture* texture) {
+  if (id == kShadowMap) {
+    glActiveTexture(GL_TEXTURE0 + unit);
+    glBindTexture(GL_TEXTURE_2D, shadowTexture);
+    return;
+  }
+  store.bindTexture(unit, type, texture);
+}
+
+void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end,
+                                bool shadow) {
+  const GLuint buffer = buffers[turn].buffer;
+  const Material* last = nullptr;
+  const DrawItem* lastOwn = nullptr;
+  for (size_t i = first; i < end; ++i) {
+    const Batch& batch = batches[i];
+    const DrawItem& item = *batch.item;
+    const bool own = item.rendererValues || item.slotValues;
+    if (item.material != last || (!shadow && (own || lastOwn))) {
+      const uint32_t looks = item.material->looks();
+      const Shader& shader = item.material->shader();
+      Program& program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : looks, shadow);
+      program.use();
+      const ValueBlock* blocks[] = {item.slotValues, item.rendererValues, &item.material->values, &viewValues,
+                                    &frame.globals};
+      program.apply(blocks, [this](int unit, PropertyId id, GLenum type, const Texture* texture) {
+        bind(unit, id, type, texture);
+      });
+      if (!shadow) setState(shader, looks & 1, looks & 2);
+      last = item.material;
+      lastOwn = own ? &item : nullptr;
+    }
+    if (batch.clearDepth) {
+      glDepthMask(GL_TRUE);
+      glClear(GL_DEPTH_BUFFER_BIT);
+    }
+    store.bindMesh(*item.mesh, buffer, batch.first);
+    const Mesh::Part& part = item.mesh->parts()[item.part];
+    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(part.count), GL_UNSIGNED_INT,
+                            reinterpret_cast<const void*>(size_t{part.first} * 4), static_cast<GLsizei>(batch.count));
+    ++cost.calls;
+    cost.triangles += static_cast<int>(part.count / 3 * batch.count);
+  }
+}
+
+void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
+  const int size = plan.view->shadowSize;
+  if (!shadowBuffer || shadowSize != size) {
+    if (shadowBuffer) {
+      glDeleteFramebuffers(1, &shadowBuffer);
+      glDeleteTextures(1, &shadowTexture);
+    }
+    shadowSize = size;
+    glActiveTexture(GL_TEXTURE0);
+    glGenTextures(1, &shadowTexture);
+    glBindTexture(GL_TEXTURE_2D, shadowTexture);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, size, size);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+      glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+    for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+      glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
+    glGenFramebuffers(1, &shadowBuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, shadowBuffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, shadowTexture, 0);
+    const GLenum none = GL_NONE;
+    glDrawBuffers(1, &none);
+  }
+  glBindFramebuffer(GL_FRAMEBUFFER, shadowBuffer);
+  glViewport(0, 0, size, size);
+  glDisable(GL_SCISSOR_TEST);
+  glEnable(GL_DEPTH_TEST);
+  glDepthMask(GL_TRUE);
+  glDisable(GL_BLEND);
+  glDisable(GL_CULL_FACE);
+  glClear(GL_DEPTH_BUFFER_BIT);
+  glEnable(GL_POLYGON_OFFSET_FILL);
+  glPolygonOffset(2.0f, 4.0f);
+  ValueBlock values;
+  values.set(kViewProjection, plan.shadow);
+  drawBatches(frame, values, plan.shadowFirst, plan.shadowEnd, true);
+  glDisable(GL_POLYGON_OFFSET_FILL);
+}
+
+void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky) {
+  Program& program = programs.get(sky.shader().name, 0, false);
+  program.use();
+  const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
+  program.apply(
+      blocks, [this](int unit, PropertyId id, GLenum type, const Texture* texture) { bind(unit, id, type, texture); });
+  setState(sky.shader(), false, false);
+  store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
+  glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);
+  ++cost.calls;
+}
+
+void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& surface) {
+  const View& view = *plan.view;
+  ValueBlock values;
+  const glm::mat4 back = glm::inverse(view.view);
+  const bool flat = view.projection[3][3] != 0;  // parallel: everything is seen from the same direction
+  values.set(kEye, flat ? glm::vec4(-glm::vec3(back[2]), 0) : glm::vec4(view.eye, 1));
+  values.set(kViewProjection, plan.matrix);
+  values.set(kViewBack, glm::inverse(plan.matrix));
+  values.set(kTime, frame.time);
+  if (plan.shadowEnd > plan.shadowFirst) {
+    drawShadows(frame, plan);
+    const float texel = 1.0f / static_cast<float>(view.shadowSize);
+    const float world = 2.0f * texel / glm::length(glm::vec3(plan.shadow[0][0], plan.shadow[1][0], plan.shadow[2][0]));
+    values.set(kShadowMatrix, plan.shadow);
+    values.set(kShadowTexel, glm::vec4(texel, 1, world * 1.5f, 0));
+  }
+
+  const int left = static_cast<int>(view.part.x * surface.width),
+            bottom = static_cast<int>(view.part.y * surface.height);
+  const int width = static_cast<int>(view.part.z * surface.width),
+            height = static_cast<int>(view.part.w * surface.height);
+  glBindFramebuffer(GL_FRAMEBUFFER, surface.drawn);
+  glViewport(left, bottom, width, height);
+  glEnable(GL_SCISSOR_TEST);
+  glScissor(left, bottom, width, height);
+  glDepthMask(GL_TRUE);
+  if (view.clear != View::Clear::Nothing) {
+    glClearColor(view.background.r, view.background.g, view.background.b, view.background.a);
+    glClear(GL_DEPTH_BUFFER_BIT | (view.clear == View::Clear::Color ? GL_COLOR_BUFFER_BIT : 0));
+  }
+  if (view.sky) drawSky(frame, values, *view.sky);
+  drawBatches(frame, values, plan.first, plan.end, false);
+  glDisable(GL_SCISSOR_TEST);
+}
+
+void Device::Inner::forget() {
+  programs.forget();
+  store.forget();
+  for (InstanceBuffer& buffer : buffers) buffer = {};
+  shadowBuffer = 0;
+  screen = nullptr;
+}
+
+Device::Device() : inner_(std::make_unique<Inner>()) {}
+
+Device::~Device() {
+  inner_->store.free();
+  for (InstanceBuffer& buffer : inner_->buffers) glDeleteBuffers(1, &buffer.buffer);
+  if (inner_->shadowBuffer) {
+    glDeleteFramebuffers(1, &inner_->shadowBuffer);
+    glDeleteTextures(1, &inner_->shadowTexture);
+  }
+}
+
+DrawCost Device::draw(const Frame& frame, int width, int height) {
+  Inner& in = *inner_;
+  in.cost = {};
+  in.store.nextFrame();
+  in.plan(frame);
+  in.turn = (in.turn + 1) % 3;
+  const size_t sent = in.buffers[in.turn].send(in.instances);
+  glFrontFace(GL_CW);
+  in.screen = &in.store.surface(0, width, height);
+  for (const Inner::Planned& plan : in.plans) {
+    const Texture* target = plan.view->target.get();
+    Surface& surface = target ? in.store.surface(target->id(), target->width(), target->height()) : *in.screen;
+    in.drawView(frame, plan, surface);
+    if (target) surface.settle();
+  }
+  in.screen->settle();
+  in.cost.instances = static_cast<int>(in.instances.size());
+  in.cost.uploaded = in.store.uploaded + sent;
+  return in.cost;
+}
+
+void Device::show(int windowWidth, int windowHeight, unsigned framebuffer) {
+  const Surface* screen = inner_->store.findSurface(0);
+  if (!screen) return;
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, screen->plain);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
+  const bool same = screen->width == windowWidth && screen->height == windowHeight;
+  glBlitFramebuffer(0, 0, screen->width, screen->height, 0, 0, windowWidth, windowHeight, GL_COLOR_BUFFER_BIT,
+                    same ? GL_NEAREST : GL_LINEAR);
+}
+
+namespace {
+Image read(const Surface* surface) {
+  if (!surface) return {};
+  Image image(surface->width, surface->height);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, surface->plain);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  std::vector<uint8_t> rows(image.rgba.size());
+  glReadPixels(0, 0, image.width, image.height, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
+  const size_t row = static_cast<size_t>(image.width) * 4;
+  for (int y = 0; y < image.height; ++y) std::memcpy(image.at(0, y), &rows[(image.height - 1 - y) * row], row);
+  return image;
+}
+}  // namespace
+
+Image Device::picture() { return read(inner_->store.findSurface(0)); }
+Image Device::picture(const Texture& target) { return read(inner_->store.findSurface(target.id())); }
+
+void Device::lost() { inner_->forget(); }
+
+}  // namespace engine::gl

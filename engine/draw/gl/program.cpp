@@ -1,0 +1,90 @@
+#include "engine/draw/gl/program.h"
+
+#include <cstring>
+#include <string>
+
+#include "base/error/error.h"
+#include "engine/draw/gl/shaders.h"
+
+namespace engine::gl {
+
+namespace {
+GLuint compiled(GLenum kind, const std::string& text, std::string_view name) {
+  const GLuint shader = glCreateShader(kind);
+  const char* source = text.c_str();
+  glShaderSource(shader, 1, &source, nullptr);
+  glCompileShader(shader);
+  GLint good = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+  if (good) return shader;
+  char words[2000] = "";
+  glGetShaderInfoLog(shader, sizeof words, nullptr, words);
+  glDeleteShader(shader);
+  throw base::BadFormat("shader " + std::string(name) + ": " + words);
+}
+}  // namespace
+
+Program::Program(std::string_view shader, uint32_t looks, bool shadow) {
+  const Source source = shaderSource(shader, looks, shadow);
+  const GLuint vertex = compiled(GL_VERTEX_SHADER, source.vertex, shader);
+  const GLuint fragment = compiled(GL_FRAGMENT_SHADER, source.fragment, shader);
+  program_ = glCreateProgram();
+  glAttachShader(program_, vertex);
+  glAttachShader(program_, fragment);
+  glLinkProgram(program_);
+  glDeleteShader(vertex);
+  glDeleteShader(fragment);
+  GLint good = 0;
+  glGetProgramiv(program_, GL_LINK_STATUS, &good);
+  if (!good) {
+    char words[2000] = "";
+    glGetProgramInfoLog(program_, sizeof words, nullptr, words);
+    throw base::BadFormat("shader " + std::string(shader) + ": " + words);
+  }
+  glUseProgram(program_);
+  GLint count = 0;
+  glGetProgramiv(program_, GL_ACTIVE_UNIFORMS, &count);
+  int unit = 0;
+  for (GLint i = 0; i < count; ++i) {
+    char name[128];
+    GLint size = 0;
+    GLenum type = 0;
+    glGetActiveUniform(program_, i, sizeof name, nullptr, &size, &type, name);
+    if (char* bracket = std::strchr(name, '[')) *bracket = 0;
+    Uniform u{propertyId(name), ValueKind::Vector, type, glGetUniformLocation(program_, name), size};
+    if (type == GL_FLOAT)
+      u.kind = ValueKind::Float;
+    else if (type == GL_FLOAT_MAT4)
+      u.kind = ValueKind::Matrix;
+    else if (type == GL_FLOAT_VEC4)
+      u.kind = size > 1 ? ValueKind::Vectors : ValueKind::Vector;
+    else {
+      u.texture = true;
+      u.unit = unit++;
+      glUniform1i(u.place, u.unit);
+    }
+    uniforms_.push_back(std::move(u));
+  }
+}
+
+void Program::send(Uniform& u, const float* data) {
+  const size_t count = u.kind == ValueKind::Float ? 1 : u.kind == ValueKind::Matrix ? 16 : 4u * u.size;
+  static const float nothing[256] = {};
+  if (!data) data = nothing;
+  if (u.last.size() == count && !std::memcmp(u.last.data(), data, count * sizeof(float))) return;
+  u.last.assign(data, data + count);
+  if (u.kind == ValueKind::Float)
+    glUniform1fv(u.place, 1, data);
+  else if (u.kind == ValueKind::Matrix)
+    glUniformMatrix4fv(u.place, 1, GL_FALSE, data);
+  else
+    glUniform4fv(u.place, u.size, data);
+}
+
+Program& Programs::get(std::string_view shader, uint32_t looks, bool shadow) {
+  std::unique_ptr<Program>& program = all_[{shader, looks, shadow}];
+  if (!program) program = std::make_unique<Program>(shader, looks, shadow);
+  return *program;
+}
+
+}  // namespace engine::gl

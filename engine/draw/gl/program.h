@@ -1,0 +1,69 @@
+// A linked program with the values it wants, found by asking the driver.
+#pragma once
+
+#include <GLES3/gl3.h>
+
+#include <map>
+#include <memory>
+#include <span>
+#include <string_view>
+#include <tuple>
+#include <vector>
+
+#include "engine/draw/values.h"
+
+namespace engine::gl {
+
+class Program {
+ public:
+  Program(std::string_view shader, uint32_t looks, bool shadow);  // throws BadFormat with the driver's words
+  ~Program() { glDeleteProgram(program_); }
+  Program(const Program&) = delete;
+
+  void use() const { glUseProgram(program_); }
+  // Takes each value from the first block that has it. Textures go through `bind`, which gets the unit.
+  template <class Bind>
+  void apply(std::span<const ValueBlock* const> blocks, Bind&& bind) {
+    for (Uniform& u : uniforms_) {
+      if (u.texture) {
+        const std::shared_ptr<Texture>* found = nullptr;
+        for (const ValueBlock* block : blocks) {
+          if (block && (found = block->findTexture(u.id))) break;
+        }
+        bind(u.unit, u.id, u.type, found ? found->get() : nullptr);
+        continue;
+      }
+      const float* data = nullptr;
+      for (const ValueBlock* block : blocks) {
+        if (block && (data = block->find(u.id, u.kind))) break;
+      }
+      send(u, data);
+    }
+  }
+
+ private:
+  struct Uniform {
+    PropertyId id;
+    ValueKind kind;
+    GLenum type;
+    GLint place, size;
+    bool texture = false;
+    int unit = 0;
+    std::vector<float> last;  // what the driver has
+  };
+  void send(Uniform& uniform, const float* data);
+
+  GLuint program_ = 0;
+  std::vector<Uniform> uniforms_;
+};
+
+class Programs {
+ public:
+  Program& get(std::string_view shader, uint32_t looks, bool shadow);
+  void forget() { all_.clear(); }
+
+ private:
+  std::map<std::tuple<std::string_view, uint32_t, bool>, std::unique_ptr<Program>> all_;
+};
+
+}  // namespace engine::gl

@@ -1,0 +1,290 @@
+#include "engine/draw/gl/shaders.h"
+
+#include "engine/draw/shader.h"
+
+namespace engine::gl {
+
+namespace {
+
+constexpr std::string_view kVertexInputs = R"(
+precision highp float;
+layout(location = 0) in vec3 aPosition;
+layout(location = 1) in vec3 aNormal;
+layout(location = 2) in vec4 aColor;
+layout(location = 3) in vec4 aUv;
+layout(location = 4) in vec4 iRow0;
+layout(location = 5) in vec4 iRow1;
+layout(location = 6) in vec4 iRow2;
+layout(location = 7) in vec4 iColor;
+layout(location = 8) in vec4 iAmounts;
+layout(location = 9) in vec4 iFlash;
+layout(location = 10) in uvec4 iPaletteA;
+layout(location = 11) in uvec4 iPaletteB;
+layout(location = 12) in vec4 iClip;
+uniform mat4 _ViewProjection;
+vec3 placed(vec3 p) { vec4 q = vec4(p, 1.0); return vec3(dot(iRow0, q), dot(iRow1, q), dot(iRow2, q)); }
+vec3 turned(vec3 n) { return vec3(dot(iRow0.xyz, n), dot(iRow1.xyz, n), dot(iRow2.xyz, n)); }
+)";
+
+// The board sinks a little around a building that is being dragged.
+constexpr std::string_view kBend = R"(
+uniform vec4 _BendParams;
+vec3 bent(vec3 p) {
+#ifdef _VARIANT_BEND
+  float near = 1.0 - smoothstep(0.0, 2.5, distance(p.xz, _BendParams.xy));
+  p.y -= 0.12 * near * near;
+#endif
+  return p;
+}
+)";
+
+constexpr std::string_view kModelVertex = R"(
+out vec3 vWorld;
+out vec3 vNormal;
+out vec3 vPaint;
+out vec4 vMore;      // corner light, own shine, opacity, bare
+flat out vec4 vFlash;
+flat out vec4 vAmounts;
+flat out vec4 vClip;
+
+vec3 light(vec3 shown) { return pow(shown, vec3(2.2)); }
+vec4 unpacked(uint c) { return vec4(float(c & 255u), float(c >> 8 & 255u), float(c >> 16 & 255u), float(c >> 24)) / 255.0; }
+
+void main() {
+  vec3 world = bent(placed(aPosition));
+  vec3 paint = aColor.rgb;
+  int dye = int(aUv.x + 0.5);
+  if (dye > 0) {
+    if (dye == 1) paint = mix(paint, iColor.rgb, iAmounts.x);
+    vec4 own = unpacked(dye <= 4 ? iPaletteA[dye - 1] : iPaletteB[min(dye, 8) - 5]);
+    if (own.a > 0.0) paint = own.rgb;
+  }
+  // Unpainted, everything is white card; what was dark stays readable as blue pencil.
+  float tone = dot(paint, vec3(0.35, 0.5, 0.15));
+  vec3 card = mix(vec3(0.60, 0.63, 0.95), vec3(0.935, 0.937, 0.985), smoothstep(0.12, 0.42, tone));
+  vPaint = light(mix(paint, card, iAmounts.w));
+  vMore = vec4(aColor.a, aUv.y * (1.0 - iAmounts.w), 1.0 - aUv.z, iAmounts.w);
+  vWorld = world;
+  vNormal = turned(aNormal);
+  vFlash = iFlash;
+  vAmounts = iAmounts;
+  vClip = iClip;
+  gl_Position = _ViewProjection * vec4(world, 1.0);
+}
+)";
+
+constexpr std::string_view kModelFragment = R"(
+precision highp float;
+precision highp sampler2DShadow;
+in vec3 vWorld;
+in vec3 vNormal;
+in vec3 vPaint;
+in vec4 vMore;
+flat in vec4 vFlash;
+flat in vec4 vAmounts;
+flat in vec4 vClip;
+uniform vec4 _Eye;
+uniform vec4 _LightDir, _LightColor, _AmbientColor, _ShadowColor, _RimColor, _Exposure;
+uniform vec4 _HazeNear, _HazeFar, _HazeRange;
+uniform vec4 _SpotLight, _TintColor, _ClipStorage;
+uniform float _MergeFade, _DissolveAmount, _Time;
+uniform mat4 _ShadowMatrix;
+uniform vec4 _ShadowTexel;   // size of a texel, strength
+uniform sampler2DShadow _ShadowMap;
+out vec4 oColor;
+
+float sunlit(vec3 n) {
+  if (_ShadowTexel.y <= 0.0) return 1.0;
+  vec3 p = (_ShadowMatrix * vec4(vWorld + n * _ShadowTexel.z, 1.0)).xyz * 0.5 + 0.5;
+  if (any(lessThan(p, vec3(0.0))) || any(greaterThan(p, vec3(1.0)))) return 1.0;
+  float t = _ShadowTexel.x * 0.75, lit = 0.0;
+  lit += texture(_ShadowMap, p + vec3(-t, -t * 0.4, 0.0));
+  lit += texture(_ShadowMap, p + vec3(t, t * 0.4, 0.0));
+  lit += texture(_ShadowMap, p + vec3(-t * 0.4, t, 0.0));
+  lit += texture(_ShadowMap, p + vec3(t * 0.4, -t, 0.0));
+  return mix(1.0, lit * 0.25, _ShadowTexel.y);
+}
+
+vec3 softened(vec3 c) {
+  vec3 over = max(c - 0.72, 0.0);
+  return min(c, 0.72) + 0.28 * (1.0 - exp(-over / 0.28));
+}
+vec3 shown(vec3 c) { return mix(c * 12.92, 1.055 * pow(max(c, 0.0031), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c)); }
+
+void main() {
+  if (any(lessThan(vWorld.xy, vClip.xy)) || any(greaterThan(vWorld.xy, vClip.zw))) discard;
+  vec3 n = normalize(gl_FrontFacing ? vNormal : -vNormal);
+  vec3 toEye = normalize(_Eye.xyz - vWorld * _Eye.w);
+  vec3 toSun = _LightDir.xyz;
+  float alpha = vMore.z;
+#ifdef _VARIANT_UI
+  if (_ClipStorage.z > _ClipStorage.x &&
+      (any(lessThan(vWorld.xy, _ClipStorage.xy)) || any(greaterThan(vWorld.xy, _ClipStorage.zw)))) discard;
+  toSun = normalize(vec3(-0.5, 0.75, -0.6));
+  float sun = 1.0;
+#else
+  float sun = sunlit(n);
+#endif
+  float facing = max(0.0, 0.92 * dot(n, toSun) + 0.08);
+  vec3 ambient = mix(_ShadowColor.rgb, _AmbientColor.rgb, n.y * 0.5 + 0.5) * _Exposure.x;
+  vec3 direct = _LightColor.rgb * _Exposure.y;
+  vec3 c = vPaint * (ambient * vMore.x + direct * facing * sun);
+  float rim = pow(1.0 - max(0.0, dot(n, toEye)), 3.0);
+  c += _RimColor.rgb * rim * (0.4 + 0.6 * sun) * vMore.x;
+  c = mix(c, vPaint * 1.12, vMore.y);
+
+#ifdef _VARIANT_BRIGHT
+  c = c * 1.25 + vPaint * 0.12;
+#endif
+#ifdef _VARIANT_TINTED
+  c = mix(c, c * _TintColor.rgb + _TintColor.rgb * 0.15, _TintColor.a);
+#endif
+#ifdef _VARIANT_SHEEN
+  float band = fract(dot(vWorld, vec3(0.35, 0.5, 0.35)) - _Time * 0.7);
+  c += vec3(1.0, 0.85, 0.55) * 0.5 * smoothstep(0.42, 0.5, band) * (1.0 - smoothstep(0.5, 0.58, band));
+#endif
+#ifdef _VARIANT_MERGE_TARGET
+  c = mix(c, vec3(1.0, 0.76, 0.2), 0.16 + 0.10 * sin(_Time * 5.0)) + vec3(1.0, 0.7, 0.2) * rim * 0.8;
+#elif !defined(_VARIANT_UI)
+  c *= mix(vec3(0.62, 0.58, 0.85), vec3(1.0), _MergeFade) * mix(0.6, 1.0, _MergeFade);
+#endif
+#ifdef _VARIANT_SUBDIVISION_BORDER
+  vec2 edge = abs(fract(vWorld.xz) - 0.5);
+  c = mix(c, vec3(1.0, 0.88, 0.68), 0.5 * smoothstep(0.465, 0.48, max(edge.x, edge.y)));
+#endif
+  if (_SpotLight.w > 0.0) {
+    vec2 away = abs(vWorld.xz - _SpotLight.xy) / max(_SpotLight.z, 0.01);
+    c *= 1.0 - 0.45 * _SpotLight.w * smoothstep(0.55, 0.9, length(away));
+  }
+  c = mix(c, vec3(1.0, 0.96, 0.86), clamp(vFlash.w, 0.0, 1.0) * 0.8);
+  if (_DissolveAmount > 0.0) {
+    float grain = fract(sin(dot(floor(vWorld * 24.0), vec3(12.9898, 78.233, 37.719))) * 43758.5453);
+    if (grain < _DissolveAmount) discard;
+  }
+
+  c = shown(softened(c * _Exposure.w));
+#ifndef _VARIANT_UI
+  float far = length(_Eye.xyz - vWorld * _Eye.w);
+  float haze = clamp((far - _HazeRange.x) / (_HazeRange.y - _HazeRange.x), 0.0, 1.0);
+  c = mix(c, mix(_HazeNear.rgb, _HazeFar.rgb, haze), _HazeRange.z * smoothstep(0.0, 1.0, haze));
+#endif
+#ifdef _VARIANT_FADE
+  alpha *= vAmounts.y;
+#endif
+  oColor = vec4(c, alpha);
+}
+)";
+
+constexpr std::string_view kShadowVertex = R"(
+out float vClear;
+void main() {
+  vClear = aUv.z;
+  gl_Position = _ViewProjection * vec4(bent(placed(aPosition)), 1.0);
+}
+)";
+constexpr std::string_view kShadowFragment = R"(
+precision highp float;
+in float vClear;
+void main() { if (vClear > 0.5) discard; }
+)";
+
+constexpr std::string_view kFlatVertex = R"(
+out vec4 vColor;
+out vec4 vUv;
+out vec2 vAt;
+flat out vec4 vClip;
+void main() {
+  vec3 world = placed(aPosition);
+  vColor = aColor * iColor;
+  vUv = aUv;
+  vAt = world.xy;
+  vClip = iClip;
+  gl_Position = _ViewProjection * vec4(world, 1.0);
+}
+)";
+constexpr std::string_view kFlatFragment = R"(
+precision highp float;
+in vec4 vColor;
+in vec4 vUv;
+in vec2 vAt;
+flat in vec4 vClip;
+#ifdef ARRAY
+precision highp sampler2DArray;
+uniform sampler2DArray _MainTex;
+#else
+uniform sampler2D _MainTex;
+#endif
+out vec4 oColor;
+void main() {
+  if (any(lessThan(vAt, vClip.xy)) || any(greaterThan(vAt, vClip.zw))) discard;
+#ifdef ARRAY
+  oColor = vColor * texture(_MainTex, vec3(vUv.xy, floor(vUv.z + 0.5)));
+#else
+  oColor = vColor * texture(_MainTex, vUv.xy);
+#endif
+}
+)";
+
+constexpr std::string_view kSkyVertex = R"(
+out vec2 vAt;
+uniform mat4 _ViewBack;
+out vec3 vFar;
+void main() {
+  vAt = aPosition.xy * 2.0;
+  vec4 far = _ViewBack * vec4(vAt, 1.0, 1.0);
+  vFar = far.xyz / far.w;
+  gl_Position = vec4(vAt, 0.99999, 1.0);
+}
+)";
+constexpr std::string_view kSkyFragment = R"(
+precision highp float;
+in vec3 vFar;
+uniform vec4 _Eye, _SkyLow, _SkyMiddle, _SkyHigh, _SkyHeights;
+out vec4 oColor;
+void main() {
+  vec3 d = normalize(vFar - _Eye.xyz);
+  float h = asin(clamp(d.y, -1.0, 1.0));
+  vec3 c = mix(_SkyLow.rgb, _SkyMiddle.rgb, smoothstep(_SkyHeights.x, _SkyHeights.y, h));
+  c = mix(c, _SkyHigh.rgb, smoothstep(_SkyHeights.y * 0.8, _SkyHeights.z, h));
+  // A grain too small to see keeps the gradient from showing steps.
+  float grain = fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233))) * 43758.5453) - 0.5;
+  oColor = vec4(c + grain / 255.0, 1.0);
+}
+)";
+
+constexpr std::string_view kMissingFragment = R"(
+precision highp float;
+in vec4 vColor;
+in vec4 vUv;
+in vec2 vAt;
+flat in vec4 vClip;
+out vec4 oColor;
+void main() {
+  float check = mod(floor(gl_FragCoord.x / 8.0) + floor(gl_FragCoord.y / 8.0), 2.0);
+  oColor = vec4(1.0, check, 1.0, 1.0);
+}
+)";
+
+std::string joined(std::initializer_list<std::string_view> pieces) {
+  std::string out;
+  for (const std::string_view piece : pieces) out += piece;
+  return out;
+}
+
+}  // namespace
+
+Source shaderSource(std::string_view shader, uint32_t looks, bool shadow) {
+  std::string head = "#version 300 es\n";
+  for (size_t i = 0; i < std::size(kLookKeywords); ++i) {
+    if (looks >> i & 1) head += "#define " + std::string(kLookKeywords[i]) + "\n";
+  }
+  if (shadow) return {joined({head, kVertexInputs, kBend, kShadowVertex}), joined({head, kShadowFragment})};
+  if (shader == "Model" || shader == "Ground")
+    return {joined({head, kVertexInputs, kBend, kModelVertex}), joined({head, kModelFragment})};
+  if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
+  if (shader == "InterfaceArray") head += "#define ARRAY\n";
+  return {joined({head, kVertexInputs, kFlatVertex}),
+          joined({head, shader == "Missing" ? kMissingFragment : kFlatFragment})};
+}
+
+}  // namespace engine::gl

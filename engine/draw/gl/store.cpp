@@ -1,0 +1,249 @@
+#include "engine/draw/gl/store.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <vector>
+
+namespace engine::gl {
+
+namespace {
+
+constexpr uint64_t kKeptFrames = 600;
+constexpr int kSamples = 4;
+
+const void* offset(size_t bytes) { return reinterpret_cast<const void*>(bytes); }
+
+void describeVertices() {
+  const auto attribute = [](GLuint place, GLint size, GLenum type, bool normalized, size_t at) {
+    glEnableVertexAttribArray(place);
+    glVertexAttribPointer(place, size, type, normalized, sizeof(Vertex), offset(at));
+  };
+  attribute(0, 3, GL_FLOAT, false, offsetof(Vertex, position));
+  attribute(1, 3, GL_BYTE, true, offsetof(Vertex, normal));
+  attribute(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color));
+  attribute(3, 4, GL_FLOAT, false, offsetof(Vertex, uv));
+}
+
+void describeInstances(uint32_t first) {
+  const size_t start = first * sizeof(Instance);
+  const auto attribute = [start](GLuint place, size_t at) {
+    glEnableVertexAttribArray(place);
+    glVertexAttribPointer(place, 4, GL_FLOAT, GL_FALSE, sizeof(Instance), offset(start + at));
+    glVertexAttribDivisor(place, 1);
+  };
+  for (GLuint row = 0; row < 3; ++row) attribute(4 + row, offsetof(Instance, rows) + 16 * row);
+  attribute(7, offsetof(Instance, color));
+  attribute(8, offsetof(Instance, amounts));
+  attribute(9, offsetof(Instance, flash));
+  for (GLuint half = 0; half < 2; ++half) {
+    glEnableVertexAttribArray(10 + half);
+    glVertexAttribIPointer(10 + half, 4, GL_UNSIGNED_INT, sizeof(Instance),
+                           offset(start + offsetof(Instance, palette) + 16 * half));
+    glVertexAttribDivisor(10 + half, 1);
+  }
+  attribute(12, offsetof(Instance, clip));
+}
+
+}  // namespace
+
+void Surface::fit(int newWidth, int newHeight) {
+  if (drawn && width == newWidth && height == newHeight) return;
+  free();
+  width = newWidth;
+  height = newHeight;
+  glGenFramebuffers(1, &drawn);
+  glGenFramebuffers(1, &plain);
+  glGenRenderbuffers(1, &colour);
+  glGenRenderbuffers(1, &depth);
+  glBindRenderbuffer(GL_RENDERBUFFER, colour);
+  glRenderbufferStorageMultisample(GL_RENDERBUFFER, kSamples, GL_RGBA8, width, height);
+  glBindRenderbuffer(GL_RENDERBUFFER, depth);
+  glRenderbufferStorageMultisample(GL_RENDERBUFFER, kSamples, GL_DEPTH_COMPONENT24, width, height);
+  glBindFramebuffer(GL_FRAMEBUFFER, drawn);
+  glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colour);
+  glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);
+  glGenTextures(1, &texture);
+  glActiveTexture(GL_TEXTURE0);
+  glBindTexture(GL_TEXTURE_2D, texture);
+  glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, width, height);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+  glBindFramebuffer(GL_FRAMEBUFFER, plain);
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
+}
+
+void Surface::settle() {
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, drawn);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, plain);
+  glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+}
+
+void Surface::free() {
+  if (!drawn) return;
+  glDeleteFramebuffers(1, &drawn);
+  glDeleteFramebuffers(1, &plain);
+  glDeleteRenderbuffers(1, &colour);
+  glDeleteRenderbuffers(1, &depth);
+  glDeleteTextures(1, &texture);
+  drawn = 0;
+}
+
+void Store::MeshCopy::free() {
+  glDeleteVertexArrays(1, &array);
+  glDeleteBuffers(1, &vertices);
+  glDeleteBuffers(1, &indices);
+}
+
+void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
+  MeshCopy& copy = meshes_[mesh.id()];
+  if (!copy.array) {
+    glGenVertexArrays(1, &copy.array);
+    glGenBuffers(1, &copy.vertices);
+    glGenBuffers(1, &copy.indices);
+  }
+  copy.lastFrame = frame_;
+  glBindVertexArray(copy.array);
+  if (copy.version != mesh.version()) {
+    // What was changed once will change again.
+    const GLenum use = copy.version ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
+    const auto send = [&](GLenum target, GLuint buffer, const void* data, size_t bytes, size_t& room) {
+      glBindBuffer(target, buffer);
+      if (bytes > room) {
+        glBufferData(target, static_cast<GLsizeiptr>(bytes), data, use);
+        room = bytes;
+      } else {
+        glBufferSubData(target, 0, static_cast<GLsizeiptr>(bytes), data);
+      }
+      uploaded += bytes;
+    };
+    send(GL_ARRAY_BUFFER, copy.vertices, mesh.vertices().data(), mesh.vertices().size() * sizeof(Vertex),
+         copy.vertexBytes);
+    describeVertices();
+    send(GL_ELEMENT_ARRAY_BUFFER, copy.indices, mesh.indices().data(), mesh.indices().size() * 4, copy.indexBytes);
+    copy.version = mesh.version();
+  }
+  glBindBuffer(GL_ARRAY_BUFFER, instances);
+  describeInstances(first);
+}
+
+void Store::send(TextureCopy& copy, const Texture& texture, GLenum target) {
+  const bool rgba = texture.format() == PixelFormat::Rgba;
+  const GLenum format = rgba ? GL_RGBA : GL_RED;
+  int firstRow = 0, endRow = texture.height();
+  const bool fresh = !copy.texture || copy.width != texture.width() || copy.height != texture.height();
+  if (fresh) {
+    if (copy.texture) glDeleteTextures(1, &copy.texture);
+    glGenTextures(1, &copy.texture);
+    glBindTexture(target, copy.texture);
+    int levels = 1;
+    if (texture.mipmaps) {
+      for (int size = std::max(texture.width(), texture.height()); size > 1; size /= 2) ++levels;
+    }
+    const GLenum inner = rgba ? GL_RGBA8 : GL_R8;
+    if (target == GL_TEXTURE_2D_ARRAY)
+      glTexStorage3D(target, levels, inner, texture.width(), texture.height(), texture.layers());
+    else
+      glTexStorage2D(target, levels, inner, texture.width(), texture.height());
+    if (!rgba) {
+      const GLint swizzle[] = {GL_ONE, GL_ONE, GL_ONE, GL_RED};
+      for (int i = 0; i < 4; ++i) glTexParameteri(target, GL_TEXTURE_SWIZZLE_R + i, swizzle[i]);
+    }
+    const GLint far = texture.smooth ? (texture.mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR) : GL_NEAREST;
+    glTexParameteri(target, GL_TEXTURE_MIN_FILTER, far);
+    glTexParameteri(target, GL_TEXTURE_MAG_FILTER, texture.smooth ? GL_LINEAR : GL_NEAREST);
+    const GLint wrap = texture.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+    glTexParameteri(target, GL_TEXTURE_WRAP_S, wrap);
+    glTexParameteri(target, GL_TEXTURE_WRAP_T, wrap);
+    copy.width = texture.width();
+    copy.height = texture.height();
+  } else {
+    texture.changedSince(copy.version, firstRow, endRow);
+  }
+  // Pictures begin at the top, textures at the bottom.
+  const size_t row = texture.rowBytes();
+  const int rows = endRow - firstRow;
+  std::vector<uint8_t> turned(row * std::max(rows, 0));
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  for (int layer = 0; layer < texture.layers() && rows > 0; ++layer) {
+    const uint8_t* from = texture.pixels() + layer * row * texture.height();
+    for (int y = 0; y < rows; ++y) std::copy_n(from + (endRow - 1 - y) * row, row, &turned[y * row]);
+    const int bottom = texture.height() - endRow;
+    if (target == GL_TEXTURE_2D_ARRAY) {
+      glTexSubImage3D(target, 0, 0, bottom, layer, texture.width(), rows, 1, format, GL_UNSIGNED_BYTE, turned.data());
+    } else {
+      glTexSubImage2D(target, 0, 0, bottom, texture.width(), rows, format, GL_UNSIGNED_BYTE, turned.data());
+    }
+    uploaded += turned.size();
+  }
+  if (texture.mipmaps) glGenerateMipmap(target);
+  copy.version = texture.version();
+}
+
+void Store::bindTexture(int unit, GLenum type, const Texture* texture) {
+  const bool array = type == GL_SAMPLER_2D_ARRAY;
+  const GLenum target = array ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;
+  if (!texture) texture = whiteTexture().get();
+  glActiveTexture(GL_TEXTURE0 + unit);
+  if (texture->isTarget()) {
+    const auto found = surfaces_.find(texture->id());
+    if (found != surfaces_.end()) {
+      found->second.lastFrame = frame_;
+      glBindTexture(target, found->second.texture);
+      return;
+    }
+    texture = whiteTexture().get();
+  }
+  TextureCopy& copy = textures_[texture->id() * 2 + array];
+  copy.lastFrame = frame_;
+  if (copy.version != texture->version()) {
+    if (copy.texture) glBindTexture(target, copy.texture);
+    send(copy, *texture, target);
+  }
+  glBindTexture(target, copy.texture);
+}
+
+Surface& Store::surface(uint64_t target, int width, int height) {
+  Surface& surface = surfaces_[target];
+  surface.fit(width, height);
+  surface.lastFrame = frame_;
+  return surface;
+}
+
+const Surface* Store::findSurface(uint64_t target) const {
+  const auto found = surfaces_.find(target);
+  return found == surfaces_.end() ? nullptr : &found->second;
+}
+
+void Store::nextFrame() {
+  uploaded = 0;
+  if (++frame_ % 64) return;
+  const auto drop = [this](auto& copies, auto&& free) {
+    for (auto copy = copies.begin(); copy != copies.end();) {
+      if (copy->second.lastFrame + kKeptFrames >= frame_) {
+        ++copy;
+        continue;
+      }
+      free(copy->second);
+      copy = copies.erase(copy);
+    }
+  };
+  drop(meshes_, [](MeshCopy& copy) { copy.free(); });
+  drop(textures_, [](TextureCopy& copy) { glDeleteTextures(1, &copy.texture); });
+  drop(surfaces_, [](Surface& surface) { surface.free(); });
+}
+
+void Store::forget() {
+  meshes_.clear();
+  textures_.clear();
+  surfaces_.clear();
+}
+
+void Store::free() {
+  for (auto& [id, copy] : meshes_) copy.free();
+  for (auto& [id, copy] : textures_) glDeleteTextures(1, &copy.texture);
+  for (auto& [id, surface] : surfaces_) surface.free();
+  forget();
+}
+
+}  // namespace engine::gl

@@ -1,0 +1,62 @@
+// Copies of meshes and textures in the graphics memory. They follow their originals by version and go when nobody has
+// drawn them for a while.
+#pragma once
+
+#include <GLES3/gl3.h>
+
+#include <unordered_map>
+
+#include "engine/draw/mesh.h"
+#include "engine/draw/queue.h"
+#include "engine/draw/texture.h"
+
+namespace engine::gl {
+
+// A picture to draw into, with smooth edges, and its plain copy to read from.
+struct Surface {
+  int width = 0, height = 0;
+  GLuint drawn = 0, colour = 0, depth = 0;  // several samples a pixel
+  GLuint plain = 0, texture = 0;
+  uint64_t lastFrame = 0;
+  void fit(int newWidth, int newHeight);
+  void settle();  // from the samples to the plain copy
+  void free();
+};
+
+class Store {
+ public:
+  // Binds the mesh with the instances from `first` on.
+  void bindMesh(const Mesh& mesh, GLuint instances, uint32_t first);
+  // None stands for white.
+  void bindTexture(int unit, GLenum type, const Texture* texture);
+  Surface& surface(uint64_t target, int width, int height);
+  const Surface* findSurface(uint64_t target) const;
+
+  void nextFrame();
+  void forget();  // the context took everything with it
+  void free();
+  size_t uploaded = 0;
+
+ private:
+  struct MeshCopy {
+    GLuint array = 0, vertices = 0, indices = 0;
+    uint32_t version = 0;
+    size_t vertexBytes = 0, indexBytes = 0;
+    uint64_t lastFrame = 0;
+    void free();
+  };
+  struct TextureCopy {
+    GLuint texture = 0;
+    uint32_t version = 0;
+    int width = 0, height = 0;
+    uint64_t lastFrame = 0;
+  };
+  void send(TextureCopy& copy, const Texture& texture, GLenum target);
+
+  std::unordered_map<uint64_t, MeshCopy> meshes_;
+  std::unordered_map<uint64_t, TextureCopy> textures_;
+  std::unordered_map<uint64_t, Surface> surfaces_;
+  uint64_t frame_ = 0;
+};
+
+}  // namespace engine::gl

@@ -1,0 +1,48 @@
+#include "engine/draw/material.h"
+
+#include <algorithm>
+
+namespace engine {
+
+namespace {
+const PropertyId kMainTexture = propertyId("_MainTex");
+
+uint32_t lookBit(std::string_view keyword) {
+  for (size_t i = 0; i < std::size(kLookKeywords); ++i) {
+    if (kLookKeywords[i] == keyword) return 1u << i;
+  }
+  return 0;
+}
+}  // namespace
+
+void Material::setShader(std::string_view name) {
+  shaderName_ = name;
+  shader_ = findShader(name);
+  if (shader_) return;
+  reportMissing("Shader", name);
+  shader_ = &missingShader();
+}
+
+void Material::enable(std::string_view keyword) {
+  if (enabled(keyword)) return;
+  keywords_.emplace_back(keyword);
+  looks_ |= lookBit(keyword);
+}
+
+void Material::disable(std::string_view keyword) {
+  std::erase(keywords_, keyword);
+  looks_ &= ~lookBit(keyword);
+}
+
+bool Material::enabled(std::string_view keyword) const {
+  return std::find(keywords_.begin(), keywords_.end(), keyword) != keywords_.end();
+}
+
+const std::shared_ptr<Texture>& Material::mainTexture() const {
+  const auto* texture = values.findTexture(kMainTexture);
+  return texture && *texture ? *texture : whiteTexture();
+}
+
+void Material::setMainTexture(std::shared_ptr<Texture> texture) { values.set(kMainTexture, std::move(texture)); }
+
+}  // namespace engine

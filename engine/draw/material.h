@@ -1,0 +1,56 @@
+// How a surface is drawn: a shader, its keywords and values. Materials are shared and never edited for one object; what
+// differs between objects goes into their value blocks.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/draw/shader.h"
+#include "engine/draw/texture.h"
+#include "engine/draw/values.h"
+
+namespace engine {
+
+class Material {
+ public:
+  explicit Material(std::string_view shader = "Model", std::string_view name = {}) : name(name) { setShader(shader); }
+  // A copy has all properties and a number of its own.
+  Material(const Material& other)
+      : name(other.name),
+        instancing(other.instancing),
+        values(other.values),
+        shaderName_(other.shaderName_),
+        shader_(other.shader_),
+        keywords_(other.keywords_),
+        looks_(other.looks_) {}
+  Material& operator=(const Material&) = delete;
+
+  std::string name;
+  bool instancing = true;  // without it the colours and other values of single objects are ignored
+  ValueBlock values;
+
+  const std::string& shaderName() const { return shaderName_; }
+  const Shader& shader() const { return *shader_; }  // the stand-in when the name is unknown
+  void setShader(std::string_view name);
+
+  void enable(std::string_view keyword);
+  void disable(std::string_view keyword);
+  bool enabled(std::string_view keyword) const;
+  uint32_t looks() const { return looks_; }  // one bit for each of kLookKeywords
+
+  const std::shared_ptr<Texture>& mainTexture() const;  // white without one
+  void setMainTexture(std::shared_ptr<Texture> texture);
+
+  uint64_t id() const { return id_; }
+
+ private:
+  std::string shaderName_;
+  const Shader* shader_ = nullptr;
+  std::vector<std::string> keywords_;
+  uint32_t looks_ = 0;
+  uint64_t id_ = nextDrawId();
+};
+
+}  // namespace engine

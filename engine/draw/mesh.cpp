@@ -1,0 +1,152 @@
+#include "engine/draw/mesh.h"
+
+#include <cmath>
+#include <cstring>
+#include <glm/geometric.hpp>
+
+#include "base/error/error.h"
+
+namespace engine {
+
+PackedNormal::PackedNormal(const glm::vec3& n) {
+  const float length = glm::length(n);
+  const glm::vec3 unit = length > 0 ? n / length : glm::vec3(0, 1, 0);
+  x = static_cast<int8_t>(std::lround(unit.x * 127));
+  y = static_cast<int8_t>(std::lround(unit.y * 127));
+  z = static_cast<int8_t>(std::lround(unit.z * 127));
+}
+
+void Mesh::assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, std::vector<Part> parts) {
+  for (const uint32_t index : indices) {
+    if (index >= vertices.size()) throw base::OutOfRange("mesh " + name + " has an index beyond its vertices");
+  }
+  for (const Part& part : parts) {
+    if (size_t{part.first} + part.count > indices.size())
+      throw base::OutOfRange("mesh " + name + " has a part beyond its indices");
+  }
+  vertices_ = std::move(vertices);
+  indices_ = std::move(indices);
+  parts_ = std::move(parts);
+  if (parts_.empty()) parts_.push_back({0, static_cast<uint32_t>(indices_.size())});
+  touched();
+}
+
+void Mesh::touched() {
+  ++version_;
+  bounds_ = {};
+  if (vertices_.empty()) return;
+  bounds_ = {vertices_[0].position, vertices_[0].position};
+  for (const Vertex& v : vertices_) {
+    bounds_.low = glm::min(bounds_.low, v.position);
+    bounds_.high = glm::max(bounds_.high, v.position);
+  }
+}
+
+void Mesh::recalculateNormals() {
+  std::vector<glm::vec3> sums(vertices_.size(), glm::vec3(0));
+  for (size_t i = 0; i + 2 < indices_.size(); i += 3) {
+    const uint32_t a = indices_[i], b = indices_[i + 1], c = indices_[i + 2];
+    const glm::vec3 face =
+        glm::cross(vertices_[b].position - vertices_[a].position, vertices_[c].position - vertices_[a].position);
+    for (const uint32_t corner : {a, b, c}) sums[corner] += face;
+  }
+  for (size_t i = 0; i < sums.size(); ++i) vertices_[i].normal = PackedNormal(sums[i]);
+  ++version_;
+}
+
+namespace {
+struct Header {
+  char mark[4] = {'M', 'S', 'H', '1'};
+  uint32_t vertices = 0, indices = 0, parts = 0;
+};
+}  // namespace
+
+std::string writeMesh(const Mesh& mesh) {
+  Header header;
+  header.vertices = static_cast<uint32_t>(mesh.vertices().size());
+  header.indices = static_cast<uint32_t>(mesh.indices().size());
+  header.parts = static_cast<uint32_t>(mesh.parts().size());
+  std::string bytes(reinterpret_cast<const char*>(&header), sizeof header);
+  const auto append = [&bytes](const auto& list) {
+    bytes.append(reinterpret_cast<const char*>(list.data()), list.size() * sizeof list[0]);
+  };
+  append(mesh.parts());
+  append(mesh.vertices());
+  append(mesh.indices());
+  return bytes;
+}
+
+std::shared_ptr<Mesh> readMesh(std::string_view bytes) {
+  Header header;
+  if (bytes.size() < sizeof header || std::memcmp(bytes.data(), header.mark, 4))
+    throw base::BadFormat("this is no mesh file");
+  std::memcpy(&header, bytes.data(), sizeof header);
+  const uint64_t size = sizeof header + uint64_t{header.parts} * sizeof(Mesh::Part) +
+                        uint64_t{header.vertices} * sizeof(Vertex) + uint64_t{header.indices} * 4;
+  if (size != bytes.size()) throw base::BadFormat("the mesh file is cut off or too long");
+  const char* from = bytes.data() + sizeof header;
+  const auto take = [&from]<class T>(std::vector<T>& list, uint32_t count) {
+    list.resize(count);
+    if (count) std::memcpy(static_cast<void*>(list.data()), from, count * sizeof(T));
+    from += count * sizeof(T);
+  };
+  std::vector<Mesh::Part> parts;
+  std::vector<Vertex> vertices;
+  std::vector<uint32_t> indices;
+  take(parts, header.parts);
+  take(vertices, header.vertices);
+  take(indices, header.indices);
+  auto mesh = std::make_shared<Mesh>();
+  mesh->assign(std::move(vertices), std::move(indices), std::move(parts));
+  return mesh;
+}
+
+const std::shared_ptr<Mesh>& missingMesh() {
+  static const std::shared_ptr<Mesh> mesh = [] {
+    std::vector<Vertex> vertices;
+    std::vector<uint32_t> indices;
+    for (int face = 0; face < 6; ++face) {
+      const int axis = face / 2;
+      const float side = face % 2 ? 1.0f : -1.0f;
+      const auto first = static_cast<uint32_t>(vertices.size());
+      for (int corner = 0; corner < 4; ++corner) {
+        const float u = corner == 0 || corner == 3 ? -1.0f : 1.0f, v = corner < 2 ? -1.0f : 1.0f;
+        glm::vec3 p(0), n(0);
+        p[axis] = side;
+        n[axis] = side;
+        p[(axis + 1) % 3] = u * side;
+        p[(axis + 2) % 3] = v;
+        Vertex vertex;
+        vertex.position = p * 0.5f + glm::vec3(0, 0.5f, 0);
+        vertex.normal = PackedNormal(n);
+        vertex.color = {255, 0, 255, 255};
+        vertices.push_back(vertex);
+      }
+      for (const uint32_t i : {0u, 1u, 2u, 0u, 2u, 3u}) indices.push_back(first + i);
+    }
+    auto made = std::make_shared<Mesh>();
+    made->name = "Missing";
+    made->assign(std::move(vertices), std::move(indices));
+    return made;
+  }();
+  return mesh;
+}
+
+const std::shared_ptr<Mesh>& quadMesh() {
+  static const std::shared_ptr<Mesh> mesh = [] {
+    std::vector<Vertex> vertices(4);
+    const glm::vec2 corners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+    for (int i = 0; i < 4; ++i) {
+      vertices[i].position = glm::vec3(corners[i] - 0.5f, 0);
+      vertices[i].normal = PackedNormal(glm::vec3(0, 0, -1));
+      vertices[i].uv = corners[i];
+    }
+    auto made = std::make_shared<Mesh>();
+    made->name = "Quad";
+    made->assign(std::move(vertices), {0, 1, 2, 0, 2, 3});
+    return made;
+  }();
+  return mesh;
+}
+
+}  // namespace engine

@@ -1,0 +1,96 @@
+// Triangles as plain data. A front face runs clockwise as seen from outside, in left-handed space with y up.
+#pragma once
+
+#include <cstdint>
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/draw/texture.h"
+
+namespace engine {
+
+struct Color32 {
+  uint8_t r = 255, g = 255, b = 255, a = 255;
+  friend bool operator==(const Color32&, const Color32&) = default;
+};
+
+// A direction in three signed bytes: enough for shading, a third of the floats.
+struct PackedNormal {
+  int8_t x = 0, y = 127, z = 0, unused = 0;
+  PackedNormal() = default;
+  explicit PackedNormal(const glm::vec3& n);
+  glm::vec3 unpacked() const { return glm::vec3(x, y, z) / 127.0f; }
+  friend bool operator==(const PackedNormal&, const PackedNormal&) = default;
+};
+
+// One form for everything that is drawn. Interface and pictures read uv as texture coordinates and uv1.x as the slice
+// of an array texture. Models read colour as paint with the baked light of corners in alpha, and
+//   uv.x   which colour of a palette replaces the paint (1 to 8; 0: none), uv.y how much the paint shines by itself,
+//   uv1.x  how much of what lies behind shows through, uv1.y unused.
+struct Vertex {
+  glm::vec3 position{0};
+  PackedNormal normal;
+  Color32 color;
+  glm::vec2 uv{0};
+  glm::vec2 uv1{0};
+  friend bool operator==(const Vertex&, const Vertex&) = default;
+};
+static_assert(sizeof(Vertex) == 36);
+
+struct Bounds {
+  glm::vec3 low{0}, high{0};
+  glm::vec3 centre() const { return (low + high) * 0.5f; }
+  glm::vec3 half() const { return (high - low) * 0.5f; }
+};
+
+class Mesh {
+ public:
+  std::string name;
+
+  // Parts are ranges of indices; a renderer has one material slot for each.
+  struct Part {
+    uint32_t first = 0, count = 0;
+  };
+  const std::vector<Vertex>& vertices() const { return vertices_; }
+  const std::vector<uint32_t>& indices() const { return indices_; }
+  const std::vector<Part>& parts() const { return parts_; }
+  const Bounds& bounds() const { return bounds_; }
+  bool empty() const { return indices_.empty(); }
+
+  // Takes new content; without parts everything is one. Throws OutOfRange when an index leads nowhere.
+  void assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, std::vector<Part> parts = {});
+  // Edits vertices in place: colours, positions. The function gets the whole list and must keep its length.
+  template <class F>
+  void edit(F&& change) {
+    change(vertices_);
+    touched();
+  }
+  void recalculateNormals();
+
+  uint64_t id() const { return id_; }
+  uint32_t version() const { return version_; }
+
+ private:
+  void touched();
+
+  std::vector<Vertex> vertices_;
+  std::vector<uint32_t> indices_;
+  std::vector<Part> parts_;
+  Bounds bounds_;
+  uint64_t id_ = nextDrawId();
+  uint32_t version_ = 0;
+};
+
+// A file of a mesh: small, and read without parsing.
+std::string writeMesh(const Mesh& mesh);
+std::shared_ptr<Mesh> readMesh(std::string_view bytes);  // throws BadFormat
+
+// What stands in for a missing model: a magenta box, one wide.
+const std::shared_ptr<Mesh>& missingMesh();
+const std::shared_ptr<Mesh>& quadMesh();  // from -0.5 to 0.5 in x and y, facing -z, uv over the whole
+
+}  // namespace engine

@@ -1,0 +1,129 @@
+#include "engine/draw/queue.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace engine {
+
+namespace {
+
+const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_OverrideStrength"),
+                 kFade = propertyId("_Fade"), kIndex = propertyId("_Index"), kBare = propertyId("_Bare"),
+                 kFlash = propertyId("_FlashProperties"), kSetA = propertyId("_ColorSetA"),
+                 kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect");
+
+uint32_t packed(const float* rgba) {
+  uint32_t out = 0;
+  for (int i = 0; i < 4; ++i)
+    out |= static_cast<uint32_t>(std::lround(std::clamp(rgba[i], 0.0f, 1.0f) * 255)) << (8 * i);
+  return out;
+}
+
+void read(const ValueBlock& block, Instance& to, bool& others) {
+  for (const ValueBlock::Entry& e : block.entries()) {
+    const float* data = e.kind == ValueKind::Texture ? nullptr : block.data(e);
+    const auto amount = [&](int i) { to.amounts[i] = data ? data[0] : 0; };
+    const auto vector = [&](glm::vec4& v) {
+      if (data && e.size >= 4) std::memcpy(&v[0], data, sizeof v);
+    };
+    if (e.id == kColor)
+      vector(to.color);
+    else if (e.id == kOverride)
+      amount(0);
+    else if (e.id == kFade)
+      amount(1);
+    else if (e.id == kIndex)
+      amount(2);
+    else if (e.id == kBare)
+      amount(3);
+    else if (e.id == kFlash)
+      vector(to.flash);
+    else if (e.id == kClip)
+      vector(to.clip);
+    else if ((e.id == kSetA || e.id == kSetB) && e.kind == ValueKind::Matrix) {
+      for (int row = 0; row < 4; ++row) {
+        const float colour[4] = {data[row], data[4 + row], data[8 + row], data[12 + row]};
+        to.palette[row + (e.id == kSetB ? 4 : 0)] = packed(colour);
+      }
+    } else {
+      others = true;
+    }
+  }
+}
+
+// Whether objects hold values that are no part of an instance: they are then drawn alone.
+Instance instanceOf(const DrawItem& item, bool& others) {
+  Instance out;
+  for (int row = 0; row < 3; ++row)
+    out.rows[row] = {item.world[0][row], item.world[1][row], item.world[2][row], item.world[3][row]};
+  out.amounts[1] = 1;  // not faded
+  bool shared = false;
+  read(item.material->values, out, shared);
+  if (item.material->instancing) {
+    if (item.rendererValues) read(*item.rendererValues, out, others);
+    if (item.slotValues) read(*item.slotValues, out, others);
+  }
+  return out;
+}
+
+}  // namespace
+
+void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
+                       Purpose purpose, std::vector<Batch>& batches, std::vector<Instance>& instances) {
+  const Frustum frustum(viewProjection);
+  keys_.clear();
+  for (size_t i = 0; i < items.size(); ++i) {
+    const DrawItem& item = items[i];
+    if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material || item.part >= item.mesh->parts().size())
+      continue;
+    const Shader& shader = item.material->shader();
+    if (purpose == Purpose::Shadows && !(shader.shadows && item.throwsShadow)) continue;
+    if (!item.mesh->parts()[item.part].count || !frustum.sees(item.mesh->bounds(), item.world)) continue;
+    // Things with a fade are mixed with what stands behind them, so they come later and from far to near.
+    const bool faded = item.material->looks() & 2;
+    Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;
+    if (item.material->looks() & 1) stage = Stage::Overlay;  // a model among panels keeps its place there
+    const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
+    uint64_t group = (item.material->id() << 32) ^ (item.mesh->id() << 4) ^ item.part;
+    if (purpose == Purpose::Shadows) group = (item.mesh->id() << 4) ^ item.part;
+    if (stage == Stage::Overlay) group = i;
+    if (stage == Stage::Mixed) {
+      const glm::vec4 at = viewProjection * item.world[3];
+      const float distance = std::max(0.0f, at.w);
+      uint32_t bits;
+      std::memcpy(&bits, &distance, sizeof bits);
+      group = static_cast<uint64_t>(~bits) << 32 | i;
+    }
+    keys_.push_back({static_cast<uint64_t>(stage) << 32 | (purpose == Purpose::Shadows ? 0 : order), group,
+                     static_cast<uint32_t>(i)});
+  }
+  std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {
+    return a.order != b.order ? a.order < b.order : a.group != b.group ? a.group < b.group : a.item < b.item;
+  });
+
+  const DrawItem* last = nullptr;
+  const DrawItem* lastSolid = nullptr;
+  bool lastAlone = false;
+  for (const Key& key : keys_) {
+    const DrawItem& item = items[key.item];
+    bool alone = false;
+    instances.push_back(instanceOf(item, alone));
+    const bool same = last && last->mesh == item.mesh && last->part == item.part && last->order == item.order &&
+                      (last->material == item.material || purpose == Purpose::Shadows);
+    if (same && !alone && !lastAlone) {
+      ++batches.back().count;
+    } else {
+      Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1, false};
+      if (item.material->looks() & 1 && purpose == Purpose::Picture) {  // a model among panels
+        batch.clearDepth = !lastSolid || lastSolid->order != item.order;
+        lastSolid = &item;
+      }
+      batches.push_back(batch);
+    }
+    last = &item;
+    lastAlone = alone;
+  }
+}
+
+}  // namespace engine

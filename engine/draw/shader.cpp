@@ -1,0 +1,76 @@
+#include "engine/draw/shader.h"
+
+#include <iostream>
+#include <mutex>
+#include <set>
+
+namespace engine {
+
+namespace {
+constexpr Shader kShaders[] = {
+    {.name = "Missing"},
+    // Painted models in the light of the board. Mixed, since the soft shade around their feet is part of them.
+    {.name = "Model", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true},
+    // The same for land, water and roads: drawn before what stands on them and throwing no shadow.
+    {.name = "Ground", .blend = Blend::Mixed, .stage = Stage::Background},
+    {.name = "Sky", .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
+    // Pictures and light in the scene.
+    {.name = "Sprite", .blend = Blend::Mixed, .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
+    {.name = "Glow", .blend = Blend::Added, .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
+    // Panels, pictures and letters.
+    {.name = "Interface",
+     .blend = Blend::Mixed,
+     .stage = Stage::Overlay,
+     .depthTest = false,
+     .depthWrite = false,
+     .bothSides = true},
+    {.name = "InterfaceArray",
+     .blend = Blend::Mixed,
+     .stage = Stage::Overlay,
+     .depthTest = false,
+     .depthWrite = false,
+     .bothSides = true},
+};
+
+struct Missing {
+  std::mutex lock;
+  std::set<std::string> told;
+  std::function<void(const std::string&)> listener;
+};
+Missing& missing() {
+  static Missing all;
+  return all;
+}
+}  // namespace
+
+const Shader* findShader(std::string_view name) {
+  for (const Shader& shader : kShaders) {
+    if (shader.name == name && &shader != &missingShader()) return &shader;
+  }
+  return nullptr;
+}
+
+std::span<const Shader> allShaders() { return kShaders; }
+const Shader& missingShader() { return kShaders[0]; }
+
+void reportMissing(std::string_view kind, std::string_view name) {
+  Missing& all = missing();
+  std::unique_lock hold(all.lock);
+  std::string text = std::string(kind) + " \"" + std::string(name) + "\" is missing; a stand-in is shown";
+  if (!all.told.insert(text).second) return;
+  const auto listener = all.listener;
+  hold.unlock();
+  if (listener)
+    listener(text);
+  else
+    std::cerr << text << "\n";
+}
+
+void onMissing(std::function<void(const std::string& text)> listener) {
+  Missing& all = missing();
+  std::lock_guard hold(all.lock);
+  all.listener = std::move(listener);
+  all.told.clear();
+}
+
+}  // namespace engine

@@ -1,0 +1,132 @@
+#include "engine/draw/texture.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+
+#include "base/error/error.h"
+#include "base/io/files.h"
+
+#define STB_IMAGE_IMPLEMENTATION
+#define STB_IMAGE_STATIC
+#define STBI_ONLY_PNG
+#define STBI_ONLY_JPEG
+#define STBI_NO_STDIO
+#define STB_IMAGE_WRITE_IMPLEMENTATION
+#define STB_IMAGE_WRITE_STATIC
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wunused-function"
+#pragma GCC diagnostic ignored "-Wsign-compare"
+#include <stb/stb_image.h>
+#include <stb/stb_image_write.h>
+#pragma GCC diagnostic pop
+
+namespace engine {
+
+uint64_t nextDrawId() {
+  static std::atomic<uint64_t> last{0};
+  return ++last;
+}
+
+Image decodeImage(std::string_view bytes) {
+  int width = 0, height = 0, channels = 0;
+  stbi_uc* data = stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(bytes.data()), static_cast<int>(bytes.size()),
+                                        &width, &height, &channels, 4);
+  if (!data) throw base::BadFormat(std::string("no readable picture: ") + stbi_failure_reason());
+  Image image(width, height);
+  std::memcpy(image.rgba.data(), data, image.rgba.size());
+  stbi_image_free(data);
+  return image;
+}
+
+std::string encodePng(const Image& image) {
+  std::string bytes;
+  const auto append = [](void* to, void* data, int size) {
+    static_cast<std::string*>(to)->append(static_cast<char*>(data), size);
+  };
+  stbi_write_png_to_func(append, &bytes, image.width, image.height, 4, image.rgba.data(), image.width * 4);
+  return bytes;
+}
+
+Image readImage(const std::string& path) { return decodeImage(base::readFile(path)); }
+void writePng(const std::string& path, const Image& image) { base::writeFile(path, encodePng(image)); }
+
+Texture::Texture(int width, int height, PixelFormat format, int layers)
+    : width_(width), height_(height), layers_(layers), format_(format), pixels_(rowBytes() * height * layers) {
+  endRow_ = height;
+}
+
+Texture::Texture(const Image& image) : Texture(image.width, image.height) {
+  std::memcpy(pixels_.data(), image.rgba.data(), pixels_.size());
+}
+
+std::shared_ptr<Texture> Texture::target(int width, int height) {
+  auto texture = std::make_shared<Texture>(1, 1);
+  texture->width_ = width;
+  texture->height_ = height;
+  texture->target_ = true;
+  return texture;
+}
+
+void Texture::changed(int firstRow, int endRow) {
+  // Ranges add up until somebody asks; a few letters a frame then cost a few rows.
+  if (version_ - rangeFrom_ >= 8) {
+    rangeFrom_ = version_;
+    firstRow_ = firstRow;
+    endRow_ = endRow;
+  } else {
+    firstRow_ = std::min(firstRow_, firstRow);
+    endRow_ = std::max(endRow_, endRow);
+  }
+  ++version_;
+}
+
+void Texture::changedSince(uint32_t version, int& firstRow, int& endRow) const {
+  const bool known = version >= rangeFrom_ && layers_ == 1;
+  firstRow = known ? std::max(0, firstRow_) : 0;
+  endRow = known ? std::min(height_, endRow_) : height_;
+}
+
+void Texture::replace(const Image& image) {
+  width_ = image.width;
+  height_ = image.height;
+  layers_ = 1;
+  format_ = PixelFormat::Rgba;
+  pixels_ = image.rgba;
+  ++version_;
+  rangeFrom_ = version_;
+  firstRow_ = 0;
+  endRow_ = height_;
+}
+
+const std::shared_ptr<Texture>& missingTexture() {
+  static const std::shared_ptr<Texture> texture = [] {
+    Image image(8, 8);
+    for (int y = 0; y < 8; ++y) {
+      for (int x = 0; x < 8; ++x) {
+        const uint8_t light = (x / 4 + y / 4) % 2 ? 255 : 0;
+        const uint8_t pixel[4] = {255, light, 255, 255};
+        std::memcpy(image.at(x, y), pixel, 4);
+      }
+    }
+    auto made = std::make_shared<Texture>(image);
+    made->name = "Missing";
+    made->smooth = false;
+    made->repeat = true;
+    return made;
+  }();
+  return texture;
+}
+
+const std::shared_ptr<Texture>& whiteTexture() {
+  static const std::shared_ptr<Texture> texture = [] {
+    Image image(1, 1);
+    std::memset(image.at(0, 0), 255, 4);
+    auto made = std::make_shared<Texture>(image);
+    made->name = "White";
+    return made;
+  }();
+  return texture;
+}
+
+}  // namespace engine

@@ -1,0 +1,81 @@
+// Pictures as plain data. Whoever draws copies them to the graphics memory when their version changed.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine {
+
+// A number that no other object of the run has; the drawing side keeps its copies under it.
+uint64_t nextDrawId();
+
+// Eight bits a channel, red first, rows from the top.
+struct Image {
+  int width = 0, height = 0;
+  std::vector<uint8_t> rgba;
+
+  Image() = default;
+  Image(int w, int h) : width(w), height(h), rgba(static_cast<size_t>(w) * h * 4) {}
+  uint8_t* at(int x, int y) { return &rgba[(static_cast<size_t>(y) * width + x) * 4]; }
+  const uint8_t* at(int x, int y) const { return &rgba[(static_cast<size_t>(y) * width + x) * 4]; }
+};
+
+Image decodeImage(std::string_view bytes);  // PNG or JPEG; throws BadFormat
+std::string encodePng(const Image& image);
+Image readImage(const std::string& path);
+void writePng(const std::string& path, const Image& image);
+
+enum class PixelFormat : uint8_t {
+  Rgba,
+  Alpha,  // one byte a pixel: white with this opacity; for letters
+};
+
+class Texture {
+ public:
+  Texture(int width, int height, PixelFormat format = PixelFormat::Rgba, int layers = 1);
+  explicit Texture(const Image& image);
+  // One that cameras draw into.
+  static std::shared_ptr<Texture> target(int width, int height);
+
+  std::string name;
+  bool smooth = true;
+  bool repeat = false;
+  bool mipmaps = false;
+
+  int width() const { return width_; }
+  int height() const { return height_; }
+  int layers() const { return layers_; }  // more than one: an array texture
+  PixelFormat format() const { return format_; }
+  bool isTarget() const { return target_; }
+
+  // Rows from the top, layer after layer. Call `changed` after writing.
+  uint8_t* pixels() { return pixels_.data(); }
+  const uint8_t* pixels() const { return pixels_.data(); }
+  size_t rowBytes() const { return static_cast<size_t>(width_) * (format_ == PixelFormat::Rgba ? 4 : 1); }
+  void changed() { changed(0, height_); }
+  void changed(int firstRow, int endRow);  // only these rows
+  void replace(const Image& image);        // may change the size
+
+  uint64_t id() const { return id_; }
+  uint32_t version() const { return version_; }
+  // Rows written since the version that is given, as far as this is known; else all.
+  void changedSince(uint32_t version, int& firstRow, int& endRow) const;
+
+ private:
+  int width_, height_, layers_;
+  PixelFormat format_;
+  bool target_ = false;
+  uint64_t id_ = nextDrawId();
+  uint32_t version_ = 1, rangeFrom_ = 1;
+  int firstRow_ = 0, endRow_ = 0;
+  std::vector<uint8_t> pixels_;
+};
+
+// What stands in for a picture that is missing: a magenta and white checker.
+const std::shared_ptr<Texture>& missingTexture();
+const std::shared_ptr<Texture>& whiteTexture();
+
+}  // namespace engine

@@ -1,0 +1,117 @@
+#include "engine/draw/gl/device.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <glm/gtc/matrix_transform.hpp>
+
+#include "tests/kit/pictures/golden.h"
+
+namespace engine::gl {
+namespace {
+
+glm::mat4 box(float x, float y, float width, float height) {
+  return glm::scale(glm::translate(glm::mat4(1), glm::vec3(x, y, 0)), glm::vec3(width, height, 1));
+}
+
+class Drawing : public testing::Test {
+ protected:
+  Offscreen context;
+  Device device;
+  Frame frame;
+  Material model, ground{"Ground"}, panel{"Interface"}, letters{"Interface"}, framed;
+  ValueBlock red, clipped;
+
+  // A board with three boxes, a panel over it with a model in the middle, and a picture that is cut off by a mask.
+  Drawing() {
+    setEveningLight(frame.globals);
+    View board;
+    board.eye = {0, 4, -6};
+    board.view = lookMatrix(board.eye, {0, -0.55f, 0.8f});
+    board.projection = perspective(40, 0.75f, 0.1f, 50);
+    board.layers = 1;
+    board.background = {0.74f, 0.73f, 0.91f, 1};
+    board.shadowDistance = 30;
+    board.shadowSize = 512;
+    frame.views.push_back(board);
+    View screen;
+    screen.view = lookMatrix({0, 0, -50}, {0, 0, 1});
+    screen.projection = parallel(400, 0.75f, 0.1f, 100);
+    screen.layers = 1 << 5;
+    screen.depth = 1;
+    screen.clear = View::Clear::Depth;
+    frame.views.push_back(screen);
+
+    red.set(propertyId("_Color"), glm::vec4(0.9f, 0.4f, 0.3f, 1));
+    clipped.set(propertyId("_ClipRect"), glm::vec4(-100, -170, 20, -100));
+    framed.enable("_VARIANT_UI");
+    auto ring = std::make_shared<Texture>(32, 32, PixelFormat::Alpha);
+    for (int y = 0; y < 32; ++y) {
+      for (int x = 0; x < 32; ++x) {
+        const float r = std::hypot(x - 15.5f, y - 15.5f);
+        ring->pixels()[y * 32 + x] = r < 15 && r > 8 && y < 20 ? 255 : 0;  // open below
+      }
+    }
+    letters.setMainTexture(ring);
+    letters.values.set(propertyId("_Color"), glm::vec4(0.29f, 0.2f, 0.4f, 1));
+    const glm::mat4 flat =
+        glm::rotate(glm::scale(glm::mat4(1), glm::vec3(20)), glm::radians(90.0f), glm::vec3(1, 0, 0));
+    frame.items.push_back({quadMesh().get(), &ground, flat});
+    for (int i = -1; i <= 1; ++i)
+      frame.items.push_back({missingMesh().get(), &model, glm::translate(glm::mat4(1), glm::vec3(i * 1.5f, 0, i))});
+    const auto add = [this](const Mesh& mesh, const Material& material, const glm::mat4& at, const ValueBlock* values) {
+      frame.items.push_back({&mesh, &material, at, values, nullptr, 0, 5, true, static_cast<int>(frame.items.size())});
+    };
+    add(*quadMesh(), panel, box(0, -130, 260, 100), nullptr);
+    add(*quadMesh(), letters, box(0, -130, 90, 90), &clipped);
+    add(*missingMesh(), framed,
+        glm::scale(glm::rotate(glm::translate(glm::mat4(1), glm::vec3(80, -160, 0)), 0.6f, glm::vec3(0.3f, 1, 0)),
+                   glm::vec3(50)),
+        nullptr);
+    add(*quadMesh(), panel, box(100, -150, 30, 30), &red);
+  }
+};
+
+TEST_F(Drawing, BoardPanelMaskAndModelLookAsApproved) {
+  device.draw(frame, 300, 400);
+  EXPECT_EQ(tests::differsFromGolden(device.picture(), "draw_board_and_panel"), "");
+}
+
+TEST_F(Drawing, ASecondFrameSendsOnlyWhatMoved) {
+  for (int i = 0; i < 3; ++i) device.draw(frame, 300, 400);
+  EXPECT_EQ(device.draw(frame, 300, 400).uploaded, 0u);
+  frame.items[1].world[3].x += 0.1f;
+  const DrawCost cost = device.draw(frame, 300, 400);
+  EXPECT_GT(cost.uploaded, 0u);
+  EXPECT_LE(cost.uploaded, 2 * 16 * sizeof(Instance));
+}
+
+TEST_F(Drawing, AnotherSizeAndALostContextShowTheSamePicture) {
+  device.draw(frame, 300, 400);
+  const Image before = device.picture();
+  device.draw(frame, 150, 200);
+  EXPECT_EQ(device.picture().width, 150);
+  device.lost();
+  device.draw(frame, 300, 400);
+  EXPECT_EQ(device.picture().rgba, before.rgba);
+}
+
+TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
+  const auto target = Texture::target(64, 64);
+  View portrait = frame.views[0];
+  portrait.target = target;
+  portrait.layers = 0;
+  portrait.depth = 9;  // pictures that are shown come first all the same
+  portrait.background = {0, 0, 1, 1};
+  frame.views.push_back(portrait);
+  Material shown("Interface");
+  shown.setMainTexture(target);
+  frame.items.push_back({quadMesh().get(), &shown, box(0, 150, 60, 60), nullptr, nullptr, 0, 5, true, 99});
+  device.draw(frame, 300, 400);
+  EXPECT_EQ(device.picture(*target).width, 64);
+  EXPECT_EQ(device.picture().at(125, 25)[2], 255) << "the blue background of the portrait";
+  EXPECT_EQ(device.picture().at(125, 25)[0], 0);
+}
+
+}  // namespace
+}  // namespace engine::gl

@@ -1,0 +1,126 @@
+#include "engine/draw/queue.h"
+
+#include <gtest/gtest.h>
+
+#include <glm/gtc/matrix_transform.hpp>
+
+#include "engine/draw/frame.h"
+
+namespace engine {
+namespace {
+
+struct Scene {
+  std::vector<DrawItem> items;
+  std::vector<Batch> batches;
+  std::vector<Instance> instances;
+  View view;
+
+  Scene() {
+    view.eye = {0, 10, -10};
+    view.view = lookMatrix(view.eye, {0, -0.7f, 0.7f});
+    view.projection = perspective(40, 0.6f, 0.1f, 100);
+  }
+  DrawItem& add(const Material& material, float x, float z) {
+    items.push_back({missingMesh().get(), &material, glm::translate(glm::mat4(1), glm::vec3(x, 0, z))});
+    return items.back();
+  }
+  void plan(RenderQueue::Purpose purpose = RenderQueue::Purpose::Picture) {
+    batches.clear();
+    instances.clear();
+    RenderQueue().plan(items, view, view.projection * view.view, purpose, batches, instances);
+  }
+};
+
+TEST(RenderQueue, PacksWhatMeshAndMaterialHaveInCommon) {
+  const Material walls, roofs;
+  Scene scene;
+  for (int i = 0; i < 20; ++i) scene.add(i % 2 ? walls : roofs, i * 0.05f, 0);
+  scene.add(walls, 500, 0);           // out of sight
+  scene.add(walls, 0, 0).layer = 18;  // a layer that this camera leaves to another
+  scene.view.layers = ~(1u << 18);
+  scene.plan();
+  ASSERT_EQ(scene.batches.size(), 2u);
+  EXPECT_EQ(scene.batches[0].count + scene.batches[1].count, 20u);
+}
+
+TEST(RenderQueue, ValuesOfTheSlotWinOverRendererAndMaterial) {
+  Material material;
+  material.values.set(propertyId("_Color"), glm::vec4(1, 0, 0, 1));
+  ValueBlock renderer, slot;
+  renderer.set(propertyId("_Color"), glm::vec4(0, 1, 0, 1));
+  renderer.set(propertyId("_Fade"), 0.25f);
+  slot.set(propertyId("_Color"), glm::vec4(0, 0, 1, 1));
+  Scene scene;
+  scene.add(material, 0, 0);
+  DrawItem& own = scene.add(material, 0, 0);
+  own.rendererValues = &renderer;
+  own.slotValues = &slot;
+  scene.plan();
+  ASSERT_EQ(scene.batches.size(), 1u) << "values of single objects do not break the batch";
+  EXPECT_EQ(scene.instances[0].color, glm::vec4(1, 0, 0, 1));
+  EXPECT_EQ(scene.instances[1].color, glm::vec4(0, 0, 1, 1));
+  EXPECT_EQ(scene.instances[1].amounts.y, 0.25f);
+
+  material.instancing = false;
+  scene.plan();
+  EXPECT_EQ(scene.instances[1].color, glm::vec4(1, 0, 0, 1)) << "without instancing a material takes no colours";
+}
+
+TEST(RenderQueue, FadedThingsComeLastFromFarToNear) {
+  const Material solid;
+  Material faded;
+  faded.enable("_VARIANT_FADE");
+  Scene scene;
+  scene.add(faded, 0, 0);
+  scene.add(faded, 0, 3);
+  scene.add(solid, 0, 1);
+  scene.plan();
+  ASSERT_EQ(scene.instances.size(), 3u);
+  EXPECT_EQ(scene.instances[0].rows[2].w, 1);
+  EXPECT_EQ(scene.instances[1].rows[2].w, 3);
+  EXPECT_EQ(scene.instances[2].rows[2].w, 0);
+}
+
+TEST(RenderQueue, PanelsKeepTheirOrderAndModelsBetweenThemTheirDepth) {
+  const Material panel("Interface");
+  Material model;
+  model.enable("_VARIANT_UI");
+  Scene scene;
+  int order = 0;
+  for (const Material* material :
+       {&panel, static_cast<const Material*>(&model), &panel, static_cast<const Material*>(&model)}) {
+    scene.add(*material, 0, 0).order = order++;
+  }
+  scene.plan();
+  ASSERT_EQ(scene.batches.size(), 4u);
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_EQ(scene.batches[i].item, &scene.items[i]);
+    EXPECT_EQ(scene.batches[i].clearDepth, i % 2 == 1);
+  }
+}
+
+TEST(Materials, AnUnknownShaderIsNamedOnceAndHasAStandIn) {
+  std::vector<std::string> told;
+  onMissing([&told](const std::string& text) { told.push_back(text); });
+  const Material a("Velvet"), b("Velvet");
+  onMissing(nullptr);
+  EXPECT_EQ(told.size(), 1u);
+  EXPECT_NE(told.at(0).find("Velvet"), std::string::npos);
+  EXPECT_EQ(&b.shader(), &missingShader());
+  EXPECT_EQ(findShader("Velvet"), nullptr);
+}
+
+TEST(Meshes, FilesComeBackWholeAndBrokenOnesAreRefused) {
+  const std::string file = writeMesh(*missingMesh());
+  const auto back = readMesh(file);
+  EXPECT_EQ(back->vertices(), missingMesh()->vertices());
+  EXPECT_EQ(back->indices(), missingMesh()->indices());
+  EXPECT_ANY_THROW(readMesh(file.substr(0, file.size() - 1)));
+  EXPECT_ANY_THROW(readMesh("MSH1"));
+  std::string wild = file;
+  wild[wild.size() - 1] = 0x7f;  // an index far behind the last vertex
+  EXPECT_ANY_THROW(readMesh(wild));
+}
+
+}  // namespace
+}  // namespace engine

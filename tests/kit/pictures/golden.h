@@ -1,0 +1,17 @@
+// Compares a picture with one that was approved before, in tests/golden. A few pixels may differ a little: other
+// machines round otherwise. A failure leaves the new picture and the difference in build/pictures.
+//
+// `CITY_GOLDEN=write ./test -R draw` approves what is drawn now.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/draw/texture.h"
+
+namespace tests {
+
+// Empty when the pictures match, else what is wrong and where to look.
+std::string differsFromGolden(const engine::Image& picture, std::string_view name);
+
+}  // namespace tests
