@@ -18,6 +18,7 @@
 
 #include "base/data/names.h"
 #include "base/data/ordered.h"
+#include "base/data/type_name.h"
 #include "base/text/number.h"
 
 namespace base {
@@ -240,15 +241,6 @@ const Record& recordOf() {
 namespace detail {
 
 template <class T>
-constexpr std::string_view rawTypeName() {
-  constexpr std::string_view text = __PRETTY_FUNCTION__;  // "... [with T = game::CityData; ...]"
-  constexpr size_t from = text.find("T = ") + 4;
-  constexpr size_t semicolon = text.find(';', from);
-  constexpr size_t to = semicolon == std::string_view::npos ? text.rfind(']') : semicolon;
-  return text.substr(from, to - from);
-}
-
-template <class T>
 inline constexpr bool isOptional = false;
 template <class T>
 inline constexpr bool isOptional<std::optional<T>> = true;
@@ -363,7 +355,7 @@ inline constexpr Holder kHolder = holderOf<T>();
 template <class T>
 constexpr Type gather() {
   Type t;
-  t.name = rawTypeName<T>();
+  t.name = typeName<T>();
   t.shape = shapeOf<T>();
   t.extra = kTypeExtra<T>;
   if constexpr (std::is_arithmetic_v<T>) t.isSigned = std::is_signed_v<T>;

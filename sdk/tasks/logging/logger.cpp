@@ -1,0 +1,166 @@
+#include <list>
+#include <mutex>
+#include <unordered_map>
+
+#include "base/tasks/clock.h"
+#include "base/text/format.h"
+#include "sdk/tasks/logging/config.h"
+
+namespace sdk {
+namespace {
+
+// What a thread logs while it is inside a log call is dropped: appenders may log without going round in circles.
+thread_local bool insideCall = false;
+
+struct Guard {
+  Guard() { insideCall = true; }
+  ~Guard() { insideCall = false; }
+};
+
+bool uses(std::string_view message, size_t index) {
+  return message.find("{" + std::to_string(index) + "}") != std::string_view::npos;
+}
+
+// Fills in the arguments; `error` takes an exception among them that has no place of its own in the message.
+std::string filled(std::string_view message, std::span<const LogArg> args, std::exception_ptr& error) {
+  std::string extra;
+  std::vector<std::string> texts;
+  std::vector<base::FormatArg> places;
+  texts.reserve(args.size());
+  for (size_t i = 0; i < args.size(); ++i) {
+    if (const std::exception_ptr thrown = args[i].error(); thrown && !uses(message, i)) {
+      if (error) {
+        extra += "Detected exception in incorrectly formatted log:\n" + fullText(thrown) + "\n";
+      } else {
+        error = thrown;
+      }
+    }
+    texts.push_back(args[i].text());
+    places.push_back(base::formatArg(texts.back()));
+  }
+  std::string text(message);
+  try {
+    text = base::formatList(base::Culture::invariant(), message, places.data(), places.size());
+  } catch (const base::BadFormat&) {
+    // A line with a broken pattern still says more than none.
+  }
+  return extra.empty() ? text : text + "\n" + extra;
+}
+
+}  // namespace
+
+std::string_view levelText(LogLevel level) {
+  static constexpr std::string_view texts[] = {"TRACE", "DEBUG", "INFO", "WARN", "ERROR"};
+  return static_cast<uint32_t>(level) < kLogLevels ? texts[static_cast<int>(level)] : std::string_view();
+}
+
+Logger::Logger(std::string name) : name_(std::move(name)) {
+  forget();
+  changes_ = Config::OnConfigChanged().on([this] { forget(); });
+}
+
+Logger::~Logger() = default;
+
+void Logger::Dispose() {
+  appenders(LogLevel::Trace);
+  changes_.end();
+}
+
+void Logger::forget() {
+  for (auto& mask : masks_) mask.store(kUnknown, std::memory_order_relaxed);
+}
+
+void Logger::configure() const {
+  for (;;) {
+    const uint32_t change = Config::Changes();
+    const auto masks = Config::Current()->GetAppenders(name_);
+    uint32_t stacks = 0;
+    for (int i = 0; i < Config::MaxAppenders; ++i) {
+      const auto appender = std::dynamic_pointer_cast<AppenderBase>(Config::GetAppender(i));
+      if (!appender || !appender->UsesStackTrace()) continue;
+      for (int level = 0; level < kLogLevels; ++level) {
+        if (masks[level] >> i & 1 && appender->UsesStackTraceForLevel(static_cast<LogLevel>(level)))
+          stacks |= 1u << level;
+      }
+    }
+    stacks_.store(stacks, std::memory_order_relaxed);
+    for (int level = 0; level < kLogLevels; ++level) masks_[level].store(masks[level], std::memory_order_relaxed);
+    if (Config::Changes() == change) return;  // else the rules changed while we read them
+  }
+}
+
+uint32_t Logger::appenders(LogLevel level) const {
+  const auto& mask = masks_[static_cast<int>(level)];
+  for (;;) {
+    const uint32_t known = mask.load(std::memory_order_relaxed);
+    if (known != kUnknown) return known;
+    configure();
+  }
+}
+
+bool Logger::IsEnabled(LogLevel level) const {
+  return static_cast<uint32_t>(level) < kLogLevels && appenders(level) != 0;
+}
+
+void Logger::writeCall(LogLevel level, std::string_view message, std::span<const LogArg> args) {
+  // "The purchase failed", e: the exception belongs to the line unless the message counts it among its places.
+  if (!args.empty() && !insideCall && !uses(message, args.size() - 1)) {
+    if (std::exception_ptr error = args[0].error()) return Write(level, message, args.subspan(1), std::move(error));
+  }
+  Write(level, message, args);
+}
+
+void Logger::Write(LogLevel level, std::string_view message, std::span<const LogArg> args, std::exception_ptr error) {
+  if (insideCall || message.empty() || static_cast<uint32_t>(level) >= kLogLevels) return;
+  const uint32_t wanted = appenders(level);
+  if (wanted == 0) return;
+  const Guard guard;
+  LogMessage line{level, name_};
+  line.Message =
+      args.empty() || message.find('{') == std::string_view::npos ? std::string(message) : filled(message, args, error);
+  line.Exception = std::move(error);
+  if (stacks_.load(std::memory_order_relaxed) >> static_cast<int>(level) & 1) line.StackTrace = base::currentStack(2);
+  line.TimeOccurred = base::utcNow();
+  for (int i = 0; i < Config::MaxAppenders; ++i) {
+    if (!(wanted >> i & 1)) continue;
+    const auto appender = Config::GetAppender(i);
+    if (!appender) continue;
+    try {
+      if (auto* full = dynamic_cast<AppenderBase*>(appender.get())) {
+        full->WriteMessage(line);
+      } else {
+        appender->WriteMessage(level, name_, line.Message, line.Exception);
+      }
+    } catch (...) {
+      // This appender loses the line, the others still get it.
+    }
+  }
+}
+
+void Logger::ProcessLoggedMessages() {
+  for (const auto& appender : Config::CompileAppenders()) {
+    if (auto* full = dynamic_cast<AppenderBase*>(appender.get())) full->ProcessLoggedMessages();
+  }
+}
+
+struct LoggerFactory::Loggers {
+  std::mutex lock;
+  std::unordered_map<std::string, std::unique_ptr<Logger>> byName;
+};
+
+// Never destroyed: lines are also written while the program ends.
+LoggerFactory::LoggerFactory() : loggers_(*new Loggers) {}
+
+LoggerFactory& LoggerFactory::Instance() {
+  static auto* factory = new LoggerFactory;
+  return *factory;
+}
+
+Logger& LoggerFactory::ForName(std::string_view name) {
+  const std::lock_guard guard(loggers_.lock);
+  auto& logger = loggers_.byName[std::string(name)];
+  if (!logger) logger = std::make_unique<Logger>(std::string(name));
+  return *logger;
+}
+
+}  // namespace sdk

@@ -1,0 +1,65 @@
+#include "sdk/tasks/logging/print_util.h"
+
+#include "base/data/value.h"
+#include "base/error/error.h"
+
+namespace sdk {
+
+std::string PrintUtil::ofValue(const base::Value& value) {
+  switch (value.kind()) {
+    case base::Kind::Null:
+      return std::string(NullResult);
+    case base::Kind::Bool:
+      return base::toText(value.asBool());
+    case base::Kind::Int:
+      return base::toText(value.asInt());
+    case base::Kind::Double:
+      return base::toText(value.asDouble());
+    case base::Kind::Text:
+      return std::string(value.asText());
+    case base::Kind::List:
+      return CollectionToString(value.asList());
+    case base::Kind::Map:
+      return CollectionToString(value.asMap());
+  }
+  return {};
+}
+
+std::string PrintUtil::ofError(const std::exception_ptr& error) {
+  return error ? fullText(error) : std::string(NullResult);
+}
+std::string PrintUtil::ofError(const std::exception& error) { return fullText(errorOf(error)); }
+
+std::exception_ptr errorOf(const std::exception& error) {
+  if (const std::exception_ptr current = std::current_exception()) {
+    try {
+      std::rethrow_exception(current);
+    } catch (const std::exception& caught) {
+      if (&caught == &error) return current;
+    } catch (...) {
+    }
+  }
+  // Not the one being handled: what can be said about it is kept in a copy.
+  if (const auto* known = dynamic_cast<const base::Error*>(&error)) {
+    return std::make_exception_ptr(base::Error(std::string(known->name()) + ": " + known->message(), known->inner()));
+  }
+  return std::make_exception_ptr(base::Error(error.what()));
+}
+
+std::string stackOf(const std::exception_ptr& error) {
+  if (!error) return {};
+  try {
+    std::rethrow_exception(error);
+  } catch (const base::Error& known) {
+    return known.stack();
+  } catch (...) {
+    return {};
+  }
+}
+
+std::string fullText(const std::exception_ptr& error) {
+  const std::string stack = stackOf(error);
+  return base::describe(error) + (stack.empty() ? "" : "\n") + stack;
+}
+
+}  // namespace sdk

@@ -1,0 +1,49 @@
+#include "sdk/tasks/logging/type_registry.h"
+
+#include <map>
+#include <mutex>
+
+#include "base/text/text.h"
+
+namespace sdk {
+namespace {
+
+struct Makers {
+  std::mutex lock;
+  std::map<std::pair<std::string, std::string>, std::function<std::shared_ptr<void>()>> byName;
+};
+
+Makers& makers() {
+  static auto* all = new Makers;
+  return *all;
+}
+
+}  // namespace
+
+std::string dotted(std::string_view name) {
+  return base::replaceAll(base::replaceAll(name, "{anonymous}::", ""), "::", ".");
+}
+
+void TypeRegistry::put(std::string_view family, std::string name, std::function<std::shared_ptr<void>()> maker) {
+  Makers& all = makers();
+  const std::lock_guard guard(all.lock);
+  all.byName[{std::string(family), std::move(name)}] = std::move(maker);
+}
+
+std::shared_ptr<void> TypeRegistry::make(std::string_view family, std::string_view name) {
+  std::function<std::shared_ptr<void>()> maker;
+  {
+    Makers& all = makers();
+    const std::lock_guard guard(all.lock);
+    const auto found = all.byName.find({std::string(family), std::string(name)});
+    if (found == all.byName.end()) return nullptr;
+    maker = found->second;
+  }
+  try {
+    return maker();
+  } catch (...) {
+    return nullptr;
+  }
+}
+
+}  // namespace sdk
