@@ -1,0 +1,15 @@
+// The font files inside the program; the build puts them there.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+namespace engine {
+
+struct BundledFont {
+  std::string_view name;
+  std::string_view file;
+};
+std::span<const BundledFont> bundledFonts();
+
+}  // namespace engine

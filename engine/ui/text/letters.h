@@ -1,0 +1,51 @@
+// One picture that holds every letter in use, each as the distance to its outline: sharp at any size, and outlines and
+// soft shadows come from the same picture.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <unordered_map>
+
+#include "engine/draw/texture.h"
+#include "engine/ui/text/font.h"
+#include "engine/ui/text/shape.h"
+
+namespace engine {
+
+class Letters {
+ public:
+  // How far from its outline a letter is known, in ems; and how steeply the picture rises there.
+  static constexpr int kPixels = 48, kSpread = 9;
+  static constexpr float kReach = static_cast<float>(kSpread) / kPixels;
+
+  struct Cell {
+    Box place;   // in ems around the origin of the letter, with the reach on every side
+    Box uv;      // y down, as pictures are read
+    bool empty = false;
+  };
+
+  static Letters& all();  // facts of the program, kept over a restart
+  const Cell& cell(const Face& face, uint32_t glyph);
+  const std::shared_ptr<Texture>& texture() const { return texture_; }
+  // Changes when the picture was full and began anew: every label then places its letters again.
+  uint32_t generation() const { return generation_; }
+
+ private:
+  Letters();
+  bool find(int width, int height, int& x, int& y);
+
+  struct Key {
+    const Face* face;
+    uint32_t glyph;
+    friend bool operator==(const Key&, const Key&) = default;
+  };
+  struct KeyHash {
+    size_t operator()(const Key& key) const { return std::hash<const void*>()(key.face) * 31 + key.glyph; }
+  };
+  std::shared_ptr<Texture> texture_;
+  std::unordered_map<Key, Cell, KeyHash> cells_;
+  int x_ = 0, y_ = 0, rowHeight_ = 0;
+  uint32_t generation_ = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,170 @@
+#include "engine/ui/text/markup.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "base/text/text.h"
+
+namespace engine {
+
+namespace {
+
+// A character that no text contains by itself shows as "<" and never begins a tag.
+constexpr std::string_view kLiteralBracket = "\uFDD0";
+constexpr std::string_view kObject = "\uFFFC";  // what a sprite is to line breaks and directions
+
+struct Tag {
+  std::string_view name, value;
+  bool closing = false;
+  size_t length = 0;
+};
+
+std::string_view unquoted(std::string_view text) {
+  text = base::trim(text);
+  if (text.size() >= 2 && (text[0] == '"' || text[0] == '\'') && text.back() == text[0]) text = text.substr(1, text.size() - 2);
+  return text;
+}
+
+// The tag that begins at a "<", if it has the form of one.
+std::optional<Tag> tagAt(std::string_view text) {
+  const size_t end = text.find('>');
+  if (end == std::string_view::npos || text.substr(1, end).find('<') != std::string_view::npos) return std::nullopt;
+  Tag tag;
+  tag.length = end + 1;
+  std::string_view inside = text.substr(1, end - 1);
+  if (inside.starts_with('/')) {
+    tag.closing = true;
+    inside.remove_prefix(1);
+  }
+  if (inside.ends_with('/')) inside.remove_suffix(1);
+  const size_t split = inside.find_first_of(" =");
+  tag.name = inside.substr(0, split);
+  if (split == std::string_view::npos) return tag;
+  std::string_view rest = base::trim(inside.substr(split));
+  // <sprite name="coin"> and <sprite="coin"> say the same.
+  if (const size_t equals = rest.find('='); equals != std::string_view::npos) rest = rest.substr(equals + 1);
+  tag.value = unquoted(rest);
+  return tag;
+}
+
+class Reader {
+ public:
+  explicit Reader(std::string_view source) : source_(source) {}
+
+  RichText read() {
+    for (size_t i = 0; i < source_.size();) {
+      if (source_[i] != '<') {
+        const size_t next = std::min(source_.find('<', i), source_.size());
+        add(source_.substr(i, next - i));
+        i = next;
+        continue;
+      }
+      const auto tag = tagAt(source_.substr(i));
+      if (tag && apply(*tag)) {
+        i += tag->length;
+      } else {
+        add("<");
+        ++i;
+      }
+    }
+    return std::move(out_);
+  }
+
+ private:
+  // What an open tag changes; the rest of the span is as it was.
+  struct Open {
+    std::string_view tag;
+    TextSpan change;
+  };
+
+  void add(std::string_view piece, int sprite = -1) {
+    if (piece.empty()) return;
+    TextSpan span;
+    span.sprite = sprite;
+    for (const Open& open : open_) {
+      if (!open.change.font.empty()) span.font = open.change.font;
+      if (open.change.color) span.color = open.change.color;
+      if (open.change.link >= 0) span.link = open.change.link;
+      span.scale *= open.change.scale;
+    }
+    span.from = out_.text.size();
+    out_.text += base::replaceAll(piece, kLiteralBracket, "<");
+    span.to = out_.text.size();
+    if (!out_.spans.empty() && out_.spans.back().looksLike(span)) out_.spans.back().to = span.to;
+    else out_.spans.push_back(std::move(span));
+  }
+
+  // False when this is no tag that we know: it then stays text.
+  bool apply(const Tag& tag) {
+    if (tag.closing) {
+      const auto found = std::find_if(open_.rbegin(), open_.rend(), [&](const Open& open) { return open.tag == tag.name; });
+      if (found == open_.rend()) return false;
+      open_.erase(std::next(found).base());
+      return true;
+    }
+    if (tag.name == "br") return add("\n"), true;
+    if (tag.name == "b") return open(tag, [](TextSpan& span) { span.font = "Title"; });
+    if (tag.value.empty()) return false;
+    if (tag.name == "font") return open(tag, [&](TextSpan& span) { span.font = tag.value; });
+    if (tag.name == "sprite") {
+      out_.sprites.emplace_back(tag.value);
+      return add(kObject, static_cast<int>(out_.sprites.size()) - 1), true;
+    }
+    if (tag.name == "link") {
+      out_.links.emplace_back(tag.value);
+      return open(tag, [&](TextSpan& span) { span.link = static_cast<int>(out_.links.size()) - 1; });
+    }
+    if (tag.name == "color") {
+      const auto color = parseColor(tag.value);
+      return color && open(tag, [&](TextSpan& span) { span.color = color; });
+    }
+    if (tag.name == "size" && tag.value.ends_with('%')) {
+      float percent = 0;
+      const char* end = tag.value.data() + tag.value.size() - 1;
+      const auto read = std::from_chars(tag.value.data(), end, percent);
+      return read.ptr == end && percent >= 10 && percent <= 400 && open(tag, [&](TextSpan& span) { span.scale = percent / 100; });
+    }
+    return false;
+  }
+
+  template <class F>
+  bool open(const Tag& tag, F&& change) {
+    open_.push_back({tag.name, {}});
+    change(open_.back().change);
+    return true;
+  }
+
+  std::string_view source_;
+  RichText out_;
+  std::vector<Open> open_;
+};
+
+}  // namespace
+
+RichText readMarkup(std::string_view text) { return Reader(text).read(); }
+
+RichText withoutMarkup(std::string_view text) {
+  RichText out;
+  out.text = base::replaceAll(text, kLiteralBracket, "<");
+  if (!out.text.empty()) out.spans.push_back({0, out.text.size()});
+  return out;
+}
+
+std::string literal(std::string_view text) { return base::replaceAll(text, "<", kLiteralBracket); }
+
+std::optional<Color32> parseColor(std::string_view text) {
+  if (!text.starts_with('#')) return std::nullopt;
+  text.remove_prefix(1);
+  uint32_t value = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, 16);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  const auto byte = [&](int shift) { return static_cast<uint8_t>(value >> shift); };
+  switch (text.size()) {
+    case 3: return Color32{static_cast<uint8_t>((value >> 8 & 15) * 17), static_cast<uint8_t>((value >> 4 & 15) * 17), static_cast<uint8_t>((value & 15) * 17), 255};
+    case 6: return Color32{byte(16), byte(8), byte(0), 255};
+    case 8: return Color32{byte(24), byte(16), byte(8), byte(0)};
+    default: return std::nullopt;
+  }
+}
+
+}  // namespace engine

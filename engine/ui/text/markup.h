@@ -1,0 +1,46 @@
+// Rich text as designers and translators write it:
+//
+//   Visit <b>Lena</b>, get 12 <sprite name="coin">          <b>: the title font
+//   <color=#F2694F>warning</color>  <size=80%>small</size>  <br>
+//   read the <link="https://example.com/terms">terms</link>
+//
+// What is no known tag stays text, so "a < b" and "<3" show as they are.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/draw/mesh.h"
+
+namespace engine {
+
+// How a stretch of text differs from the rest of its label.
+struct TextSpan {
+  size_t from = 0, to = 0;         // bytes
+  std::string font;                // empty: the label's
+  float scale = 1;
+  std::optional<Color32> color;
+  int link = -1;                   // into `links`
+  int sprite = -1;                 // into `sprites`: the span is one stand-in character
+  bool looksLike(const TextSpan& other) const {
+    return font == other.font && scale == other.scale && color == other.color && link == other.link && sprite < 0 && other.sprite < 0;
+  }
+};
+
+struct RichText {
+  std::string text;                // without tags
+  std::vector<TextSpan> spans;     // cover the text, in order
+  std::vector<std::string> links, sprites;
+};
+
+RichText readMarkup(std::string_view text);
+RichText withoutMarkup(std::string_view text);
+
+// Text from other players, to be put into rich text: no markup in it takes effect, it shows exactly as typed.
+std::string literal(std::string_view text);
+
+std::optional<Color32> parseColor(std::string_view text);  // "#RGB", "#RRGGBB" or "#RRGGBBAA"
+
+}  // namespace engine

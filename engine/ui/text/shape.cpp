@@ -1,0 +1,361 @@
+#include "engine/ui/text/shape.h"
+
+#include <hb.h>
+#include <unicode/ubidi.h>
+#include <unicode/ubrk.h>
+#include <unicode/uscript.h>
+#include <unicode/utext.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "base/text/text.h"
+
+namespace engine {
+
+namespace {
+
+constexpr char32_t kObject = 0xFFFC;
+constexpr float kSpriteWidth = 1.12f;
+
+hb_script_t scriptOf(uint32_t icu) { return hb_script_from_string(uscript_getShortName(static_cast<UScriptCode>(icu)), -1); }
+
+bool isPlain(std::string_view text) {
+  return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+}
+
+struct CloseBidi {
+  void operator()(UBiDi* bidi) const { ubidi_close(bidi); }
+};
+
+// The direction of every UTF-16 unit of a paragraph, and of the paragraph itself.
+std::vector<UBiDiLevel> levelsOf(const std::u16string& text, uint8_t& base) {
+  static thread_local const std::unique_ptr<UBiDi, CloseBidi> bidi(ubidi_open());
+  UErrorCode error = U_ZERO_ERROR;
+  ubidi_setPara(bidi.get(), text.data(), static_cast<int32_t>(text.size()), UBIDI_DEFAULT_LTR, nullptr, &error);
+  const UBiDiLevel* levels = ubidi_getLevels(bidi.get(), &error);
+  if (U_FAILURE(error) || !levels) return std::vector<UBiDiLevel>(text.size(), base = 0);
+  base = ubidi_getParaLevel(bidi.get());
+  return {levels, levels + text.size()};
+}
+
+}  // namespace
+
+ShapedText::ShapedText(RichText text, std::string_view font) : text_(std::move(text)), font_(&fontNamed(font)) {
+  const std::string_view whole = text_.text;
+  for (size_t from = 0;;) {
+    const size_t end = std::min(whole.find('\n', from), whole.size());
+    paragraphs_.push_back(static_cast<uint32_t>(clusters_.size()));
+    const size_t first = clusters_.size();
+    shapeParagraph(from, end, *font_);
+    // The end of the line is a place of its own, so an empty line can hold the cursor.
+    if (end < whole.size()) clusters_.push_back({static_cast<uint32_t>(end), 0, 0, 0, 0, true});
+    if (first && first < clusters_.size()) clusters_[first].mustBreak = true;
+    if (end >= whole.size()) break;
+    from = end + 1;
+  }
+  markBreaks();
+  measureWords();
+}
+
+void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
+  const std::string_view text = std::string_view(text_.text).substr(0, to);
+  uint8_t base = 0;
+  std::vector<UBiDiLevel> levels;
+  if (!isPlain(text.substr(from))) levels = levelsOf(base::toUtf16(text.substr(from)), base);
+  baseLevels_.push_back(base);
+
+  // Runs end where the face, the script, the direction or the span changes.
+  Run run{};
+  uint32_t script = USCRIPT_COMMON;
+  size_t runFrom = from, unit = 0, spanIndex = 0;
+  for (size_t at = from; at < to;) {
+    const size_t start = at;
+    const char32_t code = base::nextCode(text, at);
+    while (spanIndex + 1 < text_.spans.size() && start >= text_.spans[spanIndex].to) ++spanIndex;
+    const TextSpan& span = text_.spans[spanIndex];
+    const Font& own = span.font.empty() ? font : fontNamed(span.font);
+    UErrorCode error = U_ZERO_ERROR;
+    uint32_t now = code < 0x80 ? static_cast<uint32_t>((code | 32) >= 'a' && (code | 32) <= 'z' ? USCRIPT_LATIN : USCRIPT_COMMON)
+                               : static_cast<uint32_t>(uscript_getScript(static_cast<UChar32>(code), &error));
+    const bool follows = now == USCRIPT_INHERITED || now == USCRIPT_COMMON;
+    // Marks, spaces and signs stay with the letters before them as long as their face knows them.
+    const bool sameFont = start > runFrom && run.span == spanIndex;
+    const Face* face = follows && sameFont && run.face->has(code) && run.face != own.main && !(code >= '0' && code <= '9') ? run.face : own.faceFor(code);
+    if (code == kObject) face = own.main;
+    const uint8_t level = levels.empty() ? 0 : levels[unit];
+    if (start > runFrom && (face != run.face || level != run.level || spanIndex != run.span || (!follows && script != USCRIPT_COMMON && now != script))) {
+      shapeRun(runFrom, start, run, script);
+      runFrom = start;
+      script = USCRIPT_COMMON;
+    }
+    if (!follows) script = now;
+    run = {face, static_cast<uint32_t>(spanIndex), level};
+    unit += code > 0xFFFF ? 2 : 1;
+  }
+  if (to > runFrom) shapeRun(runFrom, to, run, script);
+}
+
+void ShapedText::shapeRun(size_t from, size_t to, const Run& run, uint32_t script) {
+  const TextSpan& span = text_.spans[run.span];
+  const auto runIndex = static_cast<uint32_t>(runs_.size());
+  runs_.push_back(run);
+  if (span.sprite >= 0) {
+    clusters_.push_back({static_cast<uint32_t>(from), 0, 0, runIndex, kSpriteWidth * span.scale});
+    return;
+  }
+  static thread_local const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> buffer(hb_buffer_create(), hb_buffer_destroy);
+  hb_buffer_t* b = buffer.get();
+  hb_buffer_clear_contents(b);
+  hb_buffer_add_utf8(b, text_.text.data(), static_cast<int>(text_.text.size()), static_cast<unsigned>(from), static_cast<int>(to - from));
+  hb_buffer_set_direction(b, run.level & 1 ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+  hb_buffer_set_script(b, script == USCRIPT_COMMON ? HB_SCRIPT_LATIN : scriptOf(script));
+  hb_buffer_set_language(b, hb_language_get_default());
+  hb_shape(run.face->shaper(), b, nullptr, 0);
+
+  unsigned count = 0;
+  const hb_glyph_info_t* info = hb_buffer_get_glyph_infos(b, &count);
+  const hb_glyph_position_t* place = hb_buffer_get_glyph_positions(b, &count);
+  int scale = 0;
+  hb_font_get_scale(run.face->shaper(), &scale, &scale);
+  const float em = 1 / static_cast<float>(scale);
+  const size_t firstCluster = clusters_.size();
+  for (unsigned i = 0; i < count;) {
+    Cluster cluster{info[i].cluster, static_cast<uint32_t>(glyphs_.size()), 0, runIndex, 0};
+    for (; i < count && info[i].cluster == cluster.from; ++i) {
+      const float advance = static_cast<float>(place[i].x_advance) * em;
+      glyphs_.push_back({info[i].codepoint, static_cast<float>(place[i].x_offset) * em, static_cast<float>(place[i].y_offset) * em, advance});
+      cluster.advance += advance * span.scale;
+      ++cluster.glyphs;
+    }
+    size_t byte = cluster.from;
+    cluster.space = base::isSpace(base::nextCode(text_.text, byte));
+    clusters_.push_back(cluster);
+  }
+  if (run.level & 1) std::reverse(clusters_.begin() + static_cast<std::ptrdiff_t>(firstCluster), clusters_.end());
+}
+
+void ShapedText::markBreaks() {
+  const std::string_view text = text_.text;
+  if (clusters_.size() < 2 || (isPlain(text) && text.find_first_of(" -\t") == std::string_view::npos)) return;
+  struct CloseBreaks {
+    void operator()(UBreakIterator* breaks) const { ubrk_close(breaks); }
+  };
+  static thread_local const std::unique_ptr<UBreakIterator, CloseBreaks> breaks([] {
+    UErrorCode error = U_ZERO_ERROR;
+    return ubrk_open(UBRK_LINE, "", nullptr, 0, &error);
+  }());
+  if (!breaks) return;
+  UErrorCode error = U_ZERO_ERROR;
+  UText source = UTEXT_INITIALIZER;
+  utext_openUTF8(&source, text.data(), static_cast<int64_t>(text.size()), &error);
+  ubrk_setUText(breaks.get(), &source, &error);
+  if (U_SUCCESS(error)) {
+    size_t cluster = 0;
+    for (int32_t at = ubrk_first(breaks.get()); at != UBRK_DONE; at = ubrk_next(breaks.get())) {
+      while (cluster < clusters_.size() && clusters_[cluster].from < static_cast<uint32_t>(at)) ++cluster;
+      if (cluster && cluster < clusters_.size() && clusters_[cluster].from == static_cast<uint32_t>(at)) clusters_[cluster].mayBreak = true;
+    }
+  }
+  utext_close(&source);
+}
+
+void ShapedText::measureWords() {
+  float line = 0, inked = 0, word = 0;
+  for (const Cluster& c : clusters_) {
+    if (c.mustBreak) line = 0;
+    if (c.mustBreak || c.mayBreak) word = 0;
+    line += c.advance;
+    if (c.space) continue;
+    word += c.advance;
+    inked = std::max(inked, line);
+    longestWord_ = std::max(longestWord_, word);
+  }
+  width_ = inked;
+}
+
+std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
+  std::vector<Line> lines;
+  Line line{0, 0, 0};
+  float pen = 0, inkedAtBreak = 0;
+  uint32_t lastBreak = 0;
+  const auto finish = [&](uint32_t end, float inked) {
+    lines.push_back({line.first, end, inked});
+    line.first = end;
+    lastBreak = end;
+    pen = line.width = 0;
+  };
+  for (uint32_t i = 0; i < clusters_.size(); ++i) {
+    const Cluster& c = clusters_[i];
+    if (c.mustBreak) finish(i, line.width);
+    if (c.mayBreak && i > line.first) {
+      lastBreak = i;
+      inkedAtBreak = line.width;
+    }
+    // Half a thousandth: a text measured for a width fits into it.
+    if (!c.space && pen + c.advance > width + 0.0005f && i > line.first) {
+      if (lastBreak > line.first) {
+        const uint32_t again = lastBreak;
+        finish(again, inkedAtBreak);
+        i = again - 1;
+        continue;
+      }
+      finish(i, line.width);  // one word that is longer than the line
+    }
+    pen += c.advance;
+    if (!c.space) line.width = pen;
+  }
+  lines.push_back({line.first, static_cast<uint32_t>(clusters_.size()), line.width});
+  // A text that ends with a line end has an empty line behind it.
+  if (text_.text.ends_with('\n')) lines.push_back({static_cast<uint32_t>(clusters_.size()), static_cast<uint32_t>(clusters_.size()), 0});
+  return lines;
+}
+
+void ShapedText::lineHeight(const Line& line, float& ascent, float& descent) const {
+  // The label's own font sets the height, so a foreign word does not push lines apart unless it has to.
+  ascent = font_->main->ascent();
+  descent = font_->main->descent();
+  for (uint32_t i = line.first; i < line.end; ++i) {
+    if (!clusters_[i].glyphs) continue;
+    const Run& run = runs_[clusters_[i].run];
+    const float scale = text_.spans[run.span].scale;
+    if (scale <= 1 && run.face == font_->main) continue;
+    ascent = std::max(ascent, std::min(run.face->ascent(), 1.1f) * scale);
+    descent = std::max(descent, std::min(run.face->descent(), 0.4f) * scale);
+  }
+}
+
+glm::vec2 ShapedText::measure(const Frame& frame) const {
+  glm::vec2 size{0};
+  for (const Line& line : breakLines(frame.width / frame.size)) {
+    float ascent, descent;
+    lineHeight(line, ascent, descent);
+    size.x = std::max(size.x, line.width * frame.size);
+    size.y += (ascent + descent) * frame.size * frame.lineHeight;
+  }
+  return size;
+}
+
+PlacedText ShapedText::arrange(const Frame& frame) const {
+  PlacedText out;
+  const std::vector<Line> lines = breakLines(frame.width / frame.size);
+  for (const Line& line : lines) out.size.x = std::max(out.size.x, line.width * frame.size);
+  float top = 0;
+  for (const Line& line : lines) {
+    float ascent, descent;
+    lineHeight(line, ascent, descent);
+    const float height = (ascent + descent) * frame.size * frame.lineHeight;
+    const float baseline = top - (height - (ascent + descent) * frame.size) / 2 - ascent * frame.size;
+    const size_t from = line.first < clusters_.size() ? clusters_[line.first].from : text_.text.size();
+    const size_t to = line.end < clusters_.size() ? clusters_[line.end].from : text_.text.size();
+    out.lines.push_back({baseline, top, top - height, 0, 0, from, to});
+    placeLine(line, frame, baseline, out);
+    top -= height;
+  }
+  out.size.y = -top;
+  return out;
+}
+
+void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline, PlacedText& out) const {
+  const auto lineIndex = static_cast<uint32_t>(out.lines.size() - 1);
+  const size_t paragraph = static_cast<size_t>(std::upper_bound(paragraphs_.begin(), paragraphs_.end(), line.first) - paragraphs_.begin()) - 1;
+  const uint8_t base = baseLevels_[std::min(paragraph, baseLevels_.size() - 1)];
+  const bool fromRight = base & 1;
+
+  // Spaces at the end hang over: they do not move what is aligned.
+  uint32_t end = line.end;
+  while (end > line.first && clusters_[end - 1].space) --end;
+
+  // Pieces of runs in reading order of the eye.
+  struct Part {
+    uint32_t first, end;
+  };
+  std::vector<Part> parts;
+  std::vector<UBiDiLevel> levels;
+  for (uint32_t i = line.first; i < end; ++i) {
+    if (parts.empty() || clusters_[i].run != clusters_[i - 1].run) {
+      parts.push_back({i, i});
+      levels.push_back(runs_[clusters_[i].run].level);
+    }
+    parts.back().end = i + 1;
+  }
+  std::vector<int32_t> order(parts.size());
+  if (!parts.empty()) ubidi_reorderVisual(levels.data(), static_cast<int32_t>(levels.size()), order.data());
+
+  const float room = frame.width < 1e8f ? frame.width : out.size.x;
+  const float free = room - line.width * frame.size;
+  float share = 0;
+  switch (frame.align) {
+    case TextAlign::Start: share = fromRight ? 1 : 0; break;
+    case TextAlign::End: share = fromRight ? 0 : 1; break;
+    case TextAlign::Centre: share = 0.5f; break;
+    case TextAlign::Left: share = 0; break;
+    case TextAlign::Right: share = 1; break;
+  }
+  float pen = free * share;
+  out.lines.back().left = pen;
+
+  for (const int32_t which : order) {
+    const Part& part = parts[static_cast<size_t>(which)];
+    const bool backwards = levels[static_cast<size_t>(which)] & 1;
+    const Run& run = runs_[clusters_[part.first].run];
+    const TextSpan& span = text_.spans[run.span];
+    const float size = frame.size * span.scale, start = pen;
+    for (uint32_t n = part.first; n < part.end; ++n) {
+      const Cluster& c = clusters_[backwards ? part.end - 1 - (n - part.first) : n];
+      if (frame.stops) out.stops.push_back({c.from, backwards ? pen + c.advance * frame.size : pen, lineIndex});
+      if (span.sprite >= 0) {
+        const float side = size * (kSpriteWidth - 0.08f), middle = baseline + run.face->capitals() * size / 2;
+        const glm::vec2 low{pen + size * 0.04f, middle - side / 2};
+        out.sprites.push_back({static_cast<uint32_t>(span.sprite), {low, low + side}, run.span});
+        pen += c.advance * frame.size;
+        continue;
+      }
+      for (uint32_t g = c.firstGlyph; g < c.firstGlyph + c.glyphs; ++g) {
+        const Glyph& glyph = glyphs_[g];
+        out.letters.push_back({run.face, glyph.id, {pen + glyph.x * size, baseline + glyph.y * size}, size, run.span});
+        pen += glyph.advance * size;
+      }
+    }
+    if (span.link >= 0) {
+      const PlacedText::Line& place = out.lines.back();
+      out.links.push_back({static_cast<uint32_t>(span.link), {{start, place.bottom}, {pen, place.top}}, run.span});
+    }
+  }
+  out.lines.back().right = pen;
+  if (!frame.stops) return;
+  // Behind the last letter, where spaces hang over, and at the end of the text.
+  for (uint32_t i = end; i < line.end; ++i) {
+    out.stops.push_back({clusters_[i].from, fromRight ? out.lines.back().left : pen, lineIndex});
+    if (!fromRight) pen += clusters_[i].advance * frame.size;
+  }
+  if (line.end == clusters_.size()) out.stops.push_back({text_.text.size(), fromRight ? out.lines.back().left : pen, lineIndex});
+}
+
+const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {
+  const auto found = std::find_if(links.begin(), links.end(), [&](const Piece& link) { return link.box.contains(point); });
+  return found == links.end() ? nullptr : &*found;
+}
+
+PlacedText::Stop PlacedText::stopOf(size_t byte) const {
+  Stop best{0, 0, 0};
+  for (const Stop& stop : stops) {
+    if (stop.byte <= byte && stop.byte >= best.byte) best = stop;
+  }
+  return best;
+}
+
+size_t PlacedText::byteAt(const glm::vec2& point) const {
+  uint32_t line = 0;
+  while (line + 1 < lines.size() && point.y < lines[line].bottom) ++line;
+  size_t best = 0;
+  float nearest = 1e9f;
+  for (const Stop& stop : stops) {
+    if (stop.line != line || std::abs(stop.x - point.x) >= nearest) continue;
+    nearest = std::abs(stop.x - point.x);
+    best = stop.byte;
+  }
+  return best;
+}
+
+}  // namespace engine
