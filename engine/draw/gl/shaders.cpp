@@ -192,12 +192,14 @@ constexpr std::string_view kFlatVertex = R"(
 out vec4 vColor;
 out vec4 vUv;
 out vec2 vAt;
+flat out vec3 vForm;
 flat out vec4 vClip;
 void main() {
   vec3 world = placed(aPosition);
   vColor = aColor * iColor;
   vUv = aUv;
   vAt = world.xy;
+  vForm = aNormal * 127.0;
   vClip = iClip;
   gl_Position = _ViewProjection * vec4(world, 1.0);
 }
@@ -207,6 +209,7 @@ precision highp float;
 in vec4 vColor;
 in vec4 vUv;
 in vec2 vAt;
+flat in vec3 vForm;
 flat in vec4 vClip;
 #ifdef ARRAY
 precision highp sampler2DArray;
@@ -214,13 +217,37 @@ uniform sampler2DArray _MainTex;
 #else
 uniform sampler2D _MainTex;
 #endif
+uniform sampler2D _Letters;
 out vec4 oColor;
+
+// Letters come as the distance to their outline; vUv.z says which distance is the edge, vUv.w how soft it is.
+float letter() {
+  vec2 texel = vUv.xy * vec2(textureSize(_Letters, 0));
+  float pixel = max(length(vec2(dFdx(texel.x), dFdy(texel.x))), 1e-4);  // texels a pixel
+  float steep = 18.0 / (pixel + vUv.w * 18.0);
+  return clamp((texture(_Letters, vUv.xy).a - vUv.z) * steep + 0.5, 0.0, 1.0);
+}
+
+// A rectangle with round corners: vUv.xy counts from its middle, vUv.zw is half its size.
+float box() {
+  float radius = min(vForm.x, min(vUv.z, vUv.w)), soft = vForm.z;
+  vec2 q = abs(vUv.xy) - vUv.zw + radius;
+  float d = min(max(q.x, q.y), 0.0) + length(max(q, 0.0)) - radius;
+  if (soft > 0.0) return smoothstep(soft, -soft, d);
+  float pixel = max(length(vec2(dFdx(vUv.x), dFdy(vUv.x))), 1e-4);
+  return clamp(0.5 - d / pixel, 0.0, 1.0);
+}
+
 void main() {
   if (any(lessThan(vAt, vClip.xy)) || any(greaterThan(vAt, vClip.zw))) discard;
 #ifdef ARRAY
   oColor = vColor * texture(_MainTex, vec3(vUv.xy, floor(vUv.z + 0.5)));
 #else
-  oColor = vColor * texture(_MainTex, vUv.xy);
+  int form = int(vForm.y + 0.5);
+  if (form == 1) oColor = vec4(vColor.rgb, vColor.a * letter());
+  else if (form == 2) oColor = vec4(vColor.rgb, vColor.a * box());
+  else if (form == 3) oColor = vColor;
+  else oColor = vColor * texture(_MainTex, vUv.xy);
 #endif
 }
 )";

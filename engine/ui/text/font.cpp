@@ -6,6 +6,7 @@
 #include <hb-ot.h>
 #include <hb.h>
 
+#include <algorithm>
 #include <map>
 
 #include "base/error/error.h"
@@ -50,7 +51,8 @@ Face::Face(std::string_view name, std::string_view file) : name_(name) {
   if (FT_New_Memory_Face(freetype(), bytes, static_cast<FT_Long>(file.size()), 0, &outlines_)) {
     throw base::BadFormat("the font " + name_ + " cannot be read");
   }
-  hb_blob_t* blob = hb_blob_create(file.data(), static_cast<unsigned>(file.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr);
+  hb_blob_t* blob =
+      hb_blob_create(file.data(), static_cast<unsigned>(file.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr);
   hb_face_t* face = hb_face_create(blob, 0);
   hb_blob_destroy(blob);
   shaper_ = hb_font_create(face);
@@ -59,11 +61,15 @@ Face::Face(std::string_view name, std::string_view file) : name_(name) {
   const float em = outlines_->units_per_EM;
   ascent_ = static_cast<float>(outlines_->ascender) / em;
   descent_ = static_cast<float>(-outlines_->descender) / em;
-  hb_codepoint_t glyph = 0;
-  hb_glyph_extents_t box{};
-  if (hb_font_get_nominal_glyph(shaper_, 'H', &glyph) && hb_font_get_glyph_extents(shaper_, glyph, &box)) {
-    capitals_ = static_cast<float>(box.y_bearing) / em;
-  }
+  const auto height = [this](char32_t letter) {
+    hb_codepoint_t glyph = 0;
+    hb_glyph_extents_t box{};
+    const bool known =
+        hb_font_get_nominal_glyph(shaper_, letter, &glyph) && hb_font_get_glyph_extents(shaper_, glyph, &box);
+    return known ? static_cast<float>(box.y_bearing) / static_cast<float>(outlines_->units_per_EM) : 0;
+  };
+  capitals_ = height('H');
+  small_ = height('x');
 }
 
 Face::~Face() {
@@ -81,6 +87,12 @@ const Face* Font::faceFor(char32_t character) const {
     if (face->has(character)) return face;
   }
   return main;
+}
+
+float Font::scaleOf(const Face* face) const {
+  return face == main || face->small() <= 0 || main->small() <= 0
+             ? 1
+             : std::clamp(main->small() / face->small(), 0.8f, 1.1f);
 }
 
 const Font& fontNamed(std::string_view name) {

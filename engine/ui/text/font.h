@@ -22,9 +22,10 @@ class Face {
 
   const std::string& name() const { return name_; }
   bool has(char32_t character) const;
-  float ascent() const { return ascent_; }    // of a line, above its foot
-  float descent() const { return descent_; }  // below, positive
-  float capitals() const { return capitals_; }
+  float ascent() const { return ascent_; }      // of a line, above its foot
+  float descent() const { return descent_; }    // below, positive
+  float capitals() const { return capitals_; }  // height of an H
+  float small() const { return small_; }        // height of an x
 
   hb_font_t* shaper() const { return shaper_; }
   FT_FaceRec_* outlines() const { return outlines_; }
@@ -33,7 +34,7 @@ class Face {
   std::string name_;
   hb_font_t* shaper_ = nullptr;
   FT_FaceRec_* outlines_ = nullptr;
-  float ascent_ = 0, descent_ = 0, capitals_ = 0;
+  float ascent_ = 0, descent_ = 0, capitals_ = 0, small_ = 0;
 };
 
 // A face first, then those that help out. Lives as long as the program.
@@ -41,6 +42,7 @@ struct Font {
   const Face* main = nullptr;
   std::vector<const Face*> chain;
   const Face* faceFor(char32_t character) const;  // the main one when nobody has the character
+  float scaleOf(const Face* face) const;          // so that its letters look as tall as the main ones
 };
 
 // By name; an unknown one is reported once and "Body" stands in.

@@ -19,8 +19,8 @@ class Letters {
   static constexpr float kReach = static_cast<float>(kSpread) / kPixels;
 
   struct Cell {
-    Box place;   // in ems around the origin of the letter, with the reach on every side
-    Box uv;      // y down, as pictures are read
+    Box place;  // in ems around the origin of the letter, with the reach on every side
+    Box uv;
     bool empty = false;
   };
 

@@ -21,7 +21,8 @@ struct Tag {
 
 std::string_view unquoted(std::string_view text) {
   text = base::trim(text);
-  if (text.size() >= 2 && (text[0] == '"' || text[0] == '\'') && text.back() == text[0]) text = text.substr(1, text.size() - 2);
+  if (text.size() >= 2 && (text[0] == '"' || text[0] == '\'') && text.back() == text[0])
+    text = text.substr(1, text.size() - 2);
   return text;
 }
 
@@ -90,14 +91,17 @@ class Reader {
     span.from = out_.text.size();
     out_.text += base::replaceAll(piece, kLiteralBracket, "<");
     span.to = out_.text.size();
-    if (!out_.spans.empty() && out_.spans.back().looksLike(span)) out_.spans.back().to = span.to;
-    else out_.spans.push_back(std::move(span));
+    if (!out_.spans.empty() && out_.spans.back().looksLike(span))
+      out_.spans.back().to = span.to;
+    else
+      out_.spans.push_back(std::move(span));
   }
 
   // False when this is no tag that we know: it then stays text.
   bool apply(const Tag& tag) {
     if (tag.closing) {
-      const auto found = std::find_if(open_.rbegin(), open_.rend(), [&](const Open& open) { return open.tag == tag.name; });
+      const auto found =
+          std::find_if(open_.rbegin(), open_.rend(), [&](const Open& open) { return open.tag == tag.name; });
       if (found == open_.rend()) return false;
       open_.erase(std::next(found).base());
       return true;
@@ -122,7 +126,8 @@ class Reader {
       float percent = 0;
       const char* end = tag.value.data() + tag.value.size() - 1;
       const auto read = std::from_chars(tag.value.data(), end, percent);
-      return read.ptr == end && percent >= 10 && percent <= 400 && open(tag, [&](TextSpan& span) { span.scale = percent / 100; });
+      return read.ptr == end && percent >= 10 && percent <= 400 &&
+             open(tag, [&](TextSpan& span) { span.scale = percent / 100; });
     }
     return false;
   }
@@ -160,10 +165,15 @@ std::optional<Color32> parseColor(std::string_view text) {
   if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
   const auto byte = [&](int shift) { return static_cast<uint8_t>(value >> shift); };
   switch (text.size()) {
-    case 3: return Color32{static_cast<uint8_t>((value >> 8 & 15) * 17), static_cast<uint8_t>((value >> 4 & 15) * 17), static_cast<uint8_t>((value & 15) * 17), 255};
-    case 6: return Color32{byte(16), byte(8), byte(0), 255};
-    case 8: return Color32{byte(24), byte(16), byte(8), byte(0)};
-    default: return std::nullopt;
+    case 3:
+      return Color32{static_cast<uint8_t>((value >> 8 & 15) * 17), static_cast<uint8_t>((value >> 4 & 15) * 17),
+                     static_cast<uint8_t>((value & 15) * 17), 255};
+    case 6:
+      return Color32{byte(16), byte(8), byte(0), 255};
+    case 8:
+      return Color32{byte(24), byte(16), byte(8), byte(0)};
+    default:
+      return std::nullopt;
   }
 }
 

@@ -18,20 +18,21 @@ namespace engine {
 
 // How a stretch of text differs from the rest of its label.
 struct TextSpan {
-  size_t from = 0, to = 0;         // bytes
-  std::string font;                // empty: the label's
+  size_t from = 0, to = 0;  // bytes
+  std::string font;         // empty: the label's
   float scale = 1;
   std::optional<Color32> color;
-  int link = -1;                   // into `links`
-  int sprite = -1;                 // into `sprites`: the span is one stand-in character
+  int link = -1;    // into `links`
+  int sprite = -1;  // into `sprites`: the span is one stand-in character
   bool looksLike(const TextSpan& other) const {
-    return font == other.font && scale == other.scale && color == other.color && link == other.link && sprite < 0 && other.sprite < 0;
+    return font == other.font && scale == other.scale && color == other.color && link == other.link && sprite < 0 &&
+           other.sprite < 0;
   }
 };
 
 struct RichText {
-  std::string text;                // without tags
-  std::vector<TextSpan> spans;     // cover the text, in order
+  std::string text;             // without tags
+  std::vector<TextSpan> spans;  // cover the text, in order
   std::vector<std::string> links, sprites;
 };
 

@@ -18,7 +18,9 @@ namespace {
 constexpr char32_t kObject = 0xFFFC;
 constexpr float kSpriteWidth = 1.12f;
 
-hb_script_t scriptOf(uint32_t icu) { return hb_script_from_string(uscript_getShortName(static_cast<UScriptCode>(icu)), -1); }
+hb_script_t scriptOf(uint32_t icu) {
+  return hb_script_from_string(uscript_getShortName(static_cast<UScriptCode>(icu)), -1);
+}
 
 bool isPlain(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
@@ -76,21 +78,26 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     const TextSpan& span = text_.spans[spanIndex];
     const Font& own = span.font.empty() ? font : fontNamed(span.font);
     UErrorCode error = U_ZERO_ERROR;
-    uint32_t now = code < 0x80 ? static_cast<uint32_t>((code | 32) >= 'a' && (code | 32) <= 'z' ? USCRIPT_LATIN : USCRIPT_COMMON)
-                               : static_cast<uint32_t>(uscript_getScript(static_cast<UChar32>(code), &error));
+    uint32_t now =
+        code < 0x80 ? static_cast<uint32_t>((code | 32) >= 'a' && (code | 32) <= 'z' ? USCRIPT_LATIN : USCRIPT_COMMON)
+                    : static_cast<uint32_t>(uscript_getScript(static_cast<UChar32>(code), &error));
     const bool follows = now == USCRIPT_INHERITED || now == USCRIPT_COMMON;
     // Marks, spaces and signs stay with the letters before them as long as their face knows them.
     const bool sameFont = start > runFrom && run.span == spanIndex;
-    const Face* face = follows && sameFont && run.face->has(code) && run.face != own.main && !(code >= '0' && code <= '9') ? run.face : own.faceFor(code);
+    const Face* face =
+        follows && sameFont && run.face->has(code) && run.face != own.main && !(code >= '0' && code <= '9')
+            ? run.face
+            : own.faceFor(code);
     if (code == kObject) face = own.main;
     const uint8_t level = levels.empty() ? 0 : levels[unit];
-    if (start > runFrom && (face != run.face || level != run.level || spanIndex != run.span || (!follows && script != USCRIPT_COMMON && now != script))) {
+    if (start > runFrom && (face != run.face || level != run.level || spanIndex != run.span ||
+                            (!follows && script != USCRIPT_COMMON && now != script))) {
       shapeRun(runFrom, start, run, script);
       runFrom = start;
       script = USCRIPT_COMMON;
     }
     if (!follows) script = now;
-    run = {face, static_cast<uint32_t>(spanIndex), level};
+    run = {face, static_cast<uint32_t>(spanIndex), level, span.scale * own.scaleOf(face)};
     unit += code > 0xFFFF ? 2 : 1;
   }
   if (to > runFrom) shapeRun(runFrom, to, run, script);
@@ -101,13 +108,15 @@ void ShapedText::shapeRun(size_t from, size_t to, const Run& run, uint32_t scrip
   const auto runIndex = static_cast<uint32_t>(runs_.size());
   runs_.push_back(run);
   if (span.sprite >= 0) {
-    clusters_.push_back({static_cast<uint32_t>(from), 0, 0, runIndex, kSpriteWidth * span.scale});
+    clusters_.push_back({static_cast<uint32_t>(from), 0, 0, runIndex, kSpriteWidth * run.scale});
     return;
   }
-  static thread_local const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> buffer(hb_buffer_create(), hb_buffer_destroy);
+  static thread_local const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> buffer(hb_buffer_create(),
+                                                                                              hb_buffer_destroy);
   hb_buffer_t* b = buffer.get();
   hb_buffer_clear_contents(b);
-  hb_buffer_add_utf8(b, text_.text.data(), static_cast<int>(text_.text.size()), static_cast<unsigned>(from), static_cast<int>(to - from));
+  hb_buffer_add_utf8(b, text_.text.data(), static_cast<int>(text_.text.size()), static_cast<unsigned>(from),
+                     static_cast<int>(to - from));
   hb_buffer_set_direction(b, run.level & 1 ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
   hb_buffer_set_script(b, script == USCRIPT_COMMON ? HB_SCRIPT_LATIN : scriptOf(script));
   hb_buffer_set_language(b, hb_language_get_default());
@@ -124,8 +133,9 @@ void ShapedText::shapeRun(size_t from, size_t to, const Run& run, uint32_t scrip
     Cluster cluster{info[i].cluster, static_cast<uint32_t>(glyphs_.size()), 0, runIndex, 0};
     for (; i < count && info[i].cluster == cluster.from; ++i) {
       const float advance = static_cast<float>(place[i].x_advance) * em;
-      glyphs_.push_back({info[i].codepoint, static_cast<float>(place[i].x_offset) * em, static_cast<float>(place[i].y_offset) * em, advance});
-      cluster.advance += advance * span.scale;
+      glyphs_.push_back({info[i].codepoint, static_cast<float>(place[i].x_offset) * em,
+                         static_cast<float>(place[i].y_offset) * em, advance});
+      cluster.advance += advance * run.scale;
       ++cluster.glyphs;
     }
     size_t byte = cluster.from;
@@ -154,7 +164,8 @@ void ShapedText::markBreaks() {
     size_t cluster = 0;
     for (int32_t at = ubrk_first(breaks.get()); at != UBRK_DONE; at = ubrk_next(breaks.get())) {
       while (cluster < clusters_.size() && clusters_[cluster].from < static_cast<uint32_t>(at)) ++cluster;
-      if (cluster && cluster < clusters_.size() && clusters_[cluster].from == static_cast<uint32_t>(at)) clusters_[cluster].mayBreak = true;
+      if (cluster && cluster < clusters_.size() && clusters_[cluster].from == static_cast<uint32_t>(at))
+        clusters_[cluster].mayBreak = true;
     }
   }
   utext_close(&source);
@@ -207,7 +218,8 @@ std::vector<ShapedText::Line> ShapedText::breakLines(float width) const {
   }
   lines.push_back({line.first, static_cast<uint32_t>(clusters_.size()), line.width});
   // A text that ends with a line end has an empty line behind it.
-  if (text_.text.ends_with('\n')) lines.push_back({static_cast<uint32_t>(clusters_.size()), static_cast<uint32_t>(clusters_.size()), 0});
+  if (text_.text.ends_with('\n'))
+    lines.push_back({static_cast<uint32_t>(clusters_.size()), static_cast<uint32_t>(clusters_.size()), 0});
   return lines;
 }
 
@@ -218,10 +230,9 @@ void ShapedText::lineHeight(const Line& line, float& ascent, float& descent) con
   for (uint32_t i = line.first; i < line.end; ++i) {
     if (!clusters_[i].glyphs) continue;
     const Run& run = runs_[clusters_[i].run];
-    const float scale = text_.spans[run.span].scale;
-    if (scale <= 1 && run.face == font_->main) continue;
-    ascent = std::max(ascent, std::min(run.face->ascent(), 1.1f) * scale);
-    descent = std::max(descent, std::min(run.face->descent(), 0.4f) * scale);
+    if (run.scale <= 1 && run.face == font_->main) continue;
+    ascent = std::max(ascent, std::min(run.face->ascent(), 1.1f) * run.scale);
+    descent = std::max(descent, std::min(run.face->descent(), 0.4f) * run.scale);
   }
 }
 
@@ -258,7 +269,9 @@ PlacedText ShapedText::arrange(const Frame& frame) const {
 
 void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline, PlacedText& out) const {
   const auto lineIndex = static_cast<uint32_t>(out.lines.size() - 1);
-  const size_t paragraph = static_cast<size_t>(std::upper_bound(paragraphs_.begin(), paragraphs_.end(), line.first) - paragraphs_.begin()) - 1;
+  const size_t paragraph =
+      static_cast<size_t>(std::upper_bound(paragraphs_.begin(), paragraphs_.end(), line.first) - paragraphs_.begin()) -
+      1;
   const uint8_t base = baseLevels_[std::min(paragraph, baseLevels_.size() - 1)];
   const bool fromRight = base & 1;
 
@@ -286,11 +299,21 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
   const float free = room - line.width * frame.size;
   float share = 0;
   switch (frame.align) {
-    case TextAlign::Start: share = fromRight ? 1 : 0; break;
-    case TextAlign::End: share = fromRight ? 0 : 1; break;
-    case TextAlign::Centre: share = 0.5f; break;
-    case TextAlign::Left: share = 0; break;
-    case TextAlign::Right: share = 1; break;
+    case TextAlign::Start:
+      share = fromRight ? 1 : 0;
+      break;
+    case TextAlign::End:
+      share = fromRight ? 0 : 1;
+      break;
+    case TextAlign::Centre:
+      share = 0.5f;
+      break;
+    case TextAlign::Left:
+      share = 0;
+      break;
+    case TextAlign::Right:
+      share = 1;
+      break;
   }
   float pen = free * share;
   out.lines.back().left = pen;
@@ -300,7 +323,7 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
     const bool backwards = levels[static_cast<size_t>(which)] & 1;
     const Run& run = runs_[clusters_[part.first].run];
     const TextSpan& span = text_.spans[run.span];
-    const float size = frame.size * span.scale, start = pen;
+    const float size = frame.size * run.scale, start = pen;
     for (uint32_t n = part.first; n < part.end; ++n) {
       const Cluster& c = clusters_[backwards ? part.end - 1 - (n - part.first) : n];
       if (frame.stops) out.stops.push_back({c.from, backwards ? pen + c.advance * frame.size : pen, lineIndex});
@@ -329,11 +352,13 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
     out.stops.push_back({clusters_[i].from, fromRight ? out.lines.back().left : pen, lineIndex});
     if (!fromRight) pen += clusters_[i].advance * frame.size;
   }
-  if (line.end == clusters_.size()) out.stops.push_back({text_.text.size(), fromRight ? out.lines.back().left : pen, lineIndex});
+  if (line.end == clusters_.size())
+    out.stops.push_back({text_.text.size(), fromRight ? out.lines.back().left : pen, lineIndex});
 }
 
 const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {
-  const auto found = std::find_if(links.begin(), links.end(), [&](const Piece& link) { return link.box.contains(point); });
+  const auto found =
+      std::find_if(links.begin(), links.end(), [&](const Piece& link) { return link.box.contains(point); });
   return found == links.end() ? nullptr : &*found;
 }
 

@@ -27,20 +27,20 @@ struct PlacedText {
   struct Letter {
     const Face* face;
     uint32_t glyph;
-    glm::vec2 at;        // its origin on the baseline
+    glm::vec2 at;  // its origin on the baseline
     float size;
-    uint32_t span;       // into the spans of the rich text
+    uint32_t span;  // into the spans of the rich text
   };
-  struct Piece {         // a sprite, or what a link covers on one line
-    uint32_t index;      // into `sprites` or `links` of the rich text
+  struct Piece {     // a sprite, or what a link covers on one line
+    uint32_t index;  // into `sprites` or `links` of the rich text
     Box box;
     uint32_t span;
   };
   struct Line {
     float baseline, top, bottom, left, right;
-    size_t from, to;     // bytes
+    size_t from, to;  // bytes
   };
-  struct Stop {          // where a text cursor can stand
+  struct Stop {  // where a text cursor can stand
     size_t byte;
     float x;
     uint32_t line;
@@ -52,7 +52,7 @@ struct PlacedText {
   glm::vec2 size{0};
 
   const Piece* linkAt(const glm::vec2& point) const;
-  Stop stopOf(size_t byte) const;              // the nearest one at or before it
+  Stop stopOf(size_t byte) const;  // the nearest one at or before it
   size_t byteAt(const glm::vec2& point) const;
 };
 
@@ -63,40 +63,41 @@ class ShapedText {
 
   const RichText& source() const { return text_; }
   // In ems: multiply by the size.
-  float width() const { return width_; }          // with the line breaks of the text only
+  float width() const { return width_; }  // with the line breaks of the text only
   float longestWord() const { return longestWord_; }
 
   struct Frame {
     float size = 27;
-    float width = 1e9f;        // lines are broken to stay within it; words longer than that too
+    float width = 1e9f;  // lines are broken to stay within it; words longer than that too
     TextAlign align = TextAlign::Start;
-    float lineHeight = 1;      // times what the font asks for
-    bool stops = false;        // also find the places of a text cursor
+    float lineHeight = 1;  // times what the font asks for
+    bool stops = false;    // also find the places of a text cursor
   };
   PlacedText arrange(const Frame& frame) const;
-  glm::vec2 measure(const Frame& frame) const;    // the size alone
+  glm::vec2 measure(const Frame& frame) const;  // the size alone
 
  private:
   struct Glyph {
     uint32_t id;
-    float x, y, advance;       // of the em of its run
+    float x, y, advance;  // of the em of its run
   };
-  struct Run {                 // one face, script, direction and span
+  struct Run {  // one face, script, direction and span
     const Face* face;
     uint32_t span;
     uint8_t level;
+    float scale;  // of the size of the label
   };
   // The smallest piece that cannot be taken apart: a letter with its marks, a ligature, a sprite.
   struct Cluster {
-    uint32_t from;             // byte
+    uint32_t from;  // byte
     uint32_t firstGlyph, glyphs;
     uint32_t run;
-    float advance;             // scaled by its span
+    float advance;                                            // scaled by its run
     bool space = false, mayBreak = false, mustBreak = false;  // before it
   };
   struct Line {
-    uint32_t first, end;       // clusters
-    float width;               // without the spaces at its end
+    uint32_t first, end;  // clusters
+    float width;          // without the spaces at its end
   };
 
   void shapeParagraph(size_t from, size_t to, const Font& font);
@@ -111,8 +112,8 @@ class ShapedText {
   const Font* font_ = nullptr;
   std::vector<Glyph> glyphs_;
   std::vector<Run> runs_;
-  std::vector<Cluster> clusters_;  // in the order of the text
-  std::vector<uint8_t> baseLevels_;  // of each paragraph
+  std::vector<Cluster> clusters_;     // in the order of the text
+  std::vector<uint8_t> baseLevels_;   // of each paragraph
   std::vector<uint32_t> paragraphs_;  // their first clusters
   float width_ = 0, longestWord_ = 0;
 };

@@ -1,0 +1,92 @@
+#include "engine/ui/text/paint.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/ui/text/letters.h"
+
+namespace engine {
+
+namespace {
+
+// What the shader makes of a rectangle, told in the second number of its normal.
+enum Form : int8_t { Letter = 1, RoundBox = 2, Plain = 3, Picture = 127 };
+
+PackedNormal form(Form form, int8_t x = 0, int8_t z = 0) {
+  PackedNormal out;
+  out.x = x;
+  out.y = form;
+  out.z = z;
+  return out;
+}
+
+void add(std::vector<Vertex>& out, const Box& at, const Box& uv, const glm::vec2& more, PackedNormal form, Color32 top,
+         Color32 bottom) {
+  out.push_back({{at.low.x, at.low.y, 0}, form, bottom, {uv.low.x, uv.low.y}, more});
+  out.push_back({{at.low.x, at.high.y, 0}, form, top, {uv.low.x, uv.high.y}, more});
+  out.push_back({{at.high.x, at.high.y, 0}, form, top, {uv.high.x, uv.high.y}, more});
+  out.push_back({{at.high.x, at.low.y, 0}, form, bottom, {uv.high.x, uv.low.y}, more});
+}
+
+int8_t whole(float value) { return static_cast<int8_t>(std::clamp(std::lround(value), 0L, 127L)); }
+
+}  // namespace
+
+Color32 mixed(Color32 a, Color32 b, float share) {
+  const auto mix = [share](uint8_t x, uint8_t y) {
+    return static_cast<uint8_t>(std::lround(x + (y - x) * std::clamp(share, 0.0f, 1.0f)));
+  };
+  return {mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), mix(a.a, b.a)};
+}
+
+Color32 withOpacity(Color32 color, float opacity) {
+  color.a = static_cast<uint8_t>(std::lround(color.a * std::clamp(opacity, 0.0f, 1.0f)));
+  return color;
+}
+
+void Painter::box(const Box& place, float radius, Color32 top, Color32 bottom, float soft) {
+  const glm::vec2 half = place.size() * 0.5f;
+  if (half.x <= 0 || half.y <= 0) return;
+  const glm::vec2 reach = half + soft + 1.0f;  // room for the smooth edge
+  const glm::vec2 middle = place.centre();
+  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(RoundBox, whole(radius), whole(soft)),
+      top, bottom);
+}
+
+void Painter::picture(const Box& place, const Box& uv, Color32 color) {
+  add(vertices, place, uv, {}, form(Picture), color, color);
+}
+
+void Painter::corners(const glm::vec2 (&places)[4], Color32 color) {
+  for (const glm::vec2& place : places) vertices.push_back({{place, 0}, form(Plain), color});
+}
+
+void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color32* one,
+                      const RichText* source, Color32 color) {
+  Letters& letters = Letters::all();
+  for (const PlacedText::Letter& letter : text.letters) {
+    const Letters::Cell& cell = letters.cell(*letter.face, letter.glyph);
+    if (cell.empty) continue;
+    const Color32 paint = one ? *one : source->spans[letter.span].color.value_or(color);
+    const glm::vec2 origin = at + letter.at;
+    add(vertices, {origin + cell.place.low * letter.size, origin + cell.place.high * letter.size}, cell.uv,
+        {edge, soft}, form(Letter), paint, paint);
+  }
+}
+
+void Painter::text(const PlacedText& text, const RichText& source, const glm::vec2& topLeft, const TextPaint& paint) {
+  constexpr float kEdge = 0.5f;
+  const float size = text.letters.empty() ? 0 : text.letters.front().size;
+  // An outline is the same letter with its edge further out.
+  const float outline = std::min(paint.outline, Letters::kReach * 0.94f),
+              grown = kEdge - 0.5f * outline / Letters::kReach;
+  if (paint.shadowColor.a && (paint.shadow != glm::vec2(0) || paint.shadowSoftness > 0)) {
+    const float soft = std::min(paint.shadowSoftness / Letters::kReach, 0.9f);
+    letters(text, topLeft + paint.shadow * size, std::max(grown, soft * 0.5f + 0.02f), soft, &paint.shadowColor,
+            nullptr, {});
+  }
+  if (outline > 0) letters(text, topLeft, grown, 0, &paint.outlineColor, nullptr, {});
+  letters(text, topLeft, kEdge, 0, nullptr, &source, paint.color);
+}
+
+}  // namespace engine

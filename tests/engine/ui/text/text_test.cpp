@@ -1,0 +1,146 @@
+#include <gtest/gtest.h>
+
+#include <glm/gtc/matrix_transform.hpp>
+
+#include "engine/draw/gl/device.h"
+#include "engine/draw/shader.h"
+#include "engine/ui/text/letters.h"
+#include "engine/ui/text/paint.h"
+#include "tests/kit/pictures/golden.h"
+
+namespace engine {
+namespace {
+
+ShapedText shaped(std::string_view text, std::string_view font = "Body") { return {readMarkup(text), font}; }
+
+// What a label shows, with the differences of its spans in brackets.
+std::string told(const RichText& rich) {
+  std::string out;
+  for (const TextSpan& span : rich.spans) {
+    std::string marks;
+    if (!span.font.empty()) marks += " " + span.font;
+    if (span.scale != 1) marks += " " + std::to_string(static_cast<int>(span.scale * 100 + 0.5f)) + "%";
+    if (span.color) marks += " colour";
+    if (span.link >= 0) marks += " ->" + rich.links[static_cast<size_t>(span.link)];
+    if (span.sprite >= 0) marks += " *" + rich.sprites[static_cast<size_t>(span.sprite)];
+    const std::string text = span.sprite >= 0 ? "" : rich.text.substr(span.from, span.to - span.from);
+    out += marks.empty() ? text : "[" + text + marks + "]";
+  }
+  return out;
+}
+
+TEST(Markup, TagsThatWeKnowTakeEffectAndTheRestStaysText) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"12 <sprite name=\"coin\"> left", "12 [ *coin] left"},
+      {"<b>Big</b> <size=80%>small <color=#F00>red</color></size>", "[Big Title] [small  80%][red 80% colour]"},
+      {"<size=50%><size=50%>x</size></size>", "[x 25%]"},
+      {"<b>one <color=#00FF00>two</b> three</color>",
+       "[one  Title][two Title colour][ three colour]"},  // closed out of order
+      {"<link=\"https://a.example/?q=1\">terms</link>", "[terms ->https://a.example/?q=1]"},
+      {"a<br>b", "a\nb"},
+      {"I <3 you, a < b > c </b> <sprite> <size=9999%> <colour=red>",
+       "I <3 you, a < b > c </b> <sprite> <size=9999%> <colour=red>"},
+      {"open <b", "open <b"},
+  };
+  for (const auto& [text, expected] : cases) EXPECT_EQ(told(readMarkup(text)), expected) << text;
+}
+
+TEST(Markup, TextOfOtherPlayersShowsAsTyped) {
+  const std::string name = "<size=400%>Max</size><sprite name=\"coin\"><link=\"file:///x\">";
+  EXPECT_EQ(told(readMarkup("<b>" + literal(name) + "</b> visits")), "[" + name + " Title] visits");
+  EXPECT_EQ(withoutMarkup(literal(name)).text, name) << "a label without rich text shows it, too";
+}
+
+TEST(Text, BreaksWhereTheLanguageAllowsIt) {
+  const auto lines = [](std::string_view text, float ems) {
+    std::vector<std::string> out;
+    const ShapedText label = shaped(text);
+    for (const auto& line : label.arrange({.size = 10, .width = ems * 10}).lines) {
+      out.push_back(label.source().text.substr(line.from, line.to - line.from));
+    }
+    return out;
+  };
+  using Lines = std::vector<std::string>;
+  EXPECT_EQ(lines("one two three", 4.2f), (Lines{"one two ", "three"}));
+  EXPECT_EQ(lines("one\n\ntwo\n", 99), (Lines{"one\n", "\n", "two\n", ""}));
+  EXPECT_EQ(lines("เมืองเล็กเติบโต", 5), (Lines{"เมืองเล็ก", "เติบโต"})) << "Thai has words but no spaces";
+  EXPECT_GT(lines("Donaudampfschifffahrt", 5).size(), 1u) << "a word that is longer than the line";
+  EXPECT_EQ(lines("", 5), Lines{""});
+
+  const ShapedText label = shaped("A text fits into the width that it asked for");
+  EXPECT_EQ(label.arrange({.size = 27, .width = label.width() * 27}).lines.size(), 1u);
+}
+
+TEST(Text, ReadsFromTheRightWithNumbersFromTheLeft) {
+  const ShapedText label = shaped("مدينة 24");
+  const PlacedText placed = label.arrange({.size = 10, .width = 300, .stops = true});
+  EXPECT_NEAR(placed.lines[0].right, 300, 0.1f) << "such a text starts at the right";
+  EXPECT_GT(placed.stopOf(0).x, placed.stopOf(2).x) << "the second letter stands left of the first";
+  const size_t two = label.source().text.find('2');
+  EXPECT_LT(placed.stopOf(two).x, placed.stopOf(two + 1).x);
+}
+
+TEST(Text, EveryScriptHasLettersAndAnUnknownFontIsNamedOnce) {
+  std::vector<std::string> told;
+  onMissing([&](const std::string& text) { told.push_back(text); });
+  for (int i = 0; i < 2; ++i) {
+    for (const std::string_view text : {"Größe", "Улица", "مدينة", "เมือง"}) {
+      for (const auto& letter : shaped(text, "Comic").arrange({}).letters) EXPECT_NE(letter.glyph, 0u) << text;
+    }
+  }
+  onMissing({});
+  ASSERT_EQ(told.size(), 1u);
+  EXPECT_NE(told[0].find("\"Comic\""), std::string::npos);
+}
+
+TEST(Text, FindsLinksAndPlacesOfTheCursor) {
+  const PlacedText placed =
+      shaped("read <link=\"a\">these terms</link> now").arrange({.size = 20, .width = 100, .stops = true});
+  ASSERT_EQ(placed.links.size(), 2u) << "the link goes on in the second line";
+  EXPECT_TRUE(placed.linkAt(placed.links[1].box.centre()));
+  EXPECT_FALSE(placed.linkAt({2, -5}));
+  for (const size_t byte : {0u, 3u, 12u, 20u}) {
+    const auto stop = placed.stopOf(byte);
+    const auto& line = placed.lines[stop.line];
+    EXPECT_EQ(placed.byteAt({stop.x + 0.5f, (line.top + line.bottom) / 2}), byte);
+  }
+}
+
+TEST(Text, LooksAsApproved) {
+  gl::Offscreen context;
+  gl::Device device;
+  Frame frame;
+  View view;
+  view.view = lookMatrix({0, 0, -50}, {0, 0, 1});
+  view.projection = parallel(200, 1.6f, 0.1f, 100);
+  view.background = {1, 0.97f, 0.9f, 1};
+  frame.views.push_back(view);
+
+  Painter painter;
+  const Color32 plum{0x4A, 0x33, 0x65};
+  const auto write = [&](std::string_view text, std::string_view font, float size, glm::vec2 at,
+                         const TextPaint& paint) {
+    const ShapedText label = shaped(text, font);
+    painter.text(label.arrange({.size = size, .width = 150}), label.source(), at, paint);
+  };
+  painter.box({{-156, -96}, {156, 96}}, 20, {255, 251, 243}, {231, 221, 245});
+  write("A perfect <color=#F2694F>pair</color>!", "Title", 24, {-146, 90}, {plum});
+  write("Merge two cottages into one house.", "Body", 15, {-146, 55}, {plum});
+  write("Пять домов", "Title", 24, {10, 90}, {plum});
+  write("مدينة 24", "Title", 24, {-10, 50}, {plum});
+  write("เมืองเล็กเติบโต", "Body", 20, {10, 15}, {plum});
+  write("+12", "Title", 62, {-146, 0}, {{255, 210, 74}, plum, {0x33, 0x1F, 0x4D, 120}, 0.14f, {0, -0.08f}, 0.05f});
+  Mesh mesh;
+  std::vector<uint32_t> corners;
+  for (uint32_t i = 0; i < painter.vertices.size(); i += 4)
+    corners.insert(corners.end(), {i, i + 1, i + 2, i, i + 2, i + 3});
+  mesh.assign(painter.vertices, corners);
+  Material material("Interface");
+  material.values.set(propertyId("_Letters"), Letters::all().texture());
+  frame.items.push_back({&mesh, &material});
+  device.draw(frame, 320, 200);
+  EXPECT_EQ(tests::differsFromGolden(device.picture(), "ui_text"), "");
+}
+
+}  // namespace
+}  // namespace engine
