@@ -1,0 +1,70 @@
+#include "engine/ui/arrange.h"
+
+#include <algorithm>
+
+namespace engine {
+
+Wish wishAlong(const Line& line, std::span<const Wish> children, int axis) {
+  Wish out;
+  for (const Wish& child : children) {
+    out.least += child.least;
+    out.liked += std::max(child.least, child.liked);
+    out.stretch += line.spreadsChildren ? std::max(child.stretch, 1.0f) : child.stretch;
+  }
+  const float fixed =
+      line.padding.along(axis) + (children.empty() ? 0 : line.spacing * static_cast<float>(children.size() - 1));
+  out.least += fixed;
+  out.liked += fixed;
+  return out;
+}
+
+Wish wishAcross(const Line& line, std::span<const Wish> children, int axis) {
+  Wish out;
+  for (const Wish& child : children) {
+    out.least = std::max(out.least, child.least);
+    out.liked = std::max(out.liked, std::max(child.least, child.liked));
+    out.stretch = std::max(out.stretch, child.stretch);
+  }
+  out.least += line.padding.along(axis);
+  out.liked += line.padding.along(axis);
+  return out;
+}
+
+void shareAlong(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out) {
+  out.clear();
+  const Wish all = wishAlong(line, children, axis);
+  // Between least and liked everybody gets the same part of the way; beyond that the stretching ones share the rest.
+  const float way = all.liked > all.least ? std::clamp((room - all.least) / (all.liked - all.least), 0.0f, 1.0f) : 1.0f;
+  const float rest = std::max(0.0f, room - all.liked);
+  float pen = line.padding.before(axis);
+  if (!line.spreadsChildren && !(line.sizesChildren && all.stretch > 0)) pen += rest * line.align;
+  for (const Wish& child : children) {
+    const float liked = std::max(child.least, child.liked);
+    float size = child.least + (liked - child.least) * (line.sizesChildren ? way : 1);
+    const float stretch = line.spreadsChildren ? std::max(child.stretch, 1.0f) : child.stretch;
+    const float more = all.stretch > 0 && stretch > 0 ? rest * stretch / all.stretch : 0;
+    if (line.sizesChildren) {
+      out.push_back({pen, size + more});
+      pen += size + more + line.spacing;
+    } else {
+      // A child of a fixed size stands in the middle of its share.
+      const float share = line.spreadsChildren ? more : 0;
+      out.push_back({pen + share * line.align, size});
+      pen += size + share + line.spacing;
+    }
+  }
+}
+
+void shareAcross(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out) {
+  out.clear();
+  const float inner = room - line.padding.along(axis);
+  for (const Wish& child : children) {
+    const float liked = std::max(child.least, child.liked);
+    const bool fills = line.sizesChildren && (line.spreadsChildren || child.stretch > 0);
+    const float size =
+        !line.sizesChildren ? liked : std::clamp(inner, child.least, fills ? std::max(inner, child.least) : liked);
+    out.push_back({line.padding.before(axis) + (inner - size) * line.align, size});
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,23 @@
+#include "engine/ui/text/card.h"
+
+#include <algorithm>
+
+namespace engine {
+
+void paintCard(Painter& painter, const Box& place, const CardPaint& card) {
+  if (card.shadow.a) {
+    const glm::vec2 drop{0, card.shadowDrop}, inset{std::min(card.shadowSoftness * 0.5f, place.size().x * 0.25f), 0};
+    painter.box({place.low - drop + inset, place.high - drop - inset}, card.radius, card.shadow, card.shadow,
+                card.shadowSoftness);
+  }
+  const Box face{place.low + glm::vec2(0, card.edgeHeight), place.high};
+  if (card.edgeHeight > 0) painter.box({place.low, place.high - glm::vec2(0, card.edgeHeight)}, card.radius, card.edge);
+  if (card.rim.a && card.rimHeight > 0) {
+    painter.box(face, card.radius, card.rim);
+    painter.box({face.low, face.high - glm::vec2(0, card.rimHeight)}, card.radius, card.top, card.bottom);
+  } else {
+    painter.box(face, card.radius, card.top, card.bottom);
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,125 @@
+#include "engine/ui/text/editor.h"
+
+#include <unicode/ubrk.h>
+#include <unicode/utext.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "base/text/text.h"
+
+namespace engine {
+
+namespace {
+
+// The next place behind (or before) `at` where a letter with its marks, or a word, ends.
+size_t boundary(std::string_view text, size_t at, bool words, bool back) {
+  struct Close {
+    void operator()(UBreakIterator* breaks) const { ubrk_close(breaks); }
+  };
+  static thread_local std::unique_ptr<UBreakIterator, Close> kinds[2];
+  UErrorCode error = U_ZERO_ERROR;
+  auto& breaks = kinds[words];
+  if (!breaks) breaks.reset(ubrk_open(words ? UBRK_WORD : UBRK_CHARACTER, "", nullptr, 0, &error));
+  UText source = UTEXT_INITIALIZER;
+  utext_openUTF8(&source, text.data(), static_cast<int64_t>(text.size()), &error);
+  ubrk_setUText(breaks.get(), &source, &error);
+  const size_t end = back ? 0 : text.size();
+  size_t found = end;
+  for (int32_t last = static_cast<int32_t>(at); U_SUCCESS(error);) {
+    const int32_t next = back ? ubrk_preceding(breaks.get(), last) : ubrk_following(breaks.get(), last);
+    found = next == UBRK_DONE ? end : static_cast<size_t>(next);
+    if (next == UBRK_DONE || !words || text[static_cast<size_t>(std::min(next, last))] != ' ') break;
+    last = next;
+  }
+  utext_close(&source);
+  return found;
+}
+
+std::string allowed(std::string_view piece, bool lines) {
+  std::string out;
+  for (size_t i = 0; i < piece.size();) {
+    const size_t start = i;
+    const char32_t code = base::nextCode(piece, i);
+    if (code == '\r' || (code == '\n' && !lines)) {
+      if (!lines && code == '\n') out += ' ';
+      continue;
+    }
+    if (code < ' ' && code != '\n') continue;
+    if (code == 0x7F) continue;
+    out += piece.substr(start, i - start);
+  }
+  return out;
+}
+
+}  // namespace
+
+void TextEditor::setText(std::string_view text) {
+  text_ = text;
+  composed_.clear();
+  cursor_ = anchor_ = text_.size();
+}
+
+void TextEditor::type(std::string_view piece) {
+  composed_.clear();
+  erase(from(), to());
+  std::string fresh = allowed(piece, lines);
+  if (limit) {
+    const size_t used = base::units(text_);
+    std::string_view fits = base::shortened(fresh, limit > used ? limit - used : 0);
+    // Never half a flag or a letter without its mark.
+    if (fits.size() < fresh.size() && !fits.empty()) {
+      const size_t last = boundary(fresh, fits.size(), false, true);
+      if (boundary(fresh, last, false, false) != fits.size()) fits = fits.substr(0, last);
+    }
+    fresh = fits;
+  }
+  text_.insert(cursor_, fresh);
+  cursor_ = anchor_ = cursor_ + fresh.size();
+}
+
+void TextEditor::compose(std::string_view piece, size_t cursorUnits) {
+  if (!piece.empty()) erase(from(), to());
+  composed_ = allowed(piece, false);
+  composedCursor_ = base::byteAt(composed_, std::min(cursorUnits, base::units(composed_)));
+}
+
+std::string TextEditor::shown() const {
+  std::string out = text_;
+  return out.insert(from(), composed_);
+}
+
+size_t TextEditor::shownCursor() const { return composing() ? from() + composedCursor_ : cursor_; }
+
+void TextEditor::go(size_t to, bool select) {
+  cursor_ = to;
+  if (!select) anchor_ = to;
+}
+
+void TextEditor::select(size_t from, size_t to) {
+  anchor_ = std::min(from, text_.size());
+  cursor_ = std::min(to, text_.size());
+}
+
+void TextEditor::erase(size_t from, size_t to) {
+  text_.erase(from, to - from);
+  cursor_ = anchor_ = from;
+}
+
+void TextEditor::eraseLeft(Move by) { from() < to() ? erase(from(), to()) : erase(before(by), cursor_); }
+void TextEditor::eraseRight(Move by) { from() < to() ? erase(from(), to()) : erase(cursor_, behind(by)); }
+
+size_t TextEditor::before(Move by) const {
+  if (!cursor_) return 0;
+  if (by != Move::End) return boundary(text_, cursor_, by == Move::Word, true);
+  const size_t line = text_.rfind('\n', cursor_ - 1);
+  return line == std::string::npos ? 0 : line + 1;
+}
+
+size_t TextEditor::behind(Move by) const {
+  if (cursor_ >= text_.size()) return text_.size();
+  if (by != Move::End) return boundary(text_, cursor_, by == Move::Word, false);
+  return std::min(text_.find('\n', cursor_), text_.size());
+}
+
+}  // namespace engine

@@ -1,0 +1,53 @@
+// A text that is being typed: cursor, selection and the unfinished word of an input method. Knows no keys and no
+// screen.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+class TextEditor {
+ public:
+  size_t limit = 0;    // in UTF-16 units; 0: none
+  bool lines = false;  // whether the text may have several
+
+  const std::string& text() const { return text_; }
+  void setText(std::string_view text);  // cursor behind it, nothing selected
+
+  // Replaces the selection; what is not allowed is left out, and what exceeds the limit is cut between characters.
+  void type(std::string_view piece);
+
+  // The word that an input method is still working on is shown in the text but is no part of it.
+  void compose(std::string_view piece, size_t cursorUnits);
+  bool composing() const { return !composed_.empty(); }
+  std::string shown() const;
+  size_t shownCursor() const;  // bytes into `shown`
+  size_t composedFrom() const { return from(); }
+  size_t composedLength() const { return composed_.size(); }
+
+  enum class Move { Letter, Word, End };
+  void left(Move by, bool select) { go(before(by), select); }
+  void right(Move by, bool select) { go(behind(by), select); }
+  void eraseLeft(Move by);
+  void eraseRight(Move by);
+  void select(size_t from, size_t to);  // bytes; the cursor is at `to`
+  void selectAll() { select(0, text_.size()); }
+  std::string selected() const { return text_.substr(from(), to() - from()); }
+
+  size_t cursor() const { return cursor_; }
+  size_t from() const { return std::min(cursor_, anchor_); }
+  size_t to() const { return std::max(cursor_, anchor_); }
+
+ private:
+  void go(size_t to, bool select);
+  void erase(size_t from, size_t to);
+  size_t before(Move by) const;
+  size_t behind(Move by) const;
+
+  std::string text_, composed_;
+  size_t cursor_ = 0, anchor_ = 0;  // the selection lies between them
+  size_t composedCursor_ = 0;
+};
+
+}  // namespace engine

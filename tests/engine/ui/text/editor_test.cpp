@@ -1,0 +1,70 @@
+#include "engine/ui/text/editor.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace engine {
+namespace {
+
+using Move = TextEditor::Move;
+
+// The text with the cursor as | and the selection in brackets.
+std::string told(const TextEditor& editor) {
+  std::string out = editor.shown();
+  if (editor.composing()) return out.insert(editor.shownCursor(), "|");
+  if (editor.from() == editor.to()) return out.insert(editor.cursor(), "|");
+  out.insert(editor.to(), "]");
+  return out.insert(editor.from(), "[");
+}
+
+TEST(TextEditor, EditsByWholeLettersAndWords) {
+  struct Case {
+    const char* text;
+    std::function<void(TextEditor&)> act;
+    const char* expected;
+  };
+  const Case cases[] = {
+      {"ab", [](TextEditor& e) { e.left(Move::Letter, false), e.type("x"); }, "ax|b"},
+      {"ae\u0301", [](TextEditor& e) { e.eraseLeft(Move::Letter); }, "a|"},  // a letter goes with its mark
+      {"a👨‍👩‍👧", [](TextEditor& e) { e.left(Move::Letter, false); }, "a|👨‍👩‍👧"},
+      {"one two", [](TextEditor& e) { e.left(Move::Word, true); }, "one [two]"},
+      {"one two ", [](TextEditor& e) { e.eraseLeft(Move::Word); }, "one |"},
+      {"one two",
+       [](TextEditor& e) { e.left(Move::End, false), e.right(Move::Word, false), e.right(Move::Word, true); },
+       "one[ two]"},
+      {"one", [](TextEditor& e) { e.selectAll(), e.type("two"); }, "two|"},
+      {"a", [](TextEditor& e) { e.type("b\r\nc\td\x01"); }, "ab cd|"},
+      {"", [](TextEditor& e) { e.eraseLeft(Move::Letter), e.eraseRight(Move::Word); }, "|"},
+  };
+  for (const Case& c : cases) {
+    TextEditor editor;
+    editor.setText(c.text);
+    c.act(editor);
+    EXPECT_EQ(told(editor), c.expected);
+  }
+}
+
+TEST(TextEditor, PastingStopsAtTheLimitWithoutSplittingALetter) {
+  TextEditor editor;
+  editor.limit = 4;
+  editor.type("ab🏠🏠");
+  EXPECT_EQ(editor.text(), "ab🏠");
+  editor.selectAll();
+  editor.type("abce\u0301");
+  EXPECT_EQ(editor.text(), "abc");
+}
+
+TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
+  TextEditor editor;
+  editor.setText("ab");
+  editor.left(Move::Letter, false);
+  editor.compose("にほ", 1);
+  EXPECT_EQ(told(editor), "aに|ほb");
+  EXPECT_EQ(editor.text(), "ab");
+  editor.type("日本");
+  EXPECT_EQ(told(editor), "a日本|b");
+}
+
+}  // namespace
+}  // namespace engine
