@@ -73,6 +73,7 @@ class [[nodiscard]] Subscription {
 
   void end();
   explicit operator bool() const { return entry_ != nullptr; }
+  bool live() const { return entry_ && !core_.expired(); }  // the event still exists
 
  private:
   std::weak_ptr<detail::EventCore> core_;

@@ -120,7 +120,6 @@ class OrderedMap {
     if (this != &other) {
       OrderedMap copy(other);
       swap(copy);
-      version_ = copy.version_ + 1;
     }
     return *this;
   }

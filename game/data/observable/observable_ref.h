@@ -1,0 +1,50 @@
+// Stands for whichever observable it points at, so watchers need not move when that one is exchanged.
+#pragma once
+
+#include "game/data/observable/observable.h"
+
+namespace game {
+
+template <class T>
+class ObservableRef final : public IObservable<T> {
+ public:
+  ObservableRef() = default;
+  ObservableRef(const ObservableRef&) = delete;
+  ObservableRef& operator=(const ObservableRef&) = delete;
+
+  const IObservable<T>* Observable() const { return observable_; }
+
+  // Announces a change every time, also when the same observable or none is set again.
+  // The observable must outlive this reference to it.
+  void SetObservable(const IObservable<T>* observable) {
+    observable_ = observable;
+    forwarding_ = observable ? observable->Changed.on([this] { this->Changed.raise(); }) : base::Subscription();
+    this->Changed.raise();
+  }
+
+  // Without an observable the default of the type.
+  const T& Value() const override {
+    static const T none{};
+    return observable_ ? observable_->Value() : none;
+  }
+  const T* TryGetValue() const { return observable_ ? &observable_->Value() : nullptr; }
+
+  // Lets go of the observable and announces that a last time.
+  void Dispose() {
+    if (std::exchange(disposed_, true)) return;
+    SetObservable(nullptr);
+  }
+
+ private:
+  const IObservable<T>* observable_ = nullptr;
+  base::Subscription forwarding_;
+  bool disposed_ = false;
+};
+
+template <class T>
+std::string toText(const ObservableRef<T>& reference) {
+  const T* value = reference.TryGetValue();
+  return value ? observedText(*value) : "null";
+}
+
+}  // namespace game

@@ -1,0 +1,51 @@
+// Runs a callback once, as soon as an observable's value passes a test; at once when it passes already.
+// Destroying or disposing the object before that moment cancels the callback.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "game/data/observable/observable.h"
+
+namespace game {
+
+template <class T>
+class OneShotCallbackWhenAssigned {
+ public:
+  OneShotCallbackWhenAssigned(const IObservable<T>& condition, std::function<bool(const T&)> test,
+                              std::function<void()> callback)
+      : condition_(&condition), test_(std::move(test)), callback_(std::move(callback)) {
+    changes_ = condition.Changed.on([this] { look(); });
+    look();
+  }
+  OneShotCallbackWhenAssigned(const OneShotCallbackWhenAssigned&) = delete;
+  OneShotCallbackWhenAssigned& operator=(const OneShotCallbackWhenAssigned&) = delete;
+
+  void Dispose() {
+    changes_.end();
+    callback_ = nullptr;
+  }
+
+ private:
+  void look() {
+    if (!callback_ || !test_(condition_->Value())) return;
+    changes_.end();
+    // The callback may destroy this object.
+    const auto callback = std::exchange(callback_, nullptr);
+    callback();
+  }
+
+  const IObservable<T>* condition_;
+  std::function<bool(const T&)> test_;
+  std::function<void()> callback_;
+  base::Subscription changes_;
+};
+
+class OneShotCallbackWhenTrue : public OneShotCallbackWhenAssigned<bool> {
+ public:
+  OneShotCallbackWhenTrue(const IObservable<bool>& condition, std::function<void()> callback)
+      : OneShotCallbackWhenAssigned(
+            condition, [](bool value) { return value; }, std::move(callback)) {}
+};
+
+}  // namespace game

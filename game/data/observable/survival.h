@@ -1,0 +1,41 @@
+// A handler may destroy the object whose change it is told about. Work that goes on after a raise asks first.
+#pragma once
+
+#include <utility>
+
+namespace game {
+
+class Survival {
+ public:
+  Survival() = default;
+  Survival(const Survival&) {}
+  Survival& operator=(const Survival&) { return *this; }
+  ~Survival() {
+    if (watch_) watch_->gone_ = true;
+  }
+
+  class Watch {
+   public:
+    explicit Watch(const Survival& owner) : owner_(owner), outer_(std::exchange(owner.watch_, this)) {}
+    Watch(const Watch&) = delete;
+    ~Watch() {
+      if (!gone_) {
+        owner_.watch_ = outer_;
+      } else if (outer_) {
+        outer_->gone_ = true;
+      }
+    }
+    bool gone() const { return gone_; }
+
+   private:
+    friend Survival;
+    const Survival& owner_;
+    Watch* outer_;
+    bool gone_ = false;
+  };
+
+ private:
+  mutable Watch* watch_ = nullptr;
+};
+
+}  // namespace game

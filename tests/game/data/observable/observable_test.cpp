@@ -1,0 +1,202 @@
+#include "game/data/observable/observable.h"
+
+#include <cmath>
+
+#include "base/data/random.h"
+#include "base/text/date.h"
+#include "base/text/text.h"
+#include "game/data/observable/observable_dictionary.h"
+#include "game/data/observable/observable_ref.h"
+
+namespace game {
+namespace {
+
+template <class T>
+int changesOnSet(T held, T next) {
+  Observable<T> observable(std::move(held));
+  int changes = 0;
+  const auto seen = observable.Changed.on([&] { ++changes; });
+  const auto seenValue = observable.ChangedValue.on([&](const auto&) { changes += 10; });
+  observable.SetValue(std::move(next));
+  return changes;
+}
+
+TEST(Observable, TellsOnlyOfRealChanges) {
+  EXPECT_EQ(changesOnSet(5, 6), 11);
+  EXPECT_EQ(changesOnSet(5, 5), 0);
+  EXPECT_EQ(changesOnSet(std::string("a long text that is allocated"), std::string("a long text that is allocated")),
+            0);
+  EXPECT_EQ(changesOnSet(NAN, NAN), 0);
+  EXPECT_EQ(changesOnSet(0.0f, -0.0f), 0);
+  EXPECT_EQ(changesOnSet(std::make_shared<int>(1), std::make_shared<int>(1)), 11);  // objects are told apart
+
+  const auto noon = base::OffsetDate::fromUnixSeconds(1'700'000'000);
+  Observable<base::OffsetDate> date(noon);
+  date.SetValue(noon.withOffset(60));
+  EXPECT_EQ(date.Value().offset, 0) << "the same instant elsewhere is no change";
+
+  Observable<int, NeverSame> always(1);
+  int changes = 0;
+  const auto seen = always.Changed.on([&] { ++changes; });
+  always.SetValue(1);
+  EXPECT_EQ(changes, 1);
+}
+
+TEST(Observable, AHandlerMaySetAgainThrowOrSubscribe) {
+  Observable<int> observable;
+  std::string log;
+  const auto note = [&](const auto& change) {
+    log += std::to_string(change.OldValue) + ">" + std::to_string(change.NewValue) + " ";
+  };
+  base::Subscription late;
+  const auto first = observable.Changed.on([&] {
+    if (observable.Value() == 1) observable.SetValue(2);
+    if (!late) late = observable.ChangedValue.on(note);
+  });
+  observable.SetValue(1);
+  EXPECT_EQ(log, "1>2 0>1 ") << "the nested change ends first, and the outer one still tells its own values";
+
+  const auto angry = observable.Changed.on([] { throw base::BadOperation("no"); });
+  log.clear();
+  EXPECT_THROW(observable.SetValue(7), base::BadOperation);
+  EXPECT_EQ(observable.Value(), 7);
+  EXPECT_EQ(log, "");
+}
+
+TEST(Observable, ShowsItsValueAsText) {
+  EXPECT_EQ(toText(Observable<int>(5)), "5");
+  EXPECT_EQ(toText(Observable<base::OptText>()), "null");
+  EXPECT_EQ(toText(Observable<std::shared_ptr<int>>()), "null");
+  EXPECT_EQ(toText(ObservableRef<int>()), "null");
+}
+
+TEST(ObservableRef, FollowsTheObservableItPointsAt) {
+  Observable<int> a(1), b(2);
+  ObservableRef<int> ref;
+  int changes = 0;
+  const auto seen = ref.Changed.on([&] { ++changes; });
+  ref.SetObservable(&a);
+  ref.SetObservable(&a);
+  EXPECT_EQ(changes, 2);
+  a.SetValue(5);
+  EXPECT_EQ(changes, 3) << "one subscription, though it was set twice";
+  ref.SetObservable(&b);
+  a.SetValue(6);
+  EXPECT_EQ(changes, 4);
+  EXPECT_EQ(ref.Value(), 2);
+  ref.Dispose();
+  ref.Dispose();
+  b.SetValue(7);
+  EXPECT_EQ(changes, 5);
+  EXPECT_EQ(ref.Value(), 0);
+}
+
+// A city of observables whose watchers unsubscribe, set again and destroy each other and what they watch.
+class Crowd {
+ public:
+  explicit Crowd(uint64_t seed) : dice_(seed) {
+    for (size_t i = 0; i < 10'000; ++i) values_.push_back(std::make_unique<Observable<int>>());
+    for (int i = 0; i < 900; ++i) tiles_->Set(i, 0);
+    for (int i = 0; i < 30'000; ++i) settle();
+  }
+
+  void run(int steps) {
+    while (steps-- > 0) {
+      if (below(3) == 0) {
+        tiles_->Set(below(900), below(1000));
+      } else {
+        change();
+      }
+      graves_.clear();
+      for (auto& value : values_) {
+        if (!value) value = std::make_unique<Observable<int>>();
+      }
+      if (!tiles_) tiles_ = std::make_unique<ObservableDictionary<int, int>>();
+      settle();
+    }
+  }
+  int64_t calls = 0, callsToTheDead = 0, deaths = 0;
+
+ private:
+  struct Watcher {
+    bool alive = true;
+    base::Subscriptions watched;
+  };
+
+  int below(int limit) { return dice_.between(0, limit); }
+  // Some are watched by many.
+  std::unique_ptr<Observable<int>>& any() { return values_[static_cast<size_t>(below(below(2) ? 64 : 10'000))]; }
+
+  void change() {
+    if (auto& value = any()) value->SetValue(below(1000));
+  }
+
+  void settle() {
+    auto watcher = std::make_unique<Watcher>();
+    Watcher* self = watcher.get();
+    if (auto& value = any()) {
+      watcher->watched += value->Changed.on([this, self] { called(*self); });
+      watcher->watched += value->ChangedValue.on([this, self](const auto&) { called(*self); });
+    }
+    if (tiles_ && below(20) == 0) {
+      watcher->watched += tiles_->CollectionModified.on([this, self](const auto&) { called(*self); });
+    }
+    watchers_.push_back(std::move(watcher));
+  }
+
+  void called(Watcher& self) {
+    ++calls;
+    if (!self.alive) ++callsToTheDead;
+    if (depth_ > 3) return;
+    ++depth_;
+    switch (below(400)) {
+      case 0:
+        self.watched.end();
+        break;
+      case 1:
+        bury(static_cast<size_t>(below(static_cast<int>(watchers_.size()))));
+        break;
+      case 2:
+        change();
+        break;
+      case 3:
+        any().reset();
+        break;
+      case 4:
+        if (below(50) == 0) tiles_.reset();
+        break;
+      case 5:
+        if (tiles_) tiles_->Remove(below(900));
+        break;
+    }
+    --depth_;
+  }
+
+  // The dead keep their memory until the step ends, so that a call to them is counted and does not crash.
+  void bury(size_t index) {
+    auto& watcher = watchers_[index];
+    watcher->alive = false;
+    watcher->watched.end();
+    ++deaths;
+    graves_.push_back(std::move(watcher));
+    watcher = std::move(watchers_.back());
+    watchers_.pop_back();
+  }
+
+  base::Random dice_;
+  int depth_ = 0;
+  std::vector<std::unique_ptr<Observable<int>>> values_;
+  std::unique_ptr<ObservableDictionary<int, int>> tiles_ = std::make_unique<ObservableDictionary<int, int>>();
+  std::vector<std::unique_ptr<Watcher>> watchers_, graves_;
+};
+
+TEST(Observable, NoCallReachesADestroyedWatcher) {
+  Crowd crowd(20240229);
+  crowd.run(2'000);
+  EXPECT_GT(crowd.calls, 10'000);
+  EXPECT_GT(crowd.deaths, 50);
+  EXPECT_EQ(crowd.callsToTheDead, 0);
+}
+
+}  // namespace
+}  // namespace game
