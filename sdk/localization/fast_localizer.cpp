@@ -1,0 +1,178 @@
+#include "sdk/localization/fast_localizer.h"
+
+#include "base/text/number.h"
+#include "sdk/localization/package_file.h"
+
+namespace sdk::localization {
+namespace {
+
+std::string valueText(const base::Any& value, const base::Culture& culture) {
+  if (const auto* number = value.as<double>()) return base::toText(*number, culture);
+  if (const auto* number = value.as<float>()) return base::toText(*number, culture);
+  if (const auto* number = value.as<base::Decimal>()) return number->text(culture);
+  if (const auto* number = value.as<int64_t>()) return base::toText(*number, culture);
+  if (const auto* number = value.as<int32_t>()) return base::toText(int64_t{*number}, culture);
+  return value.text();
+}
+
+// Takes the last word off a text that is being built, for the language to join with what follows.
+struct Antecedent {
+  std::string word;
+  bool useSpace = false;
+
+  explicit Antecedent(std::string& output) {
+    size_t space = output.rfind(' ');
+    if (space != std::string::npos && space + 1 == output.size()) {
+      const size_t earlier = space == 0 ? 0 : output.rfind(' ', space - 1);
+      const size_t from = earlier == std::string::npos ? 0 : std::min(earlier + 1, space);
+      word = output.substr(from, space - from);
+      useSpace = true;
+      space = earlier;
+    } else {
+      word = output.substr(space + 1);
+    }
+    output.resize(space + 1);  // nothing is left when no space came before
+  }
+};
+
+}  // namespace
+
+FastLocalizer::FastLocalizer(LocalePtr locale, std::shared_ptr<const LocalizationSettings> settings)
+    : locale_(std::move(locale)), settings_(std::move(settings)) {}
+
+base::OptText FastLocalizer::Translate(const std::string& bundle, const std::string& key, Replacements* replacements) const {
+  base::OptText text = lookup_->GetString(bundle, key);
+  if (replacements && !replacements->empty() && text) {
+    std::vector<LocStringAttributes> wanted;
+    for (size_t i = 0; i < replacements->size(); ++i) {
+      const TokenPtr* token = (*replacements)[i].as<TokenPtr>();
+      if (!token || !*token) {
+        wanted.emplace_back();
+        continue;
+      }
+      LocStringAttributes& own = (*token)->Attributes;
+      own.Merge(lookup_->GetReplacementAttributes(bundle, key, i));
+      if (!own.Plural()) own.SetPlural(Plural::Singular);
+      wanted.push_back(own);
+    }
+    text = lookup_->GetBestVariation(bundle, key, true, wanted);
+    for (size_t i = 0; i < wanted.size(); ++i) {
+      const TokenPtr* token = (*replacements)[i].as<TokenPtr>();
+      if (wanted[i].IsSilent()) {
+        (*replacements)[i] = {};
+      } else if (token && *token && wanted[i].Case()) {
+        (*token)->Attributes.SetCase(wanted[i].Case());
+      }
+    }
+    if (text) text = Substitute(*text, *replacements, bundle, key);
+  }
+  if (settings_->MissingStringsReturnToken && (!text || text->empty())) return "[" + key + "]";
+  return text;
+}
+
+std::string FastLocalizer::TokenText(LocalizerToken& token, size_t index, const std::string& bundle, const std::string& key) const {
+  token.Attributes.Merge(lookup_->GetReplacementAttributes(bundle, key, index));
+  if (!token.Value) {
+    if (!token.Attributes.Plural()) token.Attributes.SetPlural(Plural::Singular);
+    token.Value = token.LookupValue();
+  }
+  if (token.Attributes.IsPossessive() && locale_->Substituter) {
+    if (!token.Value) throw base::NoObject("A text without a value has no possessive form.");
+    token.Value = locale_->Substituter(*token.Value);
+  }
+  return token.Value.value_or("");
+}
+
+std::string FastLocalizer::Substitute(const std::string& input, Replacements& replacements, const std::string& bundle,
+                                      const std::string& key) const {
+  const base::Culture& culture = locale_->Culture;
+  std::vector<std::string> texts;
+  for (size_t i = 0; i < replacements.size(); ++i) {
+    const TokenPtr* token = replacements[i].as<TokenPtr>();
+    texts.push_back(token && *token ? TokenText(**token, i, bundle, key) : token ? "" : valueText(replacements[i], culture));
+  }
+
+  std::string output;
+  size_t from = 0;
+  for (size_t open = input.find('{'); open != std::string::npos; open = input.find('{', from)) {
+    output.append(input, from, open - from);
+    const size_t close = input.find('}', open);
+    if (close == std::string::npos) {
+      from = open + 1;
+      continue;
+    }
+    const std::string_view inner = base::trim(std::string_view(input).substr(open + 1, close - open - 1));
+    from = close + 1;
+    int32_t number = -1;
+    if (base::parse(inner, number, base::kInteger, culture) != base::Parse::Ok || number < 0 ||
+        static_cast<size_t>(number) >= texts.size()) {
+      output.append("{").append(inner).append("}");
+      continue;
+    }
+    std::string text = texts[number];
+    if (locale_->Conjugator && !output.empty()) {
+      const Antecedent before(output);
+      text = locale_->Conjugator(before.word, text, before.useSpace);
+    }
+    if (open == 0 && base::units(text) > 1) text = culture.upper(base::cut(text, 0, 1)) + base::cut(text, 1);
+    output += text;
+  }
+  return output.append(input, from);
+}
+
+TokenPtr FastLocalizer::CreateTokenDecimal(const std::string& bundle, const std::string& key,
+                                           const std::optional<base::Decimal>& count) const {
+  auto token = std::make_shared<LocalizerToken>(locale_, lookup_, bundle, key);
+  token->SetCountDecimal(count);
+  return token;
+}
+
+TokenPtr FastLocalizer::CreateToken(const std::string& bundle, const std::string& key, std::optional<double> count) const {
+  auto token = std::make_shared<LocalizerToken>(locale_, lookup_, bundle, key);
+  token->SetCount(count);
+  return token;
+}
+
+const NamedParameters* FastLocalizer::GetNamedReplacements(std::string_view bundle, std::string_view key) const {
+  return lookup_->GetNamedReplacements(bundle, key);
+}
+
+base::OptText FastLocalizer::GetOriginalString(std::string_view bundle, std::string_view key) const {
+  base::OptText text = lookup_->GetString(bundle, key);
+  const NamedParameters* names = lookup_->GetNamedReplacements(bundle, key);
+  if (!text || !names) return text;
+  for (const auto& [name, index] : *names) {
+    text = base::replaceAll(*text, "{" + std::to_string(index) + "}", "{" + name + "}");
+  }
+  return text;
+}
+
+std::string FastLocalizer::Truncate(const std::string& text, int limit, int modRange) const {
+  const int64_t length = static_cast<int64_t>(base::units(text)), last = int64_t{limit} + modRange;
+  if (last >= length) return text;
+  const int64_t start = std::max<int64_t>(int64_t{limit} - modRange, 0);
+  const std::string& code = locale_->Code;
+  const bool cutsAtStart = code == "th_TH" || code == "th" || code == "ar_EG" || code == "ar";
+  const bool withoutSpaces = code == "zh" || code == "zh_TW" || code == "zh_CN";
+
+  // Words of scripts without spaces are parted by the zero-width space.
+  const std::string window = base::cut(text, start, std::max<int64_t>(last - start, 0));
+  const size_t found = window.find(withoutSpaces ? "\xE2\x80\x8B" : " ");
+  int64_t cut = cutsAtStart ? start : limit;
+  if (found != std::string::npos) cut = start + static_cast<int64_t>(base::unitAt(window, found));
+  cut = std::max<int64_t>(cut, 0);
+  return base::cut(text, 0, cut) + (base::cut(text, cut, 1) == " " ? " ..." : "...");
+}
+
+core::Result<core::LoadError> FastLocalizer::LoadStringData(std::string_view bytes) {
+  auto package = ReadPackage(bytes);
+  if (!package.IsSuccessful()) {
+    const auto& error = package.ErrorInfo();
+    const bool format = error.Error == core::DeserializationError::InvalidFormat;
+    return core::Result<core::LoadError>::Failure(format ? core::LoadError::InvalidFormat : core::LoadError::Unknown, error.Message);
+  }
+  lookup_->Merge(std::move(package.SuccessValue()));
+  return core::Result<core::LoadError>::Success();
+}
+
+}  // namespace sdk::localization

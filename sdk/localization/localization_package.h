@@ -1,0 +1,48 @@
+// The root of the localization library: one for the whole run, built at start-up.
+#pragma once
+
+#include "sdk/localization/locale_formatter.h"
+#include "sdk/localization/translator.h"
+
+namespace sdk::localization {
+
+class LocalizationPackage {
+ public:
+  static constexpr std::string_view PackageName = "Qorvane.Content.QLocalization";
+  static constexpr std::string_view PackageVersion = "1.1.7";
+
+  LocalizationPackage(LocalizationSettings settings, FindResource findResource, ListLocaleFiles listFiles);
+
+  localization::LocaleSelector& LocaleSelector() const { return *selector_; }
+  localization::Translator& Translator() const { return *translator_; }
+  const LocalizationSettings& Settings() const { return *settings_; }
+  const LocaleFormatter& Formatter() const { return *formatter_; }
+
+ private:
+  std::shared_ptr<const LocalizationSettings> settings_;
+  std::shared_ptr<localization::LocaleSelector> selector_;
+  std::shared_ptr<localization::Translator> translator_;
+  std::unique_ptr<LocaleFormatter> formatter_;
+};
+
+// What the game offers for finding package files: delivered ones, and assets that are built in.
+class LocaleAssets {
+ public:
+  virtual ~LocaleAssets() = default;
+  virtual std::vector<std::string> DeliveredFiles() const = 0;                          // full paths, in order of arrival
+  virtual std::optional<std::string> OpenDelivered(const std::string& path) const = 0;  // the one whose path ends so
+  virtual std::optional<std::string> LoadBuiltIn(const std::string& path) const = 0;
+};
+
+// Prefers delivered files to built-in ones; ".bytes" is added where a path has no ending.
+StreamResult FindLocaleResource(const LocaleAssets& assets, std::string path);
+
+// The delivered files of a locale, then the built-in start-up texts, which thereby win where both have a bundle.
+std::vector<std::string> LocaleFilesOf(const LocaleAssets& assets, const std::string& localeCode);
+std::string StartupPackagePath(std::string_view localeCode);
+
+// Loads the player's locale, or the default one when it is unknown or damaged, and makes it current. When that fails
+// too, the built-in start-up texts are loaded alone: a broken delivery must not leave the game without words.
+void LoadPreferredStrings(LocalizationPackage& package, const std::string& preferredCode);
+
+}  // namespace sdk::localization
