@@ -1,5 +1,6 @@
 #include "base/text/culture.h"
 
+#include <unicode/calendar.h>
 #include <unicode/dcfmtsym.h>
 #include <unicode/decimfmt.h>
 #include <unicode/dtfmtsym.h>
@@ -12,15 +13,24 @@
 #include <mutex>
 
 #include "base/error/error.h"
+#include "base/text/date.h"
 #include "base/text/text.h"
 
 namespace base {
 
 struct Culture::Data {
+  Data(std::string name, icu::Locale locale, Numbers numbers, Dates dates, std::unique_ptr<icu::Calendar> calendar)
+      : name(std::move(name)),
+        locale(std::move(locale)),
+        numbers(std::move(numbers)),
+        dates(std::move(dates)),
+        calendar(std::move(calendar)) {}
   std::string name;
   icu::Locale locale;
   Numbers numbers;
   Dates dates;
+  std::unique_ptr<icu::Calendar> calendar;  // none: the Gregorian one
+  mutable std::mutex calendarLock;
 };
 
 namespace {
@@ -142,7 +152,9 @@ Culture::Numbers numbersOf(const icu::Locale& locale) {
 Culture::Dates datesOf(const icu::Locale& locale) {
   using Symbols = icu::DateFormatSymbols;
   UErrorCode status = U_ZERO_ERROR;
-  const Symbols symbols(locale, status);
+  const icu::SimpleDateFormat format(icu::UnicodeString(), locale,
+                                     status);  // its names are those of the locale's calendar
+  const Symbols& symbols = *format.getDateFormatSymbols();
   Culture::Dates d;
   int32_t count = 0;
   const auto months = [&](Symbols::DtContextType context, Symbols::DtWidthType width) {
@@ -178,6 +190,19 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   return d;
 }
 
+// None where people use the Gregorian calendar.
+std::unique_ptr<icu::Calendar> calendarOf(const icu::Locale& locale) {
+  UErrorCode status = U_ZERO_ERROR;
+  std::unique_ptr<icu::Calendar> calendar(icu::Calendar::createInstance(*icu::TimeZone::getGMT(), locale, status));
+  return U_SUCCESS(status) && std::strcmp(calendar->getType(), "gregorian") != 0 ? std::move(calendar) : nullptr;
+}
+
+icu::Locale withCalendar(icu::Locale locale, const icu::Calendar* calendar) {
+  UErrorCode status = U_ZERO_ERROR;
+  if (calendar) locale.setKeywordValue("calendar", calendar->getType(), status);
+  return locale;
+}
+
 bool known(const icu::Locale& locale) {
   const auto listed = [](const char* const* codes, const char* code) {
     for (; *codes; ++codes) {
@@ -207,7 +232,7 @@ Culture::Culture() : data_(invariant().data_) {}
 
 const Culture& Culture::invariant() {
   static const Culture* one =
-      new Culture(std::make_shared<Data>(Data{{}, icu::Locale::getRoot(), invariantNumbers(), invariantDates()}));
+      new Culture(std::make_shared<Data>("", icu::Locale::getRoot(), invariantNumbers(), invariantDates(), nullptr));
   return *one;
 }
 
@@ -219,8 +244,10 @@ Culture Culture::named(std::string_view name) {
   const icu::Locale locale(replaceAll(name, "-", "_").c_str());
   if (!known(locale) || name.size() > 64) throw NotFound("Unknown culture \"" + std::string(name) + "\".");
   UErrorCode status = U_ZERO_ERROR;
-  const Culture culture(std::make_shared<Data>(
-      Data{locale.toLanguageTag<std::string>(status), locale, numbersOf(locale), datesOf(locale)}));
+  auto calendar = calendarOf(locale);
+  const Dates dates = datesOf(withCalendar(locale, calendar.get()));
+  const Culture culture(std::make_shared<Data>(locale.toLanguageTag<std::string>(status), locale, numbersOf(locale),
+                                               dates, std::move(calendar)));
   all.byName.emplace(name, culture);
   return culture;
 }
@@ -248,6 +275,20 @@ std::string Culture::nativeName() const {
 
 const Culture::Numbers& Culture::numbers() const { return data_->numbers; }
 const Culture::Dates& Culture::dates() const { return data_->dates; }
+
+Culture::Day Culture::day(int64_t ticks) const {
+  if (!data_->calendar) {
+    const DateFields fields = Date{ticks}.fields();
+    return {fields.year, fields.month, fields.day};
+  }
+  const std::lock_guard guard(data_->calendarLock);
+  icu::Calendar& calendar = *data_->calendar;
+  UErrorCode status = U_ZERO_ERROR;
+  calendar.setTime(Date{ticks}.unixSeconds() * 1000, status);
+  const Day day{calendar.get(UCAL_YEAR, status), calendar.get(UCAL_MONTH, status) + 1, calendar.get(UCAL_DATE, status)};
+  if (U_FAILURE(status)) throw OutOfRange("The calendar of " + name() + " does not reach this date.");
+  return day;
+}
 
 std::string Culture::lower(std::string_view text) const {
   const std::u16string wide = toUtf16(text);

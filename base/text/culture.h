@@ -39,6 +39,12 @@ class Culture {
   };
   const Dates& dates() const;
 
+  // A day as this culture counts it: Thailand adds 543 years, Saudi Arabia follows the moon.
+  struct Day {
+    int year, month, day;
+  };
+  Day day(int64_t ticks) const;
+
   std::string lower(std::string_view text) const;
   std::string upper(std::string_view text) const;
 

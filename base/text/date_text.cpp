@@ -83,7 +83,9 @@ std::string fractionText(int64_t ticksInSecond, size_t length, bool dropZeros) {
 
 std::string custom(const Reading& reading, std::string_view form, const Culture& culture) {
   const Culture::Dates& names = culture.dates();
-  const DateFields f = Date{reading.ticks}.fields();
+  DateFields f = Date{reading.ticks}.fields();
+  const Culture::Day day = culture.day(reading.ticks);
+  f.year = day.year, f.month = day.month, f.day = day.day;
   const int hour12 = f.hour % 12 == 0 ? 12 : f.hour % 12;
   std::string out;
   for (size_t i = 0; i < form.size();) {
