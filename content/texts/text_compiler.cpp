@@ -15,15 +15,24 @@ using namespace sdk::localization;
 LocStringAttributes attributesOf(std::string_view words) {
   LocStringAttributes attributes;
   for (const std::string& word : base::split(base::replaceAll(words, ",", " "), " ", true)) {
-    if (const auto gender = LocaleEnums::GenderFromString(word)) attributes.SetGender(gender);
-    else if (const auto article = LocaleEnums::ArticleFromString(word)) attributes.SetArticle(article);
-    else if (const auto grammaticalCase = LocaleEnums::CaseFromString(word)) attributes.SetCase(grammaticalCase);
-    else if (const auto plural = LocaleEnums::PluralFromString(word)) attributes.SetPlural(plural);
-    else if (word == "possessive") attributes.SetFlag(LocStringAttributes::possessiveMask);
-    else if (word == "object") attributes.SetFlag(LocStringAttributes::objectMask);
-    else if (word == "silent") attributes.SetFlag(LocStringAttributes::silentMask);
-    else if (word == "name") attributes.SetFlag(LocStringAttributes::nameMask);
-    else fail("\"" + word + "\" is no grammatical word");
+    if (const auto gender = LocaleEnums::GenderFromString(word))
+      attributes.SetGender(gender);
+    else if (const auto article = LocaleEnums::ArticleFromString(word))
+      attributes.SetArticle(article);
+    else if (const auto grammaticalCase = LocaleEnums::CaseFromString(word))
+      attributes.SetCase(grammaticalCase);
+    else if (const auto plural = LocaleEnums::PluralFromString(word))
+      attributes.SetPlural(plural);
+    else if (word == "possessive")
+      attributes.SetFlag(LocStringAttributes::possessiveMask);
+    else if (word == "object")
+      attributes.SetFlag(LocStringAttributes::objectMask);
+    else if (word == "silent")
+      attributes.SetFlag(LocStringAttributes::silentMask);
+    else if (word == "name")
+      attributes.SetFlag(LocStringAttributes::nameMask);
+    else
+      fail("\"" + word + "\" is no grammatical word");
   }
   return attributes;
 }
@@ -72,7 +81,8 @@ std::vector<LocStringAttributes> wordingFor(const LocString& record, std::string
   for (const std::string& part : base::split(condition, " ", true)) {
     const size_t equals = part.find('=');
     if (equals == std::string::npos) fail("the wording \"" + part + "\" needs the form place=words");
-    wanted[placeOf(record, std::string_view(part).substr(0, equals))] = attributesOf(std::string_view(part).substr(equals + 1));
+    wanted[placeOf(record, std::string_view(part).substr(0, equals))] =
+        attributesOf(std::string_view(part).substr(equals + 1));
   }
   return wanted;
 }
@@ -100,7 +110,8 @@ LocString compile(const Value& source, LocPackage& package) {
         variation.Attributes = wordingFor(record, condition);
         const size_t places = record.NamedParameters.size();
         variation.StringValue = package.AddStringData(numbered(textOf(wording), record));
-        if (record.NamedParameters.size() != places) fail("the wording for \"" + condition.str() + "\" has a place that the text lacks");
+        if (record.NamedParameters.size() != places)
+          fail("the wording for \"" + condition.str() + "\" has a place that the text lacks");
         record.Variations.push_back(std::move(variation));
       }
     } else {

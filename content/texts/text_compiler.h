@@ -10,8 +10,9 @@
 
 namespace content {
 
-// `source` maps bundles to keys to texts; content/text/en_US.json explains the forms at its top. Throws BadFormat naming
-// bundle, key and cause. Only the bundles that `wanted` accepts are compiled.
-sdk::localization::LocPackage compileTexts(const base::Value& source, const std::function<bool(std::string_view bundle)>& wanted);
+// `source` maps bundles to keys to texts; content/text/en_US.json explains the forms at its top. Throws BadFormat
+// naming bundle, key and cause. Only the bundles that `wanted` accepts are compiled.
+sdk::localization::LocPackage compileTexts(const base::Value& source,
+                                           const std::function<bool(std::string_view bundle)>& wanted);
 
 }  // namespace content

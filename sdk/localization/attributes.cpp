@@ -43,7 +43,8 @@ LocStringAttributes::LocStringAttributes(std::string_view encoded, size_t start)
   const std::u16string text = base::toUtf16(encoded);
   if (text.size() < start + 4) return;
   const auto code = [&](size_t i) { return static_cast<int32_t>(text[start + i]) - '0'; };
-  value_ = (code(0) & 15) << articleShift | (code(0) >> 4 & 15) << genderShift | code(1) << caseShift | code(3) << pluralShift;
+  value_ = (code(0) & 15) << articleShift | (code(0) >> 4 & 15) << genderShift | code(1) << caseShift |
+           code(3) << pluralShift;
 }
 
 void LocStringAttributes::Merge(const std::optional<LocStringAttributes>& other) {
@@ -59,7 +60,8 @@ bool LocStringAttributes::Matches(LocStringAttributes candidate, bool ignoreCase
     int32_t mask;
     int cost;
   };
-  static constexpr Check checks[] = {{articleMask, 1}, {caseMask, 2}, {pluralMask, 4}, {genderMask, 8}, {indexMask, 16}};
+  static constexpr Check checks[] = {
+      {articleMask, 1}, {caseMask, 2}, {pluralMask, 4}, {genderMask, 8}, {indexMask, 16}};
   for (const auto [mask, cost] : checks) {
     if (mask == caseMask && ignoreCase) continue;
     const int32_t wanted = value_ & mask, found = candidate.value_ & mask;

@@ -1,4 +1,5 @@
-// What a text is grammatically, or what it asks of the words put into it: packed into one number, as stored in packages.
+// What a text is grammatically, or what it asks of the words put into it: packed into one number, as stored in
+// packages.
 #pragma once
 
 #include <cstdint>
@@ -56,8 +57,8 @@ class LocStringAttributes {
   // What is set there overrides what stands here; flags are only ever added, the index is left alone.
   void Merge(const std::optional<LocStringAttributes>& other);
 
-  // May `candidate` serve where these attributes are asked for? Adds to `distance` what it lacks: fewer gaps always win,
-  // and among equally many a missing article weighs least, a missing index most.
+  // May `candidate` serve where these attributes are asked for? Adds to `distance` what it lacks: fewer gaps always
+  // win, and among equally many a missing article weighs least, a missing index most.
   bool Matches(LocStringAttributes candidate, bool ignoreCase, int& distance) const;
 
   std::string ToString() const;         // three characters: article and gender, case, plural

@@ -40,7 +40,8 @@ struct Antecedent {
 FastLocalizer::FastLocalizer(LocalePtr locale, std::shared_ptr<const LocalizationSettings> settings)
     : locale_(std::move(locale)), settings_(std::move(settings)) {}
 
-base::OptText FastLocalizer::Translate(const std::string& bundle, const std::string& key, Replacements* replacements) const {
+base::OptText FastLocalizer::Translate(const std::string& bundle, const std::string& key,
+                                       Replacements* replacements) const {
   base::OptText text = lookup_->GetString(bundle, key);
   if (replacements && !replacements->empty() && text) {
     std::vector<LocStringAttributes> wanted;
@@ -70,7 +71,8 @@ base::OptText FastLocalizer::Translate(const std::string& bundle, const std::str
   return text;
 }
 
-std::string FastLocalizer::TokenText(LocalizerToken& token, size_t index, const std::string& bundle, const std::string& key) const {
+std::string FastLocalizer::TokenText(LocalizerToken& token, size_t index, const std::string& bundle,
+                                     const std::string& key) const {
   token.Attributes.Merge(lookup_->GetReplacementAttributes(bundle, key, index));
   if (!token.Value) {
     if (!token.Attributes.Plural()) token.Attributes.SetPlural(Plural::Singular);
@@ -89,7 +91,9 @@ std::string FastLocalizer::Substitute(const std::string& input, Replacements& re
   std::vector<std::string> texts;
   for (size_t i = 0; i < replacements.size(); ++i) {
     const TokenPtr* token = replacements[i].as<TokenPtr>();
-    texts.push_back(token && *token ? TokenText(**token, i, bundle, key) : token ? "" : valueText(replacements[i], culture));
+    texts.push_back(token && *token ? TokenText(**token, i, bundle, key)
+                    : token         ? ""
+                                    : valueText(replacements[i], culture));
   }
 
   std::string output;
@@ -127,7 +131,8 @@ TokenPtr FastLocalizer::CreateTokenDecimal(const std::string& bundle, const std:
   return token;
 }
 
-TokenPtr FastLocalizer::CreateToken(const std::string& bundle, const std::string& key, std::optional<double> count) const {
+TokenPtr FastLocalizer::CreateToken(const std::string& bundle, const std::string& key,
+                                    std::optional<double> count) const {
   auto token = std::make_shared<LocalizerToken>(locale_, lookup_, bundle, key);
   token->SetCount(count);
   return token;
@@ -164,15 +169,16 @@ std::string FastLocalizer::Truncate(const std::string& text, int limit, int modR
   return base::cut(text, 0, cut) + (base::cut(text, cut, 1) == " " ? " ..." : "...");
 }
 
-core::Result<core::LoadError> FastLocalizer::LoadStringData(std::string_view bytes) {
-  auto package = ReadPackage(bytes);
+Result<LoadError> FastLocalizer::LoadStringData(std::string_view bytes) {
+  const auto package = ReadPackage(bytes);
   if (!package.IsSuccessful()) {
-    const auto& error = package.ErrorInfo();
-    const bool format = error.Error == core::DeserializationError::InvalidFormat;
-    return core::Result<core::LoadError>::Failure(format ? core::LoadError::InvalidFormat : core::LoadError::Unknown, error.Message);
+    const auto error = package.ErrorInfo();
+    const bool format = error->Error == DeserializationError::InvalidFormat;
+    return Result<LoadError>::Error(format ? LoadError::InvalidFormat : LoadError::Unknown, error->Message, nullptr,
+                                    error->Exception);
   }
-  lookup_->Merge(std::move(package.SuccessValue()));
-  return core::Result<core::LoadError>::Success();
+  lookup_->Merge(package.SuccessValue());
+  return Result<LoadError>::Success();
 }
 
 }  // namespace sdk::localization

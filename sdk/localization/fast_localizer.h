@@ -6,6 +6,7 @@
 #include "base/data/any.h"
 #include "sdk/core/result.h"
 #include "sdk/localization/localizer_token.h"
+#include "sdk/localization/package_file.h"
 
 namespace sdk::localization {
 
@@ -25,17 +26,19 @@ class FastLocalizer {
 
   // Silenced entries of `replacements` are emptied. Absent for a missing text when the settings do not name its key.
   base::OptText Translate(const std::string& bundle, const std::string& key, Replacements* replacements) const;
-  TokenPtr CreateTokenDecimal(const std::string& bundle, const std::string& key, const std::optional<base::Decimal>& count) const;
+  TokenPtr CreateTokenDecimal(const std::string& bundle, const std::string& key,
+                              const std::optional<base::Decimal>& count) const;
   TokenPtr CreateToken(const std::string& bundle, const std::string& key, std::optional<double> count) const;
   const NamedParameters* GetNamedReplacements(std::string_view bundle, std::string_view key) const;
   bool Exists(std::string_view bundle, std::string_view key) const { return lookup_->Exists(bundle, key); }
   base::OptText GetOriginalString(std::string_view bundle, std::string_view key) const;  // with named places
-  std::string Truncate(const std::string& text, int limit, int modRange) const;          // near a limit, at a word's end
-  core::Result<core::LoadError> LoadStringData(std::string_view package);
+  std::string Truncate(const std::string& text, int limit, int modRange) const;  // near a limit, at a word's end
+  Result<LoadError> LoadStringData(std::string_view package);
   std::vector<std::string> GetBundles() const { return lookup_->GetBundles(); }
 
  private:
-  std::string Substitute(const std::string& input, Replacements& replacements, const std::string& bundle, const std::string& key) const;
+  std::string Substitute(const std::string& input, Replacements& replacements, const std::string& bundle,
+                         const std::string& key) const;
   std::string TokenText(LocalizerToken& token, size_t index, const std::string& bundle, const std::string& key) const;
 
   std::shared_ptr<InMemoryStringLookup> lookup_ = std::make_shared<InMemoryStringLookup>();

@@ -15,21 +15,25 @@ struct Contraction {
 };
 
 constexpr Contraction kGerman[] = {
-    {"der", "an", "am"},   {"der", "bei", "beim"}, {"der", "in", "im"},   {"der", "von", "vom"}, {"der", "zu", "zum"},
-    {"die", "zu", "zur"},  {"das", "an", "ans"},   {"das", "in", "ins"},  {"das", "zu", "zum"},  {"das", "von", "vom"},
-    {"das", "bei", "beim"}, {"den", "an", "am"},   {"den", "bei", "beim"}, {"den", "in", "im"},  {"den", "von", "vom"},
-    {"den", "zu", "zum"}};
+    {"der", "an", "am"},    {"der", "bei", "beim"}, {"der", "in", "im"},    {"der", "von", "vom"},
+    {"der", "zu", "zum"},   {"die", "zu", "zur"},   {"das", "an", "ans"},   {"das", "in", "ins"},
+    {"das", "zu", "zum"},   {"das", "von", "vom"},  {"das", "bei", "beim"}, {"den", "an", "am"},
+    {"den", "bei", "beim"}, {"den", "in", "im"},    {"den", "von", "vom"},  {"den", "zu", "zum"}};
 
 constexpr Contraction kSpanish[] = {{"el", "de", "del"}, {"el", "a", "al"}};
 
 constexpr Contraction kItalian[] = {
-    {"le", "a", "alle"},   {"le", "su", "sulle"},   {"le", "con", "colle"},  {"le", "in", "nelle"},  {"le", "di", "delle"},  {"le", "da", "dalle"},
-    {"lo", "a", "allo"},   {"lo", "su", "sullo"},   {"lo", "con", "collo"},  {"lo", "in", "nello"},  {"lo", "di", "dello"},  {"lo", "da", "dallo"},
-    {"il", "a", "al"},     {"il", "su", "sul"},     {"il", "con", "col"},    {"il", "in", "nel"},    {"il", "di", "del"},    {"il", "da", "dal"},
-    {"gli", "a", "agli"},  {"gli", "su", "sugli"},  {"gli", "con", "cogli"}, {"gli", "in", "negli"}, {"gli", "di", "degli"}, {"gli", "da", "dagli"},
-    {"l'", "a", "all'"},   {"l'", "su", "sull'"},   {"l'", "con", "coll'"},  {"l'", "in", "nell'"},  {"l'", "di", "dell'"},  {"l'", "da", "dall'"},
-    {"i", "a", "ai"},      {"i", "su", "sui"},      {"i", "con", "coi"},     {"i", "in", "nei"},     {"i", "di", "dei"},     {"i", "da", "dai"},
-    {"la", "a", "alla"},   {"la", "su", "sulla"},   {"la", "con", "colla"},  {"la", "in", "nella"},  {"la", "di", "della"},  {"la", "da", "dalla"}};
+    {"le", "a", "alle"},     {"le", "su", "sulle"},  {"le", "con", "colle"}, {"le", "in", "nelle"},
+    {"le", "di", "delle"},   {"le", "da", "dalle"},  {"lo", "a", "allo"},    {"lo", "su", "sullo"},
+    {"lo", "con", "collo"},  {"lo", "in", "nello"},  {"lo", "di", "dello"},  {"lo", "da", "dallo"},
+    {"il", "a", "al"},       {"il", "su", "sul"},    {"il", "con", "col"},   {"il", "in", "nel"},
+    {"il", "di", "del"},     {"il", "da", "dal"},    {"gli", "a", "agli"},   {"gli", "su", "sugli"},
+    {"gli", "con", "cogli"}, {"gli", "in", "negli"}, {"gli", "di", "degli"}, {"gli", "da", "dagli"},
+    {"l'", "a", "all'"},     {"l'", "su", "sull'"},  {"l'", "con", "coll'"}, {"l'", "in", "nell'"},
+    {"l'", "di", "dell'"},   {"l'", "da", "dall'"},  {"i", "a", "ai"},       {"i", "su", "sui"},
+    {"i", "con", "coi"},     {"i", "in", "nei"},     {"i", "di", "dei"},     {"i", "da", "dai"},
+    {"la", "a", "alla"},     {"la", "su", "sulla"},  {"la", "con", "colla"}, {"la", "in", "nella"},
+    {"la", "di", "della"},   {"la", "da", "dalla"}};
 
 constexpr Contraction kPortuguese[] = {
     {"o", "de", "do"},   {"o", "em", "no"},   {"o", "por", "pelo"},   {"o", "a", "ao"},
@@ -37,8 +41,8 @@ constexpr Contraction kPortuguese[] = {
     {"os", "de", "dos"}, {"os", "em", "nos"}, {"os", "por", "pelos"}, {"os", "a", "aos"},
     {"as", "de", "das"}, {"as", "em", "nas"}, {"as", "por", "pelas"}, {"as", "a", "às"}};
 
-constexpr Contraction kFrench[] = {{"le", "de", "du"},      {"le", "à", "au"},          {"les", "de", "des"},
-                                   {"les", "à", "aux"},     {"un", "de", "d'un"},       {"une", "de", "d'une"},
+constexpr Contraction kFrench[] = {{"le", "de", "du"},       {"le", "à", "au"},    {"les", "de", "des"},
+                                   {"les", "à", "aux"},      {"un", "de", "d'un"}, {"une", "de", "d'une"},
                                    {"des", "de", "d'", "de"}};
 
 bool opensWithFrenchVowel(std::string_view text) {
@@ -81,10 +85,16 @@ std::string with(std::string_view input, std::string_view ending) { return std::
 
 namespace Conjugators {
 std::string De(std::string_view a, std::string_view r, bool space) { return contracted(kGerman, "de-DE", a, r, space); }
-std::string Es(std::string_view a, std::string_view r, bool space) { return contracted(kSpanish, "es-ES", a, r, space); }
+std::string Es(std::string_view a, std::string_view r, bool space) {
+  return contracted(kSpanish, "es-ES", a, r, space);
+}
 std::string Fr(std::string_view a, std::string_view r, bool space) { return contracted(kFrench, "fr-FR", a, r, space); }
-std::string It(std::string_view a, std::string_view r, bool space) { return contracted(kItalian, "it-IT", a, r, space); }
-std::string Pt(std::string_view a, std::string_view r, bool space) { return contracted(kPortuguese, "pt-BR", a, r, space); }
+std::string It(std::string_view a, std::string_view r, bool space) {
+  return contracted(kItalian, "it-IT", a, r, space);
+}
+std::string Pt(std::string_view a, std::string_view r, bool space) {
+  return contracted(kPortuguese, "pt-BR", a, r, space);
+}
 }  // namespace Conjugators
 
 namespace Substituters {

@@ -44,8 +44,10 @@ std::vector<Part> partsOf(int duration, int flags) {
   if (duration > 0) {
     Part& last = parts.back();
     const double exact = last.amount + static_cast<double>(duration) / last.unit->seconds;
-    if (flags & F::RELTIME_DECIMAL) last.amount = base::roundEven(exact, 1);
-    else if (flags & F::RELTIME_DEFAULT) last.amount = base::roundEven(exact);
+    if (flags & F::RELTIME_DECIMAL)
+      last.amount = base::roundEven(exact, 1);
+    else if (flags & F::RELTIME_DEFAULT)
+      last.amount = base::roundEven(exact);
   }
   return parts;
 }
@@ -82,7 +84,8 @@ std::string LocaleFormatter::formatNumber(double raw, std::string_view type) con
 }
 
 std::string LocaleFormatter::formatCurrency(double raw, std::string_view currencyLocale, std::string_view type) const {
-  if (currencyLocale != "current_locale") throw base::BadOperation("Only the currency of the current locale can be written.");
+  if (currencyLocale != "current_locale")
+    throw base::BadOperation("Only the currency of the current locale can be written.");
   return base::replaceAll(need("currency"), "{n}", formatNumber(raw, type));
 }
 
@@ -96,19 +99,20 @@ std::string LocaleFormatter::format(const base::Date& date, const std::string& t
     return base::toText(date, pattern, locale->Culture);
   } catch (...) {
     const auto cause = std::current_exception();
-    throw base::Error(base::format("Error formatting {0} in {1} by {2} with culture {3}: {4}", base::toText(date, "O"), type, pattern,
-                                   locale->Code, base::messageOf(cause)),
+    throw base::Error(base::format("Error formatting {0} in {1} by {2} with culture {3}: {4}", base::toText(date, "O"),
+                                   type, pattern, locale->Code, base::messageOf(cause)),
                       {cause});
   }
 }
 
 std::string LocaleFormatter::formatDate(const base::Date& date, const std::string& type) const {
-  static constexpr Token tokens[] = {{"{d}", "d"}, {"{dd}", "dd"}, {"{m}", "M"}, {"{M}", "MMMM"}, {"{mm}", "MM"}, {"{yyyy}", "yyyy"}};
+  static constexpr Token tokens[] = {{"{d}", "d"},    {"{dd}", "dd"}, {"{m}", "M"},
+                                     {"{M}", "MMMM"}, {"{mm}", "MM"}, {"{yyyy}", "yyyy"}};
   return format(date, type, "date", tokens);
 }
 
 std::string LocaleFormatter::formatTime(const base::Date& date, const std::string& type) const {
-  static constexpr Token tokens[] = {{"{g}", "h"},  {"{G}", "H"},  {"{h}", "hh"},  {"{H}", "HH"}, {"{i}", "mm"},
+  static constexpr Token tokens[] = {{"{g}", "h"},   {"{G}", "H"}, {"{h}", "hh"},  {"{H}", "HH"}, {"{i}", "mm"},
                                      {"{mm}", "mm"}, {"{s}", "s"}, {"{ss}", "ss"}, {"{a}", "tt"}, {"{A}", "tt"}};
   return format(date, type, "time", tokens);
 }
@@ -117,7 +121,8 @@ base::OrderedMap<std::string, std::string> LocaleFormatter::parseReltimeDefiniti
   base::OrderedMap<std::string, std::string> patterns;
   for (const std::string& part : base::split(definition, "|")) {
     const auto fields = base::split(part, ":");
-    if (fields.size() < 2) throw base::BadFormat("A relative time needs the form \"singular:{n} hour|plural:{n} hours\".");
+    if (fields.size() < 2)
+      throw base::BadFormat("A relative time needs the form \"singular:{n} hour|plural:{n} hours\".");
     patterns.set(fields[0], fields[1]);
   }
   return patterns;

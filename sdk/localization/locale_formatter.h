@@ -16,9 +16,20 @@ class LocaleFormatter {
   static constexpr const char* PACKAGE_NAME = "QLocDateTimeFormats";
 
   enum RelativeTime : int {
-    RELTIME_BLANK = 0, RELTIME_AGO = 1, RELTIME_IN = 2, RELTIME_DECIMAL = 4, RELTIME_SEC = 8, RELTIME_MIN = 16,
-    RELTIME_HRS = 32, RELTIME_DAY = 64, RELTIME_WKS = 128, RELTIME_MTH = 256, RELTIME_YRS = 512, RELTIME_DEFAULT = 1024,
-    RELTIME_MEDIUM = 2048, RELTIME_SHORT = 4096,
+    RELTIME_BLANK = 0,
+    RELTIME_AGO = 1,
+    RELTIME_IN = 2,
+    RELTIME_DECIMAL = 4,
+    RELTIME_SEC = 8,
+    RELTIME_MIN = 16,
+    RELTIME_HRS = 32,
+    RELTIME_DAY = 64,
+    RELTIME_WKS = 128,
+    RELTIME_MTH = 256,
+    RELTIME_YRS = 512,
+    RELTIME_DEFAULT = 1024,
+    RELTIME_MEDIUM = 2048,
+    RELTIME_SHORT = 4096,
   };
 
   LocaleFormatter(std::shared_ptr<TranslatorBase> translator, std::shared_ptr<const LocaleSelectorBase> selector)
@@ -39,7 +50,8 @@ class LocaleFormatter {
   struct Token {
     std::string_view place, element;
   };
-  std::string format(const base::Date& date, const std::string& type, const std::string& otherwise, std::span<const Token> tokens) const;
+  std::string format(const base::Date& date, const std::string& type, const std::string& otherwise,
+                     std::span<const Token> tokens) const;
   std::string need(const std::string& type) const;
 
   std::shared_ptr<TranslatorBase> translator_;

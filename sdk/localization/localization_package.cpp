@@ -5,22 +5,26 @@
 
 namespace sdk::localization {
 
-using Log = tasks::logging::Log<LocalizationPackage>;
+using Log = sdk::Log<LocalizationPackage>;
 
-LocalizationPackage::LocalizationPackage(LocalizationSettings settings, FindResource findResource, ListLocaleFiles listFiles)
+LocalizationPackage::LocalizationPackage(LocalizationSettings settings, FindResource findResource,
+                                         ListLocaleFiles listFiles)
     : settings_(std::make_shared<const LocalizationSettings>(std::move(settings))),
       selector_(std::make_shared<localization::LocaleSelector>()),
-      translator_(std::make_shared<localization::Translator>(std::move(findResource), selector_, settings_, std::move(listFiles))),
+      translator_(std::make_shared<localization::Translator>(std::move(findResource), selector_, settings_,
+                                                             std::move(listFiles))),
       formatter_(std::make_unique<LocaleFormatter>(translator_, selector_)) {}
 
 StreamResult FindLocaleResource(const LocaleAssets& assets, std::string path) {
   if (base::extension(path).empty()) path += ".bytes";
   if (auto delivered = assets.OpenDelivered(path)) return StreamResult::Success(std::move(*delivered));
   if (auto builtIn = assets.LoadBuiltIn(path)) return StreamResult::Success(std::move(*builtIn));
-  return StreamResult::Failure(core::LoadError::NotFound, "Could not find locale file at: " + path);
+  return StreamResult::Error(LoadError::NotFound, "Could not find locale file at: " + path);
 }
 
-std::string StartupPackagePath(std::string_view localeCode) { return "Localization/Startup/" + std::string(localeCode); }
+std::string StartupPackagePath(std::string_view localeCode) {
+  return "Localization/Startup/" + std::string(localeCode);
+}
 
 std::vector<std::string> LocaleFilesOf(const LocaleAssets& assets, const std::string& localeCode) {
   std::vector<std::string> paths;

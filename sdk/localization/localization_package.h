@@ -29,7 +29,7 @@ class LocalizationPackage {
 class LocaleAssets {
  public:
   virtual ~LocaleAssets() = default;
-  virtual std::vector<std::string> DeliveredFiles() const = 0;                          // full paths, in order of arrival
+  virtual std::vector<std::string> DeliveredFiles() const = 0;  // full paths, in order of arrival
   virtual std::optional<std::string> OpenDelivered(const std::string& path) const = 0;  // the one whose path ends so
   virtual std::optional<std::string> LoadBuiltIn(const std::string& path) const = 0;
 };

@@ -2,14 +2,16 @@
 
 namespace sdk::localization {
 
-LocalizerToken::LocalizerToken(LocalePtr locale, std::shared_ptr<const IStringLookup> lookup, std::string bundle, std::string key)
+LocalizerToken::LocalizerToken(LocalePtr locale, std::shared_ptr<const IStringLookup> lookup, std::string bundle,
+                               std::string key)
     : Attributes(lookup->GetStringAttributes(bundle, key)),
       locale_(std::move(locale)),
       lookup_(std::move(lookup)),
       bundle_(std::move(bundle)),
       key_(std::move(key)) {}
 
-LocalizerToken::LocalizerToken(LocalePtr locale, std::string value) : Value(std::move(value)), locale_(std::move(locale)) {}
+LocalizerToken::LocalizerToken(LocalePtr locale, std::string value)
+    : Value(std::move(value)), locale_(std::move(locale)) {}
 
 void LocalizerToken::SetCountDecimal(const std::optional<base::Decimal>& count) {
   Attributes.SetPlural(count ? locale_->Pluralizer.ForDecimal(*count) : Plural::Singular);

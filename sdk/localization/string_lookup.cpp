@@ -9,14 +9,17 @@ LocStringAttributes InMemoryStringLookup::GetStringAttributes(std::string_view b
   return record ? record->Attributes : LocStringAttributes();
 }
 
-std::optional<LocStringAttributes> InMemoryStringLookup::GetReplacementAttributes(std::string_view bundle, std::string_view key,
+std::optional<LocStringAttributes> InMemoryStringLookup::GetReplacementAttributes(std::string_view bundle,
+                                                                                  std::string_view key,
                                                                                   size_t index) const {
   const LocString* record = package_.Find(bundle, key);
   if (!record || index >= record->ReplacementAttributes.size()) return std::nullopt;
   return record->ReplacementAttributes[index];
 }
 
-bool InMemoryStringLookup::Exists(std::string_view bundle, std::string_view key) const { return package_.Find(bundle, key); }
+bool InMemoryStringLookup::Exists(std::string_view bundle, std::string_view key) const {
+  return package_.Find(bundle, key);
+}
 
 base::OptText InMemoryStringLookup::GetString(std::string_view bundle, std::string_view key) const {
   const LocString* record = package_.Find(bundle, key);

@@ -15,7 +15,8 @@ class IStringLookup {
  public:
   virtual ~IStringLookup() = default;
   virtual LocStringAttributes GetStringAttributes(std::string_view bundle, std::string_view key) const = 0;
-  virtual std::optional<LocStringAttributes> GetReplacementAttributes(std::string_view bundle, std::string_view key, size_t index) const = 0;
+  virtual std::optional<LocStringAttributes> GetReplacementAttributes(std::string_view bundle, std::string_view key,
+                                                                      size_t index) const = 0;
   virtual bool Exists(std::string_view bundle, std::string_view key) const = 0;
   virtual base::OptText GetString(std::string_view bundle, std::string_view key) const = 0;
   virtual const NamedParameters* GetNamedReplacements(std::string_view bundle, std::string_view key) const = 0;
@@ -29,7 +30,8 @@ class IStringLookup {
 class InMemoryStringLookup final : public IStringLookup {
  public:
   LocStringAttributes GetStringAttributes(std::string_view bundle, std::string_view key) const override;
-  std::optional<LocStringAttributes> GetReplacementAttributes(std::string_view bundle, std::string_view key, size_t index) const override;
+  std::optional<LocStringAttributes> GetReplacementAttributes(std::string_view bundle, std::string_view key,
+                                                              size_t index) const override;
   bool Exists(std::string_view bundle, std::string_view key) const override;
   base::OptText GetString(std::string_view bundle, std::string_view key) const override;
   const NamedParameters* GetNamedReplacements(std::string_view bundle, std::string_view key) const override;

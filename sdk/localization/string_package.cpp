@@ -22,8 +22,9 @@ int32_t LocPackage::AddStringData(std::string_view text) {
   return offset;
 }
 
-void LocPackage::AddStringData(const std::string& bundle, const base::OrderedMap<std::string, std::string>& strings,
-                               const base::OrderedMap<std::string, std::vector<std::optional<std::string>>>& variations) {
+void LocPackage::AddStringData(
+    const std::string& bundle, const base::OrderedMap<std::string, std::string>& strings,
+    const base::OrderedMap<std::string, std::vector<std::optional<std::string>>>& variations) {
   auto& records = Bundles.at(bundle).Strings;
   for (const auto& [key, text] : strings) records.at(key).Value = AddStringData(text);
   for (const auto& [key, texts] : variations) {

@@ -5,15 +5,17 @@
 
 namespace sdk::localization {
 
-using Log = tasks::logging::Log<Translator>;
+using Log = sdk::Log<Translator>;
 
 std::string TranslatorBase::T(const std::string& bundle, const std::string& key, Replacements replacements) {
   return T(Current(), bundle, key, std::move(replacements));
 }
-std::string TranslatorBase::TNamed(const std::string& bundle, const std::string& key, const NamedReplacements& replacements) {
+std::string TranslatorBase::TNamed(const std::string& bundle, const std::string& key,
+                                   const NamedReplacements& replacements) {
   return TNamed(Current(), bundle, key, replacements);
 }
-std::string TranslatorBase::TNamed2(const std::string& bundle, const std::string& key, const std::vector<base::Any>& namesAndValues) {
+std::string TranslatorBase::TNamed2(const std::string& bundle, const std::string& key,
+                                    const std::vector<base::Any>& namesAndValues) {
   return TNamed2(Current(), bundle, key, namesAndValues);
 }
 std::string TranslatorBase::TNamed2(const LocalePtr& locale, const std::string& bundle, const std::string& key,
@@ -23,7 +25,8 @@ std::string TranslatorBase::TNamed2(const LocalePtr& locale, const std::string& 
   return TNamed(locale, bundle, key, named);
 }
 
-TokenPtr TranslatorBase::TK(const std::string& bundle, const std::string& key, const std::optional<base::Decimal>& count) {
+TokenPtr TranslatorBase::TK(const std::string& bundle, const std::string& key,
+                            const std::optional<base::Decimal>& count) {
   return TK(Current(), bundle, key, count);
 }
 
@@ -50,7 +53,9 @@ TokenPtr TranslatorBase::TN(const LocalePtr& locale, const std::string& name, st
   token->Attributes.SetFlag(LocStringAttributes::nameMask);
   return token;
 }
-TokenPtr TranslatorBase::TN(const std::string& name, std::optional<Gender> gender) { return TN(Current(), name, gender); }
+TokenPtr TranslatorBase::TN(const std::string& name, std::optional<Gender> gender) {
+  return TN(Current(), name, gender);
+}
 TokenPtr TranslatorBase::TN(const std::string& name, std::string_view gender) {
   const std::string word = base::lowerInvariant(gender);
   if (word == "fem") return TN(name, Gender::Feminine);
@@ -60,14 +65,19 @@ TokenPtr TranslatorBase::TN(const std::string& name, std::string_view gender) {
 TokenPtr TranslatorBase::TS(std::optional<Gender> gender) { return TN("", gender); }
 TokenPtr TranslatorBase::TS(std::string_view gender) { return TN("", gender); }
 
-bool TranslatorBase::Exists(const std::string& bundle, const std::string& key) { return Exists(Current(), bundle, key); }
+bool TranslatorBase::Exists(const std::string& bundle, const std::string& key) {
+  return Exists(Current(), bundle, key);
+}
 std::string TranslatorBase::GetOriginalString(const std::string& bundle, const std::string& key) {
   return GetOriginalString(Current(), bundle, key);
 }
 
 Translator::Translator(FindResource findResource, std::shared_ptr<const LocaleSelectorBase> selector,
                        std::shared_ptr<const LocalizationSettings> settings, ListLocaleFiles listFiles)
-    : findResource_(std::move(findResource)), selector_(std::move(selector)), settings_(std::move(settings)), listFiles_(std::move(listFiles)) {}
+    : findResource_(std::move(findResource)),
+      selector_(std::move(selector)),
+      settings_(std::move(settings)),
+      listFiles_(std::move(listFiles)) {}
 
 Translator::LocalizerPtr Translator::GetLocalizer(const LocalePtr& locale, const std::string& bundle) const {
   const Bundles* bundles = locale ? localizers_.find(locale->Culture.name()) : nullptr;
@@ -83,12 +93,14 @@ std::string Translator::T(LocalePtr locale, std::string bundle, std::string key,
     }
     Log::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
   } catch (...) {
-    Log::Error(std::current_exception(), "Error translating {0}/{1} for {2}.", bundle, key, locale ? locale->Code : std::string());
+    Log::Error(std::current_exception(), "Error translating {0}/{1} for {2}.", bundle, key,
+               locale ? locale->Code : std::string());
   }
   return key;
 }
 
-std::string Translator::TNamed(const LocalePtr& locale, const std::string& bundle, const std::string& key, const NamedReplacements& replacements) {
+std::string Translator::TNamed(const LocalePtr& locale, const std::string& bundle, const std::string& key,
+                               const NamedReplacements& replacements) {
   const LocalizerPtr localizer = GetLocalizer(locale, bundle);
   if (!localizer) {
     Log::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
@@ -106,11 +118,13 @@ std::string Translator::TNamed(const LocalePtr& locale, const std::string& bundl
   return T(locale, bundle, key, std::move(numbered));
 }
 
-TokenPtr Translator::TK(LocalePtr locale, std::string bundle, std::string key, const std::optional<base::Decimal>& count) {
+TokenPtr Translator::TK(LocalePtr locale, std::string bundle, std::string key,
+                        const std::optional<base::Decimal>& count) {
   try {
     Replacements unused;
     if (Interceptor) Interceptor(locale, bundle, key, unused);
-    if (const LocalizerPtr localizer = GetLocalizer(locale, bundle)) return localizer->CreateTokenDecimal(bundle, key, count);
+    if (const LocalizerPtr localizer = GetLocalizer(locale, bundle))
+      return localizer->CreateTokenDecimal(bundle, key, count);
     Log::Error("Error creating token for {0}/{1}.", bundle, key);
   } catch (...) {
     Log::Error(std::current_exception(), "Error creating token for {0}/{1}.", bundle, key);
@@ -125,7 +139,8 @@ bool Translator::Exists(const LocalePtr& locale, const std::string& bundle, cons
 }
 
 std::string Translator::GetOriginalString(const LocalePtr& locale, const std::string& bundle, const std::string& key) {
-  if (const LocalizerPtr localizer = GetLocalizer(locale, bundle)) return localizer->GetOriginalString(bundle, key).value_or("");
+  if (const LocalizerPtr localizer = GetLocalizer(locale, bundle))
+    return localizer->GetOriginalString(bundle, key).value_or("");
   Log::Error("Error translating {0}/{1} for {2}.", bundle, key, locale->Code);
   return key;
 }
@@ -135,8 +150,8 @@ std::string Translator::Truncate(const std::string& text, int limit, int modRang
   return bundles && !bundles->empty() ? (*bundles->begin()).second->Truncate(text, limit, modRange) : text;
 }
 
-core::Result<core::LoadError> Translator::ReloadStrings(LocalePtr locale, const base::OptText& bundle) {
-  using Outcome = core::Result<core::LoadError>;
+Result<LoadError> Translator::ReloadStrings(LocalePtr locale, const base::OptText& bundle) {
+  using Outcome = Result<LoadError>;
   if (!locale) locale = Current();
   Log::Trace("Reloading all strings for locale {0}.", locale->Code);
   if (bundle) {
@@ -150,7 +165,7 @@ core::Result<core::LoadError> Translator::ReloadStrings(LocalePtr locale, const 
     paths = listFiles_(locale->Code);
   } else {
     const StreamResult manifest = findResource_(settings_->ManifestFile);
-    if (!manifest.IsSuccessful()) return Outcome::Failure(manifest.ErrorInfo());
+    if (!manifest.IsSuccessful()) return Outcome::Error(manifest.ErrorInfo());
     paths = base::split(base::replaceAll(manifest.SuccessValue(), "\r", ""), "\n", true);
   }
   for (const std::string& path : paths) {
@@ -160,9 +175,9 @@ core::Result<core::LoadError> Translator::ReloadStrings(LocalePtr locale, const 
   return Outcome::Success();
 }
 
-core::Result<core::LoadError> Translator::LoadStringsFromPath(std::string path, const LocalePtr& locale, const base::OptText& bundle,
-                                                              bool preformatted) {
-  using Outcome = core::Result<core::LoadError>;
+Result<LoadError> Translator::LoadStringsFromPath(std::string path, const LocalePtr& locale,
+                                                  const base::OptText& bundle, bool preformatted) {
+  using Outcome = Result<LoadError>;
   const std::string fileName = path.substr(path.rfind('/') + 1);
   if (bundle && *bundle != fileName) return Outcome::Success();
   if (!preformatted) path += "/" + locale->Code;
@@ -170,8 +185,8 @@ core::Result<core::LoadError> Translator::LoadStringsFromPath(std::string path, 
 
   const StreamResult file = findResource_(path);
   if (!file.IsSuccessful()) {
-    Log::Warn(file.ErrorInfo().Message);
-    return Outcome::Failure(file.ErrorInfo());
+    Log::Warn(file.ErrorInfo()->Message);
+    return Outcome::Error(file.ErrorInfo());
   }
   const LocalizerPtr* known = localizers_[locale->Culture.name()].find(fileName);
   const LocalizerPtr localizer = known ? *known : std::make_shared<FastLocalizer>(locale, settings_);
@@ -185,7 +200,7 @@ core::Result<core::LoadError> Translator::LoadStringsFromPath(std::string path, 
   return Outcome::Success();
 }
 
-core::Result<core::LoadError> Translator::LoadAlone(const LocalePtr& locale, const std::string& path) {
+Result<LoadError> Translator::LoadAlone(const LocalePtr& locale, const std::string& path) {
   localizers_.set(locale->Culture.name(), Bundles());
   return LoadStringsFromPath(path, locale, {}, true);
 }

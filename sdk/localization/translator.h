@@ -13,12 +13,13 @@
 namespace sdk::localization {
 
 // The bytes of a package or manifest file, or why there are none.
-using StreamResult = core::ValueResult<std::string, core::LoadError>;
+using StreamResult = Result<std::string, LoadError>;
 using FindResource = std::function<StreamResult(const std::string& path)>;
 using ListLocaleFiles = std::function<std::vector<std::string>(const std::string& localeCode)>;
 
 // May replace what is asked for before it is looked up.
-using LookupStringInterceptor = std::function<void(LocalePtr& locale, std::string& bundle, std::string& key, Replacements& replacements)>;
+using LookupStringInterceptor =
+    std::function<void(LocalePtr& locale, std::string& bundle, std::string& key, Replacements& replacements)>;
 
 using NamedReplacements = base::OrderedMap<std::string, base::Any>;
 
@@ -33,7 +34,8 @@ class TranslatorBase {
   std::string TNamed2(const std::string& bundle, const std::string& key, const std::vector<base::Any>& namesAndValues);
   TokenPtr TK(const std::string& bundle, const std::string& key, const std::optional<base::Decimal>& count = {});
   // `attribute` lists words such as "fem,plural,possessive", without blanks.
-  TokenPtr TK(const std::string& bundle, const std::string& key, std::string_view attribute, const std::optional<base::Decimal>& count);
+  TokenPtr TK(const std::string& bundle, const std::string& key, std::string_view attribute,
+              const std::optional<base::Decimal>& count);
   TokenPtr TN(const std::string& name, std::optional<Gender> gender = {});  // the name itself, not looked up
   TokenPtr TN(const std::string& name, std::string_view gender);            // "fem" or "masc", else none
   TokenPtr TS(std::optional<Gender> gender);                                // no text, but its gender counts
@@ -43,9 +45,12 @@ class TranslatorBase {
 
   // In a given one.
   virtual std::string T(LocalePtr locale, std::string bundle, std::string key, Replacements replacements) = 0;
-  virtual std::string TNamed(const LocalePtr& locale, const std::string& bundle, const std::string& key, const NamedReplacements& replacements) = 0;
-  std::string TNamed2(const LocalePtr& locale, const std::string& bundle, const std::string& key, const std::vector<base::Any>& namesAndValues);
-  virtual TokenPtr TK(LocalePtr locale, std::string bundle, std::string key, const std::optional<base::Decimal>& count) = 0;
+  virtual std::string TNamed(const LocalePtr& locale, const std::string& bundle, const std::string& key,
+                             const NamedReplacements& replacements) = 0;
+  std::string TNamed2(const LocalePtr& locale, const std::string& bundle, const std::string& key,
+                      const std::vector<base::Any>& namesAndValues);
+  virtual TokenPtr TK(LocalePtr locale, std::string bundle, std::string key,
+                      const std::optional<base::Decimal>& count) = 0;
   TokenPtr TN(const LocalePtr& locale, const std::string& name, std::optional<Gender> gender);
   virtual bool Exists(const LocalePtr& locale, const std::string& bundle, const std::string& key) = 0;
   virtual std::string GetOriginalString(const LocalePtr& locale, const std::string& bundle, const std::string& key) = 0;
@@ -53,7 +58,7 @@ class TranslatorBase {
   virtual std::string Truncate(const std::string& text, int limit, int modRange) = 0;
 
   // Loads the packages of a locale anew; null: the current one; without a bundle: all. The first failure ends it.
-  virtual core::Result<core::LoadError> ReloadStrings(LocalePtr locale, const base::OptText& bundle = {}) = 0;
+  virtual Result<LoadError> ReloadStrings(LocalePtr locale, const base::OptText& bundle = {}) = 0;
   virtual void UnloadStrings(LocalePtr locale, const base::OptText& bundle = {}) = 0;
 
  protected:
@@ -72,16 +77,18 @@ class Translator final : public TranslatorBase {
   using TranslatorBase::TK;
   using TranslatorBase::TNamed;
   std::string T(LocalePtr locale, std::string bundle, std::string key, Replacements replacements) override;
-  std::string TNamed(const LocalePtr& locale, const std::string& bundle, const std::string& key, const NamedReplacements& replacements) override;
-  TokenPtr TK(LocalePtr locale, std::string bundle, std::string key, const std::optional<base::Decimal>& count) override;
+  std::string TNamed(const LocalePtr& locale, const std::string& bundle, const std::string& key,
+                     const NamedReplacements& replacements) override;
+  TokenPtr TK(LocalePtr locale, std::string bundle, std::string key,
+              const std::optional<base::Decimal>& count) override;
   bool Exists(const LocalePtr& locale, const std::string& bundle, const std::string& key) override;
   std::string GetOriginalString(const LocalePtr& locale, const std::string& bundle, const std::string& key) override;
   std::string Truncate(const std::string& text, int limit, int modRange) override;
-  core::Result<core::LoadError> ReloadStrings(LocalePtr locale, const base::OptText& bundle) override;
-  void UnloadStrings(LocalePtr locale, const base::OptText& bundle) override;
+  Result<LoadError> ReloadStrings(LocalePtr locale, const base::OptText& bundle = {}) override;
+  void UnloadStrings(LocalePtr locale, const base::OptText& bundle = {}) override;
 
   // Drops all texts of the locale and loads one file in their place.
-  core::Result<core::LoadError> LoadAlone(const LocalePtr& locale, const std::string& path);
+  Result<LoadError> LoadAlone(const LocalePtr& locale, const std::string& path);
 
  private:
   using LocalizerPtr = std::shared_ptr<FastLocalizer>;
@@ -89,7 +96,8 @@ class Translator final : public TranslatorBase {
 
   LocalePtr Current() const override { return selector_->CurrentLocale(); }
   LocalizerPtr GetLocalizer(const LocalePtr& locale, const std::string& bundle) const;
-  core::Result<core::LoadError> LoadStringsFromPath(std::string path, const LocalePtr& locale, const base::OptText& bundle, bool preformatted);
+  Result<LoadError> LoadStringsFromPath(std::string path, const LocalePtr& locale, const base::OptText& bundle,
+                                        bool preformatted);
 
   FindResource findResource_;
   std::shared_ptr<const LocaleSelectorBase> selector_;

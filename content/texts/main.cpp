@@ -1,0 +1,29 @@
+// texts SOURCE.json STARTUP.bytes GAME.bytes: compiles one language. The bundle "Startup" is built into the program,
+// since it must speak before anything is delivered.
+#include <cstdio>
+
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "content/texts/text_compiler.h"
+#include "sdk/localization/package_file.h"
+
+int main(int count, char** arguments) {
+  if (count != 4) {
+    std::fprintf(stderr, "usage: texts SOURCE.json STARTUP.bytes GAME.bytes\n");
+    return 2;
+  }
+  try {
+    const base::Value source = base::parseJson(base::readText(arguments[1]), {.comments = true});
+    const auto write = [&](const char* path, bool startup) {
+      const auto package =
+          content::compileTexts(source, [&](std::string_view bundle) { return (bundle == "Startup") == startup; });
+      base::makeFolder(std::string(base::folderOf(path)));
+      base::replaceFile(path, sdk::localization::WritePackage(package), base::Flush::Never);
+    };
+    write(arguments[2], true);
+    write(arguments[3], false);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s: %s\n", arguments[1], error.what());
+    return 1;
+  }
+}

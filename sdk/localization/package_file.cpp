@@ -1,0 +1,188 @@
+#include "sdk/localization/package_file.h"
+
+#include <limits>
+
+#include "base/text/format.h"
+
+namespace sdk::localization {
+namespace {
+
+constexpr int32_t kVersion = 1;
+
+class Writer {
+ public:
+  // The first byte holds 6 bits and the sign, the others 7 bits each.
+  void number(int32_t value) {
+    uint32_t size = value < 0 ? ~static_cast<uint32_t>(value) : static_cast<uint32_t>(value);
+    const int sign = value < 0 ? 0x40 : 0;
+    put(static_cast<int>(size & 0x3F) | sign | (size > 0x3F ? 0x80 : 0));
+    for (size >>= 6; size > 0; size >>= 7) put(static_cast<int>(size & 0x7F) | (size > 0x7F ? 0x80 : 0));
+  }
+  void text(std::string_view value) {
+    const std::string clean = base::outward(value);
+    size_t size = clean.size();
+    for (; size > 0x7F; size >>= 7) put(static_cast<int>(size & 0x7F) | 0x80);
+    put(static_cast<int>(size));
+    out += clean;
+  }
+  void attributes(const std::vector<LocStringAttributes>& list) {
+    number(static_cast<int32_t>(list.size()));
+    for (const LocStringAttributes one : list) number(one.Value());
+  }
+  std::string out;
+
+ private:
+  void put(int byte) { out += static_cast<char>(byte); }
+};
+
+class Reader {
+ public:
+  explicit Reader(std::string_view bytes) : rest_(bytes) {}
+
+  int32_t number() {
+    int byte = next();
+    const bool negative = byte & 0x40;
+    uint64_t size = byte & 0x3F;
+    for (int shift = 6; byte & 0x80; shift += 7) {
+      byte = next();
+      if (shift > 41) throw base::Overflow("A number is too long.");
+      size |= static_cast<uint64_t>(byte & 0x7F) << shift;
+    }
+    if (size > static_cast<uint64_t>(std::numeric_limits<int32_t>::max()))
+      throw base::Overflow("A number is too large.");
+    return negative ? ~static_cast<int32_t>(size) : static_cast<int32_t>(size);
+  }
+  // How many entries follow; each takes at least `least` bytes, so no count can ask for more memory than the file has.
+  size_t count(size_t least) { return checked(number(), least); }
+  // A negative one means none there, but damage here.
+  size_t entries() {
+    const int32_t value = number();
+    if (value < 0) throw base::BadFormat("A count is negative.");
+    return checked(value, 2);
+  }
+  size_t checked(int32_t value, size_t least) const {
+    if (value > 0 && static_cast<size_t>(value) > rest_.size() / least)
+      throw base::BadFormat("A list is longer than the file.");
+    return value > 0 ? static_cast<size_t>(value) : 0;
+  }
+  std::string_view bytes(size_t size) {
+    if (size > rest_.size()) throw base::BadFormat("The file is cut short.");
+    const std::string_view taken = rest_.substr(0, size);
+    rest_.remove_prefix(size);
+    return taken;
+  }
+  std::string text() {
+    size_t size = 0;
+    for (int shift = 0;; shift += 7) {
+      const int byte = next();
+      if (shift > 28) throw base::BadFormat("A text is too long.");
+      size |= static_cast<size_t>(byte & 0x7F) << shift;
+      if (!(byte & 0x80)) return std::string(bytes(size));
+    }
+  }
+  std::vector<LocStringAttributes> attributes() {
+    std::vector<LocStringAttributes> list(count(1));
+    for (auto& one : list) one = LocStringAttributes(number());
+    return list;
+  }
+
+ private:
+  int next() { return static_cast<unsigned char>(bytes(1)[0]); }
+  std::string_view rest_;
+};
+
+void write(Writer& to, const LocString& record) {
+  to.number(record.Value);
+  to.number(record.Attributes.Value());
+  to.attributes(record.ReplacementAttributes);
+  to.number(static_cast<int32_t>(record.Variations.size()));
+  for (const LocVariationEntry& variation : record.Variations) {
+    to.attributes(variation.Attributes);
+    to.number(variation.StringValue);
+  }
+  to.number(static_cast<int32_t>(record.NamedParameters.size()));
+  for (const auto& [name, index] : record.NamedParameters) {
+    to.text(name);
+    to.number(index);
+  }
+}
+
+LocString readString(Reader& from, const LocPackage& package) {
+  const auto place = [&] {
+    const int32_t offset = from.number();
+    if (offset < 0 || static_cast<size_t>(offset) >= package.StringData.size()) {
+      throw base::BadFormat("A text lies outside the text block.");
+    }
+    return offset;
+  };
+  LocString record;
+  record.Value = place();
+  record.Attributes = LocStringAttributes(from.number());
+  record.ReplacementAttributes = from.attributes();
+  record.Variations.resize(from.count(2));
+  for (LocVariationEntry& variation : record.Variations) {
+    variation.Attributes = from.attributes();
+    variation.StringValue = place();
+  }
+  for (size_t left = from.count(2); left > 0; --left) {
+    std::string name = from.text();
+    record.NamedParameters.set(std::move(name), from.number());
+  }
+  return record;
+}
+
+LocPackage read(Reader& from) {
+  LocPackage package;
+  const int32_t size = from.number();
+  if (size < 0) throw base::BadFormat("The size of the text block is negative.");
+  package.StringData = from.bytes(static_cast<size_t>(size));
+  if (!package.StringData.empty() && package.StringData.back() != '\0')
+    throw base::BadFormat("The last text has no end.");
+  for (size_t bundles = from.entries(); bundles > 0; --bundles) {
+    std::string name = from.text();
+    LocBundle bundle;
+    for (size_t strings = from.entries(); strings > 0; --strings) {
+      std::string key = from.text();
+      bundle.Strings.set(std::move(key), readString(from, package));
+    }
+    package.Bundles.set(std::move(name), std::move(bundle));
+  }
+  return package;
+}
+
+}  // namespace
+
+std::string WritePackage(const LocPackage& package) {
+  Writer to;
+  to.number(kVersion);
+  to.number(static_cast<int32_t>(package.StringData.size()));
+  to.out += package.StringData;
+  to.number(static_cast<int32_t>(package.Bundles.size()));
+  for (const auto& [name, bundle] : package.Bundles) {
+    to.text(name);
+    to.number(static_cast<int32_t>(bundle.Strings.size()));
+    for (const auto& [key, record] : bundle.Strings) {
+      to.text(key);
+      write(to, record);
+    }
+  }
+  return std::move(to.out);
+}
+
+Result<LocPackage, DeserializationError> ReadPackage(std::string_view bytes) {
+  using Read = Result<LocPackage, DeserializationError>;
+  try {
+    Reader from(bytes);
+    const int32_t version = from.number();
+    if (version != kVersion) {
+      return Read::Error(DeserializationError::WrongVersion,
+                         base::format("Expected locale version {0}, found {1}", kVersion, version));
+    }
+    return Read::Success(read(from));
+  } catch (const base::Error& error) {
+    return Read::Error(DeserializationError::InvalidFormat, "The string package is damaged: " + error.message(),
+                       nullptr, std::current_exception());
+  }
+}
+
+}  // namespace sdk::localization

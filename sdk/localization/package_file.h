@@ -1,0 +1,34 @@
+// String packages as bytes: version, text block, bundles; whole numbers take as many bytes as they need.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "sdk/core/result.h"
+#include "sdk/localization/string_package.h"
+
+namespace sdk::localization {
+
+enum class DeserializationError { NoError = 1, InvalidFormat = -1, WrongVersion = -2 };
+enum class LoadError { None = 1, Unknown = -1, NotFound = -2, InvalidFormat = -3 };
+
+std::string WritePackage(const LocPackage& package);
+
+// Bytes may come from a damaged download: every length and every place of a text is checked against what is there.
+Result<LocPackage, DeserializationError> ReadPackage(std::string_view bytes);
+
+}  // namespace sdk::localization
+
+template <>
+struct base::Names<sdk::localization::DeserializationError> {
+  static constexpr EnumName list[] = {{"NoError", sdk::localization::DeserializationError::NoError},
+                                      {"InvalidFormat", sdk::localization::DeserializationError::InvalidFormat},
+                                      {"WrongVersion", sdk::localization::DeserializationError::WrongVersion}};
+};
+template <>
+struct base::Names<sdk::localization::LoadError> {
+  static constexpr EnumName list[] = {{"None", sdk::localization::LoadError::None},
+                                      {"Unknown", sdk::localization::LoadError::Unknown},
+                                      {"NotFound", sdk::localization::LoadError::NotFound},
+                                      {"InvalidFormat", sdk::localization::LoadError::InvalidFormat}};
+};
