@@ -30,7 +30,7 @@ struct PackedNormal {
 // One form for everything that is drawn. Interface and pictures read uv as texture coordinates and uv1.x as the slice
 // of an array texture. Models read colour as paint with the baked light of corners in alpha, and
 //   uv.x   which colour of a palette replaces the paint (1 to 8; 0: none), uv.y how much the paint shines by itself,
-//   uv1.x  how much of what lies behind shows through, uv1.y unused.
+//   uv1.x  how much of what lies behind shows through, uv1.y how much darker than its colour.
 struct Vertex {
   glm::vec3 position{0};
   PackedNormal normal;

@@ -55,9 +55,10 @@ void main() {
   vec3 paint = aColor.rgb;
   int dye = int(aUv.x + 0.5);
   if (dye > 0) {
-    if (dye == 1) paint = mix(paint, iColor.rgb, iAmounts.x);
+    float tone = 1.0 - aUv.w;  // a dyed place keeps its own shade
+    if (dye == 1) paint = mix(paint, iColor.rgb * tone, iAmounts.x);
     vec4 own = unpacked(dye <= 4 ? iPaletteA[dye - 1] : iPaletteB[min(dye, 8) - 5]);
-    if (own.a > 0.0) paint = own.rgb;
+    if (own.a > 0.0) paint = own.rgb * tone;
   }
   // Unpainted, everything is white card; what was dark stays readable as blue pencil.
   float tone = dot(paint, vec3(0.35, 0.5, 0.15));

@@ -1,0 +1,120 @@
+#include "content/looks_tool/bake.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <glm/geometric.hpp>
+#include <map>
+#include <tuple>
+#include <unordered_map>
+
+namespace content {
+
+using glm::vec3;
+
+namespace {
+
+struct Wall {
+  vec3 a, ab, ac, centre;
+  float radius;
+};
+
+// Distance along the ray, or none.
+float hit(const Wall& w, const vec3& from, const vec3& dir, float reach) {
+  const vec3 p = glm::cross(dir, w.ac);
+  const float det = glm::dot(w.ab, p);
+  if (std::abs(det) < 1e-9f) return reach;
+  const vec3 s = from - w.a;
+  const float u = glm::dot(s, p) / det;
+  if (u < 0 || u > 1) return reach;
+  const vec3 q = glm::cross(s, w.ab);
+  const float v = glm::dot(dir, q) / det;
+  if (v < 0 || u + v > 1) return reach;
+  const float t = glm::dot(w.ac, q) / det;
+  return t > 1e-4f && t < reach ? t : reach;
+}
+
+}  // namespace
+
+void bakeLight(Shape& shape, const Baking& how) {
+  std::vector<Wall> walls;
+  for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
+    if (shape.corners[i].clear > 0) continue;
+    const vec3 &a = shape.corners[i].at, &b = shape.corners[i + 1].at, &c = shape.corners[i + 2].at;
+    const vec3 centre = (a + b + c) / 3.0f;
+    walls.push_back({a, b - a, c - a, centre,
+                     std::max({glm::length(a - centre), glm::length(b - centre), glm::length(c - centre)})});
+  }
+  // The same directions for every corner, evenly spread and denser along the normal.
+  std::vector<vec3> spread;
+  for (int i = 0; i < how.rays; ++i) {
+    const float r = std::sqrt((static_cast<float>(i) + 0.5f) / static_cast<float>(how.rays)),
+                angle = 2.3999632f * static_cast<float>(i);
+    spread.emplace_back(r * std::cos(angle), r * std::sin(angle), std::sqrt(std::max(0.0f, 1 - r * r)));
+  }
+  using Key = std::tuple<int, int, int, int, int, int>;
+  const auto round = [](float v, float by) { return static_cast<int>(std::lround(v * by)); };
+  std::map<Key, float> known;
+  std::vector<const Wall*> near;
+  for (Corner& corner : shape.corners) {
+    if (corner.clear > 0) continue;
+    const vec3& n = corner.normal;
+    const Key key{round(corner.at.x, 2e3f), round(corner.at.y, 2e3f), round(corner.at.z, 2e3f),
+                  round(n.x, 20),           round(n.y, 20),           round(n.z, 20)};
+    const auto [entry, fresh] = known.emplace(key, 1.0f);
+    if (fresh) {
+      const vec3 from = corner.at + n * 0.012f;
+      near.clear();
+      for (const Wall& wall : walls) {
+        if (glm::length(wall.centre - from) < wall.radius + how.reach) near.push_back(&wall);
+      }
+      const vec3 side = glm::normalize(glm::cross(n, std::abs(n.y) > 0.9f ? vec3(1, 0, 0) : vec3(0, 1, 0))),
+                 up = glm::cross(side, n);
+      float dark = 0;
+      for (const vec3& s : spread) {
+        const vec3 dir = side * s.x + up * s.y + n * s.z;
+        float t = how.reach;
+        if (how.ground && dir.y < -1e-3f && from.y > 0) t = std::min(t, from.y / -dir.y);
+        for (const Wall* wall : near) t = std::min(t, hit(*wall, from, dir, t));
+        const float part = 1 - t / how.reach;
+        dark += part * (2 - part);
+      }
+      entry->second = std::clamp(1 - how.strength * dark / static_cast<float>(how.rays), 0.45f, 1.0f);
+    }
+    corner.light = entry->second;
+  }
+}
+
+std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const std::string& name) {
+  std::vector<engine::Vertex> vertices;
+  std::vector<uint32_t> indices;
+  std::unordered_map<std::string_view, uint32_t> known;
+  vertices.reserve(shape.corners.size());  // the keys look into it
+  const auto byte = [](float v) { return static_cast<uint8_t>(std::lround(std::clamp(v, 0.0f, 1.0f) * 255)); };
+  // What is clear lies on solid ground, so that comes first.
+  for (const bool clear : {false, true}) {
+    for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
+      const bool see = shape.corners[i].clear > 0 || shape.corners[i + 1].clear > 0 || shape.corners[i + 2].clear > 0;
+      if (see != clear) continue;
+      for (size_t k = i; k < i + 3; ++k) {
+        const Corner& c = shape.corners[k];
+        engine::Vertex& v = vertices.emplace_back();
+        v.position = c.at;
+        v.normal = engine::PackedNormal(c.normal);
+        v.color = {byte(c.paint.x), byte(c.paint.y), byte(c.paint.z), byte(c.light)};
+        v.uv = {static_cast<float>(c.dye), c.shine};
+        v.uv1 = {c.clear, c.dye ? 1 - c.tone : 0};
+        const std::string_view bytes(reinterpret_cast<const char*>(&v), sizeof v);
+        const auto [entry, fresh] = known.emplace(bytes, static_cast<uint32_t>(vertices.size() - 1));
+        if (!fresh) vertices.pop_back();
+        indices.push_back(entry->second);
+      }
+    }
+  }
+  auto mesh = std::make_shared<engine::Mesh>();
+  mesh->name = name;
+  mesh->assign(std::move(vertices), std::move(indices));
+  return mesh;
+}
+
+}  // namespace content

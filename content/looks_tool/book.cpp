@@ -1,0 +1,67 @@
+#include "content/looks_tool/book.h"
+
+#include "base/data/hash.h"
+#include "base/data/json.h"
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "content/looks_tool/builder.h"
+
+namespace content {
+
+void LookBook::read(std::string_view text, const std::string& file) {
+  base::JsonLimits limits;
+  limits.comments = true;
+  base::Value all;
+  try {
+    all = base::parseJson(text, limits);
+  } catch (const base::Error& error) {
+    throw base::BadFormat(file + ": " + error.message());
+  }
+  source_ += text;
+  if (const base::Value* colors = all.find("colors")) {
+    for (const auto& [name, value] : colors->asMap()) colors_[std::string(std::string_view(name))] = value.asText();
+  }
+  const auto take = [&](std::string_view key, auto& into) {
+    const base::Value* found = all.find(key);
+    if (!found) return;
+    for (const auto& [name, value] : found->asMap()) {
+      if (!into.emplace(std::string_view(name), value).second)
+        throw base::BadFormat(file + ": there is a second \"" + std::string(std::string_view(name)) + "\"");
+    }
+  };
+  take("parts", parts_);
+  take("looks", looks_);
+}
+
+void LookBook::readFolder(const std::string& folder) {
+  for (const std::string& name : base::listFiles(folder)) {
+    if (base::extension(name) == ".json") read(base::readText(base::joinPath(folder, name)), name);
+  }
+}
+
+std::vector<std::string> LookBook::names() const {
+  std::vector<std::string> out;
+  for (const auto& [name, look] : looks_) out.push_back(name);
+  return out;
+}
+
+Shape LookBook::build(const std::string& name) const {
+  const auto found = looks_.find(name);
+  if (found == looks_.end()) throw base::NotFound("there is no look \"" + name + "\"");
+  try {
+    return Builder(*this, name).whole(found->second);
+  } catch (const base::Error& error) {
+    throw base::BadFormat("look " + name + ": " + error.message());
+  }
+}
+
+glm::vec3 LookBook::color(std::string_view name) const {
+  std::string_view text = name;
+  if (const auto found = colors_.find(name); found != colors_.end()) text = found->second;
+  if (text.size() != 7 || text[0] != '#') throw base::BadFormat("there is no colour \"" + std::string(name) + "\"");
+  const std::string bytes = base::fromHex(std::string(text.substr(1)));
+  const auto part = [&bytes](int i) { return static_cast<float>(static_cast<unsigned char>(bytes[i])) / 255; };
+  return {part(0), part(1), part(2)};
+}
+
+}  // namespace content

@@ -1,0 +1,49 @@
+// Reads descriptions of looks and builds them. A file holds any of
+//
+//   "colors": {"cream": "#FFF1D8"},
+//   "parts":  {"chimney": {"h": 0.2, "make": [{"box": [0.09, "h", 0.09], "paint": "brick"}, ...]}},
+//   "looks":  {"cottage": [{"use": "chimney", "at": [0.1, 0.4, 0]}, ...], "cottage_red": {"use": "cottage", "roof":
+//   "red"}}
+//
+// A piece is one solid (box, stack, lathe, ball, card, gable, awning, digits, star, ribbon) or the use of a part, and
+// may say
+//   at, turn, scale            where it stands; turn in degrees about the height, or about x, y and z
+//   copies, step, around       how often, with `i` counting them; around: on a circle
+//   mirror                     "x" or "z": once more on the other side
+//   if                         a sum that must not be 0
+//   paint, top, edge, bands    colours: a name, "name*0.8", "#RRGGBB", "one|another" by chance, [foot, head]
+//   shine, dye                 light of its own; the palette's colour that replaces it
+//   soft, round                width of the shade on the ground; how round the faces look
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/data/value.h"
+#include "content/looks_tool/shape.h"
+
+namespace content {
+
+class LookBook {
+ public:
+  void read(std::string_view text, const std::string& file);  // throws BadFormat
+  void readFolder(const std::string& folder);                 // every .json file
+  std::vector<std::string> names() const;
+  bool has(std::string_view name) const { return looks_.count(std::string(name)) > 0; }
+  // Throws BadFormat or NotFound with the look, the piece and what is wrong with it.
+  Shape build(const std::string& name) const;
+  // Everything the look's form depends on; equal texts give equal forms.
+  const std::string& source() const { return source_; }
+  glm::vec3 color(std::string_view name) const;
+
+ private:
+  friend class Builder;
+  std::map<std::string, std::string, std::less<>> colors_;
+  std::map<std::string, base::Value, std::less<>> parts_, looks_;
+  std::string source_;
+};
+
+}  // namespace content

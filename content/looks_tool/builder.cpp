@@ -1,0 +1,302 @@
+#include "content/looks_tool/builder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <glm/gtc/matrix_transform.hpp>
+
+#include "base/error/error.h"
+#include "content/looks_tool/formula.h"
+
+namespace content {
+
+using base::BadFormat;
+using base::Value;
+using glm::vec2;
+using glm::vec3;
+
+namespace {
+constexpr std::string_view kPlacing[] = {"at",     "turn", "scale", "copies", "step",  "around",
+                                         "mirror", "if",   "use",   "soft",   "round", "shade"};
+constexpr std::string_view kSolids[] = {"box",   "stack",  "lathe",  "ball", "card",
+                                        "gable", "awning", "digits", "star", "ribbon"};
+constexpr int kDeepest = 24;
+}  // namespace
+
+Builder::Builder(const LookBook& book, std::string_view name) : book_(book), seed_(1469598103934665603ull) {
+  for (const char c : name) seed_ = (seed_ ^ static_cast<unsigned char>(c)) * 1099511628211ull;
+}
+
+double Builder::random() {
+  seed_ = seed_ * 6364136223846793005ull + 1442695040888963407ull;
+  return static_cast<double>(seed_ >> 40) / static_cast<double>(1 << 24);
+}
+
+const Builder::Given* Builder::Scope::find(std::string_view name) const {
+  for (const Scope* scope = this; scope; scope = scope->outer) {
+    for (auto entry = scope->names.rbegin(); entry != scope->names.rend(); ++entry) {
+      if (entry->first == name) return &entry->second;
+    }
+  }
+  return nullptr;
+}
+
+Shape Builder::whole(const Value& look) {
+  Shape out;
+  Scope scope;
+  pieces(look, scope, out);
+  return out;
+}
+
+void Builder::pieces(const Value& list, const Scope& scope, Shape& into) {
+  if (list.isMap()) return piece(list, scope, into);
+  if (!list.isList()) throw BadFormat("a list of pieces is expected");
+  for (const Value& item : list.asList()) piece(item, scope, into);
+}
+
+void Builder::piece(const Value& piece, const Scope& scope, Shape& into) {
+  if (!piece.isMap()) throw BadFormat("a piece is written in braces");
+  const int around = static_cast<int>(number(piece, "around", 0, scope));
+  const int copies = around ? around : static_cast<int>(number(piece, "copies", 1, scope));
+  for (int i = 0; i < copies; ++i) {
+    Scope inner{&scope, {}};
+    if (around || piece.find("copies")) inner.names.emplace_back("i", static_cast<double>(i));
+    if (number(piece, "if", 1, inner) == 0) continue;
+    const Shape shape = one(piece, inner);
+    glm::mat4 at = place(piece, inner);
+    if (around)
+      at = glm::rotate(glm::mat4(1), glm::radians(360.0f * static_cast<float>(i) / static_cast<float>(around)),
+                       vec3(0, 1, 0)) *
+           at;
+    else if (i > 0 && piece.find("step"))
+      at = glm::translate(glm::mat4(1), vector(piece["step"], inner) * static_cast<float>(i)) * at;
+    into.add(shape, at);
+    if (const Value* mirror = piece.find("mirror")) {
+      into.add(shape, glm::scale(glm::mat4(1), text(*mirror, inner) == "z" ? vec3(1, 1, -1) : vec3(-1, 1, 1)) * at);
+    }
+  }
+}
+
+glm::mat4 Builder::place(const Value& piece, const Scope& scope) {
+  glm::mat4 at(1);
+  if (const Value* value = piece.find("at")) at = glm::translate(at, vector(*value, scope));
+  if (const Value* value = piece.find("turn")) {
+    const vec3 angles = value->isList() ? vector(*value, scope) : vec3(0, number(*value, scope), 0);
+    at = glm::rotate(at, glm::radians(angles.y), vec3(0, 1, 0));
+    at = glm::rotate(at, glm::radians(angles.x), vec3(1, 0, 0));
+    at = glm::rotate(at, glm::radians(angles.z), vec3(0, 0, 1));
+  }
+  if (const Value* value = piece.find("scale"))
+    at = glm::scale(at, value->isList() ? vector(*value, scope) : vec3(static_cast<float>(number(*value, scope))));
+  return at;
+}
+
+Shape Builder::one(const Value& piece, const Scope& scope) {
+  Shape shape = piece.find("use") ? use(piece, scope) : solid(piece, scope);
+  if (const double round = number(piece, "round", piece.find("ball") ? 0.65 : 0, scope); round > 0)
+    shape.soften(static_cast<float>(round));
+  if (const double soft = number(piece, "soft", 0, scope); soft > 0) {
+    shape.add(footShade(shape, static_cast<float>(soft), static_cast<float>(number(piece, "shade", 0.38, scope))),
+              glm::mat4(1));
+  }
+  return shape;
+}
+
+Shape Builder::use(const Value& piece, const Scope& scope) {
+  const std::string plain(piece["use"].isText() ? piece["use"].asText() : "");
+  const bool known = book_.parts_.count(plain) || book_.looks_.count(plain);
+  const std::string name = known ? plain : text(piece["use"], scope);
+  const auto part = book_.parts_.find(name);
+  const auto look = book_.looks_.find(name);
+  if (part == book_.parts_.end() && look == book_.looks_.end()) throw BadFormat("there is no part \"" + name + "\"");
+  if (++depth_ > kDeepest) throw BadFormat("part \"" + name + "\" uses itself without end");
+  Scope inner;
+  const Value& made = part != book_.parts_.end() ? part->second : look->second;
+  const auto placing = [](std::string_view key) {
+    return std::find(std::begin(kPlacing), std::end(kPlacing), key) != std::end(kPlacing);
+  };
+  if (part != book_.parts_.end() && made.isMap()) {
+    for (const auto& [key, value] : made.asMap()) {
+      if (std::string_view(key) == "make" || std::string_view(key) == "about") continue;
+      const Value* own = piece.find(key);
+      inner.names.emplace_back(std::string_view(key), own ? given(*own, scope) : given(value, inner));
+    }
+    for (const auto& [key, value] : piece.asMap()) {
+      if (!placing(key) && !made.find(key))
+        throw BadFormat("part \"" + name + "\" takes no \"" + std::string(std::string_view(key)) + "\"");
+    }
+  }
+  Shape out;
+  pieces(made.isMap() && made.find("make") ? made["make"] : made, inner, out);
+  --depth_;
+  return out;
+}
+
+Builder::Given Builder::given(const Value& value, const Scope& scope) {
+  if (value.isNumber()) return value.asDouble();
+  if (value.kind() == base::Kind::Bool) return value.asBool() ? 1.0 : 0.0;
+  if (value.isList()) {
+    // Two colours make a gradient; other lists stay what they are.
+    const auto& list = value.asList();
+    if (list.size() == 2 && list[0].isText() && named(list[0].asText(), scope)) return paint(value, scope);
+    return value;
+  }
+  if (!value.isText()) return value;
+  if (const Given* known = scope.find(value.asText())) return *known;
+  if (const std::optional<Paint> colour = named(value.asText(), scope)) return *colour;
+  try {
+    return number(value, scope);
+  } catch (const BadFormat&) {
+    return value;
+  }
+}
+
+double Builder::number(const Value& value, const Scope& scope) {
+  if (value.isNumber()) return value.asDouble();
+  if (value.kind() == base::Kind::Bool) return value.asBool();
+  if (!value.isText()) throw BadFormat("a number is expected");
+  const auto names = [&scope](std::string_view name) -> std::optional<double> {
+    const Given* found = scope.find(name);
+    const double* known = found ? std::get_if<double>(found) : nullptr;
+    return known ? std::optional(*known) : std::nullopt;
+  };
+  return Formula(names, [this] { return random(); }).value(value.asText());
+}
+
+double Builder::number(const Value& piece, std::string_view key, double missing, const Scope& scope) {
+  const Value* found = piece.find(key);
+  return found ? number(*found, scope) : missing;
+}
+
+vec3 Builder::vector(const Value& value, const Scope& scope) {
+  if (!value.isList() || value.size() != 3) throw BadFormat("three numbers are expected");
+  const auto& list = value.asList();
+  return {static_cast<float>(number(list[0], scope)), static_cast<float>(number(list[1], scope)),
+          static_cast<float>(number(list[2], scope))};
+}
+
+template <class V>
+std::vector<V> Builder::points(const Value& value, const Scope& scope) {
+  const Value* list = &value;
+  if (value.isText()) {
+    const Given* found = scope.find(value.asText());
+    if (found && std::holds_alternative<Value>(*found)) list = &std::get<Value>(*found);
+  }
+  if (!list->isList()) throw BadFormat("a list of points is expected");
+  std::vector<V> out;
+  for (const Value& point : list->asList()) {
+    if (!point.isList() || point.size() != static_cast<size_t>(V::length()))
+      throw BadFormat("each point has " + std::to_string(V::length()) + " numbers");
+    V& p = out.emplace_back();
+    for (int i = 0; i < V::length(); ++i) p[i] = static_cast<float>(number(point.asList()[i], scope));
+  }
+  return out;
+}
+
+std::string Builder::text(const Value& value, const Scope& scope) const {
+  if (!value.isText()) throw BadFormat("a text is expected");
+  const Given* found = scope.find(value.asText());
+  if (!found) return std::string(value.asText());
+  if (const Value* own = std::get_if<Value>(found); own && own->isText()) return std::string(own->asText());
+  if (const double* own = std::get_if<double>(found)) return std::to_string(std::lround(*own));
+  throw BadFormat("\"" + std::string(value.asText()) + "\" is no text");
+}
+
+std::optional<Paint> Builder::named(std::string_view text, const Scope& scope) {
+  if (const size_t bar = text.find('|'); bar != std::string_view::npos) {
+    std::vector<std::string_view> choices;
+    for (size_t from = 0; from <= text.size();) {
+      const size_t to = std::min(text.find('|', from), text.size());
+      choices.push_back(text.substr(from, to - from));
+      from = to + 1;
+    }
+    return named(
+        choices[std::min(choices.size() - 1, static_cast<size_t>(random() * static_cast<double>(choices.size())))],
+        scope);
+  }
+  const size_t star = text.find('*');
+  const std::string_view name = text.substr(0, star);
+  Paint out;
+  if (const Given* found = scope.find(name)) {
+    const Paint* known = std::get_if<Paint>(found);
+    if (!known) return std::nullopt;
+    out = *known;
+  } else if (book_.colors_.count(name) || (name.size() == 7 && name[0] == '#')) {
+    out = Paint(book_.color(name));
+  } else {
+    return std::nullopt;
+  }
+  if (star != std::string_view::npos) out = out.darker(static_cast<float>(number(Value(text.substr(star + 1)), scope)));
+  return out;
+}
+
+Paint Builder::paint(const Value& value, const Scope& scope) {
+  if (value.isList()) {
+    if (value.size() != 2) throw BadFormat("a gradient has two colours");
+    Paint out = paint(value.asList()[0], scope);
+    const Paint high = paint(value.asList()[1], scope);
+    out.high = high.high;
+    out.base = high.base;
+    return out;
+  }
+  if (!value.isText()) throw BadFormat("a colour is expected");
+  const std::optional<Paint> found = named(value.asText(), scope);
+  if (!found) throw BadFormat("there is no colour \"" + std::string(value.asText()) + "\"");
+  return *found;
+}
+
+Shape Builder::solid(const Value& piece, const Scope& scope) {
+  std::string_view kind;
+  for (const std::string_view solid : kSolids) {
+    if (piece.find(solid)) kind = solid;
+  }
+  if (kind.empty()) throw BadFormat("a piece is none of the solids and uses no part");
+  const Value& form = piece[kind];
+  const auto colour = [&](std::string_view key, const Paint& missing) {
+    const Value* found = piece.find(key);
+    return found ? paint(*found, scope) : missing;
+  };
+  Solid s;
+  s.paint = colour("paint", Paint(vec3(1, 0.945f, 0.847f)));
+  s.paint.shine = static_cast<float>(number(piece, "shine", s.paint.shine, scope));
+  s.paint.dye = static_cast<int>(number(piece, "dye", s.paint.dye, scope));
+  Paint head = s.paint;
+  head.low = head.high;
+  s.top = colour("top", head);
+  s.edge = colour("edge", Paint(vec3(1, 0.945f, 0.847f)));
+  if (const Value* bands = piece.find("bands")) {
+    for (const Value& band : bands->asList()) s.bands.push_back(paint(band, scope));
+  }
+  s.bevel = static_cast<float>(number(piece, "bevel", 0, scope));
+  s.sides = std::clamp(static_cast<int>(number(piece, "sides", 8, scope)), 3, 64);
+  std::string faces(kStanding);
+  if (const Value* value = piece.find("faces")) faces = text(*value, scope);
+  s.faces = faces;
+
+  if (kind == "box") return box(vector(form, scope), s);
+  if (kind == "stack") return stack(points<vec3>(form, scope), s);
+  if (kind == "lathe") return lathe(points<vec2>(form, scope), s);
+  if (kind == "ball") {
+    const vec3 radius = form.isList() ? vector(form, scope) : vec3(static_cast<float>(number(form, scope)));
+    return ball(radius, std::clamp(static_cast<int>(number(piece, "detail", 1, scope)), 0, 3), s);
+  }
+  if (kind == "card")
+    return card(points<vec2>(form, scope), static_cast<float>(number(piece, "thick", 0.03, scope)), s);
+  if (kind == "awning") {
+    const vec3 size = vector(form, scope);
+    return awning(size.x, size.y, size.z, std::clamp(static_cast<int>(number(piece, "stripes", 9, scope)), 1, 60), s);
+  }
+  if (kind == "digits") return digits(text(form, scope), static_cast<float>(number(piece, "size", 0.2, scope)), s);
+  if (kind == "star")
+    return star(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "thick", 0.03, scope)), s);
+  if (kind == "ribbon")
+    return ribbon(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.1, scope)), s);
+  const vec3 size = vector(form, scope);
+  Roof roof{size.x, size.y, size.z};
+  roof.eave = static_cast<float>(number(piece, "eave", roof.eave, scope));
+  roof.thick = static_cast<float>(number(piece, "thick", roof.thick, scope));
+  roof.rows = std::clamp(static_cast<int>(number(piece, "rows", roof.rows, scope)), 1, 12);
+  return gable(roof, s, colour("wall", s.edge));
+}
+
+}  // namespace content

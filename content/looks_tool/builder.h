@@ -1,0 +1,54 @@
+// Builds one look, piece by piece.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "base/data/value.h"
+#include "content/looks_tool/book.h"
+
+namespace content {
+
+class Builder {
+ public:
+  Builder(const LookBook& book, std::string_view name);
+  Shape whole(const base::Value& look);
+
+ private:
+  // What a part was given: a number, a colour, or plain text and lists as they stand.
+  using Given = std::variant<double, Paint, base::Value>;
+  struct Scope {
+    const Scope* outer = nullptr;
+    std::vector<std::pair<std::string, Given>> names;
+    const Given* find(std::string_view name) const;
+  };
+
+  void pieces(const base::Value& list, const Scope& scope, Shape& into);
+  void piece(const base::Value& piece, const Scope& scope, Shape& into);
+  Shape one(const base::Value& piece, const Scope& scope);
+  Shape solid(const base::Value& piece, const Scope& scope);
+  Shape use(const base::Value& piece, const Scope& scope);
+  glm::mat4 place(const base::Value& piece, const Scope& scope);
+
+  double number(const base::Value& value, const Scope& scope);
+  double number(const base::Value& piece, std::string_view key, double missing, const Scope& scope);
+  glm::vec3 vector(const base::Value& value, const Scope& scope);
+  template <class V>
+  std::vector<V> points(const base::Value& list, const Scope& scope);
+  Paint paint(const base::Value& value, const Scope& scope);
+  std::optional<Paint> named(std::string_view text, const Scope& scope);
+  std::string text(const base::Value& value, const Scope& scope) const;
+  Given given(const base::Value& value, const Scope& scope);
+  double random();
+
+  const LookBook& book_;
+  uint64_t seed_;
+  int depth_ = 0;
+};
+
+}  // namespace content

@@ -1,0 +1,107 @@
+#include "content/looks_tool/formula.h"
+
+#include <cctype>
+#include <cmath>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "base/error/error.h"
+
+namespace content {
+
+void Formula::fail(const std::string& what) const {
+  throw base::BadFormat(what + " in \"" + std::string(text_) + "\"");
+}
+
+bool Formula::take(std::string_view sign) {
+  while (at_ < text_.size() && text_[at_] == ' ') ++at_;
+  if (text_.substr(at_, sign.size()) != sign) return false;
+  at_ += sign.size();
+  return true;
+}
+
+double Formula::value(std::string_view text) {
+  text_ = text;
+  at_ = 0;
+  const double result = compared();
+  take("");
+  if (at_ < text_.size()) fail("\"" + std::string(text_.substr(at_)) + "\" makes no sense");
+  return result;
+}
+
+double Formula::compared() {
+  const double left = sum();
+  if (take("==")) return left == sum();
+  if (take("<")) return left < sum();
+  if (take(">")) return left > sum();
+  return left;
+}
+
+double Formula::sum() {
+  double result = product();
+  for (;;) {
+    if (take("+"))
+      result += product();
+    else if (take("-"))
+      result -= product();
+    else
+      return result;
+  }
+}
+
+double Formula::product() {
+  double result = sign();
+  for (;;) {
+    if (take("*"))
+      result *= sign();
+    else if (take("/"))
+      result /= sign();
+    else if (take("%"))
+      result = std::fmod(result, sign());
+    else
+      return result;
+  }
+}
+
+double Formula::sign() { return take("-") ? -sign() : single(); }
+
+double Formula::single() {
+  if (take("(")) {
+    const double inner = compared();
+    if (!take(")")) fail("a bracket stays open");
+    return inner;
+  }
+  take("");
+  const size_t from = at_;
+  if (at_ < text_.size() && (std::isdigit(static_cast<unsigned char>(text_[at_])) || text_[at_] == '.')) {
+    const std::string rest(text_.substr(at_));
+    char* end = nullptr;
+    const double number = std::strtod(rest.c_str(), &end);
+    at_ += static_cast<size_t>(end - rest.c_str());
+    return number;
+  }
+  while (at_ < text_.size() && (std::isalnum(static_cast<unsigned char>(text_[at_])) || text_[at_] == '_')) ++at_;
+  const std::string_view name = text_.substr(from, at_ - from);
+  if (name.empty()) fail("a value is missing");
+  if (take("(")) {
+    std::vector<double> given;
+    while (!take(")")) {
+      if (at_ >= text_.size()) fail("a bracket stays open");
+      given.push_back(compared());
+      take(",");
+    }
+    if (name == "rand" && given.size() == 2) return given[0] + (given[1] - given[0]) * random_();
+    if (name == "min" && given.size() == 2) return std::min(given[0], given[1]);
+    if (name == "max" && given.size() == 2) return std::max(given[0], given[1]);
+    if (name == "floor" && given.size() == 1) return std::floor(given[0]);
+    if (name == "sin" && given.size() == 1) return std::sin(given[0] * 0.017453292519943295);
+    if (name == "cos" && given.size() == 1) return std::cos(given[0] * 0.017453292519943295);
+    fail("there is no " + std::string(name) + " with " + std::to_string(given.size()) + " values");
+  }
+  const std::optional<double> known = names_(name);
+  if (!known) fail("\"" + std::string(name) + "\" is unknown");
+  return *known;
+}
+
+}  // namespace content

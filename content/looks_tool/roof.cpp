@@ -1,0 +1,125 @@
+// Solids with a craft of their own: roofs, awnings, signs and paths.
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "content/looks_tool/shape.h"
+
+namespace content {
+
+using glm::vec2;
+using glm::vec3;
+
+Shape gable(const Roof& r, const Solid& s, const Paint& wall) {
+  Shape out;
+  const float half = r.depth / 2, slope = r.rise / half, x = r.width / 2 + r.eave, low = -r.eave * slope;
+  const float top = r.thick * std::sqrt(1 + slope * slope);  // measured upright
+  // A place on the front slope: `t` from eave to ridge, `lift` above its underside.
+  const auto on = [&](float px, float t, float lift) {
+    return vec3(px, low + t * (r.rise - low) + lift, -(half + r.eave) * (1 - t));
+  };
+  Shape side;
+  constexpr float kGap = 0.022f;
+  for (int row = 0; row < r.rows; ++row) {
+    const float from = static_cast<float>(row) / static_cast<float>(r.rows),
+                to = static_cast<float>(row + 1) / static_cast<float>(r.rows);
+    // Every row lies a little under the next one; the shadow between them is painted.
+    const float end = row + 1 < r.rows ? to - kGap : to;
+    Paint tone = s.paint;
+    tone.low = tone.high =
+        glm::mix(s.paint.low, s.paint.high, (static_cast<float>(row) + 0.5f) / static_cast<float>(r.rows));
+    side.quad(on(-x, from, top), on(-x, end, top), on(x, end, top), on(x, from, top), tone);
+    if (end < to) side.quad(on(-x, end, top), on(-x, to, top), on(x, to, top), on(x, end, top), tone.darker(0.72f));
+  }
+  side.quad(on(-x, 0, 0), on(-x, 0, top), on(x, 0, top), on(x, 0, 0), s.edge);
+  side.quad(on(-x, 1, 0), on(-x, 1, top), on(-x, 0, top), on(-x, 0, 0), s.edge);
+  side.quad(on(x, 0, 0), on(x, 0, top), on(x, 1, top), on(x, 1, 0), s.edge);
+  side.quad(on(-x, 1, 0), on(-x, 0, 0), on(x, 0, 0), on(x, 1, 0), s.edge.darker(0.8f));
+  out.add(side, glm::mat4(1));
+  glm::mat4 back(1);
+  back[0][0] = back[2][2] = -1;
+  out.add(side, back);
+  const float w = r.width / 2;
+  const auto end = [&](float px, float dir) {
+    const vec3 a(px, 0, half * dir), b(px, r.rise, 0), c(px, 0, -half * dir);
+    out.triangle(a, b, c, wall);
+  };
+  end(-w, 1);
+  end(w, -1);
+  return out;
+}
+
+Shape awning(float width, float drop, float depth, int stripes, const Solid& s) {
+  Shape out;
+  constexpr float kFlap = 0.035f;
+  for (int i = 0; i < stripes; ++i) {
+    const float x0 = width * (static_cast<float>(i) / static_cast<float>(stripes) - 0.5f),
+                x1 = x0 + width / static_cast<float>(stripes);
+    const Paint& paint = i % 2 ? s.edge : s.paint;
+    out.quad({x0, kFlap, -depth}, {x0, drop, 0}, {x1, drop, 0}, {x1, kFlap, -depth}, paint);
+    out.quad({x0, 0, -depth}, {x0, kFlap, -depth}, {x1, kFlap, -depth}, {x1, 0, -depth}, paint.darker(0.94f));
+  }
+  const float x = width / 2;
+  out.triangle({-x, kFlap, 0}, {-x, drop, 0}, {-x, kFlap, -depth}, s.paint.darker(0.8f));
+  out.triangle({x, kFlap, -depth}, {x, drop, 0}, {x, kFlap, 0}, s.paint.darker(0.8f));
+  return out;
+}
+
+Shape digits(std::string_view text, float height, const Solid& s) {
+  // Three wide, five high, a bit for each block, upper row first.
+  constexpr int kSigns[10][5] = {{7, 5, 5, 5, 7}, {6, 2, 2, 2, 7}, {7, 1, 7, 4, 7}, {7, 1, 7, 1, 7}, {5, 5, 7, 1, 1},
+                                 {7, 4, 7, 1, 7}, {7, 4, 7, 5, 7}, {7, 1, 1, 1, 1}, {7, 5, 7, 5, 7}, {7, 5, 7, 1, 7}};
+  Shape out;
+  const float block = height / 5, step = block * 3.9f;
+  float left = -step * static_cast<float>(text.size()) / 2 + block * 0.45f;
+  for (const char sign : text) {
+    if (sign >= '0' && sign <= '9') {
+      for (int row = 0; row < 5; ++row) {
+        const int bits = kSigns[sign - '0'][row];
+        for (int from = 0; from < 3;) {
+          if (!(bits >> (2 - from) & 1)) {
+            ++from;
+            continue;
+          }
+          int to = from;
+          while (to < 3 && (bits >> (2 - to) & 1)) ++to;
+          const float x0 = left + block * static_cast<float>(from), x1 = left + block * static_cast<float>(to);
+          const float y0 = block * static_cast<float>(4 - row), y1 = y0 + block;
+          out.quad({x0, y0, 0}, {x0, y1, 0}, {x1, y1, 0}, {x1, y0, 0}, s.paint);
+          from = to;
+        }
+      }
+    }
+    left += step;
+  }
+  return out;
+}
+
+Shape star(float radius, float thick, const Solid& s) {
+  Shape out;
+  const auto tip = [&](int i) {
+    const float r = i % 2 ? radius * 0.5f : radius, angle = 3.14159265f * static_cast<float>(i) / 5;
+    return vec3(std::sin(angle) * r, std::cos(angle) * r + radius, 0);
+  };
+  const vec3 front(0, radius, -thick), back(0, radius, thick);
+  for (int i = 0; i < 10; ++i) {
+    const Paint& paint = i % 2 ? s.paint : s.edge;
+    out.triangle(front, tip(i), tip(i + 1), paint);
+    out.triangle(back, tip(i + 1), tip(i), paint);
+  }
+  return out;
+}
+
+Shape ribbon(const std::vector<vec3>& line, float width, const Solid& s) {
+  Shape out;
+  if (line.size() < 2) return out;
+  const auto side = [&](size_t i) {
+    const vec3 along = line[std::min(i + 1, line.size() - 1)] - line[i > 0 ? i - 1 : 0];
+    return glm::normalize(vec3(along.z, 0, -along.x)) * (width / 2);
+  };
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    out.quad(line[i] - side(i), line[i + 1] - side(i + 1), line[i + 1] + side(i + 1), line[i] + side(i), s.paint);
+  }
+  return out;
+}
+
+}  // namespace content

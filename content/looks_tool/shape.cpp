@@ -1,0 +1,299 @@
+#include "content/looks_tool/shape.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <glm/gtc/matrix_inverse.hpp>
+#include <map>
+#include <tuple>
+
+namespace content {
+
+using glm::vec2;
+using glm::vec3;
+
+Paint Paint::darker(float factor) const {
+  Paint out = *this;
+  out.low *= factor;
+  out.high *= factor;
+  return out;
+}
+
+void Shape::triangle(const vec3& a, const vec3& b, const vec3& c, const Paint& paint) {
+  const vec3 face = glm::cross(b - a, c - a);
+  const float area = glm::length(face);
+  if (area < 1e-9f) return;
+  // Solids are made one high and then scaled, so height is the place in the gradient.
+  for (const vec3& p : {a, b, c}) {
+    const vec3 colour = glm::mix(paint.low, paint.high, std::clamp(p.y, 0.0f, 1.0f));
+    const float tone = glm::dot(colour, vec3(1)) / std::max(0.01f, glm::dot(paint.base, vec3(1)));
+    corners.push_back({p, face / area, colour, paint.shine, 0, 1, tone, paint.dye});
+  }
+}
+
+void Shape::quad(const vec3& a, const vec3& b, const vec3& c, const vec3& d, const Paint& paint) {
+  triangle(a, b, c, paint);
+  triangle(a, c, d, paint);
+}
+
+void Shape::polygon(const std::vector<vec3>& outline, const Paint& paint) {
+  // Ears are cut off until nothing is left.
+  if (outline.size() < 3) return;
+  vec3 up(0);
+  for (size_t i = 0; i < outline.size(); ++i)
+    up += glm::cross(outline[i] - outline[0], outline[(i + 1) % outline.size()] - outline[0]);
+  std::vector<vec3> rest = outline;
+  while (rest.size() > 3) {
+    const size_t n = rest.size();
+    size_t ear = n;
+    for (size_t i = 0; i < n && ear == n; ++i) {
+      const vec3 &a = rest[(i + n - 1) % n], &b = rest[i], &c = rest[(i + 1) % n];
+      if (glm::dot(glm::cross(b - a, c - a), up) <= 1e-12f) continue;
+      bool clean = true;
+      for (size_t j = 0; j < n && clean; ++j) {
+        const vec3& p = rest[j];
+        if (p == a || p == b || p == c) continue;
+        clean = !(glm::dot(glm::cross(b - a, p - a), up) > 0 && glm::dot(glm::cross(c - b, p - b), up) > 0 &&
+                  glm::dot(glm::cross(a - c, p - c), up) > 0);
+      }
+      if (clean) ear = i;
+    }
+    if (ear == n) ear = 0;  // a crossed outline: better a wrong corner than none
+    triangle(rest[(ear + n - 1) % n], rest[ear], rest[(ear + 1) % n], paint);
+    rest.erase(rest.begin() + static_cast<long>(ear));
+  }
+  triangle(rest[0], rest[1], rest[2], paint);
+}
+
+void Shape::add(const Shape& other, const glm::mat4& place) {
+  const glm::mat3 turn = glm::inverseTranspose(glm::mat3(place));
+  const bool mirrored = glm::determinant(glm::mat3(place)) < 0;
+  const size_t first = corners.size();
+  for (const Corner& corner : other.corners) {
+    Corner& c = corners.emplace_back(corner);
+    c.at = place * glm::vec4(corner.at, 1);
+    c.normal = glm::normalize(turn * corner.normal);
+  }
+  if (!mirrored) return;
+  for (size_t i = first; i + 2 < corners.size(); i += 3) std::swap(corners[i + 1], corners[i + 2]);
+}
+
+void Shape::soften(float amount) {
+  std::map<std::tuple<int, int, int>, vec3> sums;
+  const auto key = [](const vec3& p) {
+    return std::tuple(int(std::lround(p.x * 2e4f)), int(std::lround(p.y * 2e4f)), int(std::lround(p.z * 2e4f)));
+  };
+  for (const Corner& c : corners) sums[key(c.at)] += c.normal;
+  for (Corner& c : corners)
+    c.normal = glm::normalize(glm::mix(c.normal, glm::normalize(sums[key(c.at)] + c.normal * 1e-4f), amount));
+}
+
+namespace {
+
+Shape scaled(Shape shape, const vec3& size) {
+  for (Corner& c : shape.corners) {
+    c.at *= size;
+    c.normal = glm::normalize(c.normal / size);
+  }
+  return shape;
+}
+
+std::vector<vec2> rectangle(float width, float depth, float bevel) {
+  const float x = width / 2, z = depth / 2, b = std::min({bevel, x, z});
+  if (b <= 0) return {{-x, -z}, {-x, z}, {x, z}, {x, -z}};
+  return {{-x, -z + b}, {-x, z - b}, {-x + b, z}, {x - b, z}, {x, z - b}, {x, -z + b}, {x - b, -z}, {-x + b, -z}};
+}
+
+vec3 at(const vec2& p, float y) { return {p.x, y, p.y}; }
+
+}  // namespace
+
+Shape box(const vec3& size, const Solid& s) {
+  if (s.bevel > 0) return stack({{size.x, size.z, 0}, {size.x, size.z, size.y}}, s);
+  Shape out;
+  const vec3 a(-0.5f, 0, -0.5f), b(-0.5f, 1, -0.5f), c(0.5f, 1, -0.5f), d(0.5f, 0, -0.5f);
+  const vec3 e(-0.5f, 0, 0.5f), f(-0.5f, 1, 0.5f), g(0.5f, 1, 0.5f), h(0.5f, 0, 0.5f);
+  for (const char face : s.faces) {
+    if (face == 'f') out.quad(a, b, c, d, s.paint);
+    if (face == 'b') out.quad(h, g, f, e, s.paint);
+    if (face == 'l') out.quad(e, f, b, a, s.paint);
+    if (face == 'r') out.quad(d, c, g, h, s.paint);
+    if (face == 't') out.quad(b, f, g, c, s.top);
+    if (face == 'u') out.quad(a, d, h, e, s.paint);
+  }
+  return scaled(out, size);
+}
+
+Shape stack(const std::vector<vec3>& rings, const Solid& s) {
+  Shape out;
+  if (rings.size() < 2) return out;
+  const float height = std::max(1e-4f, rings.back().z - rings.front().z), foot = rings.front().z;
+  std::vector<vec2> below = rectangle(rings[0].x, rings[0].y, s.bevel);
+  for (size_t i = 1; i < rings.size(); ++i) {
+    const std::vector<vec2> above = rectangle(rings[i].x, rings[i].y, s.bevel);
+    const float y0 = (rings[i - 1].z - foot) / height, y1 = (rings[i].z - foot) / height;
+    const Paint& paint = i - 1 < s.bands.size() ? s.bands[i - 1] : s.paint;
+    for (size_t k = 0; k < below.size(); ++k) {
+      const size_t next = (k + 1) % below.size();
+      out.quad(at(below[k], y0), at(below[next], y0), at(above[next], y1), at(above[k], y1), paint);
+    }
+    below = above;
+  }
+  std::vector<vec3> lid;
+  for (const vec2& p : below) lid.push_back(at(p, 1));
+  if (s.faces.find('t') != std::string_view::npos) out.polygon(lid, s.top);
+  out = scaled(out, {1, height, 1});
+  for (Corner& c : out.corners) c.at.y += foot;
+  return out;
+}
+
+Shape lathe(const std::vector<vec2>& profile, const Solid& s) {
+  Shape out;
+  if (profile.size() < 2) return out;
+  const float foot = profile.front().y, height = std::max(1e-4f, profile.back().y - foot);
+  const auto ring = [&](const vec2& p, int i) {
+    const float angle = 6.2831853f * (static_cast<float>(i) + 0.5f) / static_cast<float>(s.sides);
+    return vec3(std::sin(angle) * p.x, (p.y - foot) / height, std::cos(angle) * p.x);
+  };
+  for (size_t i = 1; i < profile.size(); ++i) {
+    for (int k = 0; k < s.sides; ++k) {
+      // Several bands on one storey alternate around it, as on a balloon or a parasol.
+      const Paint& paint = s.bands.empty() ? s.paint
+                           : profile.size() == 2 || s.bands.size() > profile.size() - 1
+                               ? s.bands[static_cast<size_t>(k) % s.bands.size()]
+                               : s.bands[std::min(i - 1, s.bands.size() - 1)];
+      out.quad(ring(profile[i - 1], k + 1), ring(profile[i], k + 1), ring(profile[i], k), ring(profile[i - 1], k),
+               paint);
+    }
+  }
+  if (profile.back().x > 1e-4f && s.faces.find('t') != std::string_view::npos) {
+    for (int k = 1; k + 1 < s.sides; ++k)
+      out.triangle(ring(profile.back(), 0), ring(profile.back(), k), ring(profile.back(), k + 1), s.top);
+  }
+  if (s.faces.find('u') != std::string_view::npos) {
+    for (int k = 1; k + 1 < s.sides; ++k)
+      out.triangle(ring(profile[0], 0), ring(profile[0], k + 1), ring(profile[0], k), s.paint);
+  }
+  out = scaled(out, {1, height, 1});
+  for (Corner& c : out.corners) c.at.y += foot;
+  return out;
+}
+
+Shape ball(const vec3& radius, int detail, const Solid& s) {
+  // An icosahedron, each face cut in four `detail` times.
+  const float t = 1.618034f;
+  std::vector<vec3> p = {{-1, t, 0},  {1, t, 0},  {-1, -t, 0}, {1, -t, 0}, {0, -1, t},  {0, 1, t},
+                         {0, -1, -t}, {0, 1, -t}, {t, 0, -1},  {t, 0, 1},  {-t, 0, -1}, {-t, 0, 1}};
+  std::vector<std::array<vec3, 3>> faces;
+  for (const auto& [a, b, c] : std::initializer_list<std::tuple<int, int, int>>{
+           {0, 11, 5},  {0, 5, 1},  {0, 1, 7},  {0, 7, 10}, {0, 10, 11}, {1, 5, 9}, {5, 11, 4},
+           {11, 10, 2}, {10, 7, 6}, {7, 1, 8},  {3, 9, 4},  {3, 4, 2},   {3, 2, 6}, {3, 6, 8},
+           {3, 8, 9},   {4, 9, 5},  {2, 4, 11}, {6, 2, 10}, {8, 6, 7},   {9, 8, 1}}) {
+    faces.push_back({glm::normalize(p[a]), glm::normalize(p[b]), glm::normalize(p[c])});
+  }
+  for (int level = 0; level < detail; ++level) {
+    std::vector<std::array<vec3, 3>> finer;
+    for (const auto& [a, b, c] : faces) {
+      const vec3 ab = glm::normalize(a + b), bc = glm::normalize(b + c), ca = glm::normalize(c + a);
+      finer.insert(finer.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
+    }
+    faces = std::move(finer);
+  }
+  Shape out;
+  for (const auto& [a, b, c] : faces) {
+    const bool outward = glm::dot(glm::cross(b - a, c - a), a) > 0;
+    const auto up = [](const vec3& q) { return vec3(q.x, q.y * 0.5f + 0.5f, q.z); };
+    out.triangle(up(a), up(outward ? b : c), up(outward ? c : b), s.paint);
+  }
+  return scaled(out, {radius.x, radius.y * 2, radius.z});
+}
+
+Shape card(const std::vector<vec2>& outline, float thick, const Solid& s) {
+  Shape out;
+  float area = 0;
+  for (size_t i = 0; i < outline.size(); ++i) {
+    const vec2 &a = outline[i], &b = outline[(i + 1) % outline.size()];
+    area += a.x * b.y - b.x * a.y;
+  }
+  std::vector<vec2> line = outline;  // clockwise from above: +z turns to +x
+  if (area > 0) std::reverse(line.begin(), line.end());
+  std::vector<vec3> lid;
+  for (const vec2& p : line) lid.push_back(at(p, thick));
+  out.polygon(lid, s.top);
+  for (size_t i = 0; thick > 0 && i < line.size(); ++i) {
+    const vec2 &a = line[i], &b = line[(i + 1) % line.size()];
+    out.quad(at(a, 0), at(b, 0), at(b, thick), at(a, thick), s.edge);
+  }
+  return out;
+}
+
+Shape footShade(const Shape& solid, float width, float strength) {
+  float foot = 1e9f;
+  for (const Corner& c : solid.corners) foot = std::min(foot, c.at.y);
+  std::vector<vec2> points;
+  for (const Corner& c : solid.corners) {
+    if (c.at.y < foot + 0.03f) points.emplace_back(c.at.x, c.at.z);
+  }
+  // The hull of the foot.
+  std::sort(points.begin(), points.end(),
+            [](const vec2& a, const vec2& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
+  std::vector<vec2> hull;
+  const auto walk = [&hull](auto from, auto to) {
+    const size_t start = hull.size();
+    for (; from != to; ++from) {
+      while (hull.size() >= start + 2) {
+        const vec2 a = hull[hull.size() - 2], b = hull.back();
+        if ((b.x - a.x) * (from->y - a.y) - (b.y - a.y) * (from->x - a.x) > 1e-9f) break;
+        hull.pop_back();
+      }
+      hull.push_back(*from);
+    }
+    hull.pop_back();
+  };
+  Shape out;
+  if (points.size() < 3) return out;
+  walk(points.begin(), points.end());
+  walk(points.rbegin(), points.rend());
+  const size_t n = hull.size();
+  if (n < 3) return out;
+  vec2 middle(0);
+  for (const vec2& p : hull) middle += p / static_cast<float>(n);
+  const float y = foot + 0.003f;
+  const vec3 shade(0.20f, 0.122f, 0.302f);  // #331F4D
+  // Rounded corners: every corner gets an arc of three points.
+  std::vector<std::pair<vec2, vec2>> rim;
+  for (size_t i = 0; i < n; ++i) {
+    const vec2 before = glm::normalize(hull[i] - hull[(i + n - 1) % n]),
+               after = glm::normalize(hull[(i + 1) % n] - hull[i]);
+    const vec2 out1(before.y, -before.x), out2(after.y, -after.x);
+    const bool sharp = glm::dot(out1, out2) < 0.9f;
+    if (sharp) rim.emplace_back(hull[i], out1);
+    rim.emplace_back(hull[i], glm::normalize(out1 + out2));
+    if (sharp) rim.emplace_back(hull[i], out2);
+  }
+  const auto corner = [&](const vec2& p, float clear) {
+    Corner c;
+    c.at = {p.x, y, p.y};
+    c.normal = {0, 1, 0};
+    c.paint = shade;
+    c.shine = 0.6f;
+    c.clear = clear;
+    out.corners.push_back(c);
+  };
+  const float dark = 1 - strength;
+  for (size_t i = 0; i < rim.size(); ++i) {
+    const auto& [a, da] = rim[i];
+    const auto& [b, db] = rim[(i + 1) % rim.size()];
+    const vec2 ai = a + da * width * 0.4f, bi = b + db * width * 0.4f, ao = a + da * width, bo = b + db * width;
+    const float half = 1 - strength * 0.42f;
+    const auto face = [&](const vec2& p, float cp, const vec2& q, float cq, const vec2& r, float cr) {
+      if (std::abs((q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x)) < 1e-9f) return;
+      corner(p, cp), corner(r, cr), corner(q, cq);
+    };
+    face(a, dark, ai, half, bi, half), face(a, dark, bi, half, b, dark);
+    face(ai, half, ao, 1, bo, 1), face(ai, half, bo, 1, bi, half);
+  }
+  return out;
+}
+
+}  // namespace content

@@ -1,0 +1,79 @@
+// Solids from which looks are made. Left-handed, y up; a building's front looks towards -z. Every solid stands on its
+// own ground: its lowest point is y = 0, its middle x = z = 0.
+#pragma once
+
+#include <array>
+#include <glm/mat4x4.hpp>
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+#include <string_view>
+#include <vector>
+
+namespace content {
+
+// A colour that may run from the foot of a solid to its top.
+struct Paint {
+  glm::vec3 low{1}, high{1};  // as shown, 0 to 1
+  float shine = 0;            // part that no shadow darkens
+  int dye = 0;                // which colour of a palette replaces it
+  glm::vec3 base{1};          // the full colour, to tell how much darker a place is
+  Paint() = default;
+  explicit Paint(const glm::vec3& c) : low(c), high(c), base(c) {}
+  Paint darker(float factor) const;
+};
+
+struct Corner {
+  glm::vec3 at, normal, paint;
+  float shine = 0, clear = 0, light = 1, tone = 1;
+  int dye = 0;
+};
+
+class Shape {
+ public:
+  std::vector<Corner> corners;  // three make a triangle, clockwise from outside
+
+  void triangle(const glm::vec3& a, const glm::vec3& b, const glm::vec3& c, const Paint& paint);
+  void quad(const glm::vec3& a, const glm::vec3& b, const glm::vec3& c, const glm::vec3& d, const Paint& paint);
+  void polygon(const std::vector<glm::vec3>& outline, const Paint& paint);  // any simple one, seen clockwise
+
+  // Spreads gradients over the height, from the corner `first` on; faces built so far keep theirs.
+  void add(const Shape& other, const glm::mat4& place);
+  // Lets neighbouring faces share their shading; 0 is flat, 1 round.
+  void soften(float amount);
+};
+
+// Letters of the faces that are built: front, back, left, right, top, under.
+inline constexpr std::string_view kStanding = "fblrt";
+
+struct Solid {
+  Paint paint, edge, top;    // edge: the cut sides of card; top: of boxes and stacks
+  std::vector<Paint> bands;  // one for each storey of a stack or lathe; empty: paint
+  float bevel = 0;
+  int sides = 8;
+  std::string_view faces = kStanding;
+};
+
+Shape box(const glm::vec3& size, const Solid& s);
+// Rectangles (width, depth, height) laid over each other and joined.
+Shape stack(const std::vector<glm::vec3>& rings, const Solid& s);
+// A profile (radius, height) turned about the middle.
+Shape lathe(const std::vector<glm::vec2>& profile, const Solid& s);
+Shape ball(const glm::vec3& radius, int detail, const Solid& s);
+// An outline (x, z) cut from card; the edge shows all around.
+Shape card(const std::vector<glm::vec2>& outline, float thick, const Solid& s);
+// A roof of two cards; the ridge runs along x, and the wall closes the ends below it.
+struct Roof {
+  float width = 1, rise = 0.3f, depth = 1, eave = 0.04f, thick = 0.03f;
+  int rows = 3;  // of tiles
+};
+Shape gable(const Roof& r, const Solid& s, const Paint& wall);
+Shape awning(float width, float drop, float depth, int stripes, const Solid& s);
+// Digits of card blocks, standing, front towards -z; `height` of one sign.
+Shape digits(std::string_view text, float height, const Solid& s);
+Shape star(float radius, float thick, const Solid& s);
+// A flat ribbon along a line of points, lying on them.
+Shape ribbon(const std::vector<glm::vec3>& line, float width, const Solid& s);
+// The soft shade on the ground around a solid's foot.
+Shape footShade(const Shape& solid, float width, float strength);
+
+}  // namespace content

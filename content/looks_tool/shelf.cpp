@@ -1,0 +1,73 @@
+#include "content/looks_tool/shelf.h"
+
+#include <atomic>
+#include <exception>
+#include <thread>
+
+#include "base/data/hash.h"
+#include "base/io/files.h"
+#include "content/looks_tool/bake.h"
+#include "engine/draw/shader.h"
+
+namespace content {
+
+namespace {
+constexpr std::string_view kBakedAs = "baked 4";  // another number when baking changes
+}
+
+std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
+  Shape shape = book_.build(name);
+  std::string file;
+  if (!kept_.empty()) {
+    std::string form(kBakedAs);
+    form.append(reinterpret_cast<const char*>(shape.corners.data()), shape.corners.size() * sizeof(Corner));
+    file = base::joinPath(kept_, base::hex(base::sha1(form)) + ".mesh");
+    if (base::fileExists(file)) {
+      auto mesh = engine::readMesh(base::readFile(file));
+      mesh->name = name;
+      return mesh;
+    }
+  }
+  bakeLight(shape);
+  auto mesh = toMesh(shape, name);
+  if (!file.empty()) base::replaceFile(file, engine::writeMesh(*mesh), base::Flush::Never);
+  return mesh;
+}
+
+std::shared_ptr<engine::Mesh> LookShelf::get(const std::string& name) {
+  std::shared_ptr<engine::Mesh>& mesh = ready_[name];
+  if (mesh) return mesh;
+  if (book_.has(name)) return mesh = make(name);
+  engine::reportMissing("Look", name);
+  return mesh = engine::missingMesh();
+}
+
+void LookShelf::prepare(const std::vector<std::string>& names) {
+  if (!kept_.empty()) base::makeFolder(kept_);
+  std::vector<std::string> open;
+  for (const std::string& name : names) {
+    if (book_.has(name) && !ready_.count(name)) open.push_back(name);
+  }
+  std::vector<std::shared_ptr<engine::Mesh>> made(open.size());
+  std::vector<std::exception_ptr> faults(open.size());
+  std::atomic<size_t> next{0};
+  std::vector<std::jthread> workers;
+  for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
+    workers.emplace_back([&] {
+      for (size_t at; (at = next++) < open.size();) {
+        try {
+          made[at] = make(open[at]);
+        } catch (...) {
+          faults[at] = std::current_exception();
+        }
+      }
+    });
+  }
+  workers.clear();
+  for (size_t i = 0; i < open.size(); ++i) {
+    if (faults[i]) std::rethrow_exception(faults[i]);
+    ready_[open[i]] = made[i];
+  }
+}
+
+}  // namespace content

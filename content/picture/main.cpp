@@ -1,0 +1,85 @@
+// tools/picture NAME OUT.png [--size 1080x1920] [--frames 1] [--yaw 60] [--pitch 30]
+// Draws a stage, or every look whose name matches, into a picture. No display is needed.
+#include <fnmatch.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <iostream>
+
+#include "base/io/files.h"
+#include "content/picture/stage.h"
+#include "engine/draw/gl/device.h"
+
+namespace {
+
+struct Wish {
+  std::string name, out = "picture.png";
+  int width = 1080, height = 1080, frames = 1;
+  float yaw = 60, pitch = 30;
+};
+
+Wish read(int count, char** words) {
+  Wish wish;
+  std::vector<std::string> plain;
+  for (int i = 1; i < count; ++i) {
+    const std::string word = words[i];
+    const char* value = i + 1 < count ? words[i + 1] : "";
+    if (word.rfind("--", 0) != 0) {
+      plain.push_back(word);
+      continue;
+    }
+    ++i;
+    if (word == "--size")
+      std::sscanf(value, "%dx%d", &wish.width, &wish.height);
+    else if (word == "--frames")
+      wish.frames = std::atoi(value);
+    else if (word == "--yaw")
+      wish.yaw = static_cast<float>(std::atof(value));
+    else if (word == "--pitch")
+      wish.pitch = static_cast<float>(std::atof(value));
+    else
+      throw base::BadArgument("there is no option " + word);
+  }
+  if (plain.empty())
+    throw base::BadArgument("say what to draw: the name of a stage or a look; house_* draws all houses");
+  wish.name = plain[0];
+  if (plain.size() > 1) wish.out = plain[1];
+  return wish;
+}
+
+int draw(const Wish& wish) {
+  content::LookBook book;
+  book.readFolder("content/looks");
+  content::LookShelf looks(book, "build/looks");
+  content::Stage stage(looks);
+  stage.aim.yaw = wish.yaw;
+  stage.aim.pitch = wish.pitch;
+  std::vector<std::string> names;
+  for (const std::string& name : book.names()) {
+    if (!fnmatch(wish.name.c_str(), name.c_str(), 0)) names.push_back(name);
+  }
+  if (names.empty()) throw base::NotFound("there is no stage and no look \"" + wish.name + "\"");
+  stage.addSheet(names);
+
+  const engine::gl::Offscreen context;
+  engine::gl::Device device;
+  engine::DrawCost cost;
+  for (int i = 0; i < wish.frames; ++i) {
+    const float aspect = static_cast<float>(wish.width) / static_cast<float>(wish.height);
+    cost = device.draw(stage.frame(aspect, static_cast<float>(i) / 60), wish.width, wish.height);
+  }
+  engine::writePng(wish.out, device.picture());
+  std::cout << wish.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles\n";
+  return 0;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  try {
+    return draw(read(count, words));
+  } catch (const base::Error& error) {
+    std::cerr << error.message() << "\n";
+    return 1;
+  }
+}

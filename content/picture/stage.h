@@ -1,0 +1,48 @@
+// A scene that shows looks without the game: what stands where, and from where it is seen. Described in content/stages.
+#pragma once
+
+#include <list>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/data/value.h"
+#include "content/looks_tool/shelf.h"
+#include "engine/draw/frame.h"
+
+namespace content {
+
+// Where a camera stands, told by what it looks at.
+struct Aim {
+  glm::vec3 focus{0};
+  float yaw = 60, pitch = 30, distance = 12, view = 30;  // degrees; yaw 0 looks along z
+};
+engine::View viewOf(const Aim& aim, float aspect);
+
+class Stage {
+ public:
+  explicit Stage(LookShelf& looks);
+
+  struct Thing {
+    std::string look;
+    glm::vec3 at{0};
+    float turn = 0, size = 1, bare = 0;
+    bool ground = false;
+  };
+  void add(const Thing& thing);
+  // All looks side by side, to be judged together.
+  void addSheet(const std::vector<std::string>& names);
+
+  Aim aim;
+  // The frame as it is to be drawn; good while the stage lives.
+  const engine::Frame& frame(float aspect, float seconds);
+
+ private:
+  LookShelf& looks_;
+  engine::Material model_{"Model"}, ground_{"Ground"}, sky_{"Sky"};
+  engine::ValueBlock bare_;
+  std::vector<Thing> things_;
+  engine::Frame frame_;
+};
+
+}  // namespace content
