@@ -15,6 +15,18 @@ std::string valueText(const base::Any& value, const base::Culture& culture) {
   return value.text();
 }
 
+// The number of a place; most are one plain digit. -1 when it is none.
+int32_t placeNumber(std::string_view inner, const base::Culture& culture) {
+  if (inner.size() == 1 && inner[0] >= '0' && inner[0] <= '9') return inner[0] - '0';
+  int32_t number = -1;
+  return base::parse(inner, number, base::kInteger, culture) == base::Parse::Ok ? number : -1;
+}
+
+bool mayNeedCapital(std::string_view text) {
+  const char first = text[0];
+  return static_cast<signed char>(first) < 0 || (first >= 'a' && first <= 'z');
+}
+
 // Takes the last word off a text that is being built, for the language to join with what follows.
 struct Antecedent {
   std::string word;
@@ -42,9 +54,11 @@ FastLocalizer::FastLocalizer(LocalePtr locale, std::shared_ptr<const Localizatio
 
 base::OptText FastLocalizer::Translate(const std::string& bundle, const std::string& key,
                                        Replacements* replacements) const {
-  base::OptText text = lookup_->GetString(bundle, key);
-  if (replacements && !replacements->empty() && text) {
+  auto stored = lookup_->GetString(bundle, key);
+  base::OptText text;
+  if (replacements && !replacements->empty() && stored) {
     std::vector<LocStringAttributes> wanted;
+    wanted.reserve(replacements->size());
     for (size_t i = 0; i < replacements->size(); ++i) {
       const TokenPtr* token = (*replacements)[i].as<TokenPtr>();
       if (!token || !*token) {
@@ -56,7 +70,7 @@ base::OptText FastLocalizer::Translate(const std::string& bundle, const std::str
       if (!own.Plural()) own.SetPlural(Plural::Singular);
       wanted.push_back(own);
     }
-    text = lookup_->GetBestVariation(bundle, key, true, wanted);
+    stored = lookup_->GetBestVariation(bundle, key, true, wanted);
     for (size_t i = 0; i < wanted.size(); ++i) {
       const TokenPtr* token = (*replacements)[i].as<TokenPtr>();
       if (wanted[i].IsSilent()) {
@@ -65,7 +79,9 @@ base::OptText FastLocalizer::Translate(const std::string& bundle, const std::str
         (*token)->Attributes.SetCase(wanted[i].Case());
       }
     }
-    if (text) text = Substitute(*text, *replacements, bundle, key);
+    if (stored) text = Substitute(*stored, *replacements, bundle, key);
+  } else if (stored) {
+    text = std::string(*stored);
   }
   if (settings_->MissingStringsReturnToken && (!text || text->empty())) return "[" + key + "]";
   return text;
@@ -85,10 +101,11 @@ std::string FastLocalizer::TokenText(LocalizerToken& token, size_t index, const 
   return token.Value.value_or("");
 }
 
-std::string FastLocalizer::Substitute(const std::string& input, Replacements& replacements, const std::string& bundle,
+std::string FastLocalizer::Substitute(std::string_view input, Replacements& replacements, const std::string& bundle,
                                       const std::string& key) const {
   const base::Culture& culture = locale_->Culture;
   std::vector<std::string> texts;
+  texts.reserve(replacements.size());
   for (size_t i = 0; i < replacements.size(); ++i) {
     const TokenPtr* token = replacements[i].as<TokenPtr>();
     texts.push_back(token && *token ? TokenText(**token, i, bundle, key)
@@ -97,19 +114,19 @@ std::string FastLocalizer::Substitute(const std::string& input, Replacements& re
   }
 
   std::string output;
+  output.reserve(input.size() + 16);
   size_t from = 0;
   for (size_t open = input.find('{'); open != std::string::npos; open = input.find('{', from)) {
-    output.append(input, from, open - from);
+    output.append(input.substr(from, open - from));
     const size_t close = input.find('}', open);
     if (close == std::string::npos) {
       from = open + 1;
       continue;
     }
-    const std::string_view inner = base::trim(std::string_view(input).substr(open + 1, close - open - 1));
+    const std::string_view inner = base::trim(input.substr(open + 1, close - open - 1));
     from = close + 1;
-    int32_t number = -1;
-    if (base::parse(inner, number, base::kInteger, culture) != base::Parse::Ok || number < 0 ||
-        static_cast<size_t>(number) >= texts.size()) {
+    const int32_t number = placeNumber(inner, culture);
+    if (number < 0 || static_cast<size_t>(number) >= texts.size()) {
       output.append("{").append(inner).append("}");
       continue;
     }
@@ -118,10 +135,11 @@ std::string FastLocalizer::Substitute(const std::string& input, Replacements& re
       const Antecedent before(output);
       text = locale_->Conjugator(before.word, text, before.useSpace);
     }
-    if (open == 0 && base::units(text) > 1) text = culture.upper(base::cut(text, 0, 1)) + base::cut(text, 1);
+    if (open == 0 && !text.empty() && mayNeedCapital(text) && base::units(text) > 1)
+      text = culture.upper(base::cut(text, 0, 1)) + base::cut(text, 1);
     output += text;
   }
-  return output.append(input, from);
+  return output.append(input.substr(from));
 }
 
 TokenPtr FastLocalizer::CreateTokenDecimal(const std::string& bundle, const std::string& key,
@@ -143,9 +161,11 @@ const NamedParameters* FastLocalizer::GetNamedReplacements(std::string_view bund
 }
 
 base::OptText FastLocalizer::GetOriginalString(std::string_view bundle, std::string_view key) const {
-  base::OptText text = lookup_->GetString(bundle, key);
+  const auto stored = lookup_->GetString(bundle, key);
+  if (!stored) return std::nullopt;
+  base::OptText text = std::string(*stored);
   const NamedParameters* names = lookup_->GetNamedReplacements(bundle, key);
-  if (!text || !names) return text;
+  if (!names) return text;
   for (const auto& [name, index] : *names) {
     text = base::replaceAll(*text, "{" + std::to_string(index) + "}", "{" + name + "}");
   }

@@ -37,7 +37,7 @@ class FastLocalizer {
   std::vector<std::string> GetBundles() const { return lookup_->GetBundles(); }
 
  private:
-  std::string Substitute(const std::string& input, Replacements& replacements, const std::string& bundle,
+  std::string Substitute(std::string_view input, Replacements& replacements, const std::string& bundle,
                          const std::string& key) const;
   std::string TokenText(LocalizerToken& token, size_t index, const std::string& bundle, const std::string& key) const;
 

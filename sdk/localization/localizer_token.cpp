@@ -23,7 +23,8 @@ void LocalizerToken::SetCount(std::optional<double> count) {
 
 base::OptText LocalizerToken::LookupValue() const {
   std::vector<LocStringAttributes> wanted{Attributes};
-  return lookup_ ? lookup_->GetBestVariation(bundle_, key_, false, wanted) : std::nullopt;
+  const auto text = lookup_ ? lookup_->GetBestVariation(bundle_, key_, false, wanted) : std::nullopt;
+  return text ? base::OptText(*text) : std::nullopt;
 }
 
 }  // namespace sdk::localization

@@ -21,9 +21,10 @@ bool InMemoryStringLookup::Exists(std::string_view bundle, std::string_view key)
   return package_.Find(bundle, key);
 }
 
-base::OptText InMemoryStringLookup::GetString(std::string_view bundle, std::string_view key) const {
+std::optional<std::string_view> InMemoryStringLookup::GetString(std::string_view bundle, std::string_view key) const {
   const LocString* record = package_.Find(bundle, key);
-  return record ? base::OptText(package_.GetString(record->Value)) : std::nullopt;
+  if (!record) return std::nullopt;
+  return package_.GetString(record->Value);
 }
 
 const NamedParameters* InMemoryStringLookup::GetNamedReplacements(std::string_view bundle, std::string_view key) const {
@@ -31,8 +32,9 @@ const NamedParameters* InMemoryStringLookup::GetNamedReplacements(std::string_vi
   return record && !record->NamedParameters.empty() ? &record->NamedParameters : nullptr;
 }
 
-base::OptText InMemoryStringLookup::GetBestVariation(std::string_view bundle, std::string_view key, bool ignoreCase,
-                                                     std::vector<LocStringAttributes>& attributes) const {
+std::optional<std::string_view> InMemoryStringLookup::GetBestVariation(
+    std::string_view bundle, std::string_view key, bool ignoreCase,
+    std::vector<LocStringAttributes>& attributes) const {
   const LocString* record = package_.Find(bundle, key);
   if (!record) return std::nullopt;
   int32_t chosen = record->Value;
@@ -62,7 +64,7 @@ base::OptText InMemoryStringLookup::GetBestVariation(std::string_view bundle, st
     if (!ignoreCase) continue;
     for (size_t i = 0; i < attributes.size(); ++i) attributes[i].SetCase(variation.Attributes[i].Case());
   }
-  return std::string(package_.GetString(chosen));
+  return package_.GetString(chosen);
 }
 
 }  // namespace sdk::localization

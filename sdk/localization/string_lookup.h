@@ -11,6 +11,7 @@ namespace sdk::localization {
 
 using NamedParameters = base::OrderedMap<std::string, int32_t>;
 
+// Texts stay good until another package is merged in.
 class IStringLookup {
  public:
   virtual ~IStringLookup() = default;
@@ -18,12 +19,13 @@ class IStringLookup {
   virtual std::optional<LocStringAttributes> GetReplacementAttributes(std::string_view bundle, std::string_view key,
                                                                       size_t index) const = 0;
   virtual bool Exists(std::string_view bundle, std::string_view key) const = 0;
-  virtual base::OptText GetString(std::string_view bundle, std::string_view key) const = 0;
+  virtual std::optional<std::string_view> GetString(std::string_view bundle, std::string_view key) const = 0;
   virtual const NamedParameters* GetNamedReplacements(std::string_view bundle, std::string_view key) const = 0;
   // The wording that comes closest to what is asked, one entry for each replacement. With `ignoreCase` the entries take
   // the case of the wording that was chosen.
-  virtual base::OptText GetBestVariation(std::string_view bundle, std::string_view key, bool ignoreCase,
-                                         std::vector<LocStringAttributes>& attributes) const = 0;
+  virtual std::optional<std::string_view> GetBestVariation(std::string_view bundle, std::string_view key,
+                                                           bool ignoreCase,
+                                                           std::vector<LocStringAttributes>& attributes) const = 0;
   virtual std::vector<std::string> GetBundles() const = 0;
 };
 
@@ -33,10 +35,10 @@ class InMemoryStringLookup final : public IStringLookup {
   std::optional<LocStringAttributes> GetReplacementAttributes(std::string_view bundle, std::string_view key,
                                                               size_t index) const override;
   bool Exists(std::string_view bundle, std::string_view key) const override;
-  base::OptText GetString(std::string_view bundle, std::string_view key) const override;
+  std::optional<std::string_view> GetString(std::string_view bundle, std::string_view key) const override;
   const NamedParameters* GetNamedReplacements(std::string_view bundle, std::string_view key) const override;
-  base::OptText GetBestVariation(std::string_view bundle, std::string_view key, bool ignoreCase,
-                                 std::vector<LocStringAttributes>& attributes) const override;
+  std::optional<std::string_view> GetBestVariation(std::string_view bundle, std::string_view key, bool ignoreCase,
+                                                   std::vector<LocStringAttributes>& attributes) const override;
   std::vector<std::string> GetBundles() const override { return package_.Bundles.keys(); }
 
   void Merge(LocPackage package) { package_.Merge(std::move(package)); }
