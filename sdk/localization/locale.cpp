@@ -1,5 +1,8 @@
 #include "sdk/localization/locale.h"
 
+#include <unicode/locid.h>
+#include <unicode/unistr.h>
+
 #include "base/error/error.h"
 #include "base/text/text.h"
 #include "sdk/tasks/logging/log.h"
@@ -110,6 +113,22 @@ std::string DeviceLocaleCode(std::string_view systemLocale) {
   const size_t underscore = code.find('_');
   if (underscore == std::string::npos) return code;
   return code.substr(0, underscore) + base::upperInvariant(std::string_view(code).substr(underscore));
+}
+
+std::string CultureIdByLanguage(std::string_view languageName) {
+  if (base::trim(languageName).empty()) {
+    Log<Locale>::Error("Language not found!");
+    return "en_US";
+  }
+  int32_t count = 0;
+  const icu::Locale* all = icu::Locale::getAvailableLocales(count);
+  for (int32_t i = 0; i < count; ++i) {
+    icu::UnicodeString wide;
+    std::string name;
+    all[i].getDisplayName(icu::Locale::getUS(), wide).toUTF8String(name);
+    if (name.find(languageName) != std::string::npos) return all[i].getName();
+  }
+  throw base::NotFound("No culture speaks " + std::string(languageName) + ".");
 }
 
 }  // namespace sdk::localization

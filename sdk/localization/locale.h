@@ -70,4 +70,7 @@ class LocaleSelector final : public LocaleSelectorBase {
 // The device's language setting in our form: "pt-br" becomes "pt_BR".
 std::string DeviceLocaleCode(std::string_view systemLocale);
 
+// The first known culture whose English name holds that of a language: "Italian" gives "it". Throws NotFound for none.
+std::string CultureIdByLanguage(std::string_view languageName);
+
 }  // namespace sdk::localization

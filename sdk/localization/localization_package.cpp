@@ -22,6 +22,11 @@ StreamResult FindLocaleResource(const LocaleAssets& assets, std::string path) {
   return StreamResult::Error(LoadError::NotFound, "Could not find locale file at: " + path);
 }
 
+StreamResult FindBuiltInResource(const LocaleAssets& assets, const std::string& path) {
+  if (auto builtIn = assets.LoadBuiltIn(path)) return StreamResult::Success(std::move(*builtIn));
+  return StreamResult::Error(LoadError::NotFound, "Could not find Kiln asset at: " + path);
+}
+
 std::string StartupPackagePath(std::string_view localeCode) {
   return "Localization/Startup/" + std::string(localeCode);
 }

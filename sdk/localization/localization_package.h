@@ -37,6 +37,9 @@ class LocaleAssets {
 // Prefers delivered files to built-in ones; ".bytes" is added where a path has no ending.
 StreamResult FindLocaleResource(const LocaleAssets& assets, std::string path);
 
+// Knows built-in files only and takes the path as it is.
+StreamResult FindBuiltInResource(const LocaleAssets& assets, const std::string& path);
+
 // The delivered files of a locale, then the built-in start-up texts, which thereby win where both have a bundle.
 std::vector<std::string> LocaleFilesOf(const LocaleAssets& assets, const std::string& localeCode);
 std::string StartupPackagePath(std::string_view localeCode);

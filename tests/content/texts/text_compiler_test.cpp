@@ -6,7 +6,7 @@
 #include "base/data/json.h"
 #include "base/data/random.h"
 #include "base/io/files.h"
-#include "sdk/localization/localization_package.h"
+#include "sdk/localization/qloc.h"
 
 namespace content {
 namespace {
@@ -119,6 +119,27 @@ TEST_F(Texts, DurationsFollowTheTranslatorsPatterns) {
   EXPECT_EQ(f.formatNumber(2500, "shortNumber") + f.formatNumber(999, "shortNumber"), "2K999");
   EXPECT_THROW(f.formatRelativeTime(5, "?"), base::Error);
   EXPECT_THROW(f.formatCurrency(5, "EUR", ""), base::Error);
+}
+
+TEST_F(Texts, TheGameAsksByNameAndGetsABlankForNothing) {
+  load("en_US", R"({"Main": {"plain": "You have {coins} coins"}})");
+  QLoc::Use(&package);
+  EXPECT_EQ(QLoc::T2("Main", "plain", {Any("coins"), Any(7)}), "You have 7 coins");
+  EXPECT_EQ(QLoc::T("Main", "") + QLoc::T("", "plain"), "  ");
+  EXPECT_THROW(QLoc::T2("Main", "plain", {Any("coins")}), base::BadArgument);
+  EXPECT_THROW(QLoc::T2("Main", "plain", {Any(1), Any(7)}), base::BadArgument);
+
+  // A label that shows a text writes it anew when the locale changes.
+  load("de_DE", R"({"Main": {"plain": "Du hast {coins} Münzen"}})");
+  std::string label;
+  const base::Subscription refresh = package.LocaleSelector().LocaleChanged.on([&](const LocalePtr&) {
+    label = QLoc::T2("Main", "plain", {Any("coins"), Any(7)});
+  });
+  package.LocaleSelector().ChangeLocale("en_US");
+  EXPECT_EQ(label, "You have 7 coins");
+  package.LocaleSelector().ChangeLocale("de_DE");
+  EXPECT_EQ(label, "Du hast 7 Münzen");
+  QLoc::Use(nullptr);
 }
 
 TEST_F(Texts, DamagedDeliveriesNeverSilenceTheGame) {
