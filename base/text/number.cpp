@@ -12,36 +12,62 @@ namespace base {
 namespace {
 
 // Up to `digits` significant digits without trailing zeros; outside the plain range the form "1.5E+20".
+// Needs 32 bytes and returns the end.
+template <class T>
+char* general(char* out, T value, int digits) {
+  const auto word = [&](std::string_view text) { return std::copy(text.begin(), text.end(), out); };
+  if (std::isnan(value)) return word("NaN");
+  if (std::isinf(value)) return word(value > 0 ? "Infinity" : "-Infinity");
+  if (value == 0) return word("0");
+  // "d.ddde+xx": the shortest form is also the rounded one unless it has more digits than asked for, or the number is so
+  // small that it has fewer itself.
+  char text[32];
+  const char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::scientific).ptr;
+  const char* from = value < 0 ? text + 1 : text;
+  const char* e = std::find(from, end, 'e');
+  if (e - from - (e - from > 1) > digits || std::fpclassify(value) == FP_SUBNORMAL) {
+    end = std::to_chars(text, text + sizeof text, value, std::chars_format::scientific, digits - 1).ptr;
+    e = std::find(from, end, 'e');
+  }
+  int exponent = 0;
+  std::from_chars(e + (e[1] == '+' ? 2 : 1), end, exponent);
+  char figures[20];
+  int count = 0;
+  for (const char* at = from; at < e; ++at) {
+    if (*at != '.') figures[count++] = *at;
+  }
+  while (count > 1 && figures[count - 1] == '0') --count;
+
+  if (value < 0) *out++ = '-';
+  const auto copy = [&](int begin, int to) { out = std::copy(figures + begin, figures + to, out); };
+  if (exponent < -4 || exponent >= digits) {
+    *out++ = figures[0];
+    if (count > 1) *out++ = '.', copy(1, count);
+    *out++ = 'E';
+    *out++ = exponent < 0 ? '-' : '+';
+    const int size = std::abs(exponent);
+    if (size < 10) *out++ = '0';
+    return std::to_chars(out, out + 4, size).ptr;
+  }
+  if (exponent < 0) {
+    *out++ = '0', *out++ = '.';
+    out = std::fill_n(out, -exponent - 1, '0');
+    copy(0, count);
+  } else if (count <= exponent + 1) {
+    copy(0, count);
+    out = std::fill_n(out, exponent + 1 - count, '0');
+  } else {
+    copy(0, exponent + 1);
+    *out++ = '.';
+    copy(exponent + 1, count);
+  }
+  return out;
+}
+
 template <class T>
 std::string general(T value, int digits) {
-  if (std::isnan(value)) return "NaN";
-  if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
-  if (value == 0) return "0";
-  char scientific[48];
-  const char* end =
-      std::to_chars(scientific, scientific + sizeof scientific, value, std::chars_format::scientific, digits - 1).ptr;
-  const std::string_view text(scientific, end - scientific);
-  const size_t e = text.find('e');
-  int exponent = 0;
-  std::from_chars(text.data() + e + (text[e + 1] == '+' ? 2 : 1), end, exponent);
-  std::string figures;
-  for (const char c : text.substr(0, e))
-    if (c >= '0' && c <= '9') figures += c;
-  while (figures.size() > 1 && figures.back() == '0') figures.pop_back();
-
-  std::string out = value < 0 ? "-" : "";
-  if (exponent < -4 || exponent >= digits) {
-    out += figures[0];
-    if (figures.size() > 1) out.append(1, '.').append(figures, 1);
-    out += exponent < 0 ? "E-" : "E+";
-    const int size = std::abs(exponent);
-    if (size < 10) out += '0';
-    return out += std::to_string(size);
-  }
-  if (exponent < 0) return out.append("0.").append(-exponent - 1, '0').append(figures);
-  if (static_cast<int>(figures.size()) <= exponent + 1)
-    return out.append(figures).append(exponent + 1 - figures.size(), '0');
-  return out.append(figures, 0, exponent + 1).append(1, '.').append(figures, exponent + 1);
+  char text[32];
+  return std::string(text, general(text, value, digits));
 }
 
 template <class T>
@@ -134,6 +160,15 @@ std::string toText(int64_t value) { return std::to_string(value); }
 std::string toText(uint64_t value) { return std::to_string(value); }
 std::string toText(float value) { return general(value, 7); }
 std::string toText(double value) { return general(value, 15); }
+
+void appendNumber(std::string& out, double value) {
+  char text[32];
+  out.append(text, general(text, value, 15));
+}
+void appendNumber(std::string& out, float value) {
+  char text[32];
+  out.append(text, general(text, value, 7));
+}
 
 std::string toExactText(double value) {
   std::string text = general(value, 15);

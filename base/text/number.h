@@ -19,6 +19,10 @@ std::string toText(uint64_t value);
 std::string toText(float value);
 std::string toText(double value);
 
+// The same behind what is written already.
+void appendNumber(std::string& out, float value);
+void appendNumber(std::string& out, double value);
+
 // The same with the signs of a culture.
 std::string toText(float value, const Culture& culture);
 std::string toText(double value, const Culture& culture);

@@ -1,0 +1,137 @@
+// The JSON of saves, service replies, native messages and settings, as plain values.
+//
+// Reading forgives: commas may be missing or doubled, what follows the value is ignored, and broken structure gives
+// null. Only bad numbers and \u escapes throw (BadFormat, Overflow, OutOfRange), so whoever reads outside text handles
+// both. Numbers without ".", "e" or "E" are 64-bit integers. Nesting beyond 512 levels counts as broken.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+#include "base/data/names.h"
+#include "base/data/value.h"
+#include "base/text/decimal.h"
+#include "base/text/number.h"
+
+namespace sdk {
+
+namespace detail {
+
+// Writes values of any type: maps with keys of any type, sequences, texts, numbers; the rest as text.
+class JsonOut {
+ public:
+  explicit JsonOut(bool readable) : readable_(readable) {}
+  std::string take() { return std::move(text_); }
+
+  template <class T>
+  void write(const T& value);
+  void write(const base::Value& value);
+  void write(std::string_view text);  // with quotes; all but plain ASCII as escapes
+
+ private:
+  void open();
+  void member(bool first);
+  void close();
+  template <class K>
+  void writeKey(const K& key);
+
+  std::string text_;
+  bool readable_;
+  int depth_ = 0;
+};
+
+}  // namespace detail
+
+class Json {
+ public:
+  static base::Value Deserialize(std::string_view json);
+
+  template <class T>
+  static std::string Serialize(const T& obj) {
+    return written(obj, false);
+  }
+  // One member a line, indented by tabs; lists stay on their line.
+  template <class T>
+  static std::string SerializeHumanReadable(const T& obj) {
+    return written(obj, true);
+  }
+
+ private:
+  template <class T>
+  static std::string written(const T& obj, bool readable) {
+    detail::JsonOut out(readable);
+    out.write(obj);
+    return out.take();
+  }
+};
+
+namespace detail {
+
+template <class T>
+void JsonOut::write(const T& value) {
+  using base::toText;
+  if constexpr (std::is_same_v<T, std::nullptr_t>) {
+    text_ += "null";
+  } else if constexpr (
+      requires {
+        value.has_value();
+        *value;
+      } ||
+      requires {
+        value.get();
+        *value;
+      }) {
+    value ? write(*value) : write(nullptr);
+  } else if constexpr (std::is_same_v<T, bool>) {
+    text_ += value ? "true" : "false";
+  } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {
+    write(std::string_view(value));
+  } else if constexpr (std::is_same_v<T, char>) {
+    write(std::string_view(&value, 1));
+  } else if constexpr (std::is_integral_v<T>) {
+    text_ += std::to_string(value);
+  } else if constexpr (std::is_floating_point_v<T>) {
+    base::appendNumber(text_, value);
+  } else if constexpr (std::is_same_v<T, base::Decimal>) {
+    text_ += value.text();
+  } else if constexpr (requires { typename T::mapped_type; }) {
+    open();
+    bool first = true;
+    for (const auto& [key, item] : value) {
+      member(std::exchange(first, false));
+      writeKey(key);
+      write(item);
+    }
+    close();
+  } else if constexpr (requires { value.begin() == value.end(); }) {
+    text_ += '[';
+    bool first = true;
+    for (const auto& item : value) {
+      if (!std::exchange(first, false)) text_ += ',';
+      write(item);
+    }
+    text_ += ']';
+  } else if constexpr (base::Named<T>) {
+    write(base::nameOf(value));
+  } else {
+    write(toText(value));
+  }
+}
+
+template <class K>
+void JsonOut::writeKey(const K& key) {
+  using base::toText;
+  if constexpr (std::is_convertible_v<const K&, std::string_view>) {
+    write(std::string_view(key));
+  } else if constexpr (base::Named<K>) {
+    write(base::nameOf(key));
+  } else {
+    write(toText(key));
+  }
+  text_ += readable_ ? " : " : ":";
+}
+
+}  // namespace detail
+
+}  // namespace sdk

@@ -1,0 +1,255 @@
+#include <charconv>
+
+#include "base/error/error.h"
+#include "base/text/text.h"
+#include "sdk/core/json.h"
+
+namespace sdk {
+namespace {
+
+using base::CompactText;
+using base::Value;
+
+constexpr int kDepth = 512;
+
+// Where a word ends: blanks, brackets, commas, colons and quotes.
+constexpr auto kWordBreak = [] {
+  std::array<bool, 256> breaks{};
+  for (const char c : {' ', '\t', '\n', '\r', '{', '}', '[', ']', ',', ':', '"'})
+    breaks[static_cast<unsigned char>(c)] = true;
+  return breaks;
+}();
+
+enum class Token {
+  None,
+  CurlyOpen,
+  CurlyClose,
+  SquareOpen,
+  SquareClose,
+  Colon,
+  Comma,
+  Text,
+  Number,
+  True,
+  False,
+  Null
+};
+
+class Parser {
+ public:
+  explicit Parser(std::string_view text) : at_(text.data()), end_(at_ + text.size()) {}
+
+  Value value(int depth) {
+    switch (next()) {
+      case Token::CurlyOpen:
+        return enter(depth) ? map(depth) : Value();
+      case Token::SquareOpen:
+        return enter(depth) ? list(depth) : Value();
+      case Token::Text: {
+        CompactText text;
+        return string(text) ? Value(std::move(text)) : Value();
+      }
+      case Token::Number:
+        return number();
+      case Token::True:
+        return true;
+      case Token::False:
+        return false;
+      default:
+        return {};
+    }
+  }
+
+ private:
+  // Brackets, quotes, colons and numbers stay unread; the rest is consumed.
+  Token next() {
+    while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
+    if (at_ == end_) return Token::None;
+    switch (*at_) {
+      case '"':
+        return Token::Text;
+      case '{':
+        return Token::CurlyOpen;
+      case '[':
+        return Token::SquareOpen;
+      case ':':
+        return Token::Colon;
+      case ',':
+        return ++at_, Token::Comma;
+      case '}':
+        return ++at_, Token::CurlyClose;
+      case ']':
+        return ++at_, Token::SquareClose;
+      case '-':
+      case '0' ... '9':
+        return Token::Number;
+      default: {
+        const std::string_view text = word();
+        // The writer's words for numbers that JSON cannot hold read as null, wherever a value may stand.
+        if (text == "null" || text == "NaN" || text == "Infinity") return Token::Null;
+        return text == "true" ? Token::True : text == "false" ? Token::False : Token::None;
+      }
+    }
+  }
+
+  std::string_view word() {
+    const char* from = at_;
+    while (at_ < end_ && !kWordBreak[static_cast<unsigned char>(*at_)]) ++at_;
+    return {from, static_cast<size_t>(at_ - from)};
+  }
+
+  bool enter(int depth) {
+    if (depth < kDepth) return true;
+    at_ = end_;  // everything around it ends as a text that was cut off
+    return false;
+  }
+
+  // Items gather on one stack, so each list and map is allocated once, in its final size.
+  Value list(int depth) {
+    const size_t from = stack_.size();
+    ++at_;
+    for (;;) {
+      switch (next()) {
+        case Token::Comma:
+          continue;
+        case Token::SquareClose: {
+          base::ValueList items(std::make_move_iterator(stack_.begin() + from), std::make_move_iterator(stack_.end()));
+          stack_.resize(from);
+          return Value(std::move(items));
+        }
+        case Token::None:
+        case Token::Colon:
+          return stack_.resize(from), Value();
+        case Token::True:
+          stack_.emplace_back(true);
+          continue;
+        case Token::False:
+          stack_.emplace_back(false);
+          continue;
+        case Token::Null:
+          stack_.emplace_back();
+          continue;
+        default:
+          stack_.push_back(value(depth + 1));
+      }
+    }
+  }
+
+  Value map(int depth) {
+    const size_t from = stack_.size();
+    ++at_;
+    for (;;) {
+      const Token token = next();
+      if (token == Token::Comma) continue;
+      if (token == Token::CurlyClose) {
+        base::ValueMap items;
+        items.reserve((stack_.size() - from) / 2);
+        for (size_t i = from; i < stack_.size(); i += 2) items.set(stack_[i].takeText(), std::move(stack_[i + 1]));
+        stack_.resize(from);
+        return Value(std::move(items));
+      }
+      CompactText key;
+      if (token == Token::None || !string(key) || next() != Token::Colon) return stack_.resize(from), Value();
+      ++at_;
+      stack_.emplace_back(std::move(key));
+      stack_.push_back(value(depth + 1));
+    }
+  }
+
+  // Drops the quote, or whatever stands in its place. False when the text ends first.
+  bool string(CompactText& result) {
+    if (at_ < end_) ++at_;
+    const char* from = at_;
+    while (at_ < end_ && *at_ != '"' && *at_ != '\\') ++at_;
+    if (at_ == end_) return false;
+    if (*at_ == '"') {
+      result = CompactText(std::string_view(from, at_++ - from));
+      return true;
+    }
+    std::string text(from, at_ - from);
+    for (;;) {
+      from = at_;
+      while (at_ < end_ && *at_ != '"' && *at_ != '\\') ++at_;
+      text.append(from, at_ - from);
+      if (at_ == end_) return false;
+      if (*at_++ == '"') {
+        result = CompactText(text);
+        return true;
+      }
+      if (at_ == end_) return false;
+      switch (*at_++) {
+        case '"':
+          text += '"';
+          break;
+        case '\\':
+          text += '\\';
+          break;
+        case '/':
+          text += '/';
+          break;
+        case 'b':
+          text += '\b';
+          break;
+        case 'f':
+          text += '\f';
+          break;
+        case 'n':
+          text += '\n';
+          break;
+        case 'r':
+          text += '\r';
+          break;
+        case 't':
+          text += '\t';
+          break;
+        case 'u':
+          base::appendUnit(text, unit());
+          break;
+        default:
+          break;  // an unknown escape vanishes
+      }
+    }
+  }
+
+  char16_t unit() {
+    if (end_ - at_ < 4) throw base::OutOfRange("A \\u escape is cut off.");
+    uint16_t unit = 0;
+    if (std::from_chars(at_, at_ + 4, unit, 16).ptr != at_ + 4)
+      throw base::BadFormat("A \\u escape needs four hexadecimal digits.");
+    at_ += 4;
+    return unit;
+  }
+
+  Value number() {
+    const std::string_view text = word();
+    const char* const end = text.data() + text.size();
+    if (text.find_first_of(".eE") == std::string_view::npos) {
+      int64_t whole = 0;
+      const auto [stop, error] = std::from_chars(text.data(), end, whole);
+      if (error == std::errc() && stop == end) return whole;
+      if (text == "-Infinity") return {};
+      refuse(base::parse(text, whole), text);
+    }
+    double real = 0;
+    const auto [stop, error] = std::from_chars(text.data(), end, real);
+    if (error == std::errc() && stop == end) return real;
+    refuse(base::parse(text, real, base::kFloat), text);
+    return real;
+  }
+
+  static void refuse(base::Parse result, std::string_view text) {
+    const std::string shown(text.substr(0, 40));
+    if (result == base::Parse::Format) throw base::BadFormat("\"" + shown + "\" is no number.");
+    if (result == base::Parse::Overflow) throw base::Overflow("The number " + shown + " is too large.");
+  }
+
+  const char* at_;
+  const char* end_;
+  base::ValueList stack_;
+};
+
+}  // namespace
+
+Value Json::Deserialize(std::string_view json) { return Parser(json).value(0); }
+
+}  // namespace sdk
