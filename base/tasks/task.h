@@ -128,9 +128,8 @@ class Task {
   }
 
   // Runs inside the completion, or at once if the task has ended.
-  void onEnd(std::function<void()> call) const {
-    Job job(std::move(call));
-    if (!state_->add(job)) job();
+  void onEnd(Job call) const {
+    if (!state_->add(call)) call();
   }
 
   auto operator co_await() const { return Await{state_, false}; }

@@ -1,0 +1,246 @@
+// Collects jobs in a bounded queue and hands them over in batches, driven by a heartbeat. Used on one thread.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/data/event.h"
+#include "base/data/hold.h"
+#include "sdk/core/preconditions.h"
+#include "sdk/core/time_util.h"
+#include "sdk/tasks/heart_beat.h"
+
+namespace sdk {
+
+// Shared with the batchers that use it, which read it afresh each time.
+struct BatcherSettings {
+  explicit BatcherSettings(int maxQueuedJobs = 64000, int maxConcurrentBatches = 16, int maxBatchSize = 2000,
+                           float interval = 5, int maxRetries = 3)
+      : MaxQueuedJobs(maxQueuedJobs),
+        MaxConcurrentBatches(maxConcurrentBatches),
+        MaxBatchSize(maxBatchSize),
+        IntervalTimeSpan(base::TimeSpan::seconds(interval)),
+        MaxRetries(maxRetries) {}
+
+  int MaxQueuedJobs;
+  int MaxConcurrentBatches;
+  int MaxBatchSize;
+  base::TimeSpan IntervalTimeSpan;  // between batches, unless a full one is waiting
+  int MaxRetries;
+};
+
+enum class JobDroppedCause { QueueSizeExceeded, MaxRetriesReached, Canceled };
+enum class BatchRetryType { None, CountedRetry, UncountedRetry };
+
+template <class TJob>
+struct CancelableJob {
+  TJob Job;
+  bool IsCanceled = false;
+  std::string CancelReason;
+};
+
+template <class TJob>
+struct JobDroppedEventArgs {
+  TJob Job;
+  JobDroppedCause Cause;
+  std::string CancelReason;  // for Canceled
+};
+
+template <class TJob>
+class Batcher {
+ public:
+  using Jobs = std::vector<TJob>;
+  using Done = std::function<void(BatchRetryType)>;
+  // Sends a batch and says once how it went; one that throws counts as a counted retry.
+  using RunJob = std::function<void(const Jobs& jobs, Done callbackWithRetry)>;
+
+  Batcher(std::shared_ptr<IHeartBeat> heartBeat, RunJob runJob, std::shared_ptr<BatcherSettings> settings = nullptr)
+      : core_(std::make_shared<Core>()) {
+    if (!Preconditions::NotNull(heartBeat, "heartBeat") || !Preconditions::NotNull(runJob, "runJob")) return;
+    core_->settings = settings ? std::move(settings) : std::make_shared<BatcherSettings>();
+    core_->runJob = std::move(runJob);
+    heartBeat_ = std::move(heartBeat);
+    ticks_ = heartBeat_->HeartBeat.on([core = core_, this] {
+      if (!core->paused) process(core, *this, false);
+    });
+  }
+  ~Batcher() { Dispose(); }
+  Batcher(const Batcher&) = delete;
+
+  void Add(TJob job) {
+    if (usable()) core_->add({std::move(job)}, this);
+  }
+  void Add(Jobs jobs) {
+    if (!usable()) return;
+    for (TJob& job : jobs) core_->add({std::move(job)}, this);
+  }
+
+  // Also while paused; the limits of size and number hold.
+  void SendBatchImmediately() {
+    if (!usable()) return;
+    core_->timeOfLastBatch = TimeUtil::Epoch;
+    process(core_, *this, true);
+  }
+  void Pause() { core_->paused = true; }
+  void Resume() { core_->paused = false; }
+  bool IsPaused() const { return core_->paused; }
+  int QueuedJobs() const { return core_->disposed ? 0 : static_cast<int>(core_->queue.size()); }
+  base::Date TimeOfLastBatch() const { return core_->timeOfLastBatch; }
+
+  const BatcherSettings& Settings() const { return *core_->settings; }
+  void SetMaxQueuedJobs(int value) { set(value > 0, "value > 0", core_->settings->MaxQueuedJobs, value); }
+  void SetMaxConcurrentBatches(int value) { set(value > 0, "value > 0", core_->settings->MaxConcurrentBatches, value); }
+  void SetMaxBatchSize(int value) { set(value > 0, "value > 0", core_->settings->MaxBatchSize, value); }
+  void SetMaxRetries(int value) { set(value >= 0, "value >= 0", core_->settings->MaxRetries, value); }
+  void SetIntervalTimeSpan(base::TimeSpan value) {
+    set(value.ticks >= 0, "value >= TimeSpan.Zero", core_->settings->IntervalTimeSpan, value);
+  }
+
+  // Takes the next batch out of the queue; the caller answers for its jobs from now on. Empty when there is none.
+  Jobs DrainBatch() {
+    Jobs jobs;
+    if (core_->disposed || core_->running >= core_->settings->MaxConcurrentBatches) return jobs;
+    for (Queued& queued : core_->take(core_->queue)) jobs.push_back(std::move(queued.job));
+    return jobs;
+  }
+
+  // Queued jobs are neither sent nor reported.
+  void Dispose() {
+    core_->disposed = true;
+    ticks_ = {};
+  }
+
+  base::Event<const JobDroppedEventArgs<TJob>&> OnJobDropped;
+  base::Event<std::vector<CancelableJob<TJob>>&> OnBeforeBatch;  // handlers may cancel single jobs
+
+ private:
+  struct Queued {
+    TJob job;
+    int retries = 0;
+  };
+  using Queue = std::deque<Queued>;
+
+  // Outlives the batcher as long as a batch is on its way or an event is being raised.
+  struct Core {
+    std::shared_ptr<BatcherSettings> settings;
+    RunJob runJob;
+    Queue queue;
+    int running = 0;
+    bool disposed = false, updating = false, paused = false;
+    base::Date timeOfLastBatch = TimeUtil::Epoch;
+
+    // A full queue drops its oldest job.
+    void add(Queued queued, Batcher* owner) {
+      while (!disposed && !queue.empty() && static_cast<int>(queue.size()) >= settings->MaxQueuedJobs) {
+        const TJob oldest = std::move(queue.front().job);
+        queue.pop_front();
+        drop(oldest, JobDroppedCause::QueueSizeExceeded, owner);
+      }
+      if (!disposed) queue.push_back(std::move(queued));
+    }
+    void drop(const TJob& job, JobDroppedCause cause, Batcher* owner, std::string reason = {}) {
+      if (!disposed && !owner->OnJobDropped.empty()) owner->OnJobDropped.raise({job, cause, std::move(reason)});
+    }
+    std::vector<Queued> take(Queue& from) const {
+      const size_t count = std::min<size_t>(from.size(), std::max(settings->MaxBatchSize, 1));
+      std::vector<Queued> batch(std::make_move_iterator(from.begin()), std::make_move_iterator(from.begin() + count));
+      from.erase(from.begin(), from.begin() + count);
+      return batch;
+    }
+  };
+
+  bool usable() const { return Preconditions::False(core_->disposed, "disposed") && core_->settings; }
+
+  template <class V>
+  void set(bool valid, const char* check, V& place, V value) {
+    if (usable() && Preconditions::True(valid, check)) place = value;
+  }
+
+  // The handlers called here may add jobs and dispose the batcher: `core` is a copy for that reason.
+  static void process(std::shared_ptr<Core> core, Batcher& owner, bool ignorePause) {
+    const base::Date now = TimeUtil::CurrentDateTime();
+    const auto free = [&] { return !core->disposed && core->running < core->settings->MaxConcurrentBatches; };
+    if (core->updating || core->queue.empty() || !free()) return;
+    if (static_cast<int>(core->queue.size()) < core->settings->MaxBatchSize &&
+        !TimeUtil::HasPassed(core->timeOfLastBatch, now, core->settings->IntervalTimeSpan)) {
+      return;
+    }
+    core->updating = true;
+    Queue aside;
+    aside.swap(core->queue);
+    bool cut = false;
+    // On every way out: jobs that stayed behind keep their place before those queued meanwhile.
+    const base::Hold restore([&] {
+      if (cut) core->timeOfLastBatch = now;
+      std::move(core->queue.begin(), core->queue.end(), std::back_inserter(aside));
+      core->queue = std::move(aside);
+      core->updating = false;
+    });
+    while (!aside.empty() && free() && (ignorePause || !core->paused)) {
+      std::vector<Queued> batch = core->take(aside);
+      cut = true;
+      if (!owner.OnBeforeBatch.empty()) cancelSome(*core, owner, batch);
+      if (!batch.empty() && !core->disposed) send(core, owner, std::move(batch));
+    }
+  }
+
+  static void cancelSome(Core& core, Batcher& owner, std::vector<Queued>& batch) {
+    std::vector<CancelableJob<TJob>> jobs;
+    for (const Queued& queued : batch) jobs.push_back({queued.job});
+    owner.OnBeforeBatch.raise(jobs);
+    std::vector<Queued> kept;
+    for (size_t i = 0; i < jobs.size() && i < batch.size(); ++i) {
+      if (jobs[i].IsCanceled) {
+        core.drop(jobs[i].Job, JobDroppedCause::Canceled, &owner, jobs[i].CancelReason);
+      } else {
+        kept.push_back(std::move(batch[i]));
+      }
+    }
+    batch = std::move(kept);
+  }
+
+  // A batch on its way.
+  struct Sent {
+    std::shared_ptr<Core> core;
+    Batcher* owner;  // only while the core is not disposed
+    std::vector<Queued> batch;
+    bool reported = false;
+
+    void report(BatchRetryType retry) {
+      if (std::exchange(reported, true)) return;
+      --core->running;
+      if (retry == BatchRetryType::None) return;
+      for (Queued& queued : batch) {
+        if (core->disposed) return;
+        if (retry == BatchRetryType::CountedRetry && queued.retries++ >= core->settings->MaxRetries) {
+          core->drop(queued.job, JobDroppedCause::MaxRetriesReached, owner);
+        } else {
+          core->add(std::move(queued), owner);
+        }
+      }
+    }
+  };
+
+  static void send(const std::shared_ptr<Core>& core, Batcher& owner, std::vector<Queued> batch) {
+    Jobs jobs;
+    for (const Queued& queued : batch) jobs.push_back(queued.job);
+    ++core->running;
+    const auto sent = std::make_shared<Sent>(Sent{core, &owner, std::move(batch)});
+    try {
+      core->runJob(jobs, [sent](BatchRetryType retry) { sent->report(retry); });
+    } catch (...) {
+      Log<Batcher>::Error(std::current_exception(), "A batch of {0} jobs could not be sent.", jobs.size());
+      sent->report(BatchRetryType::CountedRetry);
+    }
+  }
+
+  const std::shared_ptr<Core> core_;
+  std::shared_ptr<IHeartBeat> heartBeat_;
+  base::Subscription ticks_;
+};
+
+}  // namespace sdk

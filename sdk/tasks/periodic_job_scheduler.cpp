@@ -1,0 +1,64 @@
+#include "sdk/tasks/periodic_job_scheduler.h"
+
+#include "base/data/hold.h"
+#include "sdk/core/preconditions.h"
+#include "sdk/core/time_util.h"
+
+namespace sdk {
+
+std::shared_ptr<PeriodicJobSchedulerSettings> PeriodicJobSchedulerSettings::Builder::Build() const {
+  if (!Preconditions::True(Interval.ticks > 0, "Interval > TimeSpan.Zero")) return nullptr;
+  return std::make_shared<PeriodicJobSchedulerSettings>(PeriodicJobSchedulerSettings{Interval});
+}
+
+PeriodicJobScheduler::PeriodicJobScheduler(std::shared_ptr<IHeartBeat> heartBeat,
+                                           std::shared_ptr<PeriodicJobSchedulerSettings> settings)
+    : lastRun_(TimeUtil::Epoch) {
+  if (!Preconditions::NotNull(heartBeat, "heartBeat") || !Preconditions::NotNull(settings, "settings") ||
+      !Preconditions::True(settings->Interval.ticks > 0, "settings.Interval > TimeSpan.Zero")) {
+    return;
+  }
+  heartBeat_ = std::move(heartBeat);
+  settings_ = std::move(settings);
+}
+
+bool PeriodicJobScheduler::Start(std::optional<base::TimeSpan> initialDelay) {
+  if (!Preconditions::False(disposed_, "disposed") || !heartBeat_ || ticks_) return false;
+  lastRun_ = TimeUtil::CurrentDateTime();
+  firstDelay_ = initialDelay.value_or(base::TimeSpan());
+  ticks_ = heartBeat_->HeartBeat.on([this] { tick(); });
+  return true;
+}
+
+bool PeriodicJobScheduler::Stop() {
+  if (!Preconditions::False(disposed_, "disposed") || !ticks_) return false;
+  ticks_ = {};
+  return true;
+}
+
+void PeriodicJobScheduler::Dispose() {
+  disposed_ = true;
+  ticks_ = {};
+}
+
+base::TimeSpan PeriodicJobScheduler::Interval() const {
+  return disposed_ || !settings_ ? base::TimeSpan() : settings_->Interval;
+}
+
+void PeriodicJobScheduler::SetInterval(base::TimeSpan value) {
+  if (disposed_ || !settings_ || !Preconditions::True(value.ticks > 0, "value > TimeSpan.Zero")) return;
+  settings_->Interval = value;
+}
+
+void PeriodicJobScheduler::tick() {
+  if (*updating_) return;
+  const base::Date now = TimeUtil::CurrentDateTime();
+  if (!TimeUtil::HasPassed(lastRun_, now, firstDelay_.value_or(settings_->Interval))) return;
+  lastRun_ = now;
+  firstDelay_.reset();
+  *updating_ = true;
+  const base::Hold done([updating = updating_] { *updating = false; });  // also when a handler throws
+  OnUpdate.raise(*this);
+}
+
+}  // namespace sdk

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "sdk/tasks/heart_beat.h"
+
+namespace sdk {
+
+enum class PeriodicJobSchedulerState { Stopped, Running };
+
+struct PeriodicJobSchedulerSettings {
+  base::TimeSpan Interval = {60 * base::TimeSpan::kSecond};
+
+  struct Builder {
+    base::TimeSpan Interval = {60 * base::TimeSpan::kSecond};
+    std::shared_ptr<PeriodicJobSchedulerSettings> Build() const;  // none unless the interval is above zero
+  };
+};
+
+// Raises `OnUpdate` when the interval has passed, as seen by a heartbeat. Missed ones are not made up.
+class PeriodicJobScheduler {
+ public:
+  PeriodicJobScheduler(std::shared_ptr<IHeartBeat> heartBeat, std::shared_ptr<PeriodicJobSchedulerSettings> settings);
+  PeriodicJobScheduler(const PeriodicJobScheduler&) = delete;
+
+  // The first event comes at the next beat, or after the delay. False when it runs already.
+  bool Start(std::optional<base::TimeSpan> initialDelay = std::nullopt);
+  bool Stop();
+  void Dispose();
+  PeriodicJobSchedulerState State() const {
+    return ticks_ ? PeriodicJobSchedulerState::Running : PeriodicJobSchedulerState::Stopped;
+  }
+  base::TimeSpan Interval() const;
+  void SetInterval(base::TimeSpan value);
+
+  base::Event<PeriodicJobScheduler&> OnUpdate;
+
+ private:
+  void tick();
+
+  std::shared_ptr<IHeartBeat> heartBeat_;
+  std::shared_ptr<PeriodicJobSchedulerSettings> settings_;  // shared with the caller
+  base::Date lastRun_;
+  std::optional<base::TimeSpan> firstDelay_;                        // in place of the interval until the first event
+  std::shared_ptr<bool> updating_ = std::make_shared<bool>(false);  // a handler may destroy the scheduler
+  bool disposed_ = false;
+  base::Subscription ticks_;
+};
+
+}  // namespace sdk

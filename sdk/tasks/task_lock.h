@@ -1,0 +1,70 @@
+// Asynchronous work one at a time, in the order of the calls.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <mutex>
+#include <string>
+
+#include "base/data/type_name.h"
+#include "sdk/tasks/continuations.h"
+
+namespace sdk {
+
+namespace detail {
+
+// Starts the next piece of work when the one before has ended; long lines of work that ends at once do not nest.
+class WorkLine : public std::enable_shared_from_this<WorkLine> {
+ public:
+  explicit WorkLine(std::function<void()> becameIdle = nullptr) : becameIdle_(std::move(becameIdle)) {}
+  void add(base::Job work);  // starts nothing yet
+  void go();                 // starts the first unless one is running
+  void ended();              // to be called once by each piece of work
+  bool idle();
+
+  // `creator` gives the task of one piece of work; the result ends as that task does.
+  template <class F>
+  auto enqueue(F creator) {
+    using U = typename std::invoke_result_t<F&>::Value;
+    TaskSource<U> source;
+    const Task<U> result = source.task();
+    add([source, creator = std::move(creator), line = shared_from_this()]() mutable {
+      Task<U> work;
+      try {
+        work = creator();
+        if (!work) throw base::NoObject("No task was created.");
+      } catch (...) {
+        work = base::faulted<U>(std::current_exception());
+      }
+      work.onEnd([source, work, line] {
+        finish(source, work);
+        line->ended();
+      });
+    });
+    return result;
+  }
+
+ private:
+  const std::function<void()> becameIdle_;
+  std::mutex lock_;
+  std::deque<base::Job> waiting_;
+  bool running_ = false, starting_ = false, endedMeanwhile_ = false;
+};
+
+}  // namespace detail
+
+// Not re-entrant: work that waits for a second `Lock` on the same lock never ends.
+class TaskLock {
+ public:
+  template <class F>
+  auto Lock(F creator) {
+    const auto result = line_->enqueue(std::move(creator));
+    line_->go();
+    return result;
+  }
+
+ private:
+  const std::shared_ptr<detail::WorkLine> line_ = std::make_shared<detail::WorkLine>();
+};
+
+}  // namespace sdk

@@ -1,0 +1,149 @@
+#include "sdk/tasks/task_util.h"
+
+#include <condition_variable>
+
+#include "sdk/core/preconditions.h"
+#include "sdk/tasks/logging/type_registry.h"
+
+namespace sdk {
+namespace detail {
+
+void WorkLine::add(base::Job work) {
+  const std::lock_guard guard(lock_);
+  waiting_.push_back(std::move(work));
+}
+
+bool WorkLine::idle() {
+  const std::lock_guard guard(lock_);
+  return !running_ && waiting_.empty();
+}
+
+void WorkLine::go() {
+  std::unique_lock guard(lock_);
+  if (running_) return;
+  running_ = starting_ = true;
+  do {
+    endedMeanwhile_ = false;
+    if (waiting_.empty()) {
+      running_ = false;
+      break;
+    }
+    base::Job work = std::move(waiting_.front());
+    waiting_.pop_front();
+    guard.unlock();
+    work();
+    guard.lock();
+  } while (endedMeanwhile_);
+  starting_ = false;
+  const bool idle = !running_;
+  guard.unlock();
+  if (idle && becameIdle_) becameIdle_();
+}
+
+void WorkLine::ended() {
+  {
+    const std::lock_guard guard(lock_);
+    if (starting_) {
+      endedMeanwhile_ = true;  // `go` sees it when the work returns
+      return;
+    }
+    running_ = false;
+  }
+  go();
+}
+
+}  // namespace detail
+
+namespace {
+
+struct Shared {
+  std::mutex lock;
+  std::map<std::string, std::shared_ptr<detail::WorkLine>> exclusive;
+  std::shared_ptr<ThreadDispatcherBase> dispatcher;
+};
+
+Shared& shared() {
+  static auto* one = new Shared;
+  return *one;
+}
+
+std::shared_ptr<ThreadDispatcherBase> dispatcherOr(std::shared_ptr<ThreadDispatcherBase> given) {
+  {
+    const std::lock_guard guard(shared().lock);
+    if (given) shared().dispatcher = std::move(given);
+    if (shared().dispatcher) return shared().dispatcher;
+  }
+  auto made = TypeRegistry::TryResolve<ThreadDispatcherBase>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");
+  if (!made) made = std::make_shared<ImmediateThreadDispatcher>();
+  const std::lock_guard guard(shared().lock);
+  if (!shared().dispatcher) shared().dispatcher = made;
+  return shared().dispatcher;
+}
+
+}  // namespace
+
+void TaskUtil::checkAll(bool valid) {
+  if (!valid) throw base::BadArgument("The tasks argument included a null value.");
+}
+
+Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken,
+                       std::shared_ptr<ThreadDispatcherBase> threadDispatcher) {
+  const auto dispatcher = dispatcherOr(std::move(threadDispatcher));
+  const Task<> waited = base::delay(delay, std::move(cancellationToken));
+  TaskSource<> source;
+  const Task<> result = source.task();
+  waited.onEnd([waited, source, dispatcher] {
+    if (dispatcher->IsDisposed()) return detail::finish(source, waited);
+    dispatcher->Invoke([waited, source] { detail::finish(source, waited); });
+  });
+  return result;
+}
+
+std::shared_ptr<detail::WorkLine> TaskUtil::lineFor(const std::string& id,
+                                                    const std::function<void(detail::WorkLine&)>& add) {
+  std::unique_lock guard(shared().lock);
+  auto& lines = shared().exclusive;
+  auto found = lines.find(id);
+  if (found == lines.end()) {
+    if (lines.size() >= MaxExclusiveTasks) {
+      guard.unlock();
+      Preconditions::False(true, "Too many exclusive tasks are created {0}", MaxExclusiveTasks);
+      return nullptr;
+    }
+    found = lines.emplace(id, std::make_shared<detail::WorkLine>([id] { forgetIdle(id); })).first;
+  }
+  add(*found->second);  // under the lock, or the line could be forgotten in between
+  return found->second;
+}
+
+void TaskUtil::forgetIdle(const std::string& id) {
+  const std::lock_guard guard(shared().lock);
+  const auto found = shared().exclusive.find(id);
+  if (found != shared().exclusive.end() && found->second->idle()) shared().exclusive.erase(found);
+}
+
+void TaskUtil::Cleanup() {
+  std::map<std::string, std::shared_ptr<detail::WorkLine>> dropped;
+  std::shared_ptr<ThreadDispatcherBase> dispatcher;
+  const std::lock_guard guard(shared().lock);
+  dropped.swap(shared().exclusive);
+  dispatcher.swap(shared().dispatcher);
+}
+
+void waitFor(const std::function<void(base::Job)>& onEnd, base::TimeSpan timeout) {
+  struct Gate {
+    std::mutex lock;
+    std::condition_variable opened;
+    bool open = false;
+  };
+  const auto gate = std::make_shared<Gate>();
+  onEnd([gate] {
+    const std::lock_guard guard(gate->lock);
+    gate->open = true;
+    gate->opened.notify_all();
+  });
+  std::unique_lock guard(gate->lock);
+  gate->opened.wait_for(guard, std::chrono::microseconds(timeout.ticks / 10), [&] { return gate->open; });
+}
+
+}  // namespace sdk

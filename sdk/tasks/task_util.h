@@ -1,0 +1,208 @@
+// Waiting for several tasks, delays, bounded waits and exclusive runs.
+#pragma once
+
+#include <optional>
+
+#include "base/tasks/cancel.h"
+#include "sdk/tasks/task_lock.h"
+#include "sdk/tasks/thread_dispatcher.h"
+
+namespace sdk {
+
+class TaskUtil {
+ public:
+  static constexpr size_t MaxExclusiveTasks = 256;
+
+  // Ends when all have: with the results in order, the first error of each that failed, or cancelled.
+  template <class T>
+  static auto WhenAll(std::vector<Task<T>> tasks);
+
+  // Ends with the first to end, however that was; never fails itself.
+  template <class T>
+  static Task<Task<T>> WhenAny(const std::vector<Task<T>>& tasks);
+
+  // Ends on the dispatcher's thread; a given dispatcher also serves later delays. Without one the engine's is found by
+  // name, and without an engine delays end on the pool.
+  static Task<> Delay(base::TimeSpan delay, base::CancelToken cancellationToken = {},
+                      std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr);
+
+  // Runs creators with the same id one after another; without an id those of the same place in the code.
+  template <class F>
+  static auto RunExclusively(F taskCreator, std::string id = std::string(base::typeName<F>()));
+
+  // At the end of the SDK: work that still waits never runs.
+  static void Cleanup();
+
+ private:
+  static std::shared_ptr<detail::WorkLine> lineFor(const std::string& id,
+                                                   const std::function<void(detail::WorkLine&)>& add);
+  static void forgetIdle(const std::string& id);
+  static void checkAll(bool valid);
+};
+
+// Tells the callback once how the wait ended: with the task, or timed out. The result then ends as the task, or
+// cancelled. The task itself goes on. A timeout of zero or less never comes; `forceTimeout` brings it at once.
+template <class T, class F>
+Task<T> CallbackWithTimeout(const Task<T>& task, F action, base::TimeSpan timeout,
+                            std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr,
+                            base::CancelToken forceTimeout = {});
+
+// The task itself when it ends in time, however it ends; cancelled when the time is up.
+template <class T>
+Task<Task<T>> Timeout(const Task<T>& task, base::TimeSpan duration,
+                      std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr);
+
+// The value when the task ran to completion in time, else nothing, and the producer is told to stop.
+template <class T>
+Task<std::optional<T>> WithTimeout(Task<T> task, base::TimeSpan timeout,
+                                   std::optional<base::CancelSource> producer = std::nullopt);
+
+// Blocks until the task ends or the time is over, whatever comes first.
+template <class T>
+void SafeWait(const Task<T>& task, base::TimeSpan timeout);
+
+// ---- how ------------------------------------------------------------------------------------------------------------
+
+template <class T>
+auto TaskUtil::WhenAll(std::vector<Task<T>> tasks) {
+  using U = std::conditional_t<std::is_void_v<T>, void, std::vector<std::conditional_t<std::is_void_v<T>, int, T>>>;
+  struct Join {
+    std::mutex lock;
+    std::vector<Task<T>> tasks;
+    std::vector<std::exception_ptr> errors;
+    size_t ended = 0;
+    bool cancelled = false;
+    TaskSource<U> source;
+
+    void finish() {
+      if (!errors.empty()) {
+        source.tryFault(std::move(errors));
+      } else if (cancelled) {
+        source.tryCancel();
+      } else if constexpr (std::is_void_v<T>) {
+        source.tryDone();
+      } else {
+        U values;
+        values.reserve(tasks.size());
+        for (const auto& task : tasks) values.push_back(task.value());
+        source.tryDone(std::move(values));
+      }
+      tasks.clear();
+    }
+  };
+  for (const auto& task : tasks) checkAll(static_cast<bool>(task));
+  const auto join = std::make_shared<Join>();
+  const auto result = join->source.task();
+  join->tasks = tasks;
+  if (tasks.empty()) join->finish();
+  for (const auto& task : tasks) {
+    task.onEnd([join, task] {
+      {
+        const std::lock_guard guard(join->lock);
+        if (task.end() == base::End::Faulted) join->errors.push_back(task.errors().front());
+        join->cancelled |= task.end() == base::End::Cancelled;
+        if (++join->ended < join->tasks.size()) return;
+      }
+      join->finish();
+    });
+  }
+  return result;
+}
+
+template <class T>
+Task<Task<T>> TaskUtil::WhenAny(const std::vector<Task<T>>& tasks) {
+  if (tasks.empty()) throw base::BadArgument("The tasks argument contains no tasks.");
+  for (const auto& task : tasks) checkAll(static_cast<bool>(task));
+  TaskSource<Task<T>> source;
+  for (const auto& task : tasks) task.onEnd([source, task] { source.tryDone(task); });
+  return source.task();
+}
+
+template <class F>
+auto TaskUtil::RunExclusively(F taskCreator, std::string id) {
+  using U = typename std::invoke_result_t<F&>::Value;
+  Task<U> result;
+  const auto line = lineFor(id, [&](detail::WorkLine& line) { result = line.enqueue(std::move(taskCreator)); });
+  if (!line)
+    return base::faulted<U>(
+        base::BadOperation("Too many exclusive tasks are created " + std::to_string(MaxExclusiveTasks)));
+  line->go();
+  return result;
+}
+
+namespace detail {
+
+// Ends with whether the time was up before the task ended. The pending delay ends with the task.
+template <class T>
+Task<bool> race(const Task<T>& task, base::TimeSpan timeout, std::shared_ptr<ThreadDispatcherBase> dispatcher,
+                base::CancelToken force = {}) {
+  TaskSource<bool> timedOut;
+  task.onEnd([timedOut] { timedOut.tryDone(false); });
+  if (timedOut.task().ended()) return timedOut.task();
+  base::CancelSource delay;
+  TaskUtil::Delay(timeout, delay.token(), std::move(dispatcher)).onEnd([timedOut] { timedOut.tryDone(true); });
+  const auto forced = std::make_shared<base::Subscription>(force.onCancel([timedOut] { timedOut.tryDone(true); }));
+  timedOut.task().onEnd([delay, forced]() mutable {
+    forced->end();
+    delay.cancel();
+  });
+  return timedOut.task();
+}
+
+}  // namespace detail
+
+template <class T, class F>
+Task<T> CallbackWithTimeout(const Task<T>& task, F action, base::TimeSpan timeout,
+                            std::shared_ptr<ThreadDispatcherBase> threadDispatcher, base::CancelToken forceTimeout) {
+  if (!task) throw base::NoObject("There is no task to wait for.");
+  TaskSource<T> source;
+  const Task<T> result = source.task();
+  auto end = [source, task, action = std::move(action)](bool timedOut) mutable {
+    try {
+      action(task, timedOut);
+      timedOut ? (void)source.tryCancel() : detail::finish(source, task);
+    } catch (...) {
+      source.tryFault(std::current_exception());
+    }
+  };
+  if (timeout.ticks <= 0) {
+    task.onEnd([end = std::move(end)]() mutable { end(false); });
+  } else {
+    const Task<bool> race = detail::race(task, timeout, std::move(threadDispatcher), std::move(forceTimeout));
+    race.onEnd([end = std::move(end), race]() mutable { end(race.value()); });
+  }
+  return result;
+}
+
+template <class T>
+Task<Task<T>> Timeout(const Task<T>& task, base::TimeSpan duration,
+                      std::shared_ptr<ThreadDispatcherBase> threadDispatcher) {
+  if (!task) throw base::NoObject("There is no task to wait for.");
+  TaskSource<Task<T>> source;
+  const Task<bool> race = detail::race(task, duration, std::move(threadDispatcher));
+  race.onEnd([source, race, task] { race.value() ? (void)source.tryCancel() : (void)source.tryDone(task); });
+  return source.task();
+}
+
+template <class T>
+Task<std::optional<T>> WithTimeout(Task<T> task, base::TimeSpan timeout, std::optional<base::CancelSource> producer) {
+  if (timeout.ticks < 0) throw base::OutOfRange("wrong timeout: " + timeout.text());
+  if (timeout.ticks > 0) {
+    const Task<bool> race = detail::race(task, timeout, nullptr);
+    co_await race;
+  }
+  if (task.done()) co_return task.value();
+  (void)task.errors();
+  if (producer) producer->cancel();
+  co_return std::nullopt;
+}
+
+void waitFor(const std::function<void(base::Job)>& onEnd, base::TimeSpan timeout);
+
+template <class T>
+void SafeWait(const Task<T>& task, base::TimeSpan timeout) {
+  waitFor([&](base::Job ended) { task.onEnd(std::move(ended)); }, timeout);
+  (void)task.errors();
+}
+
+}  // namespace sdk

@@ -1,0 +1,131 @@
+#include "sdk/tasks/batcher.h"
+
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+using namespace sdk;
+
+namespace {
+
+using Jobs = std::vector<int>;
+
+class Batchers : public testing::Test {
+ protected:
+  std::unique_ptr<Batcher<int>> make(BatcherSettings settings) {
+    auto batcher = std::make_unique<Batcher<int>>(
+        beat_,
+        [this](const Jobs& jobs, Batcher<int>::Done done) {
+          sent_.push_back(jobs);
+          done_.push_back(done);
+          if (answer_) done(*answer_);
+        },
+        std::make_shared<BatcherSettings>(settings));
+    on_ = batcher->OnJobDropped.on([this](const JobDroppedEventArgs<int>& args) {
+      dropped_.push_back(std::to_string(args.Job) + ":" + std::to_string(static_cast<int>(args.Cause)) +
+                         args.CancelReason);
+    });
+    return batcher;
+  }
+  void beat(double seconds) {
+    clock_->advance(seconds);
+    beat_->Pump();
+  }
+
+  std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
+  const base::Hold held_ = base::useClock(clock_);
+  LogRecorder log_;
+  std::shared_ptr<ManualHeartBeat> beat_ = std::make_shared<ManualHeartBeat>();
+  std::vector<Jobs> sent_;
+  std::vector<Batcher<int>::Done> done_;
+  std::optional<BatchRetryType> answer_;
+  std::vector<std::string> dropped_;
+  base::Subscription on_;
+};
+
+}  // namespace
+
+TEST_F(Batchers, SendsAtIntervalsOrWhenFull) {
+  answer_ = BatchRetryType::None;
+  const auto batcher = make(BatcherSettings(100, 16, 3));
+  batcher->Add(1);
+  beat(0);
+  batcher->Add(2);
+  beat(4.9);
+  EXPECT_EQ(sent_, std::vector<Jobs>{{1}});
+  beat(0.1);
+  batcher->Add({3, 4, 5, 6});
+  beat(0);
+  EXPECT_EQ(sent_, (std::vector<Jobs>{{1}, {2}, {3, 4, 5}, {6}}));
+  batcher->Pause();
+  batcher->Add(7);
+  beat(100);
+  EXPECT_EQ(sent_.size(), 4u);
+  batcher->SendBatchImmediately();
+  EXPECT_EQ(sent_.back(), Jobs{7});
+}
+
+TEST_F(Batchers, DropsTheOldestAndRetriesThreeTimes) {
+  const auto batcher = make(BatcherSettings(3, 1));
+  batcher->Add({1, 2, 3, 4});
+  EXPECT_EQ(dropped_, std::vector<std::string>{"1:0"});
+  for (int i = 0; i < 6; ++i) {
+    beat(5);
+    if (i < 5) done_.back()(i == 1 ? BatchRetryType::UncountedRetry : BatchRetryType::CountedRetry);
+  }
+  EXPECT_EQ(sent_, std::vector<Jobs>(5, {2, 3, 4}));
+  EXPECT_EQ(dropped_, (std::vector<std::string>{"1:0", "2:1", "3:1", "4:1"}));
+  batcher->Add(5);
+  beat(5);
+  batcher->Add(6);
+  beat(5);
+  EXPECT_EQ(sent_.size(), 6u);  // one batch is still on its way
+  done_.back()(BatchRetryType::None);
+  done_.back()(BatchRetryType::None);  // counts once
+  beat(5);
+  EXPECT_EQ(sent_.back(), Jobs{6});
+}
+
+TEST_F(Batchers, ListenersCancelSingleJobs) {
+  const auto batcher = make(BatcherSettings());
+  const auto flood = batcher->OnBeforeBatch.on([](std::vector<CancelableJob<int>>& jobs) {
+    for (auto& job : jobs) {
+      job.IsCanceled = job.Job != 2;
+      job.CancelReason = "flood";
+    }
+  });
+  batcher->Add({1, 2, 3});
+  beat(0);
+  batcher->Add(4);
+  beat(1);
+  EXPECT_EQ(sent_, std::vector<Jobs>{{2}});
+  EXPECT_EQ(dropped_, (std::vector<std::string>{"1:2flood", "3:2flood"}));
+}
+
+TEST_F(Batchers, OutlivesOwnersThatThrowOrDestroyIt) {
+  int calls = 0;
+  Batcher<int> broken(beat_, [&](const Jobs&, Batcher<int>::Done) {
+    ++calls;
+    throw base::BadOperation("no network");
+  });
+  broken.Add(1);
+  beat(0);
+  beat(5);
+  EXPECT_EQ(calls, 2);
+  EXPECT_EQ(broken.QueuedJobs(), 1);
+
+  auto batcher = make(BatcherSettings(100, 16, 1));
+  const auto end = batcher->OnBeforeBatch.on([&](std::vector<CancelableJob<int>>&) { batcher.reset(); });
+  batcher->Add({1, 2});
+  beat(0);
+  EXPECT_EQ(batcher, nullptr);
+  EXPECT_TRUE(sent_.empty());
+}
+
+TEST_F(Batchers, DrainsInBatches) {
+  const auto batcher = make(BatcherSettings());
+  for (int i = 0; i < 4500; ++i) batcher->Add(i);
+  std::vector<size_t> sizes;
+  for (Jobs jobs = batcher->DrainBatch(); !jobs.empty(); jobs = batcher->DrainBatch()) sizes.push_back(jobs.size());
+  EXPECT_EQ(sizes, (std::vector<size_t>{2000, 2000, 500}));
+  batcher->SetMaxBatchSize(0);
+  EXPECT_EQ(batcher->Settings().MaxBatchSize, 2000);
+}

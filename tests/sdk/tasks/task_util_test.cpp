@@ -1,0 +1,165 @@
+#include "sdk/tasks/task_util.h"
+
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+using namespace sdk;
+using base::End;
+using base::TimeSpan;
+
+namespace {
+
+class TaskUtils : public testing::Test {
+ protected:
+  void SetUp() override { base::MainThread::adopt(); }
+  void TearDown() override {
+    TaskUtil::Cleanup();
+    base::MainThread::queue()->clear();
+  }
+
+  std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
+  const base::Hold held_ = base::useClock(clock_);
+  LogRecorder log_;
+};
+
+const auto kBroken = std::make_exception_ptr(base::BadOperation("broken"));
+
+}  // namespace
+
+TEST_F(TaskUtils, WaitsForAllOrTheFirst) {
+  TaskSource<int> a, b, c;
+  const auto all = TaskUtil::WhenAll(std::vector{a.task(), b.task(), c.task()});
+  const auto any = TaskUtil::WhenAny(std::vector{a.task(), b.task(), c.task()});
+  b.tryFault(kBroken);
+  EXPECT_EQ(any.value(), b.task());
+  c.tryCancel();
+  EXPECT_FALSE(all.ended());
+  a.tryDone(1);
+  ASSERT_EQ(all.errors().size(), 1u);
+  EXPECT_EQ(TaskUtil::WhenAll(std::vector{base::finished(1), base::finished(2)}).value(), (std::vector{1, 2}));
+  EXPECT_EQ(TaskUtil::WhenAll(std::vector{base::finished(1), base::cancelled<int>()}).end(), End::Cancelled);
+  EXPECT_TRUE(TaskUtil::WhenAll(std::vector<Task<>>()).done());
+  EXPECT_THROW(TaskUtil::WhenAny(std::vector<Task<>>()), base::BadArgument);
+  EXPECT_THROW(TaskUtil::WhenAll(std::vector{Task<>()}), base::BadArgument);
+}
+
+TEST_F(TaskUtils, DelayEndsOnItsDispatcher) {
+  const auto main = std::make_shared<ManualThreadDispatcher>(false);
+  const auto delay = TaskUtil::Delay(TimeSpan::seconds(2), {}, main);
+  clock_->advance(2);
+  EXPECT_FALSE(delay.ended());
+  main->ProcessQueue();
+  EXPECT_TRUE(delay.done());
+  base::CancelSource source;
+  const auto cancelled = TaskUtil::Delay(TimeSpan::seconds(2), source.token());  // the dispatcher is remembered
+  source.cancel();
+  main->ProcessQueue();
+  EXPECT_EQ(cancelled.end(), End::Cancelled);
+}
+
+TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
+  const auto main = std::make_shared<ManualThreadDispatcher>(true);
+  std::vector<std::string> heard;
+  const auto hear = [&](const Task<int>& task, bool timedOut) {
+    heard.push_back((timedOut ? "late " : "in time ") + std::to_string(static_cast<int>(task.end())));
+  };
+  TaskSource<int> never, quick, faulty, forced;
+  const auto late = CallbackWithTimeout(never.task(), hear, TimeSpan::seconds(1), main);
+  const auto intime = CallbackWithTimeout(quick.task(), hear, TimeSpan::seconds(1), main);
+  quick.tryDone(5);
+  EXPECT_EQ(intime.value(), 5);
+  clock_->advance(1);
+  EXPECT_EQ(late.end(), End::Cancelled);
+  never.tryDone(1);
+  const auto unlimited = CallbackWithTimeout(faulty.task(), hear, TimeSpan());
+  clock_->advance(100);
+  faulty.tryFault(kBroken);
+  EXPECT_EQ(unlimited.errors()[0], kBroken);
+  base::CancelSource force;
+  const auto stopped = CallbackWithTimeout(forced.task(), hear, TimeSpan::seconds(1), main, force.token());
+  force.cancel();
+  EXPECT_EQ(stopped.end(), End::Cancelled);
+  clock_->advance(5);
+  EXPECT_EQ(heard, (std::vector<std::string>{"in time 1", "late 0", "in time 3", "late 0"}));
+
+  TaskSource<int> slow;
+  EXPECT_EQ(Timeout(faulty.task(), TimeSpan::seconds(1)).value().end(), End::Faulted);
+  const auto timeout = Timeout(slow.task(), TimeSpan::seconds(1));
+  clock_->advance(1);
+  EXPECT_EQ(timeout.end(), End::Cancelled);
+}
+
+TEST_F(TaskUtils, WithTimeoutGivesTheValueOrNothing) {
+  TaskUtil::Delay({}, {}, std::make_shared<ManualThreadDispatcher>(true));
+  const auto ended = [&](const auto& task) {
+    base::MainThread::queue()->run();
+    return task.value();
+  };
+  TaskSource<int> slow, quick;
+  base::CancelSource producer, other;
+  const auto late = WithTimeout(slow.task(), TimeSpan::seconds(1), producer);
+  const auto intime = WithTimeout(quick.task(), TimeSpan::seconds(1), other);
+  quick.tryDone(3);
+  clock_->advance(1);
+  EXPECT_EQ(ended(late), std::nullopt);
+  EXPECT_TRUE(producer.token().cancelled());
+  EXPECT_EQ(ended(intime), 3);
+  EXPECT_FALSE(other.token().cancelled());
+  EXPECT_EQ(WithTimeout(quick.task(), TimeSpan()).value(), 3);
+  EXPECT_EQ(WithTimeout(slow.task(), TimeSpan()).value(), std::nullopt);
+  EXPECT_EQ(base::messageOf(WithTimeout(slow.task(), TimeSpan::seconds(-1)).errors()[0]), "wrong timeout: -00:00:01");
+}
+
+TEST_F(TaskUtils, ExclusiveWorkRunsInTurn) {
+  std::vector<std::string> order;
+  std::vector<TaskSource<>> sources(4);
+  const auto start = [&](int i) {
+    return [&, i] {
+      order.push_back(std::to_string(i));
+      return sources[i].task();
+    };
+  };
+  const auto first = TaskUtil::RunExclusively(start(0), "a");
+  const auto second = TaskUtil::RunExclusively(start(1), "a");
+  const auto third = TaskUtil::RunExclusively(start(2), "a");
+  TaskUtil::RunExclusively(start(3), "b");
+  EXPECT_EQ(order, (std::vector<std::string>{"0", "3"}));
+  sources[0].tryFault(kBroken);
+  EXPECT_EQ(first.errors()[0], kBroken);
+  EXPECT_EQ(order.back(), "1");
+  sources[1].tryDone();
+  sources[2].tryDone();
+  EXPECT_TRUE(third.done());
+
+  // Finished ids free their place; the 257th open one is refused.
+  for (int i = 0; i < 300; ++i)
+    EXPECT_TRUE(TaskUtil::RunExclusively([] { return base::finished(); }, std::to_string(i)).done());
+  TaskSource<> open;
+  const auto keep = [&] { return open.task(); };
+  for (int i = 0; i < 255; ++i) TaskUtil::RunExclusively(keep, std::to_string(i));
+  log_.take();
+  const auto refused = TaskUtil::RunExclusively(keep, "one too many");
+  EXPECT_EQ(base::messageOf(refused.errors()[0]), "Too many exclusive tasks are created 256");
+  EXPECT_EQ(log_.take(),
+            std::vector<std::string>{
+                "ERROR Precondition Failed! Statement is not false. Too many exclusive tasks are created 256"});
+}
+
+TEST_F(TaskUtils, LockOutlivesBrokenCreatorsAndLongQueues) {
+  TaskLock lock;
+  TaskSource<int> gate;
+  const auto first = lock.Lock([&] { return gate.task(); });
+  const auto broken = lock.Lock([]() -> Task<int> { std::rethrow_exception(kBroken); });
+  int runs = 0;
+  for (int i = 0; i < 100'000; ++i) lock.Lock([&] { return ++runs, base::finished(); });
+  EXPECT_EQ(runs, 0);
+  gate.tryDone(1);
+  EXPECT_EQ(first.value(), 1);
+  EXPECT_EQ(broken.errors()[0], kBroken);
+  EXPECT_EQ(runs, 100'000);
+}
+
+TEST_F(TaskUtils, SafeWaitGivesUp) {
+  TaskSource<> open;
+  SafeWait(open.task(), TimeSpan::exact(0.001));
+  SafeWait(base::faulted(base::BadOperation("dropped")), TimeSpan::seconds(1000));
+}
