@@ -1,0 +1,100 @@
+#include <vorbis/vorbisenc.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "content/sounds/sound_maker.h"
+#include "content/sounds/voices.h"
+
+namespace content {
+namespace {
+
+template <class T>
+void append(std::string& out, T value) {
+  out.append(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+}  // namespace
+
+std::string asWave(const Recording& recording) {
+  const uint16_t channels = recording.left == recording.right ? 1 : 2;
+  std::string samples;
+  samples.reserve(recording.left.size() * channels * 2);
+  const auto put = [&](float sample) {
+    append(samples, static_cast<int16_t>(std::lround(std::clamp(sample, -1.f, 1.f) * 32767)));
+  };
+  for (size_t i = 0; i < recording.left.size(); ++i) {
+    put(recording.left[i]);
+    if (channels == 2) put(recording.right[i]);
+  }
+  std::string out = "RIFF";
+  append(out, static_cast<uint32_t>(36 + samples.size()));
+  out += "WAVEfmt ";
+  append(out, uint32_t{16});
+  append(out, uint16_t{1});
+  append(out, channels);
+  append(out, uint32_t{kRate});
+  append(out, static_cast<uint32_t>(kRate * channels * 2));
+  append(out, static_cast<uint16_t>(channels * 2));
+  append(out, uint16_t{16});
+  out += "data";
+  append(out, static_cast<uint32_t>(samples.size()));
+  return out + samples;
+}
+
+std::string asVorbis(const Recording& recording) {
+  std::string out;
+  vorbis_info info;
+  vorbis_info_init(&info);
+  if (vorbis_encode_init_vbr(&info, 2, kRate, .35f) != 0)
+    throw base::BadOperation("The Vorbis encoder could not be started.");
+  vorbis_comment comment;
+  vorbis_comment_init(&comment);
+  vorbis_dsp_state state;
+  vorbis_analysis_init(&state, &info);
+  vorbis_block block;
+  vorbis_block_init(&state, &block);
+  ogg_stream_state stream;
+  ogg_stream_init(&stream, 1);
+
+  const auto page = [&](const ogg_page& made) {
+    out.append(reinterpret_cast<char*>(made.header), made.header_len);
+    out.append(reinterpret_cast<char*>(made.body), made.body_len);
+  };
+  ogg_packet headers[3];
+  ogg_page made;
+  vorbis_analysis_headerout(&state, &comment, &headers[0], &headers[1], &headers[2]);
+  for (ogg_packet& header : headers) ogg_stream_packetin(&stream, &header);
+  while (ogg_stream_flush(&stream, &made)) page(made);
+
+  constexpr size_t kPiece = 4096;
+  for (size_t from = 0;; from += kPiece) {
+    const size_t count = from < recording.left.size() ? std::min(kPiece, recording.left.size() - from) : 0;
+    if (count > 0) {
+      float** room = vorbis_analysis_buffer(&state, static_cast<int>(count));
+      std::copy_n(recording.left.begin() + static_cast<long>(from), count, room[0]);
+      std::copy_n(recording.right.begin() + static_cast<long>(from), count, room[1]);
+    }
+    vorbis_analysis_wrote(&state, static_cast<int>(count));
+    while (vorbis_analysis_blockout(&state, &block) == 1) {
+      vorbis_analysis(&block, nullptr);
+      vorbis_bitrate_addblock(&block);
+      ogg_packet packet;
+      while (vorbis_bitrate_flushpacket(&state, &packet)) {
+        ogg_stream_packetin(&stream, &packet);
+        while (ogg_stream_pageout(&stream, &made)) page(made);
+      }
+    }
+    if (count == 0) break;
+  }
+  while (ogg_stream_flush(&stream, &made)) page(made);
+
+  ogg_stream_clear(&stream);
+  vorbis_block_clear(&block);
+  vorbis_dsp_clear(&state);
+  vorbis_comment_clear(&comment);
+  vorbis_info_clear(&info);
+  return out;
+}
+
+}  // namespace content

@@ -1,0 +1,27 @@
+// Makes a sound from a description such as
+//
+//   "ButtonClick": {"parts": [{"voice": "wood", "notes": "E5:.2"}, {"voice": "paper", "notes": "C5:.08@.4"}]}
+//
+// content/looks/sounds explains the fields by example.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/data/value.h"
+
+namespace content {
+
+struct Recording {
+  std::vector<float> left, right;
+  bool loops = false;
+  double seconds() const;
+};
+
+// The same description gives the same sound, bit for bit. Throws BadFormat naming what is wrong.
+Recording makeSound(const base::Value& description);
+
+std::string asWave(const Recording& recording);    // 16 bits; one channel when both are alike
+std::string asVorbis(const Recording& recording);  // for everything long
+
+}  // namespace content

@@ -1,0 +1,255 @@
+#include "content/sounds/voices.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace content {
+namespace {
+
+using Samples = std::vector<float>;
+using base::Random;
+
+constexpr double kTurn = 2 * std::numbers::pi;
+
+Samples silence(double seconds) { return Samples(static_cast<size_t>(seconds * kRate) + 1); }
+double noise(Random& random) { return random.unit() * 2 - 1; }
+
+// A resonance: lets one pitch through and rings for a while.
+class Filter {
+ public:
+  Filter(double hz, double sharpness) { tune(hz, sharpness); }
+  void tune(double hz, double sharpness) {
+    const double w = kTurn * std::clamp(hz, 20.0, kRate * 0.45) / kRate, a = std::sin(w) / (2 * sharpness);
+    b_ = a / (1 + a), c1_ = -2 * std::cos(w) / (1 + a), c2_ = (1 - a) / (1 + a);
+  }
+  double band(double in) {
+    const double out = b_ * (in - x2_) - c1_ * y1_ - c2_ * y2_;
+    x2_ = x1_, x1_ = in, y2_ = y1_, y1_ = out;
+    return out;
+  }
+
+ private:
+  double b_ = 0, c1_ = 0, c2_ = 0, x1_ = 0, x2_ = 0, y1_ = 0, y2_ = 0;
+};
+
+struct Partial {
+  double ratio, volume, decay;  // times the pitch; at the start; seconds until it has all but gone
+};
+
+// Bars, bells and cups are sums of pitches that die away, the high ones first.
+Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, double click, Random& random) {
+  double longest = 0;
+  for (const Partial& p : partials) longest = std::max(longest, p.decay);
+  Samples out = silence(longest * 1.1);
+  const double softness = 0.35 + 0.65 * s.force;  // a soft stroke wakes fewer high pitches
+  for (const Partial& p : partials) {
+    const double hz = s.hz * p.ratio;
+    if (hz > kRate * 0.45) continue;
+    const double volume = p.volume * std::pow(softness, std::log2(p.ratio) + 1), step = kTurn * hz / kRate;
+    const double fade = std::exp(-6.0 / (p.decay * kRate));
+    double level = volume, phase = random.unit() * 0.3;
+    for (size_t i = 0; i < out.size(); ++i, level *= fade, phase += step) {
+      const double attack = std::min(1.0, static_cast<double>(i) / 40);
+      out[i] += static_cast<float>(level * attack * std::sin(phase));
+    }
+  }
+  Filter wood(std::min(s.hz * 5, 6000.0), 0.8);
+  for (size_t i = 0; i < out.size() && i < kRate / 50; ++i) {
+    out[i] += static_cast<float>(click * s.force * wood.band(noise(random)) * std::exp(-static_cast<double>(i) / 120));
+  }
+  return out;
+}
+
+Samples marimba(const Stroke& s, Random& r) {
+  const double ring = std::clamp(1.6 * std::pow(262 / s.hz, 0.6), 0.35, 2.2);
+  return struckBody(s, {{1, .8, ring}, {3.93, .16, ring * .3}, {9.2, .05, ring * .12}}, .25, r);
+}
+Samples bell(const Stroke& s, Random& r) {
+  return struckBody(s, {{1, .5, 1.5}, {2.76, .22, .9}, {5.4, .1, .5}, {8.93, .04, .25}, {1.004, .2, 1.4}}, .05, r);
+}
+Samples cup(const Stroke& s, Random& r) {
+  return struckBody(s, {{1, .35, .35}, {1.83, .3, .28}, {2.9, .2, .2}, {4.7, .12, .12}}, .15, r);
+}
+Samples wood(const Stroke& s, Random& r) {
+  return struckBody(s, {{1, .8, .09}, {2.57, .35, .05}, {4.9, .12, .03}}, .6, r);
+}
+Samples bass(const Stroke& s, Random& r) {
+  Samples out = struckBody(s, {{1, .9, 1.1}, {2, .28, .6}, {3, .08, .3}}, .05, r);
+  const auto held = static_cast<size_t>(s.seconds * kRate);
+  for (size_t i = held; i < out.size(); ++i)
+    out[i] *= static_cast<float>(std::exp(-static_cast<double>(i - held) / (0.05 * kRate)));
+  return out;
+}
+
+// A nylon string: a burst of noise that runs round and loses its edge each time.
+Samples guitar(const Stroke& s, Random& r) {
+  Samples out = silence(std::min(s.seconds + 0.5, 3.0));
+  const double length = kRate / s.hz - 0.5;
+  const auto whole = static_cast<size_t>(length);
+  const double part = length - static_cast<double>(whole);
+  std::vector<double> string(whole + 2);
+  double soft = 0;
+  for (double& point : string) point = soft += (0.1 + 0.16 * s.force) * (noise(r) - soft);
+  // Plucked a fifth from the bridge, the fifth harmonic is missing.
+  const std::vector<double> plain = string;
+  for (size_t i = 0; i < string.size(); ++i) string[i] -= plain[(i + string.size() / 5) % string.size()];
+  double last = 0;
+  size_t at = 0;
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double now = string[at], next = string[(at + 1) % string.size()];
+    const double read = now * (1 - part) + next * part;
+    string[at] = 0.996 * (0.5 * read + 0.5 * last);
+    last = read;
+    at = (at + 1) % string.size();
+    const double over = static_cast<double>(i) / kRate - s.seconds;
+    out[i] = static_cast<float>(1.6 * s.force * read * (over > 0 ? std::exp(-over * 9) : 1));
+  }
+  return out;
+}
+
+// Two sine-like voices a hair apart, swelling: warmth behind the others.
+Samples pad(const Stroke& s, Random& r) {
+  Samples out = silence(s.seconds + 0.8);
+  double a = r.unit() * kTurn, b = r.unit() * kTurn;
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double t = static_cast<double>(i) / kRate;
+    const double swell = std::min(1.0, t / 0.5) * (t > s.seconds ? std::exp(-(t - s.seconds) * 5) : 1);
+    a += kTurn * s.hz * 1.002 / kRate;
+    b += kTurn * s.hz * 0.998 / kRate;
+    out[i] = static_cast<float>(0.3 * s.force * swell * (std::sin(a) + std::sin(b) + 0.15 * std::sin(2 * a)));
+  }
+  return out;
+}
+
+Samples hiss(double seconds, double from, double to, double sharpness, double rise, double force, Random& r) {
+  Samples out = silence(seconds);
+  Filter filter(from, sharpness);
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double t = static_cast<double>(i) / static_cast<double>(out.size());
+    if (i % 32 == 0) filter.tune(from * std::pow(to / from, t), sharpness);
+    const double shape = t < rise ? t / rise : std::pow((1 - t) / (1 - rise), 1.8);
+    out[i] = static_cast<float>(2.2 * force * shape * filter.band(noise(r)));
+  }
+  return out;
+}
+
+Samples brush(const Stroke& s, Random& r) {
+  return hiss(std::max(s.seconds, .08), s.hz * 8, s.hz * 6, .7, .25, s.force * .6, r);
+}
+Samples whoosh(const Stroke& s, Random& r) { return hiss(s.seconds, s.hz, s.hz * 4, 1.6, .4, s.force, r); }
+Samples kick(const Stroke& s, Random&) {  // a soft foot on a wooden floor
+  Samples out = silence(.28);
+  double phase = 0;
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double t = static_cast<double>(i) / kRate;
+    phase += kTurn * (48 + 70 * std::exp(-t * 45)) / kRate;
+    out[i] = static_cast<float>(s.force * std::min(1.0, t * 400) * std::exp(-t * 17) * std::sin(phase));
+  }
+  return out;
+}
+
+// Many tiny cracks, as when a sheet is lifted or laid down.
+Samples paper(const Stroke& s, Random& r) {
+  Samples out = silence(s.seconds + .05);
+  const int cracks = std::max(6, static_cast<int>(s.seconds * 160));
+  for (int i = 0; i < cracks; ++i) {
+    const double when = std::pow(r.unit(), 1.4) * s.seconds;
+    Filter filter(s.hz * (3 + 6 * r.unit()), 1.4);
+    const double loud = s.force * (0.2 + 0.8 * r.unit()) * (1 - 0.7 * when / std::max(s.seconds, .01));
+    const auto from = static_cast<size_t>(when * kRate);
+    for (size_t n = 0; n < 260 && from + n < out.size(); ++n) {
+      out[from + n] += static_cast<float>(loud * filter.band(noise(r)) * std::exp(-static_cast<double>(n) / 55));
+    }
+  }
+  return out;
+}
+
+// A bubble: the pitch springs up while it fades.
+Samples pop(const Stroke& s, Random&) {
+  Samples out = silence(.16);
+  double phase = 0;
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double t = static_cast<double>(i) / kRate;
+    phase += kTurn * s.hz * (0.6 + 1.1 * std::min(1.0, t / .07)) / kRate;
+    out[i] = static_cast<float>(.8 * s.force * std::min(1.0, t * 500) * std::exp(-t * 38) * std::sin(phase));
+  }
+  return out;
+}
+
+Samples bird(const Stroke& s, Random& r) {
+  Samples out = silence(s.seconds + .02);
+  const int calls = 2 + static_cast<int>(s.seconds * 7);
+  for (int call = 0; call < calls; ++call) {
+    const double from = s.seconds * call / calls, length = .05 + .04 * r.unit(), bend = .75 + .5 * r.unit();
+    double phase = 0;
+    for (size_t n = 0; n < static_cast<size_t>(length * kRate); ++n) {
+      const size_t at = static_cast<size_t>(from * kRate) + n;
+      if (at >= out.size()) break;
+      const double t = static_cast<double>(n) / kRate / length;
+      phase += kTurn * s.hz * (1 + (bend - 1) * t + .05 * std::sin(t * 40)) / kRate;
+      out[at] += static_cast<float>(.35 * s.force * std::pow(std::sin(std::numbers::pi * t), 1.5) * std::sin(phase));
+    }
+  }
+  return out;
+}
+
+Samples step(const Stroke& s, Random& r) {
+  Samples out = hiss(.07, s.hz * 1.6, s.hz, 1.1, .06, s.force * .8, r);
+  const Samples heel = kick({0, .1, s.force * .25}, r);
+  for (size_t i = 0; i < out.size(); ++i) out[i] += heel[i];
+  return out;
+}
+
+// Wind and sea breathe: the same noise, opened and closed slowly by two waves that never meet.
+Samples breeze(const Stroke& s, Random& r) {
+  Samples out = silence(s.seconds);
+  Filter low(s.hz, .6), high(s.hz * 2.7, .9);
+  const double shift = r.unit() * kTurn;
+  for (size_t i = 0; i < out.size(); ++i) {
+    const double t = static_cast<double>(i) / static_cast<double>(out.size()) * kTurn;
+    const double breath = .55 + .3 * std::sin(3 * t + shift) + .15 * std::sin(7 * t);  // whole turns: it can loop
+    if (i % 64 == 0) low.tune(s.hz * (.7 + .6 * breath), .6);
+    const double n = noise(r);
+    out[i] = static_cast<float>(s.force * breath * (1.6 * low.band(n) + .35 * breath * high.band(n)));
+  }
+  return out;
+}
+
+Samples sparks(const Stroke& s, Random& r) {
+  Samples out = hiss(s.seconds, s.hz * 2, s.hz, .7, .02, s.force * .5, r);
+  const Samples boom = kick({0, .2, s.force * .7}, r);
+  for (size_t i = 0; i < boom.size() && i < out.size(); ++i) out[i] += boom[i];
+  for (int i = 0; i < static_cast<int>(s.seconds * 40); ++i) {
+    const auto from = static_cast<size_t>((.1 + .9 * r.unit()) * static_cast<double>(out.size()));
+    const Samples spark = struckBody({s.hz * (6 + 8 * r.unit()), .1, .3}, {{1, .12, .06}}, .3, r);
+    for (size_t n = 0; n < spark.size() && from + n < out.size(); ++n)
+      out[from + n] += spark[n] * static_cast<float>(s.force * .5);
+  }
+  return out;
+}
+
+struct Named {
+  std::string_view name;
+  Voice voice;
+};
+constexpr Named kVoices[] = {{"marimba", marimba}, {"guitar", guitar}, {"bass", bass},     {"pad", pad},
+                             {"brush", brush},     {"kick", kick},     {"bell", bell},     {"cup", cup},
+                             {"wood", wood},       {"paper", paper},   {"pop", pop},       {"whoosh", whoosh},
+                             {"bird", bird},       {"step", step},     {"breeze", breeze}, {"sparks", sparks}};
+
+}  // namespace
+
+Voice findVoice(std::string_view name) {
+  for (const Named& one : kVoices)
+    if (one.name == name) return one.voice;
+  return nullptr;
+}
+
+std::vector<std::string_view> voiceNames() {
+  std::vector<std::string_view> names;
+  for (const Named& one : kVoices) names.push_back(one.name);
+  return names;
+}
+
+}  // namespace content

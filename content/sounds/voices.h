@@ -1,0 +1,25 @@
+// The instruments and noises of the city, each computed from its physics: struck wood, plucked strings, rustling paper.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "base/data/random.h"
+
+namespace content {
+
+constexpr int kRate = 44100;
+
+struct Stroke {
+  double hz;       // pitch, or how bright a noise is
+  double seconds;  // how long it is held; it may ring on
+  double force;    // 0 to 1
+};
+
+using Voice = std::vector<float> (*)(const Stroke& stroke, base::Random& random);
+
+// None for an unknown name.
+Voice findVoice(std::string_view name);
+std::vector<std::string_view> voiceNames();
+
+}  // namespace content

@@ -1,0 +1,76 @@
+#include "content/sounds/sound_maker.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "base/data/json.h"
+#include "content/sounds/score.h"
+#include "content/sounds/voices.h"
+
+namespace content {
+namespace {
+
+Recording made(const std::string& text) { return makeSound(base::parseJson(text)); }
+
+TEST(Score, ReadsPitchesLengthsAndPhrases) {
+  const auto notes = readNotes("A4 C5+E5:.5@.25 -:2 $tail | A4", {{"tail", "Bb3:1 F#4"}});
+  ASSERT_EQ(notes.size(), 6u);
+  EXPECT_DOUBLE_EQ(notes[0].pitches[0], 440);
+  EXPECT_NEAR(notes[1].pitches[1], 659.26, .01);
+  EXPECT_EQ(notes[1].force, .25);
+  EXPECT_TRUE(notes[2].pitches.empty());
+  EXPECT_NEAR(notes[3].pitches[0], 233.08, .01);
+  EXPECT_NEAR(notes[4].pitches[0], 369.99, .01);
+  EXPECT_DOUBLE_EQ(beatsOf(notes), 6.5);
+
+  const auto chords = struck(readNotes("C4:2 G4:2", {}), "x..x");
+  std::vector<double> times;
+  for (const Note& note : chords) times.push_back(note.at);
+  EXPECT_EQ(times, (std::vector<double>{0, 1.5, 2, 3.5}));
+  EXPECT_GT(chords[2].pitches[0], chords[1].pitches[0]);
+}
+
+TEST(Sounds, LoopsKeepTimeAndNothingClips) {
+  const std::string loop =
+      R"({"tempo": 120, "loop": true, "room": 0.8, "level": -6, "parts": [{"voice": "bell", "notes": "C6:3 C6:1"}]})";
+  const Recording bells = made(loop);
+  EXPECT_EQ(bells.left.size(), size_t{2 * kRate});  // what rings on goes to the beginning
+  float peak = 0, first = 0;
+  for (const float sample : bells.left) peak = std::max(peak, std::abs(sample));
+  for (int i = 0; i < 2000; ++i) first = std::max(first, std::abs(bells.left[i]));
+  EXPECT_NEAR(peak, .5, .02);
+  EXPECT_GT(first, 0);
+  EXPECT_EQ(made(loop).left, bells.left);  // the same description, the same sound
+  EXPECT_EQ(asVorbis(bells).substr(0, 4), "OggS");
+  EXPECT_EQ(asWave(bells).size(), 44 + bells.left.size() * 4);
+
+  for (const auto name : voiceNames()) {
+    const Recording one = made(R"({"parts": [{"voice": ")" + std::string(name) + R"(", "notes": "C5:.3"}]})");
+    for (const float sample : one.left) ASSERT_TRUE(std::abs(sample) <= 1) << name;
+    EXPECT_LT(std::abs(one.left.back()), .01) << name;
+  }
+}
+
+TEST(Sounds, NameWhatIsWrong) {
+  const std::pair<const char*, const char*> rows[] = {
+      {R"({"parts": [{"voice": "wood", "notes": "H5"}]})", "part 1: \"H5\" is no pitch"},
+      {R"({"parts": [{"voice": "wood", "notes": "C"}]})", "part 1: a pitch needs its octave: C5"},
+      {R"({"parts": [{"voice": "wood", "notes": "$a"}]})", "part 1: there is no phrase $a"},
+      {R"({"phrases": {"a": "$a"}, "parts": [{"voice": "wood", "notes": "$a"}]})",
+       "part 1: the phrases contain each other"},
+      {R"({"parts": [{"voice": "wood", "note": "C5"}]})", "part 1: there is no field \"note\""},
+      {R"({"tempo": 5, "parts": []})", "\"tempo\" needs a number from 20 to 300"},
+      {R"({"parts": []})", "nothing is played"}};
+  for (const auto& [text, message] : rows) {
+    try {
+      made(text);
+      ADD_FAILURE() << text;
+    } catch (const base::BadFormat& error) {
+      EXPECT_EQ(error.message(), message);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace content
