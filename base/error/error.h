@@ -52,6 +52,7 @@ CITY_ERROR(OutOfRange);    // an index or argument lies outside what is allowed
 CITY_ERROR(BadArgument);   // any other argument that cannot be worked with
 CITY_ERROR(BadOperation);  // not allowed in the present state
 CITY_ERROR(NotFound);      // no entry under this key
+CITY_ERROR(DivideByZero);
 CITY_ERROR(Cancelled);     // ends the task that lets it out as cancelled
 CITY_ERROR(TimedOut);
 

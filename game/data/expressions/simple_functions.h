@@ -1,0 +1,17 @@
+// The functions every expression of the game may call: constants and settings.
+#pragma once
+
+namespace game {
+
+class FunctionTable;
+
+struct SimpleExpressionFunctions {
+  static void ProtoExpressionInit(FunctionTable& table);
+};
+
+// What expressions may call where transactions run, on the device and on the server.
+struct TransactionExpressionFunctionRegistry {
+  static void RegisterFunctions(FunctionTable& table);
+};
+
+}  // namespace game

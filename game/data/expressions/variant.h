@@ -1,0 +1,133 @@
+// What expressions are made of and work on: a text, a truth value, a number of one of four kinds, a name or an
+// operator.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "base/data/compact_text.h"
+#include "base/data/names.h"
+#include "base/error/error.h"
+#include "base/text/number.h"
+#include "base/text/text.h"
+
+namespace game {
+
+enum class VariantType : int32_t { String, Bool, Int, Long, Float, Double, Identifier, Operator };
+
+enum class Operator : int32_t {
+  Invalid,
+  Not,
+  Add,
+  Sub,
+  Mul,
+  Div,
+  Mod,
+  GT,
+  LT,
+  GE,
+  LE,
+  EQ,
+  NE,
+  LogicalAnd,
+  LogicalOr,
+  Call
+};
+
+// Stored ones may carry any number as their kind: never use it as an index.
+struct Variant {
+  VariantType Type = VariantType::String;
+  std::optional<base::CompactText> StringValue;  // of a String or Identifier
+  int64_t LongValue = 0;                         // of an Int, Long or Operator; 1 or 0 of a Bool
+  double DoubleValue = 0;                        // of a Double, or a Float widened
+
+  Variant() = default;
+  Variant(std::string_view text) : StringValue(text) {}
+  Variant(const std::string& text) : StringValue(text) {}
+  Variant(const char* text) : StringValue(text) {}
+  Variant(const base::OptText& text) {
+    if (text) StringValue = *text;
+  }
+  template <class T>
+  requires std::is_same_v<T, bool> Variant(T value) : Type(VariantType::Bool), LongValue(value) {}
+  Variant(int32_t value) : Type(VariantType::Int), LongValue(value) {}
+  Variant(int64_t value) : Type(VariantType::Long), LongValue(value) {}
+  Variant(float value) : Type(VariantType::Float), DoubleValue(value) {}
+  Variant(double value) : Type(VariantType::Double), DoubleValue(value) {}
+  Variant(Operator value) : Type(VariantType::Operator), LongValue(static_cast<int64_t>(value)) {}
+  static Variant Identifier(std::string_view name) {
+    Variant variant(name);
+    variant.Type = VariantType::Identifier;
+    return variant;
+  }
+
+  // The value as bool, int32_t, int64_t, float, double, OptText or Operator. Numbers convert among each other, toward
+  // zero and by their low bits; every other pair throws WrongType.
+  template <class T>
+  T As() const;
+
+  base::OptText ToString() const;  // none for names and operators
+};
+
+// Brings both to the wider of their kinds; throws WrongType unless both are numbers.
+VariantType BinaryNumericPromotion(Variant& a, Variant& b);
+// Widens a number to the wanted kind; anything else but that very kind throws WrongType.
+void UnaryNumericPromotion(Variant& argument, VariantType wanted);
+
+template <class T>
+T Variant::As() const {
+  const bool whole = Type == VariantType::Int || Type == VariantType::Long;
+  const bool real = Type == VariantType::Float || Type == VariantType::Double;
+  if constexpr (std::is_same_v<T, bool>) {
+    if (Type == VariantType::Bool) return LongValue == 1;
+  } else if constexpr (std::is_same_v<T, base::OptText>) {
+    if (Type == VariantType::String) return StringValue ? base::OptText(StringValue->str()) : std::nullopt;
+  } else if constexpr (std::is_same_v<T, Operator>) {
+    if (Type == VariantType::Operator) return static_cast<Operator>(LongValue);
+  } else if constexpr (std::is_integral_v<T>) {
+    if (whole) return static_cast<T>(LongValue);
+    if (real) return base::saturated<T>(DoubleValue);
+  } else {
+    static_assert(std::is_floating_point_v<T>);
+    if (whole) return static_cast<T>(LongValue);
+    if (real) return static_cast<T>(DoubleValue);
+  }
+  throw base::WrongType("Specified cast is not valid.");
+}
+
+}  // namespace game
+
+template <>
+struct base::Names<game::VariantType> {
+  using enum game::VariantType;
+  static constexpr EnumName list[] = {{"String", String},
+                                      {"Bool", Bool},
+                                      {"Int", Int},
+                                      {"Long", Long},
+                                      {"Float", Float},
+                                      {"Double", Double},
+                                      {"Identifier", Identifier},
+                                      {"Operator", Operator}};
+};
+
+template <>
+struct base::Names<game::Operator> {
+  using enum game::Operator;
+  static constexpr EnumName list[] = {{"Invalid", Invalid},
+                                      {"Not", Not},
+                                      {"Add", Add},
+                                      {"Sub", Sub},
+                                      {"Mul", Mul},
+                                      {"Div", Div},
+                                      {"Mod", Mod},
+                                      {"GT", GT},
+                                      {"LT", LT},
+                                      {"GE", GE},
+                                      {"LE", LE},
+                                      {"EQ", EQ},
+                                      {"NE", NE},
+                                      {"LogicalAnd", LogicalAnd},
+                                      {"LogicalOr", LogicalOr},
+                                      {"Call", Call}};
+};

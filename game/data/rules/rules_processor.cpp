@@ -1,0 +1,145 @@
+#include "game/data/rules/rules_processor.h"
+
+#include <compare>
+#include <limits>
+
+#include "base/text/number.h"
+#include "base/text/pattern.h"
+
+namespace game::rules {
+
+namespace {
+
+using base::Any;
+using base::Shape;
+using base::Type;
+
+// Calls `use` with a null pointer of the C++ type behind a simple type's description.
+template <class F>
+auto withNumberType(const Type& type, F&& use) {
+  if (type.shape == Shape::Bool) return use(static_cast<bool*>(nullptr));
+  if (type.shape == Shape::Real) {
+    return type.size == 4 ? use(static_cast<float*>(nullptr)) : use(static_cast<double*>(nullptr));
+  }
+  switch (type.size) {
+    case 1:
+      return type.isSigned ? use(static_cast<int8_t*>(nullptr)) : use(static_cast<uint8_t*>(nullptr));
+    case 2:
+      return type.isSigned ? use(static_cast<int16_t*>(nullptr)) : use(static_cast<uint16_t*>(nullptr));
+    case 4:
+      return type.isSigned ? use(static_cast<int32_t*>(nullptr)) : use(static_cast<uint32_t*>(nullptr));
+    default:
+      return type.isSigned ? use(static_cast<int64_t*>(nullptr)) : use(static_cast<uint64_t*>(nullptr));
+  }
+}
+
+bool isNumber(const Type& type) {
+  return type.shape == Shape::Bool || type.shape == Shape::Int || type.shape == Shape::Real;
+}
+
+template <class N>
+bool read(std::string_view text, N& number) {
+  if constexpr (std::is_integral_v<N> && sizeof(N) < 4 && !std::is_same_v<N, bool>) {
+    int32_t wide = 0;
+    if (base::parse(text, wide) != base::Parse::Ok) return false;
+    number = static_cast<N>(wide);
+    return number == wide;
+  } else {
+    return base::parse(text, number) == base::Parse::Ok;
+  }
+}
+
+std::partial_ordering order(const Any& a, const Any& b) {
+  return withNumberType(a.type(), [&]<class N>(N*) -> std::partial_ordering {
+    return *static_cast<const N*>(a.data()) <=> *static_cast<const N*>(b.data());
+  });
+}
+
+class Run {
+ public:
+  Run(const Values& inputs, const Values& outputs, Values* written)
+      : inputs_(inputs), outputs_(outputs), written_(written) {}
+
+  bool go(const RulesConfig& config) {
+    for (const RulesAndOverrides& group : config.RulesAndOverridesArray) {
+      const bool matches = holds(group);
+      if (!matches && written_) continue;
+      for (const auto& [output, text] : group.Overrides) override(output, text);
+    }
+    return sound_;
+  }
+
+ private:
+  bool holds(const RulesAndOverrides& group) {
+    bool all = true;
+    for (const Rule& rule : group.Rules) {
+      const Any* input = rule.InputName ? inputs_.find(*rule.InputName) : nullptr;
+      std::optional<bool> held;
+      if (input && *input) held = RulesProcessor::DoComparison(*input, rule.Comparison, rule.RefString);
+      if (!held) sound_ = false;
+      all = all && held.value_or(false);
+      if (!all && written_) break;
+    }
+    return all;
+  }
+
+  void override(const std::string& output, const base::OptText& text) {
+    const Any* held = outputs_.find(output);
+    Any next;
+    if (held && *held) next = RulesProcessor::ConvertToDesiredType(text, held->type());
+    if (!next) {
+      sound_ = false;
+    } else if (written_) {
+      written_->set(output, std::move(next));
+    }
+  }
+
+  const Values& inputs_;
+  const Values& outputs_;
+  Values* written_;  // none while validating
+  bool sound_ = true;
+};
+
+}  // namespace
+
+bool RulesProcessor::ProcessRules(const RulesConfig& config, const Values& inputs, Values& outputs) {
+  return Run(inputs, outputs, &outputs).go(config);
+}
+
+bool RulesProcessor::ValidateRules(const RulesConfig& config, const Values& inputs, const Values& outputs) {
+  return Run(inputs, outputs, nullptr).go(config);
+}
+
+std::optional<bool> RulesProcessor::DoComparison(const Any& input, const base::OptText& comparison,
+                                                 const base::OptText& reference) {
+  const Any other = ConvertToDesiredType(reference, input.type());
+  if (!other || !comparison) return std::nullopt;
+  if (*comparison == "EQUAL") return input == other;
+  if (*comparison == "NOT_EQUAL") return !(input == other);
+  if (*comparison == "LESS_THAN" && isNumber(input.type())) return order(input, other) < 0;
+  if (*comparison == "GREATER_THAN" && isNumber(input.type())) return order(input, other) > 0;
+  if (const auto* text = input.as<std::string>(); text && *comparison == "REGEX_MATCH") {
+    try {
+      return base::Pattern(*reference).found(*text);
+    } catch (const base::Error&) {  // no valid expression, or one that runs too long
+    }
+  }
+  return std::nullopt;
+}
+
+Any RulesProcessor::ConvertToDesiredType(const base::OptText& text, const Type& type) {
+  if (!text) return {};
+  if (type.shape == Shape::Text) return *text;
+  if (type.shape == Shape::Enum) {
+    const base::EnumName* member = base::findValue(type.names, *text);
+    if (!member) return {};
+    return Any::made(type, [&](void* to) { std::memcpy(to, &member->value, type.size); });
+  }
+  if (!isNumber(type)) return {};
+  return withNumberType(type, [&]<class N>(N*) -> Any {
+    N number{};
+    return read(*text, number) ? Any(number) : Any();
+  });
+}
+
+}  // namespace game::rules
