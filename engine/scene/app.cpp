@@ -1,0 +1,88 @@
+#include "engine/scene/app.h"
+
+#include "base/error/error.h"
+#include "base/tasks/thread_queue.h"
+#include "engine/scene/faults.h"
+
+namespace engine {
+
+static App* running = nullptr;
+
+App::App() { running = this; }
+
+App::~App() {
+  quit();
+  running = nullptr;
+}
+
+App& App::current() {
+  if (!running) throw base::BadOperation("No game is running.");
+  return *running;
+}
+
+const FrameTime& frameTime() { return App::current().time(); }
+
+void App::run(Phase phase) {
+  static const std::function<void(std::exception_ptr)> report = [](std::exception_ptr error) {
+    reportFault("frame", error);
+  };
+  at(phase).raiseEach(report);
+}
+
+void App::resumeAwaits() {
+  while (!guarded("awaited work", [] { base::MainThread::queue()->run(); })) {
+  }
+}
+
+void App::frame(double seconds) {
+  if (paused_ || quitting_) return;
+  time_.advance(seconds);
+  run(Phase::Input);
+
+  run(Phase::Scenes);
+  world_.startPending();
+
+  world_.update();
+  run(Phase::Update);
+
+  delayedCalls_.runDue();
+  routines_.runDue();
+  run(Phase::Routines);
+
+  run(Phase::Motion);
+
+  resumeAwaits();
+  run(Phase::Awaits);
+
+  world_.startPending();
+  world_.lateUpdate();
+  run(Phase::Late);
+
+  world_.startAllPending();
+  run(Phase::Layout);
+
+  world_.bury();
+  run(Phase::Endings);
+
+  run(Phase::Draw);
+
+  routines_.runAfterDraw();
+  run(Phase::After);
+  world_.bury();
+}
+
+void App::pause(bool paused) {
+  if (paused_ == paused || quitting_) return;
+  paused_ = paused;
+  world_.tellAll([](Component& component) { component.onPaused(App::current().paused()); });
+}
+
+void App::quit() {
+  if (quitting_) return;
+  quitting_ = true;
+  world_.tellAll([](Component& component) { component.onQuitting(); });
+  world_.endAll(true);
+  world_.bury();
+}
+
+}  // namespace engine

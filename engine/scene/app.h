@@ -1,0 +1,63 @@
+// The running game without its machinery: the world, the time and the frame with its phases. It needs no window, so
+// tests and tools call `frame` by hand. Input, layout and drawing join through `at`.
+#pragma once
+
+#include "base/data/event.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/messages.h"
+#include "engine/scene/routine.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+
+// What runs in a frame, in this order.
+enum class Phase : uint8_t {
+  Input,   // pause, native messages, touches and keys, then the interface's event system
+  Scenes,  // loads that are ready; pending `started`
+  Update,
+  Routines,  // delayed calls, then routines that are due
+  Motion,    // animators, clips, particles, video
+  Awaits,    // functions that waited for a task
+  Late,      // pending `started`, late updates
+  Layout,    // every pending `started`, then the places of the interface
+  Endings,   // destroyed objects go
+  Draw,
+  After,  // routines that waited for the picture; destroyed objects go
+};
+
+class App {
+ public:
+  App();
+  ~App();
+  App(const App&) = delete;
+  static App& current();  // throws when no game runs
+
+  // `seconds` have passed since the last one. Does nothing while paused.
+  void frame(double seconds);
+
+  // Higher layers join a phase here; they run after what the scene itself does in it.
+  base::Event<>& at(Phase phase) { return joined_[static_cast<size_t>(phase)]; }
+
+  void pause(bool paused);  // the hooks run to their end inside the call
+  bool paused() const { return paused_; }
+  void quit();  // `quitting`, then the end of all objects
+  bool quitting() const { return quitting_; }
+
+  FrameTime& time() { return time_; }
+  World& world() { return world_; }
+  Routines& routines() { return routines_; }
+  DelayedCalls& delayedCalls() { return delayedCalls_; }
+
+ private:
+  void run(Phase phase);
+  void resumeAwaits();
+
+  FrameTime time_;
+  base::Event<> joined_[static_cast<size_t>(Phase::After) + 1];
+  bool paused_ = false, quitting_ = false;
+  Routines routines_;
+  DelayedCalls delayedCalls_;
+  World world_;
+};
+
+}  // namespace engine

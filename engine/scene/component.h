@@ -1,0 +1,63 @@
+// A piece of behaviour on a scene object. The scene calls its hooks, each guarded: an exception is reported and the
+// frame goes on. `created` comes once, inside the call that makes the object; `enabled` and `disabled` alternate;
+// `started` comes once, at the next point for it while active, before the first update; `destroyed` exactly once for
+// every component, also if it was never active.
+#pragma once
+
+#include <string_view>
+
+#include "engine/scene/component_type.h"
+#include "engine/scene/ref.h"
+#include "engine/scene/routine.h"
+
+namespace engine {
+
+class SceneObject;
+class Transform;
+
+class Component : public Referable {
+ public:
+  Component();
+  ~Component() override;
+
+  SceneObject& object() const { return *object_; }  // good until the end of the frame that destroys it
+  Transform& transform() const;
+  const ComponentType& type() const { return *type_; }
+
+  void enable(bool on);  // with hooks
+  bool enabled() const { return enabled_; }
+  bool active() const { return on_ && !gone(); }  // enabled, on an active object
+  void tick(bool update, bool late);              // no hooks; pointer events and routines go on
+  bool started() const { return started_; }
+
+  // Hosted by the object: switching only this component off does not end it.
+  RoutineRef start(Routine body);
+  void stopRoutines();  // those that this component has started
+
+  virtual void onCreated() {}
+  virtual void onEnabled() {}
+  virtual void onStarted() {}
+  virtual void onUpdate() {}
+  virtual void onLateUpdate() {}
+  virtual void onDisabled() {}
+  virtual void onDestroyed() {}
+  virtual void onPaused(bool) {}
+  virtual void onQuitting() {}
+
+  // For what keeps itself in step with the tree, such as layout.
+  virtual void onParentChanged() {}    // of its object; not called while the object is made
+  virtual void onChildrenChanged() {}  // one came, went, moved or was switched
+ private:
+  friend class World;
+  friend class SceneObject;
+  friend class TickList;
+  SceneObject* object_ = nullptr;
+  const ComponentType* type_ = nullptr;
+  int tickPlace_[2] = {-1, -1};
+  bool enabled_ = true, update_ = true, late_ = true;
+  bool on_ = false, created_ = false, started_ = false, pending_ = false;
+  bool doomed_ = false, ended_ = false;
+  Component* copy_ = nullptr;  // see SceneObject::copy_
+};
+
+}  // namespace engine

@@ -1,0 +1,86 @@
+// What the scene knows about a class of components: how to make one, its authored fields, and which hooks it has.
+// Modules register their classes at start; templates then name them.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "base/data/type.h"
+
+namespace engine {
+
+class Component;
+
+// Classes may say when their turn comes within a phase; lower numbers first, equal ones in order of creation:
+//   static constexpr int kUpdateOrder = -100, kLateOrder = 50;
+struct UpdateOrder {
+  static constexpr int Entry = -1000, Layers = -500, Usual = 0, Followers = 500, Globals = 600;
+};
+
+struct ComponentType {
+  std::string_view name;  // as templates write it: "DialogTween"
+  const base::Type* type = nullptr;
+  const base::Record* record = nullptr;  // none: nothing to author
+  Component* (*make)() = nullptr;
+  void* (*whole)(Component&) = nullptr;  // the address that the record counts from
+  bool updates = false, updatesLate = false;
+  int updateOrder = 0, lateOrder = 0;
+  int index = 0;  // counts the classes
+
+  template <class T>
+  static const ComponentType& of();
+  static const ComponentType* find(std::string_view name);  // among the registered ones
+  static void add(const ComponentType& type);               // a second class of the same name is refused
+};
+
+template <class T>
+void registerComponent() {
+  ComponentType::add(ComponentType::of<T>());
+}
+
+namespace detail {
+
+int nextComponentType();
+
+// A class that does not override a hook names the one of Component. An override that is not public cannot be named.
+template <class T>
+constexpr bool overridesUpdate() {
+  if constexpr (requires { &T::onUpdate; }) {
+    return !std::is_same_v<decltype(&T::onUpdate), void (Component::*)()>;
+  } else {
+    return true;
+  }
+}
+template <class T>
+constexpr bool overridesLateUpdate() {
+  if constexpr (requires { &T::onLateUpdate; }) {
+    return !std::is_same_v<decltype(&T::onLateUpdate), void (Component::*)()>;
+  } else {
+    return true;
+  }
+}
+
+}  // namespace detail
+
+template <class T>
+const ComponentType& ComponentType::of() {
+  static const ComponentType type = [] {
+    ComponentType t;
+    t.type = &base::typeOf<T>();
+    t.name = t.type->shortName();
+    if constexpr (base::HasFields<T>) t.record = &base::recordOf<T>();
+    t.make = []() -> Component* { return new T(); };
+    t.whole = [](Component& component) -> void* { return static_cast<T*>(&component); };
+    t.updates = detail::overridesUpdate<T>();
+    t.updatesLate = detail::overridesLateUpdate<T>();
+    if constexpr (requires { T::kUpdateOrder; }) t.updateOrder = T::kUpdateOrder;
+    if constexpr (requires { T::kLateOrder; }) t.lateOrder = T::kLateOrder;
+    t.index = detail::nextComponentType();
+    return t;
+  }();
+  return type;
+}
+
+}  // namespace engine

@@ -1,0 +1,88 @@
+#include "engine/scene/copying.h"
+
+#include <deque>
+#include <unordered_map>
+
+#include "base/data/any.h"
+#include "engine/scene/component.h"
+
+namespace engine::detail {
+
+using base::Entry;
+using base::Record;
+using base::Shape;
+using base::Type;
+
+const RefAccess* refAccess(const Type& type) {
+  return type.extra && type.name.starts_with("engine::Ref<") ? static_cast<const RefAccess*>(type.extra) : nullptr;
+}
+
+static bool searchRefs(const Type& type, int depth) {
+  if (refAccess(type)) return true;
+  if (depth > 8) return false;  // records may hold lists of themselves; the references are found on the way
+  switch (type.shape) {
+    case Shape::Record:
+      for (const Record::Member& member : type.record()->members) {
+        if (member.entry->kind == Entry::Kind::Field && searchRefs(member.entry->type(), depth + 1)) return true;
+      }
+      return false;
+    case Shape::Optional:
+    case Shape::List:
+    case Shape::Map:
+      return searchRefs(type.holder->element(), depth + 1);
+    default:
+      return false;  // what pointers share is shared by the copies too
+  }
+}
+
+bool holdsRefs(const Type& type) {
+  static std::unordered_map<const Type*, bool> known;
+  const auto found = known.find(&type);
+  if (found != known.end()) return found->second;
+  return known[&type] = searchRefs(type, 0);
+}
+
+void redirect(const Type& type, void* value, void* context, Redirect other) {
+  if (const RefAccess* ref = refAccess(type)) {
+    if (Referable* target = ref->get(value)) {
+      if (Referable* counterpart = other(context, target)) ref->set(value, counterpart);
+    }
+    return;
+  }
+  if (!holdsRefs(type)) return;
+  if (type.shape == Shape::Record) {
+    for (const Record::Member& member : type.record()->members) {
+      if (member.entry->kind == Entry::Kind::Field) redirect(member.entry->type(), member.value(value), context, other);
+    }
+  } else if (type.shape == Shape::Optional) {
+    if (void* held = type.holder->get(value)) redirect(type.holder->element(), held, context, other);
+  } else if (type.shape == Shape::List) {
+    for (size_t i = 0; i < type.holder->size(value); ++i)
+      redirect(type.holder->element(), type.holder->at(value, i), context, other);
+  } else {
+    struct Visit {
+      const Type& element;
+      void* context;
+      Redirect other;
+    } visit{type.holder->element(), context, other};
+    type.holder->each(value, &visit, [](void* held, const void*, void* item) {
+      const auto& v = *static_cast<Visit*>(held);
+      redirect(v.element, item, v.context, v.other);
+    });
+  }
+}
+
+void copyFields(const ComponentType& type, Component& to, Component& from) {
+  if (!type.record) return;
+  void* target = type.whole(to);
+  void* source = type.whole(from);
+  for (const Record::Member& member : type.record->members) {
+    if (member.entry->kind == Entry::Kind::Field) {
+      if (const auto assign = member.entry->type().assign) assign(member.value(target), member.value(source));
+    } else if (member.entry->kind == Entry::Kind::Property && member.entry->write && member.entry->read) {
+      member.set(target, member.get(source));
+    }
+  }
+}
+
+}  // namespace engine::detail

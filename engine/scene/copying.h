@@ -1,0 +1,24 @@
+// Copies trees of objects: components are made anew and get the authored fields of their originals. A reference to
+// something inside the original becomes one to its counterpart in the copy.
+#pragma once
+
+#include "engine/scene/component_type.h"
+#include "engine/scene/ref.h"
+
+namespace engine {
+
+class SceneObject;
+
+namespace detail {
+
+// `value`, of any type that holds references somewhere, gets them redirected by `other`; false from it leaves one
+// alone.
+using Redirect = Referable* (*)(void* context, Referable* target);
+bool holdsRefs(const base::Type& type);
+void redirect(const base::Type& type, void* value, void* context, Redirect other);
+const RefAccess* refAccess(const base::Type& type);  // none: not a reference
+
+void copyFields(const ComponentType& type, Component& to, Component& from);
+
+}  // namespace detail
+}  // namespace engine

@@ -1,0 +1,173 @@
+// How objects end: marked at once, buried at the end of the frame, freed when no hook can be running.
+#include <algorithm>
+
+#include "base/data/per_run.h"
+#include "engine/scene/app.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+
+void World::spreadDying(SceneObject& object) {
+  const bool dying = object.doomed_ || (object.parent_ && object.parent_->dying());
+  if (dying == object.dying()) return;
+  object.setDying(dying);
+  for (const auto& component : object.components_) component->setDying(dying || component->doomed_);
+  for (SceneObject* child : object.children_) spreadDying(*child);
+}
+
+void World::destroy(SceneObject& object) {
+  if (object.dormant_) return reportWarning(object.name() + " is a template and cannot be destroyed.");
+  if (object.doomed_ || object.buried_) return;
+  object.doomed_ = true;
+  doomed_.push_back(&object);
+  spreadDying(object);
+}
+
+void World::endRoutines(SceneObject& object) { App::current().routines().endOf(object); }
+
+void World::destroy(Component& component) {
+  if (component.object_->dormant_ || component.doomed_ || component.ended_) return;
+  component.doomed_ = true;
+  component.setDying(true);
+  doomedComponents_.push_back(&component);
+}
+
+void World::destroyNow(SceneObject& object) {
+  destroy(object);
+  if (object.doomed_) finish(object);
+}
+
+static void gather(SceneObject& object, std::vector<SceneObject*>& all) {
+  all.push_back(&object);
+  for (SceneObject* child : object.children()) gather(*child, all);
+}
+
+void World::finish(Component& component) {
+  if (component.on_) {
+    component.on_ = false;
+    guarded(component.type().name, [&] { component.onDisabled(); });
+  }
+  if (component.ended_) return;
+  component.ended_ = true;
+  guarded(component.type().name, [&] { component.onDestroyed(); });
+}
+
+void World::finish(SceneObject& root) {
+  if (root.buried_) return;
+  std::vector<SceneObject*> all;
+  gather(root, all);
+  for (SceneObject* object : all) {
+    for (size_t i = 0; i < object->components_.size(); ++i) {
+      Component& component = *object->components_[i];
+      if (!component.on_ || !component.gone()) continue;  // moved out by an earlier hook: it lives on
+      component.on_ = false;
+      guarded(component.type().name, [&] { component.onDisabled(); });
+    }
+    if (object->dying()) endRoutines(*object);
+  }
+  // From here on nothing moves out any more. Hooks may still add to the tree; that ends with it.
+  for (bool more = true; more;) {
+    more = false;
+    all.clear();
+    gather(root, all);
+    std::erase_if(all, [](const SceneObject* object) { return object->buried_; });
+    for (SceneObject* object : all) object->buried_ = true;
+    for (SceneObject* object : all) {
+      more = true;
+      for (size_t i = 0; i < object->components_.size(); ++i) finish(*object->components_[i]);
+    }
+  }
+  SceneObject* parent = root.parent_;
+  root.unlink();
+  release(root);
+  SceneObject::tellChildrenChanged(parent);
+}
+
+void World::release(SceneObject& object) {
+  for (SceneObject* child : object.children_) release(*child);
+  for (const auto& component : object.components_) {
+    updates_.remove(*component);
+    lateUpdates_.remove(*component);
+    entryGone_ |= component->type().updateOrder == UpdateOrder::Entry;
+    component->retire();
+  }
+  object.unlistName();
+  object.retire();
+  --count_;
+  deadObjects_.emplace_back(&object);
+}
+
+// Hooks of the others still reach the systems of the entry object, so what outlives scenes goes last, and it very last.
+static int burialOrder(const SceneObject& object) {
+  for (const auto& component : object.components()) {
+    if (component->type().updateOrder == UpdateOrder::Entry) return 2;
+  }
+  return object.persistent() ? 1 : 0;
+}
+
+void World::bury() {
+  while (!doomed_.empty() || !doomedComponents_.empty() || !deadObjects_.empty() || !deadComponents_.empty()) {
+    std::vector<Component*> components;
+    components.swap(doomedComponents_);
+    for (Component* component : components) {
+      if (component->object_->buried_) continue;
+      finish(*component);
+      App::current().routines().endOf(*component);
+      updates_.remove(*component);
+      lateUpdates_.remove(*component);
+      component->retire();
+      auto& list = component->object_->components_;
+      const auto at = std::find_if(list.begin(), list.end(), [&](const auto& held) { return held.get() == component; });
+      deadComponents_.push_back(std::move(*at));
+      list.erase(at);
+    }
+    std::vector<SceneObject*> objects;
+    objects.swap(doomed_);
+    std::stable_sort(objects.begin(), objects.end(),
+                     [](auto* a, auto* b) { return burialOrder(*a) < burialOrder(*b); });
+    for (SceneObject* object : objects) finish(*object);
+    if (!doomed_.empty() || !doomedComponents_.empty()) continue;  // their hooks may still point at the dead
+
+    // Destructors may end more.
+    const auto deadComponents = std::move(deadComponents_);
+    const auto deadObjects = std::move(deadObjects_);
+    deadComponents_.clear();
+    deadObjects_.clear();
+  }
+  if (entryGone_) {
+    entryGone_ = false;
+    base::endRun();
+  }
+}
+
+void World::endAll(bool persistentToo) {
+  const std::vector<SceneObject*> all(roots_.begin(), roots_.end());
+  for (SceneObject* root : all) {
+    if (persistentToo || !root->persistent_) destroy(*root);
+  }
+}
+
+void destroy(const Ref<SceneObject>& object) {
+  if (SceneObject* living = object.get()) World::current().destroy(*living);
+}
+
+void destroy(const Ref<Component>& component) {
+  if (Component* living = component.get()) World::current().destroy(*living);
+}
+
+void destroyNow(const Ref<SceneObject>& object) {
+  if (SceneObject* living = object.get()) World::current().destroyNow(*living);
+}
+
+// Destroyed first: rows of a hidden list would be switched on for a moment by standing free.
+void destroyChildren(SceneObject& parent) {
+  if (parent.gone()) return;  // they go with it
+  const std::vector<SceneObject*> children(parent.children().begin(), parent.children().end());
+  for (SceneObject* child : children) {
+    destroy(child);
+    child->setParent(nullptr);
+  }
+}
+
+}  // namespace engine

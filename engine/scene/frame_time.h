@@ -1,0 +1,31 @@
+// Time as the frames count it: fixed within a frame.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace engine {
+
+struct FrameTime {
+  // Settings of the game.
+  double maxAdvance = 0.1;  // game time never moves further in one frame, however long it took
+  double scale = 1;
+
+  double delta = 0;      // game seconds since the last frame: min(real, maxAdvance) * scale
+  double now = 0;        // their sum
+  double realDelta = 0;  // as the clock says
+  double realNow = 0;
+  int64_t frame = 0;
+
+  void advance(double seconds) {
+    realDelta = std::max(seconds, 0.0);
+    realNow += realDelta;
+    delta = std::min(realDelta, maxAdvance) * scale;
+    now += delta;
+    ++frame;
+  }
+};
+
+const FrameTime& frameTime();  // of the running game
+
+}  // namespace engine

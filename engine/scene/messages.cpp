@@ -1,0 +1,79 @@
+#include "engine/scene/messages.h"
+
+#include <cstring>
+
+#include "engine/scene/app.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+using base::Any;
+using base::Shape;
+using base::Type;
+
+static double numberOf(const Any& value) {
+  const Type& type = value.type();
+  if (type.shape == Shape::Real) return type.size == sizeof(float) ? *value.as<float>() : *value.as<double>();
+  int64_t whole = 0;
+  std::memcpy(&whole, value.data(), type.size);
+  const int unused = 64 - 8 * static_cast<int>(type.size);
+  whole = static_cast<int64_t>(static_cast<uint64_t>(whole) << unused);
+  return static_cast<double>(type.isSigned ? whole >> unused
+                                           : static_cast<int64_t>(static_cast<uint64_t>(whole) >> unused));
+}
+
+Any fitted(const Any& from, const Type& type) {
+  if (&from.type() == &type) return from;
+  const auto isNumber = [](const Type& t) { return t.shape == Shape::Int || t.shape == Shape::Real; };
+  if (!from || !isNumber(from.type()) || !isNumber(type)) return {};
+  const double number = numberOf(from);
+  if (&type == &base::typeOf<float>()) return static_cast<float>(number);
+  if (&type == &base::typeOf<double>()) return number;
+  if (number != std::trunc(number) || std::abs(number) > 2147483647.0) return {};
+  if (&type == &base::typeOf<int32_t>()) return static_cast<int32_t>(number);
+  if (&type == &base::typeOf<int64_t>()) return static_cast<int64_t>(number);
+  return {};
+}
+
+int send(const Ref<SceneObject>& ref, std::string_view function, const Any& argument) {
+  SceneObject* object = ref.get();
+  if (!object || object->isTemplate()) return 0;
+  int called = 0;
+  for (size_t i = 0; i < object->components().size(); ++i) {
+    Component& component = *object->components()[i];
+    const base::Record* record = component.type().record;
+    const base::Record::Member* member = record && !component.gone() ? record->find(function) : nullptr;
+    if (!member || !member->entry->call) continue;
+    Any fit;
+    if (member->entry->type && !(fit = fitted(argument, member->entry->type()))) {
+      reportWarning(std::string(component.type().name) + "." + std::string(function) + " does not take this argument.");
+      continue;
+    }
+    ++called;
+    guarded(std::string(component.type().name) + "." + std::string(function),
+            [&] { member->entry->call(member->part(component.type().whole(component)), fit.data()); });
+  }
+  return called;
+}
+
+void sendLater(const Ref<SceneObject>& object, std::string_view function, double seconds, Any argument) {
+  App::current().delayedCalls().add(object, function, frameTime().now + seconds, std::move(argument));
+}
+
+void DelayedCalls::add(const Ref<SceneObject>& object, std::string_view function, double due, Any argument) {
+  calls_.push_back({object, std::string(function), due, std::move(argument)});
+}
+
+void DelayedCalls::runDue() {
+  std::vector<Call> due;
+  std::erase_if(calls_, [&](Call& call) {
+    if (!call.object) return true;
+    if (call.due > frameTime().now) return false;
+    due.push_back(std::move(call));
+    return true;
+  });
+  for (const Call& call : due) send(call.object, call.function, call.argument);
+}
+
+}  // namespace engine

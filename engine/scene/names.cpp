@@ -1,0 +1,46 @@
+#include "engine/scene/names.h"
+
+#include <memory>
+#include <unordered_map>
+
+namespace engine::detail {
+
+static std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>& entries() {
+  static auto* all = new std::unordered_map<std::string_view, std::unique_ptr<NameEntry>>();  // templates may die late
+  return *all;
+}
+
+NameEntry* findName(std::string_view text) {
+  const auto found = entries().find(text);
+  return found == entries().end() ? nullptr : found->second.get();
+}
+
+NameEntry* takeName(std::string_view text) {
+  if (NameEntry* known = findName(text)) return takeName(known);
+  auto entry = std::make_unique<NameEntry>();
+  entry->text = text;
+  entry->uses = 1;
+  NameEntry* made = entry.get();
+  entries().emplace(made->text, std::move(entry));
+  return made;
+}
+
+NameEntry* takeName(NameEntry* entry) {
+  ++entry->uses;
+  return entry;
+}
+
+NameEntry* takeCloneName(NameEntry* entry) {
+  if (!entry->clone) entry->clone = takeName(entry->text + "(Clone)");
+  return takeName(entry->clone);
+}
+
+void dropName(NameEntry* entry) {
+  if (--entry->uses > 0) return;
+  if (entry->clone) dropName(entry->clone);
+  const auto found = entries().find(entry->text);
+  const std::unique_ptr<NameEntry> last = std::move(found->second);  // the key is its text
+  entries().erase(found);
+}
+
+}  // namespace engine::detail

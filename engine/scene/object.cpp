@@ -1,0 +1,211 @@
+#include "engine/scene/object.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "engine/scene/app.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/names.h"
+
+namespace engine {
+
+SceneObject::SceneObject(std::string_view name, bool dormant)
+    : transform_(*this), name_(detail::takeName(name)), dormant_(dormant) {}
+
+SceneObject::~SceneObject() { detail::dropName(name_); }
+
+const std::string& SceneObject::name() const { return name_->text; }
+
+void SceneObject::rename(std::string_view name) {
+  detail::NameEntry* entry = detail::takeName(name);
+  const bool listed = !dormant_ && !buried_;
+  if (listed) unlistName();
+  detail::dropName(name_);
+  name_ = entry;
+  if (listed) listName();
+}
+
+void SceneObject::listName() {
+  previousNamesake_ = name_->last;
+  nextNamesake_ = nullptr;
+  (name_->last ? name_->last->nextNamesake_ : name_->first) = this;
+  name_->last = this;
+}
+
+void SceneObject::unlistName() {
+  (previousNamesake_ ? previousNamesake_->nextNamesake_ : name_->first) = nextNamesake_;
+  (nextNamesake_ ? nextNamesake_->previousNamesake_ : name_->last) = previousNamesake_;
+}
+
+void SceneObject::setActive(bool on) {
+  if (activeSelf_ == on) return;
+  activeSelf_ = on;
+  if (dormant_ || building_) return;
+  World::current().activate(*this, false);
+  tellChildrenChanged(parent_);
+}
+
+void SceneObject::setLayers(int layer) {
+  setLayer(layer);
+  for (SceneObject* child : children_) child->setLayers(layer);
+}
+
+SceneObject& SceneObject::root() {
+  SceneObject* top = this;
+  while (top->parent_) top = top->parent_;
+  return *top;
+}
+
+bool SceneObject::isBelow(const SceneObject& other) const {
+  for (const SceneObject* object = this; object; object = object->parent_) {
+    if (object == &other) return true;
+  }
+  return false;
+}
+
+void SceneObject::unlink() {
+  if (dormant_ && !parent_) return;
+  auto& list = parent_ ? parent_->children_ : World::current().roots_;
+  list.erase(std::find(list.begin(), list.end(), this));
+  parent_ = nullptr;
+}
+
+void SceneObject::link(SceneObject* parent) {
+  parent_ = parent;
+  if (parent) {
+    parent->children_.push_back(this);
+  } else if (!dormant_) {
+    World::current().roots_.push_back(this);
+  }
+  transform_.changed();
+}
+
+void SceneObject::setParent(SceneObject* parent, Keep keep) {
+  if (parent == parent_) return;
+  if (parent && parent->isBelow(*this)) throw base::BadArgument("An object cannot stand below itself.");
+  if (parent && parent->dormant_ != dormant_)
+    throw base::BadArgument("Templates and living objects do not mix: copy the template.");
+  if (buried_) return reportWarning(name() + " is at its end and cannot move any more.");
+  const glm::vec3 position = transform_.position(), scale = transform_.scale();
+  const glm::quat rotation = transform_.rotation();
+  SceneObject* old = parent_;
+  unlink();
+  link(parent);
+  if (keep == Keep::World) {
+    transform_.setPosition(position);
+    transform_.setRotation(rotation);
+    const glm::vec3 above = parent ? parent->transform_.scale() : glm::vec3(1);
+    const auto part = [](float own, float outer) { return outer != 0 ? own / outer : 0; };
+    transform_.setLocalScale({part(scale.x, above.x), part(scale.y, above.y), part(scale.z, above.z)});
+  }
+  if (dormant_) return;
+  const bool revived = dying() && !(parent && parent->dying()) && !doomed_;
+  World::spreadDying(*this);
+  tellParentChanged();
+  World::current().activate(*this, false);
+  if (revived) World::current().settleAll(*this);
+  tellChildrenChanged(old);
+  tellChildrenChanged(parent);
+}
+
+void SceneObject::addChild(SceneObject& child) {
+  child.setLayer(layer_);
+  child.transform_.reset();
+  child.setParent(this);
+}
+
+int SceneObject::siblingIndex() const {
+  const auto& list = parent_ ? parent_->children_ : World::current().roots_;
+  return static_cast<int>(std::find(list.begin(), list.end(), this) - list.begin());
+}
+
+void SceneObject::setSiblingIndex(int index) {
+  auto& list = parent_ ? parent_->children_ : World::current().roots_;
+  const auto from = std::find(list.begin(), list.end(), this);
+  const auto to = list.begin() + std::clamp(index, 0, static_cast<int>(list.size()) - 1);
+  if (from == to) return;
+  if (from < to) {
+    std::rotate(from, from + 1, to + 1);
+  } else {
+    std::rotate(to, from, from + 1);
+  }
+  if (!dormant_) tellChildrenChanged(parent_);
+}
+
+void SceneObject::tellParentChanged() {
+  for (size_t i = 0; i < components_.size(); ++i) {
+    Component& component = *components_[i];
+    guarded(component.type().name, [&] { component.onParentChanged(); });
+  }
+}
+
+void SceneObject::tellChildrenChanged(SceneObject* parent) {
+  if (!parent || parent->buried_ || parent->building_) return;
+  for (size_t i = 0; i < parent->components_.size(); ++i) {
+    Component& component = *parent->components_[i];
+    guarded(component.type().name, [&] { component.onChildrenChanged(); });
+  }
+}
+
+Component& SceneObject::add(const ComponentType& type) {
+  if (buried_) throw base::NoObject(name() + " is at its end and takes no more components.");
+  std::unique_ptr<Component> made(type.make());
+  Component& component = *made;
+  component.object_ = this;
+  component.type_ = &type;
+  components_.push_back(std::move(made));
+  if (dormant_ || building_) return component;
+  component.setDying(dying());
+  World& world = World::current();
+  world.join(component);
+  world.create(component);
+  world.settle(component);
+  return component;
+}
+
+RoutineRef SceneObject::startRoutine(Routine body, Component* starter) {
+  return App::current().routines().start(std::move(body), *this, starter);
+}
+
+SceneObject* SceneObject::findPath(std::string_view path) const {
+  const size_t slash = path.find('/');
+  for (SceneObject* child : children_) {
+    if (child->gone() || child->name() != path.substr(0, slash)) continue;
+    if (slash == std::string_view::npos) return child;
+    if (SceneObject* found = child->findPath(path.substr(slash + 1))) return found;
+  }
+  return nullptr;
+}
+
+SceneObject* SceneObject::find(std::string_view name) const {
+  if (name.find('/') != std::string_view::npos) return findPath(name);
+  for (SceneObject* child : children_) {
+    if (child->gone()) continue;
+    if (child->name() == name) return child;
+    if (SceneObject* found = child->find(name)) return found;
+  }
+  return nullptr;
+}
+
+// ---- components ---------------------------------------------------------------------------------------------------
+
+Component::Component() = default;
+Component::~Component() = default;
+
+Transform& Component::transform() const { return object_->transform(); }
+
+void Component::enable(bool on) {
+  if (enabled_ == on) return;
+  enabled_ = on;
+  if (object_ && !object_->dormant_ && !object_->building_) World::current().settle(*this);
+}
+
+RoutineRef Component::start(Routine body) { return object_->startRoutine(std::move(body), this); }
+void Component::stopRoutines() { App::current().routines().endOf(*this); }
+
+void Component::tick(bool update, bool late) {
+  update_ = update;
+  late_ = late;
+}
+
+}  // namespace engine

@@ -1,0 +1,180 @@
+// A node of the scene: a name, a place, a layer, components and children. Made with `makeObject` or `copy`, ended with
+// `destroy`; see world.h for what happens when.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/scene/component.h"
+#include "engine/scene/transform.h"
+
+namespace engine {
+
+namespace detail {
+struct NameEntry;
+}
+
+enum class Keep { Local, World };   // which pose survives a change of parents
+enum class Search { Active, All };  // whether inactive objects count
+
+class SceneObject final : public Referable {
+ public:
+  ~SceneObject() override;
+
+  const std::string& name() const;
+  void rename(std::string_view name);
+  Transform& transform() { return transform_; }
+  const Transform& transform() const { return transform_; }
+
+  bool activeSelf() const { return activeSelf_; }
+  bool active() const { return active_; }  // it and all above it are switched on
+  void setActive(bool on);
+  RoutineRef start(Routine body) { return startRoutine(std::move(body), nullptr); }
+  int layer() const { return layer_; }
+  void setLayer(int layer) { layer_ = static_cast<uint8_t>(layer); }
+  void setLayers(int layer);  // with all below
+  bool persistent() const { return persistent_; }
+  void setPersistent(bool on) { persistent_ = on; }  // survives the load of another scene
+  bool isTemplate() const { return dormant_; }       // only to be copied: no hooks, not in the scene
+
+  SceneObject* parent() const { return parent_; }
+  SceneObject& root();
+  std::span<SceneObject* const> children() const { return children_; }  // dying ones stay in their places
+  void setParent(SceneObject* parent, Keep keep = Keep::Local);         // as last child
+  void addChild(SceneObject& child);                                    // as a fresh one: pose reset, our layer
+  int siblingIndex() const;
+  void setSiblingIndex(int index);
+  bool isBelow(const SceneObject& other) const;  // or the same
+
+  std::span<const std::unique_ptr<Component>> components() const { return components_; }
+  template <class T>
+  T& add() {
+    return static_cast<T&>(add(ComponentType::of<T>()));
+  }
+  Component& add(const ComponentType& type);
+
+  // The first component of a class, or of a class derived from it, or with this interface. None when there is none.
+  template <class T>
+  T* get() const;
+  template <class T>
+  T& getOrAdd() {
+    T* found = get<T>();
+    return found ? *found : add<T>();
+  }
+  template <class T>
+  T* above(Search which = Search::All) const;  // the nearest, this object included
+  template <class T>
+  T* below(Search which = Search::Active) const;  // parents first, siblings in order, this object included
+  template <class T>
+  std::vector<T*> all(Search which = Search::Active) const;
+  template <class T, class F>
+  void each(F&& visit, Search which = Search::Active) const;
+
+  // Below this object, inactive ones too: a name, found depth first, or a path "Panel/Row/Icon" of children.
+  SceneObject* find(std::string_view name) const;
+
+ private:
+  friend class World;
+  friend class Component;
+  SceneObject(std::string_view name, bool dormant);
+  RoutineRef startRoutine(Routine body, Component* starter);
+  SceneObject* findPath(std::string_view path) const;
+  void listName();
+  void unlistName();
+  void unlink();
+  void link(SceneObject* parent);
+  void tellParentChanged();
+  static void tellChildrenChanged(SceneObject* parent);
+
+  Transform transform_;
+  detail::NameEntry* name_;
+  SceneObject *previousNamesake_ = nullptr, *nextNamesake_ = nullptr;
+  SceneObject* parent_ = nullptr;
+  std::vector<SceneObject*> children_;
+  std::vector<std::unique_ptr<Component>> components_;
+  mutable SceneObject* copy_ = nullptr;  // the newest, made in the copying of that number
+  mutable uint64_t copyRun_ = 0;
+  uint8_t layer_ = 0;
+  bool activeSelf_ = true, active_ = false, persistent_ = false;
+  const bool dormant_;
+  bool doomed_ = false, buried_ = false, building_ = false;
+};
+
+namespace detail {
+
+// Where the T part of a component lies is the same for every object of its class: searched once, then remembered.
+class CastTable {
+ public:
+  static constexpr std::ptrdiff_t kUnknown = -1, kNever = -2;
+  std::ptrdiff_t& at(int type) {
+    if (static_cast<size_t>(type) >= offsets_.size()) offsets_.resize(type + 16, kUnknown);
+    return offsets_[type];
+  }
+
+ private:
+  std::vector<std::ptrdiff_t> offsets_;
+};
+
+template <class T>
+T* cast(Component& component) {
+  static CastTable table;
+  std::ptrdiff_t& offset = table.at(component.type().index);
+  if (offset == CastTable::kUnknown) {
+    T* found = dynamic_cast<T*>(&component);
+    auto* whole = static_cast<char*>(dynamic_cast<void*>(&component));
+    offset = found ? reinterpret_cast<char*>(found) - whole : CastTable::kNever;
+    return found;
+  }
+  if (offset == CastTable::kNever) return nullptr;
+  return reinterpret_cast<T*>(static_cast<char*>(dynamic_cast<void*>(&component)) + offset);
+}
+
+}  // namespace detail
+
+template <class T>
+T* SceneObject::get() const {
+  for (const auto& component : components_) {
+    if (T* found = detail::cast<T>(*component); found && !component->gone()) return found;
+  }
+  return nullptr;
+}
+
+template <class T>
+T* SceneObject::above(Search which) const {
+  for (const SceneObject* object = this; object; object = object->parent_) {
+    if (which == Search::Active && !object->active_) continue;
+    if (T* found = object->get<T>()) return found;
+  }
+  return nullptr;
+}
+
+template <class T>
+T* SceneObject::below(Search which) const {
+  if ((which == Search::Active && !active_) || gone()) return nullptr;
+  if (T* found = get<T>()) return found;
+  for (const SceneObject* child : children_) {
+    if (T* found = child->below<T>(which)) return found;
+  }
+  return nullptr;
+}
+
+template <class T, class F>
+void SceneObject::each(F&& visit, Search which) const {
+  if ((which == Search::Active && !active_) || gone()) return;
+  for (size_t i = 0; i < components_.size(); ++i) {
+    if (T* found = detail::cast<T>(*components_[i]); found && !components_[i]->gone()) visit(*found);
+  }
+  for (size_t i = 0; i < children_.size(); ++i) children_[i]->each<T>(visit, which);
+}
+
+template <class T>
+std::vector<T*> SceneObject::all(Search which) const {
+  std::vector<T*> found;
+  each<T>([&](T& one) { found.push_back(&one); }, which);
+  return found;
+}
+
+}  // namespace engine

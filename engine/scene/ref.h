@@ -1,0 +1,143 @@
+// The scene decides when an object dies, not its last holder: everybody else holds a Ref and asks it. From the moment
+// of `destroy` a Ref answers "gone"; what it points to can still be reached until the end of the frame, then use
+// throws.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <type_traits>
+
+#include "base/data/type.h"
+
+namespace engine {
+
+namespace detail {
+
+// One place per living thing. The generation is odd while the thing exists, so a reused place fits no old Ref.
+struct RefSlot {
+  uint32_t generation = 0;
+  bool dying = false;
+};
+inline constexpr uint32_t kRefChunk = 4096, kRefChunks = 4096;
+extern RefSlot* refChunks[kRefChunks];
+inline RefSlot& refSlot(uint32_t index) { return refChunks[index / kRefChunk][index % kRefChunk]; }
+
+[[noreturn]] void throwGone();
+
+}  // namespace detail
+
+// Base of everything a Ref can point to: scene objects, components, assets. Made on the main thread only.
+class Referable {
+ public:
+  Referable();
+  Referable(const Referable&) = delete;
+  Referable& operator=(const Referable&) = delete;
+  virtual ~Referable();
+
+  bool gone() const { return dying() || retired_; }
+  uint64_t id() const { return uint64_t{generation_} << 32 | index_; }  // unique within the process
+
+ protected:
+  bool dying() const { return detail::refSlot(index_).dying && !retired_; }
+  void setDying(bool dying);
+  void retire();  // now nobody reaches it any more
+
+ private:
+  template <class T>
+  friend class Ref;
+  uint32_t index_, generation_;
+  bool retired_ = false;
+};
+
+// T may also be an interface that the object's class implements. Equality and hash last beyond the end of the object.
+template <class T>
+class Ref {
+ public:
+  using Target = T;
+
+  Ref() = default;
+  Ref(std::nullptr_t) {}
+  Ref(T* target) : pointer_(target) {
+    if (!target) return;
+    const Referable* known;
+    if constexpr (std::is_convertible_v<T*, const Referable*>) {
+      known = target;
+    } else {
+      known = dynamic_cast<const Referable*>(target);
+    }
+    index_ = known->index_;
+    generation_ = known->generation_;
+  }
+  template <class U>
+  requires std::is_convertible_v<U*, T*> Ref(U& target) : Ref(static_cast<T*>(&target)) {}
+  template <class U>
+  requires(!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>) Ref(const Ref<U>& other)
+      : index_(other.index_), generation_(other.generation_), pointer_(other.pointer_) {}
+
+  explicit operator bool() const {
+    const detail::RefSlot& slot = detail::refSlot(index_);
+    return slot.generation == generation_ && !slot.dying;
+  }
+  T* get() const { return *this ? pointer_ : nullptr; }
+  T* operator->() const { return &**this; }
+  T& operator*() const {
+    if (detail::refSlot(index_).generation != generation_) detail::throwGone();
+    return *pointer_;
+  }
+
+  uint64_t id() const { return uint64_t{generation_} << 32 | index_; }
+  friend bool operator==(const Ref& a, const Ref& b) { return a.id() == b.id(); }
+  friend bool operator==(const Ref& a, std::nullptr_t) { return !a; }
+
+ private:
+  template <class U>
+  friend class Ref;
+  uint32_t index_ = 0, generation_ = 1;  // place 0 stays empty
+  T* pointer_ = nullptr;
+};
+
+// What code that knows only the type record needs to fill in and redirect references.
+struct RefAccess {
+  const base::Type& (*target)();
+  Referable* (*get)(const void* ref);
+  bool (*set)(void* ref, Referable* target);  // false: of another type
+};
+
+namespace detail {
+template <class T>
+Referable* refGet(const void* ref) {
+  T* target = static_cast<const Ref<T>*>(ref)->get();
+  if constexpr (std::is_convertible_v<T*, Referable*>) {
+    return target;
+  } else {
+    return dynamic_cast<Referable*>(target);
+  }
+}
+template <class T>
+bool refSet(void* ref, Referable* target) {
+  T* fitting = dynamic_cast<T*>(target);
+  *static_cast<Ref<T>*>(ref) = Ref<T>(fitting);
+  return fitting || !target;
+}
+template <class T>
+const base::Type& refTarget() {
+  static const base::Type type = [] {
+    base::Type made;
+    made.name = base::typeName<T>();
+    return made;
+  }();
+  return type;
+}
+template <class T>
+inline constexpr RefAccess kRefAccess{&refTarget<T>, &refGet<T>, &refSet<T>};
+}  // namespace detail
+
+}  // namespace engine
+
+template <class T>
+struct std::hash<engine::Ref<T>> {
+  size_t operator()(const engine::Ref<T>& ref) const { return std::hash<uint64_t>()(ref.id()); }
+};
+
+template <class T>
+inline constexpr const void* base::kTypeExtra<engine::Ref<T>> = &engine::detail::kRefAccess<T>;

@@ -1,0 +1,148 @@
+#include "engine/scene/routine.h"
+
+#include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+namespace detail {
+
+struct Run {
+  std::vector<std::shared_ptr<Routine>> bodies;  // the innermost last
+  const SceneObject* host = nullptr;
+  const Component* starter = nullptr;
+  Wait wait;
+  int64_t frame = 0;  // in which the wait began
+  double due = 0;
+  bool stepping = false, stopped = false, ended = false;
+
+  void end() {
+    ended = true;
+    while (!bodies.empty()) {  // the innermost frees its locals first
+      const auto last = std::move(bodies.back());
+      bodies.pop_back();
+    }
+  }
+
+  void stop() {
+    if (ended) return;
+    if (stepping) {
+      stopped = true;
+    } else {
+      end();
+    }
+  }
+
+  bool isDue(bool afterDraw) const {
+    const FrameTime& time = frameTime();
+    switch (wait.kind()) {
+      case Wait::Kind::AfterDraw:
+        return afterDraw;
+      case Wait::Kind::Until:
+        return !afterDraw && wait.ready();
+      case Wait::Kind::Seconds:
+        return !afterDraw && time.frame > frame && time.now >= due;
+      case Wait::Kind::RealSeconds:
+        return !afterDraw && time.frame > frame && time.realNow >= due;
+      default:
+        return !afterDraw && time.frame > frame;
+    }
+  }
+
+  void advance() {
+    stepping = true;
+    try {
+      while (!stopped && !bodies.empty()) {
+        const std::shared_ptr<Routine> body = bodies.back();
+        if (!body->step()) {
+          bodies.pop_back();
+          continue;
+        }
+        wait = body->current();
+        if (wait.kind() == Wait::Kind::Nested) {
+          bodies.push_back(wait.nested());
+          continue;
+        }
+        if (wait.kind() != Wait::Kind::Until || !wait.ready()) break;
+      }
+    } catch (...) {
+      stopped = true;
+      reportFault("routine on " + host->name(), std::current_exception());
+    }
+    stepping = false;
+    if (stopped || bodies.empty()) return end();
+    const FrameTime& time = frameTime();
+    frame = time.frame;
+    due = wait.seconds() + (wait.kind() == Wait::Kind::RealSeconds ? time.realNow : time.now);
+  }
+};
+
+}  // namespace detail
+
+using detail::Run;
+
+Wait::Wait(Routine nested) : kind_(Kind::Nested), nested_(std::make_shared<Routine>(std::move(nested))) {}
+Wait::Wait(const RoutineRef& other) : Wait([other] { return !other.running(); }) {}
+
+bool Routine::step() {
+  if (!frame_ || frame_.done()) return false;
+  frame_.resume();
+  if (auto error = std::exchange(frame_.promise().error, nullptr)) std::rethrow_exception(error);
+  return !frame_.done();
+}
+
+bool RoutineRef::running() const { return run_ && !run_->ended; }
+
+void RoutineRef::stop() const {
+  if (run_) std::shared_ptr(run_)->stop();  // freed locals may hold this very handle
+}
+
+RoutineRef Routines::start(Routine body, SceneObject& host, Component* starter) {
+  if (!host.active() || host.gone()) {
+    reportWarning("A routine cannot start on " + host.name() + ", which is switched off.");
+    return {};
+  }
+  auto run = std::make_shared<Run>();
+  run->bodies.push_back(std::make_shared<Routine>(std::move(body)));
+  run->host = &host;
+  run->starter = starter;
+  runs_.push_back(run);
+  run->advance();
+  return run->ended ? RoutineRef() : RoutineRef(std::move(run));
+}
+
+void Routines::endOf(const SceneObject& host) {
+  for (size_t i = 0; i < runs_.size(); ++i) {
+    if (runs_[i]->host == &host) std::shared_ptr(runs_[i])->stop();
+  }
+}
+
+void Routines::endOf(const Component& starter) {
+  for (size_t i = 0; i < runs_.size(); ++i) {
+    if (runs_[i]->starter == &starter) std::shared_ptr(runs_[i])->stop();
+  }
+}
+
+void Routines::walk(bool afterDraw) {
+  const size_t count = runs_.size();  // what starts meanwhile has had its first step
+  for (size_t i = 0; i < count; ++i) {
+    const std::shared_ptr<Run> run = runs_[i];
+    if (run->ended || run->stepping || run->host->gone()) continue;
+    bool due = false;
+    if (!guarded("routine on " + run->host->name(), [&] { due = run->isDue(afterDraw); })) run->end();
+    if (due) run->advance();
+  }
+  std::erase_if(runs_, [](const auto& run) { return run->ended; });
+}
+
+void Routines::runDue() { walk(false); }
+void Routines::runAfterDraw() { walk(true); }
+
+size_t Routines::count() const {
+  size_t running = 0;
+  for (const auto& run : runs_) running += !run->ended;
+  return running;
+}
+
+}  // namespace engine

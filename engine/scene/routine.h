@@ -1,0 +1,148 @@
+// A function that works over several frames:
+//
+//   Routine blink(Ref<Icon> icon) {      // parameters by value, objects as Refs: it may outlive them
+//     co_yield Seconds{0.5};
+//     if (!icon) co_return;
+//     co_yield fade(icon);               // another routine, run to its end
+//   }
+//   RoutineRef running = component.start(blink(icon));
+//
+// It ends silently when the object that hosts it is switched off or destroyed; its locals are freed then.
+#pragma once
+
+#include <coroutine>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "base/tasks/task.h"
+#include "engine/scene/ref.h"
+
+namespace engine {
+
+class Component;
+class Routine;
+class RoutineRef;
+class SceneObject;
+
+struct NextFrame {};
+struct Seconds {  // game time
+  double value;
+};
+struct RealSeconds {
+  double value;
+};
+struct AfterDraw {};  // still in this frame
+
+// Anything that takes a while: loads of assets and scenes, requests.
+class Operation {
+ public:
+  virtual ~Operation() = default;
+  virtual bool done() const = 0;
+};
+
+// What a routine waits for. Timed waits, also of 0 seconds, last until the next frame at least; what is done already
+// costs none.
+class Wait {
+ public:
+  enum class Kind : uint8_t { NextFrame, Seconds, RealSeconds, AfterDraw, Until, Nested };
+
+  Wait(NextFrame = {}) {}
+  Wait(Seconds seconds) : kind_(Kind::Seconds), seconds_(seconds.value) {}
+  Wait(RealSeconds seconds) : kind_(Kind::RealSeconds), seconds_(seconds.value) {}
+  Wait(AfterDraw) : kind_(Kind::AfterDraw) {}
+  Wait(Routine nested);
+  Wait(const RoutineRef& other);  // an empty one counts as ended
+  template <class T>
+  requires std::is_base_of_v<Operation, T> Wait(std::shared_ptr<T> operation)
+      : Wait([operation] { return !operation || operation->done(); }) {}
+  template <class T>
+  Wait(const base::Task<T>& task) : Wait([task] { return task.ended(); }) {}
+  explicit Wait(std::function<bool()> until) : kind_(Kind::Until), until_(std::move(until)) {}
+
+  Kind kind() const { return kind_; }
+  double seconds() const { return seconds_; }
+  bool ready() const { return until_(); }
+  const std::shared_ptr<Routine>& nested() const { return nested_; }
+
+ private:
+  Kind kind_ = Kind::NextFrame;
+  double seconds_ = 0;
+  std::function<bool()> until_;
+  std::shared_ptr<Routine> nested_;
+};
+
+class Routine {
+ public:
+  struct promise_type {
+    Wait current;
+    std::exception_ptr error;
+    Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
+    std::suspend_always initial_suspend() noexcept { return {}; }
+    std::suspend_always final_suspend() noexcept { return {}; }
+    void return_void() {}
+    void unhandled_exception() { error = std::current_exception(); }
+    template <class T>
+    std::suspend_always yield_value(T&& wait) {
+      current = Wait(std::forward<T>(wait));
+      return {};
+    }
+  };
+
+  Routine() = default;
+  Routine(Routine&& other) noexcept : frame_(std::exchange(other.frame_, nullptr)) {}
+  Routine& operator=(Routine&& other) noexcept {
+    std::swap(frame_, other.frame_);
+    return *this;
+  }
+  ~Routine() {
+    if (frame_) frame_.destroy();
+  }
+
+  // By hand: runs to the next wait; false at the end. What the body throws comes out here.
+  bool step();
+  const Wait& current() const { return frame_.promise().current; }
+
+ private:
+  explicit Routine(std::coroutine_handle<promise_type> frame) : frame_(frame) {}
+  std::coroutine_handle<promise_type> frame_;
+};
+
+namespace detail {
+struct Run;
+}
+
+// True while it holds a routine, also one that has ended; `running` is the other question.
+class RoutineRef {
+ public:
+  RoutineRef() = default;
+  explicit RoutineRef(std::shared_ptr<detail::Run> run) : run_(std::move(run)) {}
+  explicit operator bool() const { return run_ != nullptr; }
+  bool running() const;
+  void stop() const;  // its locals are freed at once, or when the step that is under way returns
+  friend bool operator==(const RoutineRef&, const RoutineRef&) = default;
+
+ private:
+  std::shared_ptr<detail::Run> run_;
+};
+
+// All routines of the game, in order of their start.
+class Routines {
+ public:
+  // Runs the body to its first wait; the handle is empty when it ended within the call.
+  RoutineRef start(Routine body, SceneObject& host, Component* starter = nullptr);
+  void endOf(const SceneObject& host);
+  void endOf(const Component& starter);
+  void runDue();  // frames and times
+  void runAfterDraw();
+  size_t count() const;
+
+ private:
+  void walk(bool afterDraw);
+  std::vector<std::shared_ptr<detail::Run>> runs_;
+  bool walking_ = false;
+};
+
+}  // namespace engine

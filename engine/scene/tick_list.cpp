@@ -1,0 +1,30 @@
+#include "engine/scene/tick_list.h"
+
+#include <algorithm>
+
+namespace engine {
+
+void TickList::add(Component& component) {
+  if (!items_.empty() && items_.back() && order(component) < order(*items_.back())) unsorted_ = true;
+  component.tickPlace_[late_] = static_cast<int>(items_.size());
+  items_.push_back(&component);
+}
+
+void TickList::remove(Component& component) {
+  int& place = component.tickPlace_[late_];
+  if (place < 0) return;
+  items_[place] = nullptr;
+  place = -1;
+  gaps_ = true;
+}
+
+void TickList::tidy() {
+  if (!gaps_ && !unsorted_) return;
+  std::erase(items_, nullptr);
+  std::stable_sort(items_.begin(), items_.end(),
+                   [this](const Component* a, const Component* b) { return order(*a) < order(*b); });
+  for (size_t i = 0; i < items_.size(); ++i) items_[i]->tickPlace_[late_] = static_cast<int>(i);
+  gaps_ = unsorted_ = false;
+}
+
+}  // namespace engine

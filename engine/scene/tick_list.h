@@ -1,0 +1,37 @@
+// The components whose class has a hook for a phase, in their order. May change while it is walked.
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/component.h"
+
+namespace engine {
+
+class TickList {
+ public:
+  explicit TickList(bool late) : late_(late) {}
+  void add(Component& component);
+  void remove(Component& component);
+
+  // What is added meanwhile waits for the next walk.
+  template <class F>
+  void walk(F&& visit) {
+    tidy();
+    const size_t count = items_.size();
+    for (size_t i = 0; i < count; ++i) {
+      if (items_[i]) visit(*items_[i]);
+    }
+  }
+
+ private:
+  int order(const Component& component) const {
+    return late_ ? component.type().lateOrder : component.type().updateOrder;
+  }
+  void tidy();
+
+  const bool late_;
+  bool gaps_ = false, unsorted_ = false;
+  std::vector<Component*> items_;
+};
+
+}  // namespace engine

@@ -1,0 +1,278 @@
+#include "engine/scene/world.h"
+
+#include <algorithm>
+
+#include "base/data/per_run.h"
+#include "base/error/error.h"
+#include "base/tasks/thread_queue.h"
+#include "engine/scene/copying.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/names.h"
+
+namespace engine {
+
+static World* running = nullptr;
+
+World::World() {
+  if (running) throw base::BadOperation("Only one world at a time.");
+  if (!base::MainThread::isCurrent()) base::MainThread::adopt();
+  running = this;
+}
+
+World::~World() {
+  endAll(true);
+  bury();
+  running = nullptr;
+}
+
+World& World::current() {
+  if (!running) throw base::BadOperation("No game is running.");
+  return *running;
+}
+
+// ---- making and copying -------------------------------------------------------------------------------------------
+
+void World::enter(SceneObject& object) {
+  object.building_ = false;
+  object.listName();
+  ++count_;
+  for (const auto& component : object.components_) join(*component);
+  for (SceneObject* child : object.children_) enter(*child);
+}
+
+void World::join(Component& component) {
+  if (component.type_->updates) updates_.add(component);
+  if (component.type_->updatesLate) lateUpdates_.add(component);
+}
+
+SceneObject& World::make(std::string_view name, SceneObject* parent) {
+  SceneObject& object = *new SceneObject(name, false);
+  object.link(parent);
+  enter(object);
+  spreadDying(object);
+  activate(object, true);
+  SceneObject::tellChildrenChanged(parent);
+  return object;
+}
+
+static uint64_t copyRuns = 0;
+
+SceneObject& World::cloneTree(const SceneObject& original, bool dormant, uint64_t run) {
+  SceneObject& object = *new SceneObject(original.name_->text, dormant);
+  object.building_ = !dormant;
+  object.activeSelf_ = original.activeSelf_;
+  object.layer_ = original.layer_;
+  object.persistent_ = original.persistent_;
+  object.transform_.take(original.transform_);
+  object.components_.reserve(original.components_.size());
+  for (const auto& component : original.components_) {
+    if (!original.dormant_ && component->gone()) continue;
+    Component& copied = object.add(component->type());
+    copied.enabled_ = component->enabled_;
+    copied.update_ = component->update_;
+    copied.late_ = component->late_;
+    detail::copyFields(component->type(), copied, *component);
+    component->copy_ = &copied;
+  }
+  object.children_.reserve(original.children_.size());
+  for (const SceneObject* child : original.children_) {
+    if (!original.dormant_ && child->gone()) continue;
+    SceneObject& copied = cloneTree(*child, dormant, run);
+    copied.parent_ = &object;
+    object.children_.push_back(&copied);
+  }
+  original.copy_ = &object;
+  original.copyRun_ = run;
+  return object;
+}
+
+void World::redirectRefs(SceneObject& object, uint64_t run) {
+  const auto counterpart = [](void* context, Referable* target) -> Referable* {
+    const uint64_t run = *static_cast<uint64_t*>(context);
+    if (auto* other = dynamic_cast<SceneObject*>(target)) return other->copyRun_ == run ? other->copy_ : nullptr;
+    if (auto* other = dynamic_cast<Component*>(target)) return other->object_->copyRun_ == run ? other->copy_ : nullptr;
+    return nullptr;  // an asset
+  };
+  for (const auto& component : object.components_) {
+    const ComponentType& type = component->type();
+    if (type.record && detail::holdsRefs(*type.type))
+      detail::redirect(*type.type, type.whole(*component), &run, counterpart);
+  }
+  for (SceneObject* child : object.children_) redirectRefs(*child, run);
+}
+
+SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attach how) {
+  if (parent && parent->dormant_) throw base::BadArgument("A copy cannot stand below a template.");
+  const uint64_t run = ++copyRuns;
+  SceneObject& made = cloneTree(original, false, run);
+  redirectRefs(made, run);
+  detail::NameEntry* name = detail::takeCloneName(made.name_);
+  detail::dropName(made.name_);
+  made.name_ = name;
+  if (how == Attach::Fresh) {
+    made.transform_.reset();
+    if (parent) made.layer_ = parent->layer_;
+  }
+  made.link(parent);
+  enter(made);
+  spreadDying(made);
+  activate(made, true);
+  SceneObject::tellChildrenChanged(parent);
+  return made;
+}
+
+SceneObject& World::makeTemplate(std::string_view name, SceneObject* parent) {
+  SceneObject& object = *new SceneObject(name, true);
+  object.link(parent);
+  return object;
+}
+
+SceneObject& World::copyIntoTemplate(const SceneObject& original, SceneObject* parent) {
+  const uint64_t run = ++copyRuns;
+  SceneObject& made = cloneTree(original, true, run);
+  redirectRefs(made, run);
+  made.link(parent);
+  return made;
+}
+
+void World::forget(SceneObject& original) {
+  if (!original.dormant_) throw base::BadArgument("Only templates are forgotten; living objects are destroyed.");
+  original.unlink();
+  const auto free = [](auto& self, SceneObject* object) -> void {
+    for (SceneObject* child : object->children_) self(self, child);
+    delete object;
+  };
+  free(free, &original);
+}
+
+// ---- switching on and off -----------------------------------------------------------------------------------------
+
+void World::spreadActive(SceneObject& object, std::vector<SceneObject*>& changed) {
+  const bool active = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
+  if (active == object.active_) return;
+  object.active_ = active;
+  changed.push_back(&object);
+  for (SceneObject* child : object.children_) spreadActive(*child, changed);
+}
+
+static void gatherSwitchedOn(SceneObject& object, std::vector<SceneObject*>& found) {
+  if (!object.activeSelf()) return;
+  found.push_back(&object);
+  for (SceneObject* child : object.children()) gatherSwitchedOn(*child, found);
+}
+
+static bool switchedOnWithin(const SceneObject& object, const SceneObject& root) {
+  for (const SceneObject* at = &object; at; at = at->parent()) {
+    if (!at->activeSelf()) return false;
+    if (at == &root) return true;
+  }
+  return false;  // moved away, where its new place decides
+}
+
+// Hooks may do anything, but memory stays until the end of the frame: the lists hold, and flags are read before each
+// call.
+void World::activate(SceneObject& root, bool fresh) {
+  std::vector<SceneObject*> changed, born;
+  spreadActive(root, changed);
+  if (fresh) gatherSwitchedOn(root, born);
+  for (SceneObject* object : fresh ? born : changed) {
+    for (size_t i = 0; i < object->components_.size(); ++i) {
+      if (fresh ? switchedOnWithin(*object, root) || object->active_ : object->active_) create(*object->components_[i]);
+    }
+  }
+  for (SceneObject* object : changed) {
+    for (size_t i = 0; i < object->components_.size(); ++i) settle(*object->components_[i]);
+    if (!object->active_) endRoutines(*object);
+  }
+}
+
+void World::create(Component& component) {
+  if (component.created_ || component.gone()) return;
+  component.created_ = true;
+  guarded(component.type().name, [&] { component.onCreated(); });
+}
+
+void World::settle(Component& component) {
+  if (component.ended_) return;
+  const bool on = component.enabled_ && component.created_ && component.object_->active_;
+  if (on == component.on_ || (on && component.gone())) return;
+  component.on_ = on;
+  if (!on) {
+    guarded(component.type().name, [&] { component.onDisabled(); });
+    return;
+  }
+  if (!component.started_ && !component.pending_) {
+    component.pending_ = true;
+    pending_.push_back(&component);
+  }
+  guarded(component.type().name, [&] { component.onEnabled(); });
+}
+
+void World::settleAll(SceneObject& object) {
+  for (size_t i = 0; i < object.components_.size(); ++i) settle(*object.components_[i]);
+  for (size_t i = 0; i < object.children_.size(); ++i) settleAll(*object.children_[i]);
+}
+
+// ---- steps of the frame -------------------------------------------------------------------------------------------
+
+void World::startPending() {
+  std::vector<Ref<Component>> waiting;
+  waiting.swap(pending_);
+  for (const Ref<Component>& ref : waiting) {
+    Component* component = ref.get();
+    if (!component) continue;
+    component->pending_ = false;
+    if (!component->on_) continue;  // comes again when it is switched on
+    component->started_ = true;
+    guarded(component->type().name, [&] { component->onStarted(); });
+  }
+}
+
+void World::startAllPending() {
+  while (!pending_.empty()) startPending();
+}
+
+void World::update() {
+  updates_.walk([](Component& component) {
+    if (component.on_ && component.started_ && component.update_ && !component.gone()) {
+      guarded(component.type().name, [&] { component.onUpdate(); });
+    }
+  });
+}
+
+void World::lateUpdate() {
+  lateUpdates_.walk([](Component& component) {
+    if (component.on_ && component.started_ && component.late_ && !component.gone()) {
+      guarded(component.type().name, [&] { component.onLateUpdate(); });
+    }
+  });
+}
+
+void World::tellAll(void (*call)(Component&)) {
+  std::vector<Ref<Component>> everybody;
+  for (Component* component : all<Component>(Search::All)) everybody.push_back(component);
+  for (const Ref<Component>& ref : everybody) {
+    if (Component* component = ref.get(); component && component->created_)
+      guarded(component->type().name, [&] { call(*component); });
+  }
+}
+
+SceneObject* World::find(std::string_view name) const {
+  const size_t slash = name.rfind('/');
+  const detail::NameEntry* entry = detail::findName(slash == std::string_view::npos ? name : name.substr(slash + 1));
+  for (SceneObject* object = entry ? entry->first : nullptr; object; object = object->nextNamesake_) {
+    if (!object->active_ || object->gone()) continue;
+    std::string_view rest = slash == std::string_view::npos ? std::string_view() : name.substr(0, slash);
+    const SceneObject* above = object->parent_;
+    while (!rest.empty() && above) {
+      const size_t cut = rest.rfind('/');
+      if (above->name() != (cut == std::string_view::npos ? rest : rest.substr(cut + 1))) break;
+      rest = cut == std::string_view::npos ? std::string_view() : rest.substr(0, cut);
+      above = above->parent_;
+    }
+    if (rest.empty()) return object;
+  }
+  return nullptr;
+}
+
+}  // namespace engine

@@ -1,0 +1,115 @@
+// All objects of the running game, and what happens to them when:
+//
+//   makeObject, copy   hooks `created` (parents first) and `enabled` run inside the call; `started` waits for the
+//   frame,
+//                      so callers can still set fields
+//   destroy            Refs answer "gone" at once; the object keeps its place and stays reachable until the end of the
+//                      frame, where `disabled` and `destroyed` run. A child moved out before that lives on.
+//
+// Memory is freed only between frames, so a hook may end its own object.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "engine/scene/object.h"
+#include "engine/scene/tick_list.h"
+
+namespace engine {
+
+// How a copy joins its parent: with its own pose and layer, or as a fresh child without pose and with the parent's
+// layer.
+enum class Attach { AsIs, Fresh };
+
+class World {
+ public:
+  World();
+  ~World();
+  World(const World&) = delete;
+  static World& current();  // throws when no game runs
+
+  SceneObject& make(std::string_view name, SceneObject* parent = nullptr);
+  // Also of a living object: it copies the authored fields. References inside the original point into the copy.
+  SceneObject& copy(const SceneObject& original, SceneObject* parent = nullptr, Attach how = Attach::AsIs);
+  void destroy(SceneObject& object);
+  void destroy(Component& component);
+  void destroyNow(SceneObject& object);  // its last hooks run inside the call
+
+  // The object of that name among the active ones, the oldest first; "Panel/Icon" asks for the end of its path.
+  SceneObject* find(std::string_view name) const;
+  std::span<SceneObject* const> roots() const { return roots_; }
+  template <class T>
+  std::vector<T*> all(Search which = Search::Active) const {
+    std::vector<T*> found;
+    for (size_t i = 0; i < roots_.size(); ++i) roots_[i]->each<T>([&](T& one) { found.push_back(&one); }, which);
+    return found;
+  }
+  template <class T>
+  T* first(Search which = Search::Active) const {
+    for (size_t i = 0; i < roots_.size(); ++i) {
+      if (T* found = roots_[i]->below<T>(which)) return found;
+    }
+    return nullptr;
+  }
+  size_t count() const { return count_; }  // of all objects
+
+  // Steps of the frame.
+  void startPending();     // those that wait now
+  void startAllPending();  // and those that come meanwhile, until none is left
+  void update();
+  void lateUpdate();
+  void bury();                             // ends what was destroyed, until none is left
+  void tellAll(void (*call)(Component&));  // pause and quit, also to what is inactive
+  void endAll(bool persistentToo);
+
+  // For templates: an object outside of the scene whose hooks never run. Whoever makes one frees it with `forget`.
+  static SceneObject& makeTemplate(std::string_view name, SceneObject* parent = nullptr);
+  static SceneObject& copyIntoTemplate(const SceneObject& original, SceneObject* parent);
+  static void forget(SceneObject& original);
+
+ private:
+  friend class SceneObject;
+  friend class Component;
+
+  void enter(SceneObject& object);
+  void join(Component& component);
+  void activate(SceneObject& root, bool fresh);
+  void create(Component& component);
+  void settle(Component& component);  // calls `enabled` or `disabled` where the flags have changed
+  void settleAll(SceneObject& object);
+  static SceneObject& cloneTree(const SceneObject& original, bool dormant, uint64_t run);
+  static void redirectRefs(SceneObject& object, uint64_t run);
+  static void endRoutines(SceneObject& object);
+  static void spreadActive(SceneObject& object, std::vector<SceneObject*>& changed);
+  static void spreadDying(SceneObject& object);
+  void finish(SceneObject& root);
+  void finish(Component& component);
+  void release(SceneObject& object);
+
+  std::vector<SceneObject*> roots_;
+  size_t count_ = 0;
+  TickList updates_{false}, lateUpdates_{true};
+  std::vector<Ref<Component>> pending_;
+  std::vector<SceneObject*> doomed_;
+  std::vector<Component*> doomedComponents_;
+  std::vector<std::unique_ptr<SceneObject>> deadObjects_;
+  std::vector<std::unique_ptr<Component>> deadComponents_;
+  bool entryGone_ = false;
+};
+
+// The calls that game code uses.
+inline SceneObject& makeObject(std::string_view name, SceneObject* parent = nullptr) {
+  return World::current().make(name, parent);
+}
+inline SceneObject& copy(const SceneObject& original, SceneObject* parent = nullptr, Attach how = Attach::AsIs) {
+  return World::current().copy(original, parent, how);
+}
+// Destroying what is gone already, or nothing, is harmless.
+void destroy(const Ref<SceneObject>& object);
+void destroy(const Ref<Component>& component);
+void destroyNow(const Ref<SceneObject>& object);
+void destroyChildren(SceneObject& parent);  // detached at once, so new ones can take their places
+
+}  // namespace engine

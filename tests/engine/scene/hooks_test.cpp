@@ -1,0 +1,167 @@
+// When which hook runs, and that everything of an object ends with it.
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+std::string* told;
+std::string taken() { return std::exchange(*told, {}); }
+
+class Teller : public Component {
+ public:
+  std::string act;  // what to do inside a hook: "created:end"
+  Ref<SceneObject> other;
+  void onCreated() override { tell("created"); }
+  void onEnabled() override { tell("enabled"); }
+  void onStarted() override { tell("started"); }
+  void onUpdate() override { tell("update"); }
+  void onLateUpdate() override { tell("late"); }
+  void onDisabled() override { tell("disabled"); }
+  void onDestroyed() override { tell("destroyed"); }
+  void onPaused(bool paused) override { tell(paused ? "paused" : "resumed"); }
+  void onQuitting() override { tell("quitting"); }
+
+ private:
+  void tell(const std::string& hook) {
+    if (!told->empty()) *told += ' ';
+    *told += std::string(object().name().substr(0, 1)) + "." + hook;
+    if (act == hook + ":end") destroy(object());
+    if (act == hook + ":hide") object().setActive(false);
+    if (act == hook + ":throw") throw base::Error("broken");
+  }
+};
+
+}  // namespace
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Teller> {
+  static constexpr Entry list[] = {field<&engine::Teller::act>("act"), field<&engine::Teller::other>("other")};
+};
+
+namespace engine {
+namespace {
+
+class Hooks : public testing::Test {
+ protected:
+  Hooks() { told = &log; }
+  ~Hooks() override {
+    stage.reset();
+    World::forget(*original);
+  }
+
+  Teller& part(std::string_view name) { return *(name == "A" ? original : original->find(name))->get<Teller>(); }
+
+  std::string log;
+  std::optional<kit::Stage> stage{std::in_place};
+  // A holds B and the sleeping D; B holds C.
+  SceneObject* original = [] {
+    SceneObject& a = World::makeTemplate("A");
+    a.add<Teller>();
+    SceneObject& b = World::makeTemplate("B", &a);
+    b.add<Teller>().other = a;
+    World::makeTemplate("C", &b).add<Teller>().other = b;
+    SceneObject& d = World::makeTemplate("D", &a);
+    d.add<Teller>();
+    d.setActive(false);
+    return &a;
+  }();
+};
+
+TEST_F(Hooks, RunInOneGoldenOrder) {
+  SceneObject& copied = copy(*original);
+  EXPECT_EQ(taken(), "A.created B.created C.created A.enabled B.enabled C.enabled");
+  EXPECT_EQ(copied.name(), "A(Clone)");
+  EXPECT_EQ(copied.find("C")->get<Teller>()->other, copied.find("B"))
+      << "references inside the template point into the copy";
+
+  stage->frame();
+  EXPECT_EQ(taken(), "A.started B.started C.started A.update B.update C.update A.late B.late C.late");
+
+  copied.setActive(false);
+  EXPECT_EQ(taken(), "A.disabled B.disabled C.disabled");
+  copied.find("D")->setActive(true);
+  stage->frame();
+  EXPECT_EQ(taken(), "");
+  copied.setActive(true);
+  EXPECT_EQ(taken(), "D.created A.enabled B.enabled C.enabled D.enabled");
+
+  SceneObject& shelf = makeObject("shelf");
+  shelf.setActive(false);
+  copied.find("B")->setParent(&shelf);
+  EXPECT_EQ(taken(), "B.disabled C.disabled");
+  stage->frame();
+  EXPECT_EQ(taken(), "D.started A.update D.update A.late D.late");
+
+  stage->app->pause(true);
+  stage->frame();
+  stage->app->pause(false);
+  EXPECT_EQ(taken(), "A.paused D.paused B.paused C.paused A.resumed D.resumed B.resumed C.resumed");
+
+  destroy(copied);
+  destroy(copied);
+  destroy(shelf);
+  EXPECT_EQ(taken(), "") << "their last hooks wait for the end of the frame";
+  stage->frame();
+  EXPECT_EQ(taken(), "A.disabled D.disabled A.destroyed D.destroyed B.destroyed C.destroyed");
+}
+
+TEST_F(Hooks, CopyBelowASleepingParentIsCreatedButNotEnabled) {
+  SceneObject& shelf = makeObject("shelf");
+  shelf.setActive(false);
+  copy(*original, &shelf);
+  stage->frame();
+  EXPECT_EQ(taken(), "A.created B.created C.created");
+  destroy(shelf);
+  stage->frame();
+  EXPECT_EQ(taken(), "A.destroyed B.destroyed C.destroyed D.destroyed") << "each once, also if it never was active";
+}
+
+TEST_F(Hooks, MayEndOrHideTheirOwnObject) {
+  struct {
+    const char *part, *act, *expected;
+  } cases[] = {
+      {"A", "created:end", "A.created A.destroyed B.destroyed C.destroyed D.destroyed"},
+      {"B", "created:end", "A.created B.created A.enabled A.started A.update A.late B.destroyed C.destroyed"},
+      {"A", "enabled:hide", "A.created B.created C.created A.enabled A.disabled"},
+      {"A", "started:end",
+       "A.created B.created C.created A.enabled B.enabled C.enabled A.started A.disabled B.disabled C.disabled "
+       "A.destroyed B.destroyed C.destroyed D.destroyed"},
+      {"B", "enabled:throw",
+       "A.created B.created C.created A.enabled B.enabled C.enabled A.started B.started C.started A.update B.update "
+       "C.update "
+       "A.late B.late C.late"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(std::string(test.part) + " " + test.act);
+    part(test.part).act = test.act;
+    const Ref<SceneObject> copied = copy(*original);
+    stage->frame();
+    EXPECT_EQ(taken(), test.expected);
+    part(test.part).act.clear();
+    destroyNow(copied);
+    log.clear();
+  }
+}
+
+TEST_F(Hooks, AChildMovedOutOfADyingObjectLivesOn) {
+  const Ref<SceneObject> copied = copy(*original);
+  stage->frame();
+  const Ref<SceneObject> child = copied->find("B");
+  log.clear();
+  destroy(copied);
+  EXPECT_FALSE(child) << "gone at once, with the whole tree";
+  EXPECT_EQ(child->name(), "B") << "but reachable until the end of the frame";
+  child->setParent(nullptr);
+  EXPECT_TRUE(child);
+  stage->frame();
+  EXPECT_EQ(taken(), "B.update C.update B.late C.late A.disabled A.destroyed D.destroyed");
+  EXPECT_THROW((void)copied->name(), base::NoObject);
+}
+
+}  // namespace
+}  // namespace engine

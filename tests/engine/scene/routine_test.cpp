@@ -1,0 +1,119 @@
+#include "engine/scene/routine.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+using Log = std::vector<std::string>;
+
+struct Local {
+  Log* log;
+  std::string name;
+  ~Local() { log->push_back(name + " freed"); }
+};
+
+class Routines : public testing::Test {
+ protected:
+  kit::Stage stage;
+  Log log;
+  SceneObject& host = makeObject("host");
+  Log taken() { return std::exchange(log, {}); }
+};
+
+Routine inner(Log* log) {
+  log->push_back("inner");
+  co_yield NextFrame();
+  log->push_back("inner again");
+}
+
+Routine outer(Log* log) {
+  Local local{log, "outer"};
+  co_yield inner(log);
+  log->push_back("outer");
+  co_yield Seconds{0};
+  log->push_back("after no time");
+  co_yield AfterDraw();
+  log->push_back("after drawing");
+  co_yield RoutineRef();
+  log->push_back("nothing to wait for");
+  co_yield Seconds{1};
+  log->push_back("end");
+}
+
+TEST_F(Routines, WaitAsLongAsTheySay) {
+  const RoutineRef ref = host.start(outer(&log));
+  EXPECT_EQ(taken(), Log({"inner"}));
+  stage.frame();
+  EXPECT_EQ(taken(), Log({"inner again", "outer"})) << "a nested body hands back in the same frame";
+  stage.frame();
+  EXPECT_EQ(taken(), Log({"after no time", "after drawing", "nothing to wait for"}));
+  stage.app->time().scale = 0.5;
+  stage.app->time().maxAdvance = 10;
+  stage.frame(1.5);
+  EXPECT_EQ(taken(), Log()) << "game time runs at half speed";
+  EXPECT_TRUE(ref.running());
+  stage.frame(1);
+  EXPECT_EQ(taken(), Log({"end", "outer freed"}));
+  EXPECT_TRUE(ref);
+  EXPECT_FALSE(ref.running());
+}
+
+Routine short_(Log*) { co_return; }
+Routine failing(Log* log) {
+  Local local{log, "failing"};
+  co_yield NextFrame();
+  throw base::Error("broken");
+}
+Routine waiting(Log* log, RoutineRef other) {
+  co_yield other;
+  log->push_back("the other has ended");
+}
+Routine stoppingItself(Log* log, RoutineRef* self) {
+  Local local{log, "itself"};
+  co_yield NextFrame();
+  self->stop();
+  self->stop();
+  log->push_back("the step goes on");
+  co_yield NextFrame();
+  log->push_back("never");
+}
+Routine endless(Log* log, std::string name) {
+  Local local{log, name};
+  while (true) co_yield NextFrame();
+}
+
+TEST_F(Routines, EndInEveryWay) {
+  EXPECT_FALSE(host.start(short_(&log))) << "ended within the call: callers keep `running` flags by this";
+
+  const RoutineRef broken = host.start(failing(&log));
+  host.start(waiting(&log, broken));
+  stage.frame();
+  EXPECT_EQ(taken(), Log({"failing freed", "the other has ended"}));
+
+  RoutineRef self;
+  self = host.start(stoppingItself(&log, &self));
+  stage.frames(2);
+  EXPECT_EQ(taken(), Log({"the step goes on", "itself freed"}));
+
+  host.start(endless(&log, "stopped")).stop();
+  EXPECT_EQ(taken(), Log({"stopped freed"}));
+  host.start(endless(&log, "hidden"));
+  host.setActive(false);
+  EXPECT_EQ(taken(), Log({"hidden freed"})) << "inside the call";
+  EXPECT_FALSE(host.start(endless(&log, "sleeping")));
+  taken();
+
+  host.setActive(true);
+  host.start(endless(&log, "destroyed"));
+  destroy(host);
+  EXPECT_EQ(taken(), Log());
+  stage.frame();
+  EXPECT_EQ(taken(), Log({"destroyed freed"}));
+  EXPECT_EQ(stage.app->routines().count(), 0u);
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,37 @@
+// A running game without window, sound or clock: frames are stepped by hand, and the clock moves with them.
+#pragma once
+
+#include <memory>
+
+#include "base/tasks/clock.h"
+#include "base/tasks/thread_queue.h"
+#include "engine/scene/app.h"
+
+namespace kit {
+
+class Stage {
+ public:
+  Stage() {
+    base::MainThread::adopt();
+    app.emplace();
+  }
+  ~Stage() {
+    app.reset();
+    base::MainThread::queue()->clear();
+  }
+
+  // Awaits that a worker or a timer has ended go on inside, in their phase.
+  void frame(double seconds = 1.0 / 60) {
+    clock->advance(seconds);
+    app->frame(seconds);
+  }
+  void frames(int count, double seconds = 1.0 / 60) {
+    for (int i = 0; i < count; ++i) frame(seconds);
+  }
+
+  std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+  base::Hold clockHold = base::useClock(clock);
+  std::optional<engine::App> app;
+};
+
+}  // namespace kit
