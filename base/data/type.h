@@ -115,6 +115,48 @@ template <class T>
 concept HasFields = requires { Fields<T>::list; };
 
 namespace detail {
+
+template <class T>
+inline constexpr bool isOptional = false;
+template <class T>
+inline constexpr bool isOptional<std::optional<T>> = true;
+template <class T>
+inline constexpr bool isVector = false;
+template <class T, class A>
+inline constexpr bool isVector<std::vector<T, A>> = !std::is_same_v<T, bool>;
+template <class T>
+inline constexpr bool isOrderedMap = false;
+template <class K, class V, class H>
+inline constexpr bool isOrderedMap<OrderedMap<K, V, H>> = true;
+template <class T>
+inline constexpr bool isOrderedSet = false;
+template <class K, class H>
+inline constexpr bool isOrderedSet<OrderedSet<K, H>> = true;
+template <class T>
+inline constexpr bool isPointer = false;
+template <class T>
+inline constexpr bool isPointer<std::shared_ptr<T>> = true;
+template <class T>
+inline constexpr bool isPointer<std::unique_ptr<T>> = true;
+
+// Containers claim to be copyable and comparable whatever they hold; so their elements are asked.
+template <class T, template <class> class Can>
+constexpr bool every() {
+  if constexpr (isVector<T> || isOptional<T> || isOrderedSet<T>) return every<typename T::value_type, Can>();
+  else if constexpr (isOrderedMap<T>) return every<typename T::mapped_type, Can>();
+  else return Can<T>::value;
+}
+template <class T>
+struct CanCompare : std::bool_constant<requires(const T& a, const T& b) {
+  { a == b } -> std::convertible_to<bool>;
+}> {};
+template <class T>
+inline constexpr bool isCopyable = every<T, std::is_copy_constructible>();
+template <class T>
+inline constexpr bool isAssignable = isCopyable<T> && every<T, std::is_copy_assignable>();
+template <class T>
+inline constexpr bool isComparable = every<T, CanCompare>();
+
 template <class T>
 struct MemberOf;
 template <class C, class M>
@@ -146,10 +188,10 @@ constexpr Entry field(std::string_view name) {
   entry.name = name;
   entry.type = &typeOf<Value>;
   entry.member = [](void* object) -> void* { return &(static_cast<Class*>(object)->*M); };
-  if constexpr (std::is_copy_constructible_v<Value>) {
+  if constexpr (detail::isCopyable<Value>) {
     entry.read = [](const void* object, void* to) { new (to) Value(static_cast<const Class*>(object)->*M); };
   }
-  if constexpr (std::is_copy_assignable_v<Value>) {
+  if constexpr (detail::isAssignable<Value>) {
     entry.write = [](void* object, const void* from) {
       static_cast<Class*>(object)->*M = *static_cast<const Value*>(from);
     };
@@ -240,33 +282,6 @@ const Record& recordOf() {
 
 namespace detail {
 
-template <class T>
-inline constexpr bool isOptional = false;
-template <class T>
-inline constexpr bool isOptional<std::optional<T>> = true;
-template <class T>
-inline constexpr bool isVector = false;
-template <class T, class A>
-inline constexpr bool isVector<std::vector<T, A>> = !std::is_same_v<T, bool>;
-template <class T>
-inline constexpr bool isOrderedMap = false;
-template <class K, class V, class H>
-inline constexpr bool isOrderedMap<OrderedMap<K, V, H>> = true;
-template <class T>
-inline constexpr bool isOrderedSet = false;
-template <class K, class H>
-inline constexpr bool isOrderedSet<OrderedSet<K, H>> = true;
-template <class T>
-inline constexpr bool isPointer = false;
-template <class T>
-inline constexpr bool isPointer<std::shared_ptr<T>> = true;
-template <class T>
-inline constexpr bool isPointer<std::unique_ptr<T>> = true;
-
-template <class T>
-concept Comparable = requires(const T& a, const T& b) {
-  { a == b } -> std::convertible_to<bool>;
-};
 template <class T>
 concept Hashable = requires(const T& a) {
   { std::hash<T>()(a) } -> std::convertible_to<size_t>;
@@ -363,15 +378,15 @@ constexpr Type gather() {
   t.size = sizeof(T);
   t.align = alignof(T);
   if constexpr (std::is_default_constructible_v<T>) t.make = [](void* to) { new (to) T(); };
-  if constexpr (std::is_copy_constructible_v<T>) t.copy = [](void* to, const void* from) { new (to) T(*static_cast<const T*>(from)); };
-  if constexpr (std::is_copy_assignable_v<T>) t.assign = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+  if constexpr (isCopyable<T>) t.copy = [](void* to, const void* from) { new (to) T(*static_cast<const T*>(from)); };
+  if constexpr (isAssignable<T>) t.assign = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
   if constexpr (std::is_destructible_v<T>) t.destroy = [](void* value) { static_cast<T*>(value)->~T(); };
   if constexpr (std::is_floating_point_v<T>) {
     t.equal = [](const void* a, const void* b) {
       const T x = *static_cast<const T*>(a), y = *static_cast<const T*>(b);
       return x == y || (std::isnan(x) && std::isnan(y));
     };
-  } else if constexpr (Comparable<T>) {
+  } else if constexpr (isComparable<T>) {
     t.equal = [](const void* a, const void* b) -> bool { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
   }
   if constexpr (Hashable<T>) t.hash = [](const void* value) -> size_t { return std::hash<T>()(*static_cast<const T*>(value)); };

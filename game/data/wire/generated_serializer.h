@@ -1,0 +1,73 @@
+// Objects to bytes and back. Readers and writers are generated at run time from the field tables: see message.h for how
+// a class declares itself.
+//
+//   const std::string bytes = GeneratedSerializer::Serialize(batch);
+//   TransactionBatch same = GeneratedSerializer::Deserialize<TransactionBatch>(bytes);
+//   std::unique_ptr<Transaction> action = GeneratedSerializer::Deserialize<Transaction>(other);
+//
+// Any thread may call this, several at once.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/error/error.h"
+#include "game/data/wire/message.h"
+
+namespace game {
+
+class GeneratedSerializer {
+  template <class T>
+  struct Top {
+    using Type = T;
+  };
+  template <class T>
+  requires requires { base::Fields<T>::tag; }
+  struct Top<T> : Top<typename base::Fields<T>::Base> {};
+  template <class T>
+  static constexpr bool isFamily = std::has_virtual_destructor_v<typename Top<T>::Type>;
+
+ public:
+  // Of classes below a base class the whole message of the topmost one, so that any reader finds out what it got.
+  template <class T>
+  static std::string Serialize(const T& value) {
+    using Base = typename Top<T>::Type;
+    const Base& object = value;
+    if constexpr (isFamily<T>)
+      return writeObject(wire::messageOf<Base>(), &object);
+    else
+      return write(wire::messageOf<T>(), &object);
+  }
+
+  // Plain classes come as values, classes below a base class as objects. Throws BadFormat for damaged bytes and
+  // WrongType when they hold another class; none when they hold no class that is known.
+  template <class T>
+  static auto Deserialize(std::string_view bytes) {
+    if constexpr (isFamily<T>) {
+      using Base = typename Top<T>::Type;
+      std::unique_ptr<Base> object(static_cast<Base*>(readObject(wire::messageOf<Base>(), bytes)));
+      if constexpr (std::is_same_v<T, Base>) {
+        return object;
+      } else {
+        T* exact = dynamic_cast<T*>(object.get());
+        if (object && !exact) throwOtherClass(base::typeOf<T>());
+        object.release();
+        return std::unique_ptr<T>(exact);
+      }
+    } else {
+      T value;
+      read(wire::messageOf<T>(), &value, bytes);
+      return value;
+    }
+  }
+
+ private:
+  static std::string write(const wire::Message& message, const void* object);
+  static std::string writeObject(const wire::Message& message, const void* object);
+  static void read(const wire::Message& message, void* object, std::string_view bytes);
+  static void* readObject(const wire::Message& message, std::string_view bytes);
+  [[noreturn]] static void throwOtherClass(const base::Type& wanted);
+};
+
+}  // namespace game

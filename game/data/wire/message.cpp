@@ -1,0 +1,188 @@
+#include "game/data/wire/message.h"
+
+#include <algorithm>
+#include <memory>
+#include <mutex>
+
+#include "base/error/error.h"
+#include "game/data/wire/surrogate.h"
+
+namespace game::wire {
+
+namespace {
+
+using base::Shape;
+using Form = Codec::Form;
+
+// All tables of the process. They are made once and never go.
+class Tables {
+ public:
+  static Tables& all() {
+    static Tables* tables = new Tables();
+    return *tables;
+  }
+
+  std::recursive_mutex lock;
+
+  Message& message(const base::Type& type) {
+    auto& made = messages_[&type];
+    if (made) return *made;
+    if (!type.record) throw base::BadArgument("Invalid type!");
+    made = std::make_unique<Message>();
+    Message& message = *made;  // known before its fields are looked at: they may hold it again
+    message.type = &type;
+    fill(message, *type.record());
+    return message;
+  }
+
+ private:
+  void fill(Message& message, const base::Record& record) {
+    const size_t inherited = record.base ? record.base->members.size() : 0;
+    for (size_t i = inherited; i < record.members.size(); ++i) {
+      const base::Entry& entry = *record.members[i].entry;
+      if (entry.number <= 0) continue;
+      if (!entry.member) throw base::BadArgument(std::string(entry.name) + " is computed and cannot travel.");
+      // Any aligned address will do to learn where the member lies.
+      char* const address = reinterpret_cast<char*>(uintptr_t{4096});
+      const std::ptrdiff_t offset = static_cast<char*>(entry.member(address)) - address;
+      message.fields.push_back({entry.number, entry.marks, offset, &codec(entry.type()), &entry});
+    }
+    // A subtype's own fields come first, so that reading it can start the object anew.
+    std::sort(message.fields.begin(), message.fields.end(), [](const Field& a, const Field& b) {
+      const bool first = a.marks & kSubtype, second = b.marks & kSubtype;
+      return first != second ? first : a.number < b.number;
+    });
+    for (size_t i = 0; i < message.fields.size(); ++i) {
+      const auto number = static_cast<size_t>(message.fields[i].number);
+      if (number >= 64) continue;
+      if (message.byNumber.size() <= number) message.byNumber.resize(number + 1);
+      message.byNumber[number] = static_cast<uint8_t>(i + 1);
+    }
+    const base::Type& type = *message.type;
+    if (type.make) {
+      void* fresh = ::operator new(type.size, std::align_val_t(type.align));
+      type.make(fresh);
+      message.fresh = fresh;
+    }
+  }
+
+  const Codec& codec(const base::Type& type) {
+    auto& made = codecs_[&type];
+    if (made) return *made;
+    made = std::make_unique<Codec>();
+    Codec& codec = *made;
+    codec.type = &type;
+    codec.holder = type.holder;
+    const auto refuse = [&] { throw base::BadArgument("Invalid type! " + std::string(type.name) + " cannot travel."); };
+    codec.surrogate = surrogateOf(type);
+    if (codec.surrogate) return codec.form = Form::Surrogate, codec;
+    switch (type.shape) {
+      case Shape::Bool:
+        codec.form = Form::Boolean;
+        break;
+      case Shape::Enum:
+      case Shape::Int:
+        if (type.size != 4 && type.size != 8) refuse();
+        codec.form = type.size == 4 ? Form::Int32 : Form::Int64;
+        break;
+      case Shape::Real:
+        codec.form = type.size == 4 ? Form::Single : Form::Double;
+        break;
+      case Shape::Text:
+        codec.form = Form::Text;
+        break;
+      case Shape::Record:
+        codec.form = Form::Message;
+        codec.message = &message(type);
+        break;
+      case Shape::Optional:
+      case Shape::Pointer:
+        codec.form = Form::Held;
+        break;
+      case Shape::List:
+        codec.form = Form::List;
+        break;
+      case Shape::Set:
+        codec.form = Form::Set;
+        break;
+      case Shape::Map:
+        codec.form = Form::Map;
+        break;
+      default:
+        refuse();
+    }
+    if (!type.holder) return codec;
+    if (&type == &base::typeOf<std::vector<uint8_t>>()) return codec.form = Form::Bytes, codec;
+    codec.element = &this->codec(type.holder->element());
+    if (codec.element->repeated()) refuse();
+    const bool keyed = codec.form == Form::Map, set = codec.form == Form::Set;
+    if ((keyed && type.holder->key().shape != Shape::Text) || (set && codec.element->form != Form::Text)) refuse();
+    return codec;
+  }
+
+  std::unordered_map<const base::Type*, std::unique_ptr<Message>> messages_;
+  std::unordered_map<const base::Type*, std::unique_ptr<Codec>> codecs_;
+};
+
+}  // namespace
+
+const Message& messageOf(const base::Type& type) {
+  Tables& tables = Tables::all();
+  std::lock_guard hold(tables.lock);
+  return tables.message(type);
+}
+
+const Field* Message::findLarge(int number) const {
+  for (const Field& field : fields)
+    if (field.number == number) return &field;
+  return nullptr;
+}
+
+const Message::Subtype* Message::subtype(int tag) const {
+  const auto found = std::lower_bound(subtypes.begin(), subtypes.end(), tag,
+                                      [](const Subtype& subtype, int tag) { return subtype.tag < tag; });
+  return found != subtypes.end() && found->tag == tag ? &*found : nullptr;
+}
+
+const Message::Subtype* Message::subtypeOf(const void* object) const {
+  const auto found = tags.find(&classOf(object));
+  return found == tags.end() ? nullptr : subtype(found->second);
+}
+
+namespace detail {
+
+void join(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
+          Message::Subtype subtype) {
+  Tables& tables = Tables::all();
+  std::lock_guard hold(tables.lock);
+  Message& parent = tables.message(base);
+  if (parent.tags.count(&own.info)) return;
+  const auto learn = [](Message& message, const Class& facts) {
+    message.info = &facts.info;
+    message.create = facts.create;
+    message.drop = facts.drop;
+    message.classOf = facts.classOf;
+  };
+  Message& message = tables.message(type);
+  learn(parent, baseClass);
+  learn(message, own);
+  subtype.message = &message;
+  const auto at = std::lower_bound(parent.subtypes.begin(), parent.subtypes.end(), subtype.tag,
+                                   [](const Message::Subtype& known, int tag) { return known.tag < tag; });
+  if (at != parent.subtypes.end() && at->tag == subtype.tag) {
+    throw base::BadArgument(std::string(type.name) + " has the tag of " + std::string(at->message->type->name));
+  }
+  parent.subtypes.insert(at, subtype);
+  parent.tags[&own.info] = subtype.tag;
+  // The classes above learn that the way to this one leads through its base.
+  for (const base::Record* level = base.record(); level->base; level = level->base) {
+    Message& upper = tables.message(*level->base->type);
+    const auto way = std::find_if(upper.subtypes.begin(), upper.subtypes.end(),
+                                  [&](const Message::Subtype& known) { return known.message->type == level->type; });
+    if (way != upper.subtypes.end()) upper.tags[&own.info] = way->tag;
+  }
+}
+
+}  // namespace detail
+
+}  // namespace game::wire

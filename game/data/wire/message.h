@@ -1,0 +1,171 @@
+// How a class travels in the protocol-buffers wire format. Its field table says it all; nothing is written by hand:
+//
+//   struct PaintBuilding : Transaction {
+//     base::OptText CityId;
+//     int32_t X = 0;
+//     std::vector<CurrencyPair> Costs;
+//     bool shown = false;                                           // no number: stays in memory
+//   };
+//   template <> struct base::Fields<game::PaintBuilding> {
+//     using Base = game::Transaction;                               // only for classes below a base class, with
+//     static constexpr int tag = 493;                               // the number under which the base holds them
+//     static constexpr Entry list[] = {field<&game::PaintBuilding::CityId>("CityId").wire(1),
+//                                      field<&game::PaintBuilding::X>("X").wire(2),
+//                                      field<&game::PaintBuilding::Costs>("Costs").wire(3),
+//                                      field<&game::PaintBuilding::shown>("shown")};
+//   };
+//
+// What a member may be:
+//   bool, float, double, int32_t, int64_t (ZigZag), enumerations of 32 bits;
+//   std::string: left out when empty; base::OptText: left out when absent, so an empty text arrives as one;
+//   std::vector<uint8_t>: bytes; base::OffsetDate, base::TimeSpan, base::Guid;
+//   a class with a field table: always written; in std::optional or a smart pointer: left out when absent;
+//   std::vector<any of these>, base::OrderedSet<std::string>, base::OrderedMap<std::string, any of these>. Lists and
+//   maps of objects hold std::shared_ptr: types must be copyable.
+//
+// Classes below a base class. A pointer to the base carries any of them: the message of the base then begins with the
+// subclass's own fields, nested under its tag; the base's own fields follow. The base needs a virtual destructor and a
+// table too (`std::array<Entry, 0> list{}` if it has no fields), and once at start each module makes its classes known:
+//
+//   wire::registerSubtypes<PaintBuilding, MergeTiles, TimeBasedTransaction>();
+//
+// A small struct that may be more than itself needs no subclass: the extra part is a std::optional member with the
+// subtype's number and the mark `kSubtype`. A list whose elements must all have that part is marked `kSubtypesOnly`.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <typeinfo>
+#include <unordered_map>
+#include <vector>
+
+#include "base/data/type.h"
+
+namespace game::wire {
+
+inline constexpr uint32_t kSubtype = 1u << 31;       // of a member
+inline constexpr uint32_t kSubtypesOnly = 1u << 30;  // of a list
+
+struct Message;
+struct Surrogate;
+
+// How the values of one C++ type travel.
+struct Codec {
+  enum class Form : uint8_t {
+    Boolean,
+    Int32,
+    Int64,
+    Single,
+    Double,
+    Text,
+    Bytes,
+    Surrogate,
+    Message,
+    Held,
+    List,
+    Set,
+    Map
+  };
+  Form form;
+  const base::Type* type;
+  const base::Holder* holder = nullptr;  // Held, List, Set, Map
+  const Codec* element = nullptr;        // of these
+  const Message* message = nullptr;      // Message
+  const Surrogate* surrogate = nullptr;
+
+  bool repeated() const { return form >= Form::List; }
+};
+
+struct Field {
+  int number;
+  uint32_t marks;
+  std::ptrdiff_t offset;
+  const Codec* codec;
+  const base::Entry* entry;
+
+  void* in(void* object) const { return static_cast<char*>(object) + offset; }
+  const void* in(const void* object) const { return static_cast<const char*>(object) + offset; }
+};
+
+// One level of a message: the fields that a class declares itself, in the order in which they are written.
+struct Message {
+  struct Subtype {
+    int tag;
+    const Message* message;
+    void* (*up)(void* subtype);  // from the subclass to the class of this level, and back
+    void* (*down)(void* object);
+  };
+
+  const base::Type* type;
+  std::vector<Field> fields;
+  std::vector<uint8_t> byNumber;  // place in `fields` plus 1, for small numbers
+  const void* fresh = nullptr;    // a value as the constructor leaves it
+
+  // Classes with subclasses.
+  void* (*create)() = nullptr;  // null: abstract
+  void (*drop)(void* object) = nullptr;
+  const std::type_info& (*classOf)(const void* object) = nullptr;
+  const std::type_info* info = nullptr;
+  std::vector<Subtype> subtypes;                        // direct ones, by tag
+  std::unordered_map<const std::type_info*, int> tags;  // of every class below, the way there
+
+  bool family() const { return drop != nullptr; }
+
+  const Field* find(int number) const {
+    if (static_cast<size_t>(number) < byNumber.size()) {
+      return byNumber[number] ? &fields[byNumber[number] - 1] : nullptr;
+    }
+    return findLarge(number);
+  }
+  const Field* findLarge(int number) const;
+  const Subtype* subtype(int tag) const;
+  // The way down to the class of an object of this family; null when the object is of this very class, or unknown.
+  const Subtype* subtypeOf(const void* object) const;
+};
+
+// The table of a type, made at first use. Throws BadArgument for a type that cannot travel.
+const Message& messageOf(const base::Type& type);
+template <class T>
+const Message& messageOf() {
+  static const Message& message = messageOf(base::typeOf<T>());
+  return message;
+}
+
+namespace detail {
+
+struct Class {
+  const std::type_info& info;
+  void (*drop)(void* object);
+  const std::type_info& (*classOf)(const void* object);
+  void* (*create)() = nullptr;
+};
+
+template <class T>
+Class classFor() {
+  Class facts{typeid(T), [](void* object) { delete static_cast<T*>(object); },
+              [](const void* object) -> const std::type_info& { return typeid(*static_cast<const T*>(object)); }};
+  if constexpr (std::is_default_constructible_v<T>) facts.create = []() -> void* { return new T(); };
+  return facts;
+}
+
+void join(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
+          Message::Subtype subtype);
+
+template <class T>
+void registerSubtype() {
+  using Base = typename base::Fields<T>::Base;
+  static_assert(std::has_virtual_destructor_v<Base>);
+  join(base::typeOf<Base>(), classFor<Base>(), base::typeOf<T>(), classFor<T>(),
+       {base::Fields<T>::tag, nullptr, [](void* t) -> void* { return static_cast<Base*>(static_cast<T*>(t)); },
+        [](void* b) -> void* { return static_cast<T*>(static_cast<Base*>(b)); }});
+}
+
+}  // namespace detail
+
+// Intermediate bases go before their own subclasses. Classes that are known already are skipped.
+template <class... T>
+void registerSubtypes() {
+  (detail::registerSubtype<T>(), ...);
+}
+
+}  // namespace game::wire

@@ -1,0 +1,169 @@
+#include "base/data/any.h"
+#include "base/error/error.h"
+#include "game/data/wire/surrogate.h"
+#include "game/data/wire/walk.h"
+
+namespace game::wire {
+
+namespace {
+
+using Form = Codec::Form;
+
+void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in);
+
+// One entry of a map: its key and its value, in any order.
+void readEntry(const Codec& codec, void* map, ProtoReader& in) {
+  const base::Type& type = *codec.element->type;
+  base::Any value = base::Any::made(type, type.make);
+  std::string key;
+  bool keyed = false;
+  const auto token = in.StartSubItem();
+  while (const int32_t number = in.ReadFieldHeader()) {
+    if (number == 1)
+      in.ReadString(key), keyed = true;
+    else if (number == 2)
+      readValue(*codec.element, value.data(), false, in);
+    else
+      in.SkipField();
+  }
+  in.EndSubItem(token);
+  if (!keyed) throw base::BadFormat("An entry has no key.");
+  const size_t before = codec.holder->size(map);
+  void* place = codec.holder->put(map, &key);
+  if (codec.holder->size(map) == before)
+    throw base::BadFormat("An item with the same key has already been added: " + key);
+  type.assign(place, value.data());
+}
+
+void requireSubtype(const Codec& element, void* value) {
+  const Field& part = element.message->fields.front();
+  if (!part.codec->holder->get(part.in(value))) throw base::WrongType("An element is not of the subtype of its list.");
+}
+
+void readElement(const Field& field, void* list, ProtoReader& in) {
+  const Codec& codec = *field.codec;
+  if (codec.form == Form::Map) return readEntry(codec, list, in);
+  if (codec.form == Form::Set) {
+    const std::string item = in.ReadString();
+    codec.holder->put(list, &item);
+    return;
+  }
+  void* added = codec.holder->add(list);
+  readValue(*codec.element, added, true, in);
+  if (field.marks & kSubtypesOnly) requireSubtype(*codec.element, added);
+}
+
+// `fresh`: the value is as its constructor left it, so a message need not start anew.
+void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
+  switch (codec.form) {
+    case Form::Boolean:
+      *static_cast<bool*>(value) = in.ReadBoolean();
+      break;
+    case Form::Int32:
+      *static_cast<int32_t*>(value) = in.ReadInt32();
+      break;
+    case Form::Int64:
+      *static_cast<int64_t*>(value) = in.ReadInt64();
+      break;
+    case Form::Single:
+      *static_cast<float*>(value) = in.ReadSingle();
+      break;
+    case Form::Double:
+      *static_cast<double*>(value) = in.ReadDouble();
+      break;
+    case Form::Text:
+      in.ReadString(*static_cast<std::string*>(value));
+      break;
+    case Form::Bytes:
+      *static_cast<std::vector<uint8_t>*>(value) = in.ReadBytes();
+      break;
+    case Form::Surrogate: {
+      const auto token = in.StartSubItem();
+      codec.surrogate->read(value, in);
+      in.EndSubItem(token);
+      break;
+    }
+    case Form::Message: {
+      if (!fresh) codec.type->assign(value, codec.message->fresh);
+      const auto token = in.StartSubItem();
+      readMessage(*codec.message, value, in);
+      in.EndSubItem(token);
+      break;
+    }
+    case Form::Held:
+      if (const Message* message = codec.element->message; message && message->family()) {
+        const auto token = in.StartSubItem();
+        void* object = readObject(*message, in);
+        codec.holder->adopt(value, object);
+        in.EndSubItem(token);
+      } else {
+        readValue(*codec.element, codec.holder->add(value), true, in);
+      }
+      break;
+    default:
+      break;  // a list in a list: refused when the table was made
+  }
+}
+
+}  // namespace
+
+void readMessage(const Message& message, void* object, ProtoReader& in) {
+  while (const int32_t number = in.ReadFieldHeader()) {
+    const Field* field = message.find(number);
+    if (!field) {
+      in.SkipField();
+      continue;
+    }
+    void* value = field->in(object);
+    if (field->marks & kSubtype) {
+      // What came before the subtype belonged to a plain object, which this one replaces.
+      message.type->assign(object, message.fresh);
+    }
+    if (!field->codec->repeated()) {
+      readValue(*field->codec, value, false, in);
+      continue;
+    }
+    // A run of elements replaces what was there, a run before it included.
+    field->codec->holder->clear(value);
+    do readElement(*field, value, in);
+    while (in.TryReadFieldHeader(number));
+  }
+}
+
+void* readObject(const Message& message, ProtoReader& in) {
+  struct Owned {
+    const Message& message;
+    void* object = nullptr;
+    ~Owned() {
+      if (object) message.drop(object);
+    }
+  } owned{message};
+  bool replaced = false;
+  while (const int32_t number = in.ReadFieldHeader()) {
+    if (const Message::Subtype* subtype = message.subtype(number)) {
+      const auto token = in.StartSubItem();
+      void* object = readObject(*subtype->message, in);
+      if (owned.object) message.drop(owned.object);
+      owned.object = object ? subtype->up(object) : nullptr;
+      replaced = true;
+      in.EndSubItem(token);
+      continue;
+    }
+    const Field* field = message.find(number);
+    if (field && !owned.object && !replaced && message.create) owned.object = message.create();
+    if (!field || !owned.object) {
+      in.SkipField();
+    } else if (!field->codec->repeated()) {
+      readValue(*field->codec, field->in(owned.object), false, in);
+    } else {
+      void* list = field->in(owned.object);
+      field->codec->holder->clear(list);
+      do readElement(*field, list, in);
+      while (in.TryReadFieldHeader(number));
+    }
+  }
+  if (!owned.object && !replaced && message.create) owned.object = message.create();
+  return std::exchange(owned.object, nullptr);
+}
+
+}  // namespace game::wire

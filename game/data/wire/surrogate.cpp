@@ -1,0 +1,75 @@
+#include "game/data/wire/surrogate.h"
+
+#include <algorithm>
+
+#include "base/data/guid.h"
+#include "base/error/error.h"
+#include "base/text/date.h"
+
+namespace game::wire {
+
+namespace {
+
+void readDate(void* value, ProtoReader& in) {
+  int64_t ticks = 0;
+  int16_t offset = 0;
+  while (const int32_t number = in.ReadFieldHeader()) {
+    if (number == 1)
+      ticks = in.ReadInt64();
+    else if (number == 2)
+      offset = static_cast<int16_t>(in.ReadInt32());
+    else
+      in.SkipField();
+  }
+  *static_cast<base::OffsetDate*>(value) = base::OffsetDate::of(ticks, offset);
+}
+void writeDate(const void* value, ProtoWriter& out) {
+  const auto& date = *static_cast<const base::OffsetDate*>(value);
+  if (date.ticks) out.WriteFieldHeader(1, WireType::Variant), out.WriteInt64(date.ticks);
+  if (date.offset) out.WriteFieldHeader(2, WireType::Variant), out.WriteInt32(date.offset);
+}
+
+void readSpan(void* value, ProtoReader& in) {
+  int64_t ticks = 0;
+  while (const int32_t number = in.ReadFieldHeader()) {
+    if (number == 1)
+      ticks = in.ReadInt64();
+    else
+      in.SkipField();
+  }
+  static_cast<base::TimeSpan*>(value)->ticks = ticks;
+}
+void writeSpan(const void* value, ProtoWriter& out) {
+  const int64_t ticks = static_cast<const base::TimeSpan*>(value)->ticks;
+  if (ticks) out.WriteFieldHeader(1, WireType::Variant), out.WriteInt64(ticks);
+}
+
+void readGuid(void* value, ProtoReader& in) {
+  std::vector<uint8_t> bytes;
+  while (const int32_t number = in.ReadFieldHeader()) {
+    if (number == 1)
+      bytes = in.ReadBytes();
+    else
+      in.SkipField();
+  }
+  std::array<uint8_t, 16> mixed;
+  if (bytes.size() != mixed.size()) throw base::BadFormat("An identifier must have 16 bytes.");
+  std::copy(bytes.begin(), bytes.end(), mixed.begin());
+  *static_cast<base::Guid*>(value) = base::Guid::fromMixed(mixed);
+}
+void writeGuid(const void* value, ProtoWriter& out) {
+  out.WriteFieldHeader(1, WireType::String);
+  out.WriteBytes(static_cast<const base::Guid*>(value)->mixed());
+}
+
+}  // namespace
+
+const Surrogate* surrogateOf(const base::Type& type) {
+  static constexpr Surrogate date{readDate, writeDate}, span{readSpan, writeSpan}, guid{readGuid, writeGuid};
+  if (&type == &base::typeOf<base::OffsetDate>()) return &date;
+  if (&type == &base::typeOf<base::TimeSpan>()) return &span;
+  if (&type == &base::typeOf<base::Guid>()) return &guid;
+  return nullptr;
+}
+
+}  // namespace game::wire

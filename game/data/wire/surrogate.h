@@ -1,0 +1,18 @@
+// Values without a field table of their own that travel as small messages.
+#pragma once
+
+#include "base/data/type.h"
+#include "game/data/wire/proto_reader.h"
+#include "game/data/wire/proto_writer.h"
+
+namespace game::wire {
+
+struct Surrogate {
+  void (*read)(void* value, ProtoReader& in);
+  void (*write)(const void* value, ProtoWriter& out);
+};
+
+// Null for types that have none.
+const Surrogate* surrogateOf(const base::Type& type);
+
+}  // namespace game::wire

@@ -1,0 +1,163 @@
+#include "base/error/error.h"
+#include "game/data/wire/surrogate.h"
+#include "game/data/wire/walk.h"
+
+namespace game::wire {
+
+namespace {
+
+using Form = Codec::Form;
+
+WireType wireType(Form form) {
+  switch (form) {
+    case Form::Boolean:
+    case Form::Int32:
+    case Form::Int64:
+      return WireType::Variant;
+    case Form::Single:
+      return WireType::Fixed32;
+    case Form::Double:
+      return WireType::Fixed64;
+    default:
+      return WireType::String;
+  }
+}
+
+// A single value that equals its type's zero is left out; classes and surrogates are always there.
+bool isZero(const Codec& codec, const void* value) {
+  switch (codec.form) {
+    case Form::Boolean:
+      return !*static_cast<const bool*>(value);
+    case Form::Int32:
+      return *static_cast<const int32_t*>(value) == 0;
+    case Form::Int64:
+      return *static_cast<const int64_t*>(value) == 0;
+    case Form::Single:
+      return *static_cast<const float*>(value) == 0;
+    case Form::Double:
+      return *static_cast<const double*>(value) == 0;
+    case Form::Text:
+      return static_cast<const std::string*>(value)->empty();
+    case Form::Bytes:
+      return static_cast<const std::vector<uint8_t>*>(value)->empty();
+    case Form::Held:
+      return !codec.holder->get(const_cast<void*>(value));
+    default:
+      return false;
+  }
+}
+
+void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
+  switch (codec.form) {
+    case Form::Boolean:
+      out.WriteBoolean(*static_cast<const bool*>(value));
+      break;
+    case Form::Int32:
+      out.WriteInt32(*static_cast<const int32_t*>(value));
+      break;
+    case Form::Int64:
+      out.WriteInt64(*static_cast<const int64_t*>(value));
+      break;
+    case Form::Single:
+      out.WriteSingle(*static_cast<const float*>(value));
+      break;
+    case Form::Double:
+      out.WriteDouble(*static_cast<const double*>(value));
+      break;
+    case Form::Text:
+      out.WriteString(*static_cast<const std::string*>(value));
+      break;
+    case Form::Bytes:
+      out.WriteBytes(*static_cast<const std::vector<uint8_t>*>(value));
+      break;
+    case Form::Surrogate: {
+      const auto token = out.StartSubItem();
+      codec.surrogate->write(value, out);
+      out.EndSubItem(token);
+      break;
+    }
+    case Form::Message: {
+      const auto token = out.StartSubItem();
+      writeMessage(*codec.message, value, out);
+      out.EndSubItem(token);
+      break;
+    }
+    case Form::Held: {
+      const void* held = codec.holder->get(const_cast<void*>(value));
+      const Message* message = codec.element->message;
+      if (held && !(message && message->family())) return writeValue(*codec.element, held, out);
+      // An absent element of a list is an empty message.
+      if (!held && !message) throw base::NoObject("An absent value cannot be written as an element.");
+      const auto token = out.StartSubItem();
+      if (held) writeObject(*message, held, out);
+      out.EndSubItem(token);
+      break;
+    }
+    default:
+      break;
+  }
+}
+
+WireType wireTypeOf(const Codec& codec) {
+  return wireType(codec.form == Form::Held ? codec.element->form : codec.form);
+}
+
+void writeEntries(const Field& field, const void* map, ProtoWriter& out) {
+  struct Context {
+    const Field& field;
+    ProtoWriter& out;
+  } context{field, out};
+  field.codec->holder->each(map, &context, [](void* context, const void* key, void* value) {
+    const auto& [field, out] = *static_cast<Context*>(context);
+    out.WriteFieldHeader(field.number, WireType::String);
+    if (field.codec->form == Form::Set) return out.WriteString(*static_cast<const std::string*>(key));
+    const auto token = out.StartSubItem();
+    out.WriteFieldHeader(1, WireType::String);
+    out.WriteString(*static_cast<const std::string*>(key));
+    out.WriteFieldHeader(2, wireTypeOf(*field.codec->element));
+    writeValue(*field.codec->element, value, out);
+    out.EndSubItem(token);
+  });
+}
+
+void writeList(const Field& field, const void* list, ProtoWriter& out) {
+  const base::Holder& holder = *field.codec->holder;
+  const Codec& element = *field.codec->element;
+  const WireType type = wireTypeOf(element);
+  void* items = const_cast<void*>(list);
+  for (size_t i = 0, size = holder.size(list); i < size; ++i) {
+    out.WriteFieldHeader(field.number, type);
+    writeValue(element, holder.at(items, i), out);
+  }
+}
+
+}  // namespace
+
+void writeMessage(const Message& message, const void* object, ProtoWriter& out) {
+  for (const Field& field : message.fields) {
+    const void* value = field.in(object);
+    if (field.codec->form == Form::List) {
+      writeList(field, value, out);
+    } else if (field.codec->repeated()) {
+      writeEntries(field, value, out);
+    } else if (!isZero(*field.codec, value)) {
+      out.WriteFieldHeader(field.number, wireTypeOf(*field.codec));
+      writeValue(*field.codec, value, out);
+    }
+  }
+}
+
+bool writeObject(const Message& message, const void* object, ProtoWriter& out) {
+  const Message::Subtype* subtype = message.subtypeOf(object);
+  bool known = subtype || message.classOf(object) == *message.info;
+  if (subtype) {
+    out.WriteFieldHeader(subtype->tag, WireType::String);
+    const auto token = out.StartSubItem();
+    known = writeObject(*subtype->message, subtype->down(const_cast<void*>(object)), out);
+    out.EndSubItem(token);
+  }
+  writeMessage(message, object, out);
+  return known;
+}
+
+}  // namespace game::wire
