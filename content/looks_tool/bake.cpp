@@ -37,6 +37,7 @@ float hit(const Wall& w, const vec3& from, const vec3& dir, float reach) {
 }  // namespace
 
 void bakeLight(Shape& shape, const Baking& how) {
+  if (shape.open) return;
   std::vector<Wall> walls;
   for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
     if (shape.corners[i].clear > 0) continue;

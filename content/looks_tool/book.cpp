@@ -55,6 +55,13 @@ Shape LookBook::build(const std::string& name) const {
   }
 }
 
+Land LookBook::land(const std::string& name) const {
+  const auto found = looks_.find(name);
+  const base::Value* form = found == looks_.end() ? nullptr : found->second.find("land");
+  if (!form) throw base::NotFound("there is no land \"" + name + "\"");
+  return Land(Builder(*this, name).landPlan(*form));
+}
+
 glm::vec3 LookBook::color(std::string_view name) const {
   std::string_view text = name;
   if (const auto found = colors_.find(name); found != colors_.end()) text = found->second;

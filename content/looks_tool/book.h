@@ -5,7 +5,7 @@
 //   "looks":  {"cottage": [{"use": "chimney", "at": [0.1, 0.4, 0]}, ...], "cottage_red": {"use": "cottage", "roof":
 //   "red"}}
 //
-// A piece is one solid (box, stack, lathe, ball, card, gable, awning, digits, star, ribbon) or the use of a part, and
+// A piece is one solid (box, stack, lathe, ball, card, gable, awning, digits, star, ribbon, rope, land) or the use of a part, and
 // may say
 //   at, turn, scale            where it stands; turn in degrees about the height, or about x, y and z
 //   copies, step, around       how often, with `i` counting them; around: on a circle
@@ -23,6 +23,7 @@
 #include <vector>
 
 #include "base/data/value.h"
+#include "content/looks_tool/land.h"
 #include "content/looks_tool/shape.h"
 
 namespace content {
@@ -35,6 +36,8 @@ class LookBook {
   bool has(std::string_view name) const { return looks_.count(std::string(name)) > 0; }
   // Throws BadFormat or NotFound with the look, the piece and what is wrong with it.
   Shape build(const std::string& name) const;
+  // The land that a look consists of, to ask for heights.
+  Land land(const std::string& name) const;
   // Everything the look's form depends on; equal texts give equal forms.
   const std::string& source() const { return source_; }
   glm::vec3 color(std::string_view name) const;

@@ -19,7 +19,7 @@ namespace {
 constexpr std::string_view kPlacing[] = {"at",     "turn", "scale", "copies", "step",  "around",
                                          "mirror", "if",   "use",   "soft",   "round", "shade"};
 constexpr std::string_view kSolids[] = {"box",   "stack",  "lathe",  "ball", "card",
-                                        "gable", "awning", "digits", "star", "ribbon"};
+                                        "gable", "awning", "digits", "star", "ribbon", "rope", "land"};
 constexpr int kDeepest = 24;
 }  // namespace
 
@@ -245,6 +245,45 @@ Paint Builder::paint(const Value& value, const Scope& scope) {
   return *found;
 }
 
+LandPlan Builder::landPlan(const Value& form) {
+  const Scope none;
+  LandPlan plan;
+  const auto four = [&](std::string_view key, glm::vec4& to) {
+    const Value* list = form.find(key);
+    if (!list) return;
+    if (list->size() != 4) throw BadFormat(std::string(key) + " has four numbers");
+    for (int i = 0; i < 4; ++i) to[i] = static_cast<float>(number(list->asList()[i], none));
+  };
+  four("area", plan.area);
+  four("flat", plan.flat);
+  plan.cell = std::max(0.25f, static_cast<float>(number(form, "cell", plan.cell, none)));
+  plan.waves = static_cast<float>(number(form, "waves", plan.waves, none));
+  plan.crosses = static_cast<float>(number(form, "crosses", plan.crosses, none));
+  plan.riverWidth = static_cast<float>(number(form, "river_width", plan.riverWidth, none));
+  if (const Value* hills = form.find("hills")) {
+    for (const glm::vec4& hill : points<glm::vec4>(*hills, none)) plan.hills.push_back({{hill.x, hill.y}, hill.z, hill.w});
+  }
+  if (const Value* rise = form.find("rise")) {
+    const std::vector<vec2> line = points<vec2>(*rise, none);
+    if (line.size() == 2) plan.riseAt = line[0], plan.riseTo = line[1];
+  }
+  if (const Value* line = form.find("shore")) plan.shore = points<vec2>(*line, none);
+  if (const Value* line = form.find("river")) plan.river = points<vec2>(*line, none);
+  return plan;
+}
+
+Shape Builder::land(const Value& piece, const Scope& scope) {
+  const auto list = [&](std::string_view key) {
+    std::vector<Paint> out;
+    if (const Value* colours = piece.find(key)) {
+      for (const Value& colour : colours->asList()) out.push_back(paint(colour, scope));
+    }
+    return out.empty() ? std::vector<Paint>{Paint()} : out;
+  };
+  const auto one = [&](std::string_view key) { return piece.find(key) ? paint(piece[key], scope) : Paint(); };
+  return Land(landPlan(piece["land"])).shape(list("layers"), list("water"), one("edge"), one("foam"), one("pencil"));
+}
+
 Shape Builder::solid(const Value& piece, const Scope& scope) {
   std::string_view kind;
   for (const std::string_view solid : kSolids) {
@@ -289,6 +328,8 @@ Shape Builder::solid(const Value& piece, const Scope& scope) {
   if (kind == "digits") return digits(text(form, scope), static_cast<float>(number(piece, "size", 0.2, scope)), s);
   if (kind == "star")
     return star(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "thick", 0.03, scope)), s);
+  if (kind == "land") return land(piece, scope);
+  if (kind == "rope") return rope(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.01, scope)), s);
   if (kind == "ribbon")
     return ribbon(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.1, scope)), s);
   const vec3 size = vector(form, scope);

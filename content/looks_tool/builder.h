@@ -11,6 +11,7 @@
 
 #include "base/data/value.h"
 #include "content/looks_tool/book.h"
+#include "content/looks_tool/land.h"
 
 namespace content {
 
@@ -18,6 +19,7 @@ class Builder {
  public:
   Builder(const LookBook& book, std::string_view name);
   Shape whole(const base::Value& look);
+  LandPlan landPlan(const base::Value& form);
 
  private:
   // What a part was given: a number, a colour, or plain text and lists as they stand.
@@ -33,6 +35,7 @@ class Builder {
   Shape one(const base::Value& piece, const Scope& scope);
   Shape solid(const base::Value& piece, const Scope& scope);
   Shape use(const base::Value& piece, const Scope& scope);
+  Shape land(const base::Value& piece, const Scope& scope);
   glm::mat4 place(const base::Value& piece, const Scope& scope);
 
   double number(const base::Value& value, const Scope& scope);

@@ -122,4 +122,19 @@ Shape ribbon(const std::vector<vec3>& line, float width, const Solid& s) {
   return out;
 }
 
+Shape rope(const std::vector<vec3>& line, float width, const Solid& s) {
+  Shape out;
+  if (line.size() < 2) return out;
+  const auto at = [&](size_t i, int side) {
+    const vec3 along = glm::normalize(line[std::min(i + 1, line.size() - 1)] - line[i > 0 ? i - 1 : 0]);
+    const vec3 right = glm::normalize(glm::cross(vec3(0, 1, 0.001f), along)), up = glm::cross(along, right);
+    const float angle = 2.0943951f * static_cast<float>(side);
+    return line[i] + (right * std::sin(angle) + up * std::cos(angle)) * (width / 2);
+  };
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    for (int side = 0; side < 3; ++side) out.quad(at(i, side), at(i + 1, side), at(i + 1, side + 1), at(i, side + 1), s.paint);
+  }
+  return out;
+}
+
 }  // namespace content

@@ -69,6 +69,7 @@ void Shape::add(const Shape& other, const glm::mat4& place) {
   const glm::mat3 turn = glm::inverseTranspose(glm::mat3(place));
   const bool mirrored = glm::determinant(glm::mat3(place)) < 0;
   const size_t first = corners.size();
+  open = open || other.open;
   for (const Corner& corner : other.corners) {
     Corner& c = corners.emplace_back(corner);
     c.at = place * glm::vec4(corner.at, 1);

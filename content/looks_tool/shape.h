@@ -31,6 +31,7 @@ struct Corner {
 class Shape {
  public:
   std::vector<Corner> corners;  // three make a triangle, clockwise from outside
+  bool open = false;            // wide land: its corners see the whole sky
 
   void triangle(const glm::vec3& a, const glm::vec3& b, const glm::vec3& c, const Paint& paint);
   void quad(const glm::vec3& a, const glm::vec3& b, const glm::vec3& c, const glm::vec3& d, const Paint& paint);
@@ -73,6 +74,8 @@ Shape digits(std::string_view text, float height, const Solid& s);
 Shape star(float radius, float thick, const Solid& s);
 // A flat ribbon along a line of points, lying on them.
 Shape ribbon(const std::vector<glm::vec3>& line, float width, const Solid& s);
+// The same as a thin string in the air.
+Shape rope(const std::vector<glm::vec3>& line, float width, const Solid& s);
 // The soft shade on the ground around a solid's foot.
 Shape footShade(const Shape& solid, float width, float strength);
 

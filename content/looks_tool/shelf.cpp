@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <exception>
+#include <set>
 #include <thread>
 
 #include "base/data/hash.h"
@@ -12,7 +13,7 @@
 namespace content {
 
 namespace {
-constexpr std::string_view kBakedAs = "baked 4";  // another number when baking changes
+constexpr std::string_view kBakedAs = "baked 5";  // another number when baking changes
 }
 
 std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
@@ -45,9 +46,10 @@ std::shared_ptr<engine::Mesh> LookShelf::get(const std::string& name) {
 void LookShelf::prepare(const std::vector<std::string>& names) {
   if (!kept_.empty()) base::makeFolder(kept_);
   std::vector<std::string> open;
-  for (const std::string& name : names) {
+  for (const std::string& name : std::set<std::string>(names.begin(), names.end())) {
     if (book_.has(name) && !ready_.count(name)) open.push_back(name);
   }
+  if (open.empty()) return;
   std::vector<std::shared_ptr<engine::Mesh>> made(open.size());
   std::vector<std::exception_ptr> faults(open.size());
   std::atomic<size_t> next{0};

@@ -7,7 +7,7 @@
 #include <iostream>
 
 #include "base/io/files.h"
-#include "content/picture/stage.h"
+#include "content/picture/stage_file.h"
 #include "engine/draw/gl/device.h"
 
 namespace {
@@ -54,12 +54,17 @@ int draw(const Wish& wish) {
   content::Stage stage(looks);
   stage.aim.yaw = wish.yaw;
   stage.aim.pitch = wish.pitch;
-  std::vector<std::string> names;
-  for (const std::string& name : book.names()) {
-    if (!fnmatch(wish.name.c_str(), name.c_str(), 0)) names.push_back(name);
+  const std::string file = "content/stages/" + wish.name + ".json";
+  if (base::isPlainName(wish.name) && base::fileExists(file)) {
+    content::readStage(file, book, stage);
+  } else {
+    std::vector<std::string> names;
+    for (const std::string& name : book.names()) {
+      if (!fnmatch(wish.name.c_str(), name.c_str(), 0)) names.push_back(name);
+    }
+    if (names.empty()) throw base::NotFound("there is no stage and no look \"" + wish.name + "\"");
+    stage.addSheet(names);
   }
-  if (names.empty()) throw base::NotFound("there is no stage and no look \"" + wish.name + "\"");
-  stage.addSheet(names);
 
   const engine::gl::Offscreen context;
   engine::gl::Device device;

@@ -29,6 +29,10 @@ Stage::Stage(LookShelf& looks) : looks_(looks) {
 
 void Stage::add(const Thing& thing) { things_.push_back(thing); }
 
+void Stage::setHaze(float from, float to, float most) {
+  frame_.globals.set(propertyId("_HazeRange"), glm::vec4(from, to, most, 0));
+}
+
 void Stage::addSheet(const std::vector<std::string>& names) {
   looks_.prepare(names);
   const auto columns = static_cast<int>(std::ceil(std::sqrt(static_cast<double>(names.size()) * 0.8)));
@@ -58,11 +62,15 @@ void Stage::addSheet(const std::vector<std::string>& names) {
 }
 
 const engine::Frame& Stage::frame(float aspect, float seconds) {
+  std::vector<std::string> names;
+  for (const Thing& thing : things_) names.push_back(thing.look);
+  looks_.prepare(names);
   frame_.clear();
   frame_.time = seconds;
   engine::View view = viewOf(aim, aspect);
   view.shadowDistance = aim.distance * 6;
   view.background = {0.74f, 0.73f, 0.91f, 1};
+  if (skyShown_) view.sky = &sky_;
   frame_.views.push_back(view);
   for (const Thing& thing : things_) {
     glm::mat4 world = glm::translate(glm::mat4(1), thing.at);

@@ -30,6 +30,8 @@ class Stage {
     bool ground = false;
   };
   void add(const Thing& thing);
+  void setHaze(float from, float to, float most);
+  void showSky(bool on) { skyShown_ = on; }
   // All looks side by side, to be judged together.
   void addSheet(const std::vector<std::string>& names);
 
@@ -41,6 +43,7 @@ class Stage {
   LookShelf& looks_;
   engine::Material model_{"Model"}, ground_{"Ground"}, sky_{"Sky"};
   engine::ValueBlock bare_;
+  bool skyShown_ = false;
   std::vector<Thing> things_;
   engine::Frame frame_;
 };

@@ -1,0 +1,85 @@
+#include "content/picture/stage_file.h"
+
+#include <cmath>
+
+#include "base/data/json.h"
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "content/picture/city_plan.h"
+
+namespace content {
+
+using base::Value;
+
+namespace {
+
+float number(const Value& map, std::string_view key, float missing) {
+  const Value* found = map.find(key);
+  return found ? static_cast<float>(found->asDouble()) : missing;
+}
+
+// [x, z] on the ground, or [x, y, z].
+glm::vec3 spot(const Value& value) {
+  const auto& list = value.asList();
+  const auto at = [&list](size_t i) { return static_cast<float>(list.at(i).asDouble()); };
+  return list.size() == 2 ? glm::vec3(at(0), 0, at(1)) : glm::vec3(at(0), at(1), at(2));
+}
+
+// Trees in groves: dense in the middle, thin at the rim, never evenly spread.
+void addGroves(const Value& groves, const Land* land, Stage& stage) {
+  uint64_t seed = 11;
+  const auto random = [&seed] {
+    seed = seed * 6364136223846793005ull + 1442695040888963407ull;
+    return static_cast<float>(seed >> 40) / static_cast<float>(1 << 24);
+  };
+  const char* const kinds[] = {"tree_far", "tree_far", "cypress_far", "tree_far", "cypress_far", "fir_far"};
+  for (const Value& grove : groves.asList()) {
+    const auto& g = grove.asList();
+    const glm::vec2 middle(static_cast<float>(g.at(0).asDouble()), static_cast<float>(g.at(1).asDouble()));
+    const auto radius = static_cast<float>(g.at(2).asDouble());
+    for (int i = static_cast<int>(g.at(3).asInt()); i > 0; --i) {
+      const float angle = random() * 6.2832f, r = radius * random();
+      const glm::vec2 at = middle + glm::vec2(std::cos(angle), std::sin(angle) * 0.8f) * r;
+      const float height = land ? land->height(at) : 0;
+      if (height < 0) continue;
+      const float size = 1.0f + random() * 0.8f;
+      stage.add({kinds[static_cast<int>(random() * 6)], {at.x, height, at.y}, random() * 360, size, 1});
+    }
+  }
+}
+
+}  // namespace
+
+void readStage(const std::string& path, const LookBook& book, Stage& stage) {
+  base::JsonLimits limits;
+  limits.comments = true;
+  const Value all = base::parseJson(base::readText(path), limits);
+  if (const Value* aim = all.find("aim")) {
+    stage.aim.focus = spot((*aim)["focus"]);
+    stage.aim.yaw = number(*aim, "yaw", stage.aim.yaw);
+    stage.aim.pitch = number(*aim, "pitch", stage.aim.pitch);
+    stage.aim.distance = number(*aim, "distance", stage.aim.distance);
+    stage.aim.view = number(*aim, "view", stage.aim.view);
+  }
+  if (const Value* haze = all.find("haze")) {
+    const auto& h = haze->asList();
+    stage.setHaze(static_cast<float>(h.at(0).asDouble()), static_cast<float>(h.at(1).asDouble()), static_cast<float>(h.at(2).asDouble()));
+  }
+  if (const Value* sky = all.find("sky")) stage.showSky(sky->asBool());
+  std::unique_ptr<Land> land;
+  if (const Value* name = all.find("land")) {
+    land = std::make_unique<Land>(book.land(std::string(name->asText())));
+    stage.add({std::string(name->asText()), {0, 0, 0}, 0, 1, 0, true});
+  }
+  if (const Value* plan = all.find("city")) CityPlan(*plan).build(stage);
+  if (const Value* groves = all.find("groves")) addGroves(*groves, land.get(), stage);
+  if (const Value* things = all.find("things")) {
+    for (const Value& thing : things->asList()) {
+      Stage::Thing made{std::string(thing["look"].asText()), spot(thing["at"]), number(thing, "turn", 0), number(thing, "size", 1), number(thing, "bare", 0), number(thing, "ground", 0) != 0};
+      if (land && thing["at"].size() == 2) made.at.y = std::max(0.0f, land->height({made.at.x, made.at.z}));
+      stage.add(made);
+    }
+  }
+}
+
+}  // namespace content

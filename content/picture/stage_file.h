@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+#include "content/picture/stage.h"
+
+namespace content {
+
+// Fills a stage from a file of content/stages: where the camera stands, the light, the land, a city and single things.
+void readStage(const std::string& path, const LookBook& book, Stage& stage);
+
+}  // namespace content
