@@ -18,8 +18,8 @@ using glm::vec3;
 namespace {
 constexpr std::string_view kPlacing[] = {"at",     "turn", "scale", "copies", "step",  "around",
                                          "mirror", "if",   "use",   "soft",   "round", "shade"};
-constexpr std::string_view kSolids[] = {"box",   "stack",  "lathe",  "ball", "card",
-                                        "gable", "awning", "digits", "star", "ribbon", "rope", "land"};
+constexpr std::string_view kSolids[] = {"box",    "stack",  "lathe", "ball",   "card", "gable",
+                                        "awning", "digits", "star",  "ribbon", "rope", "land"};
 constexpr int kDeepest = 24;
 }  // namespace
 
@@ -259,9 +259,11 @@ LandPlan Builder::landPlan(const Value& form) {
   plan.cell = std::max(0.25f, static_cast<float>(number(form, "cell", plan.cell, none)));
   plan.waves = static_cast<float>(number(form, "waves", plan.waves, none));
   plan.crosses = static_cast<float>(number(form, "crosses", plan.crosses, none));
+  plan.highest = static_cast<float>(number(form, "highest", plan.highest, none));
   plan.riverWidth = static_cast<float>(number(form, "river_width", plan.riverWidth, none));
   if (const Value* hills = form.find("hills")) {
-    for (const glm::vec4& hill : points<glm::vec4>(*hills, none)) plan.hills.push_back({{hill.x, hill.y}, hill.z, hill.w});
+    for (const glm::vec4& hill : points<glm::vec4>(*hills, none))
+      plan.hills.push_back({{hill.x, hill.y}, hill.z, hill.w});
   }
   if (const Value* rise = form.find("rise")) {
     const std::vector<vec2> line = points<vec2>(*rise, none);
@@ -329,7 +331,8 @@ Shape Builder::solid(const Value& piece, const Scope& scope) {
   if (kind == "star")
     return star(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "thick", 0.03, scope)), s);
   if (kind == "land") return land(piece, scope);
-  if (kind == "rope") return rope(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.01, scope)), s);
+  if (kind == "rope")
+    return rope(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.01, scope)), s);
   if (kind == "ribbon")
     return ribbon(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.1, scope)), s);
   const vec3 size = vector(form, scope);

@@ -15,8 +15,8 @@ constexpr float kLayer = 0.4f, kShore = 0.2f, kBand = 0.012f, kBandWidth = 1.75f
 
 // Slow waves that never repeat within sight.
 float wander(const vec2& p) {
-  return std::sin(p.x * 0.23f + 1.3f * std::sin(p.y * 0.17f)) * 0.5f + std::sin(p.y * 0.31f + 0.9f * std::sin(p.x * 0.21f + 2)) * 0.35f +
-         std::sin((p.x + p.y) * 0.47f + 1) * 0.15f;
+  return std::sin(p.x * 0.23f + 1.3f * std::sin(p.y * 0.17f)) * 0.5f +
+         std::sin(p.y * 0.31f + 0.9f * std::sin(p.x * 0.21f + 2)) * 0.35f + std::sin((p.x + p.y) * 0.47f + 1) * 0.15f;
 }
 
 float toLine(const vec2& p, const vec2& a, const vec2& b) {
@@ -24,7 +24,9 @@ float toLine(const vec2& p, const vec2& a, const vec2& b) {
   return glm::length(p - a - ab * std::clamp(glm::dot(p - a, ab) / glm::dot(ab, ab), 0.0f, 1.0f));
 }
 
-float heightOf(int layer) { return layer >= 0 ? static_cast<float>(layer) * kLayer : -kShore + static_cast<float>(layer + 1) * kBand; }
+float heightOf(int layer) {
+  return layer >= 0 ? static_cast<float>(layer) * kLayer : -kShore + static_cast<float>(layer + 1) * kBand;
+}
 
 struct Point {
   vec2 at;
@@ -83,9 +85,11 @@ float Land::toWater(const vec2& p) const {
   }
   distance += plan_.waves * 0.8f * wander(p * 1.3f);
   float river = 1e6f;
-  for (size_t i = 0; i + 1 < plan_.river.size(); ++i) river = std::min(river, toLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
+  for (size_t i = 0; i + 1 < plan_.river.size(); ++i)
+    river = std::min(river, toLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
   if (plan_.river.size() < 2) return distance;
-  river = (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 1.5f : 1.0f);  // as many bands, but narrow ones
+  river =
+      (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 1.5f : 1.0f);  // as many bands, but narrow ones
   // Joined softly, so that the mouth has round banks.
   const float k = 1.6f, h = std::clamp(0.5f + 0.5f * (river - distance) / k, 0.0f, 1.0f);
   return glm::mix(river, distance, h) - k * h * (1 - h);
@@ -98,11 +102,14 @@ float Land::field(const vec2& p) const {
   const vec2 low(plan_.flat.x, plan_.flat.y), high(plan_.flat.z, plan_.flat.w);
   const float away = glm::length(glm::max(glm::max(low - p, p - high), vec2(0)));
   float up = 0;
-  if (plan_.riseTo != vec2(0)) up = std::max(0.0f, glm::dot(p - plan_.riseAt, plan_.riseTo) + plan_.waves * (0.75f * wander(p) + 0.5f * wander(p * 2.3f + vec2(4, 9))));
+  if (plan_.riseTo != vec2(0))
+    up = std::max(0.0f, glm::dot(p - plan_.riseAt, plan_.riseTo) +
+                            plan_.waves * (0.75f * wander(p) + 0.5f * wander(p * 2.3f + vec2(4, 9))));
   for (const LandPlan::Hill& hill : plan_.hills) {
     const float r = glm::length(p - hill.at) / hill.radius * (1 + 0.1f * plan_.waves * wander(p * 1.2f + hill.at));
     if (r < 1) up += hill.layers * (1 - r * r);
   }
+  up = std::min(up, plan_.highest);
   const auto soft = [](float t) { return t <= 0 ? 0.0f : t >= 1 ? 1.0f : t * t * (3 - 2 * t); };
   up *= soft((away - 0.5f) / 3.5f) * soft((dry - 0.8f) / 3.5f);
   // Half a layer of room below the first edge keeps its outline as round as the others.
@@ -119,17 +126,21 @@ bool Land::isFlat(const vec2& at) const {
   return f >= 0.3f && f < 0.999f;
 }
 
-Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& water, const Paint& edge, const Paint& foam, const Paint& pencil) const {
+Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& water, const Paint& edge,
+                  const Paint& foam, const Paint& pencil) const {
   Shape out;
   out.open = true;
   const auto paintOf = [&](int layer) {
-    return layer >= 0 ? layers[std::min<size_t>(layer, layers.size() - 1)] : water[std::min<size_t>(-1 - layer, water.size() - 1)];
+    return layer >= 0 ? layers[std::min<size_t>(layer, layers.size() - 1)]
+                      : water[std::min<size_t>(-1 - layer, water.size() - 1)];
   };
-  const auto columns = static_cast<int>((plan_.area.z - plan_.area.x) / plan_.cell), rows = static_cast<int>((plan_.area.w - plan_.area.y) / plan_.cell);
+  const auto columns = static_cast<int>((plan_.area.z - plan_.area.x) / plan_.cell),
+             rows = static_cast<int>((plan_.area.w - plan_.area.y) / plan_.cell);
   std::vector<Point> grid;
   for (int z = 0; z <= rows; ++z) {
     for (int x = 0; x <= columns; ++x) {
-      const vec2 at(plan_.area.x + static_cast<float>(x) * plan_.cell, plan_.area.y + static_cast<float>(z) * plan_.cell);
+      const vec2 at(plan_.area.x + static_cast<float>(x) * plan_.cell,
+                    plan_.area.y + static_cast<float>(z) * plan_.cell);
       grid.push_back({at, field(at)});
     }
   }
@@ -160,7 +171,8 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
             const vec3 p0(p.at.x, y0, p.at.y), q0(q.at.x, y0, q.at.y), p1(p.at.x, y1, p.at.y), q1(q.at.x, y1, q.at.y);
             out.quad(p0, q0, q1, p1, edge);
             const vec2 along = glm::normalize(q.at - p.at);
-            if (layer > 0) shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), vec3(-along.y, 0, along.x) * 0.42f, 0.42f);
+            if (layer > 0)
+              shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), vec3(-along.y, 0, along.x) * 0.42f, 0.42f);
           }
         }
       }
@@ -173,7 +185,8 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
       const bool city = x > plan_.flat.x && x < plan_.flat.z && z > plan_.flat.y && z < plan_.flat.w;
       if (city || !isFlat(at) || !isFlat(at + vec2(0.3f)) || !isFlat(at - vec2(0.3f))) continue;
       for (const vec2& arm : {vec2(0.13f, 0.02f), vec2(0.02f, 0.13f)}) {
-        out.quad({x - arm.x, 0.006f, z - arm.y}, {x - arm.x, 0.006f, z + arm.y}, {x + arm.x, 0.006f, z + arm.y}, {x + arm.x, 0.006f, z - arm.y}, pencil);
+        out.quad({x - arm.x, 0.006f, z - arm.y}, {x - arm.x, 0.006f, z + arm.y}, {x + arm.x, 0.006f, z + arm.y},
+                 {x + arm.x, 0.006f, z - arm.y}, pencil);
       }
     }
   }

@@ -1,5 +1,5 @@
-// Hills and water as layers of card: one smooth field, cut at whole steps. Upwards every step is a layer of paper with a
-// cream edge, downwards it is a band of water, with foam along the first.
+// Hills and water as layers of card: one smooth field, cut at whole steps. Upwards every step is a layer of paper with
+// a cream edge, downwards it is a band of water, with foam along the first.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -20,23 +20,26 @@ struct LandPlan {
     float radius, layers;
   };
   std::vector<Hill> hills;
-  // Land rises beyond this line, seen along its direction: (x, z) of a place on it, (x, z) of the way up, in layers a unit.
+  // Land rises beyond this line, seen along its direction: (x, z) of a place on it, (x, z) of the way up, in layers a
+  // unit.
   glm::vec2 riseAt{0}, riseTo{0};
-  std::vector<glm::vec2> shore;      // the sea lies to the right of this line
+  float highest = 99;            // layers
+  std::vector<glm::vec2> shore;  // the sea lies to the right of this line
   std::vector<glm::vec2> river;
   float riverWidth = 4;
-  float crosses = 2;                 // distance of the pencil crosses on flat land; 0: none
+  float crosses = 2;  // distance of the pencil crosses on flat land; 0: none
 };
 
 class Land {
  public:
   explicit Land(LandPlan plan) : plan_(std::move(plan)) {}
-  Shape shape(const std::vector<Paint>& layers, const std::vector<Paint>& water, const Paint& edge, const Paint& foam, const Paint& pencil) const;
+  Shape shape(const std::vector<Paint>& layers, const std::vector<Paint>& water, const Paint& edge, const Paint& foam,
+              const Paint& pencil) const;
   float height(const glm::vec2& at) const;  // of the layer there; below 0 in the water
   bool isFlat(const glm::vec2& at) const;   // dry, and no hill
 
  private:
-  float field(const glm::vec2& at) const;   // 0 and more: land, in layers; below: water, in bands
+  float field(const glm::vec2& at) const;  // 0 and more: land, in layers; below: water, in bands
   float toWater(const glm::vec2& at) const;
 
   LandPlan plan_;

@@ -132,7 +132,8 @@ Shape rope(const std::vector<vec3>& line, float width, const Solid& s) {
     return line[i] + (right * std::sin(angle) + up * std::cos(angle)) * (width / 2);
   };
   for (size_t i = 0; i + 1 < line.size(); ++i) {
-    for (int side = 0; side < 3; ++side) out.quad(at(i, side), at(i + 1, side), at(i + 1, side + 1), at(i, side + 1), s.paint);
+    for (int side = 0; side < 3; ++side)
+      out.quad(at(i, side), at(i + 1, side), at(i + 1, side + 1), at(i, side + 1), s.paint);
   }
   return out;
 }

@@ -7,9 +7,14 @@
 namespace content {
 
 namespace {
-const std::vector<std::string> kCars = {"car_sedan", "car_taxi", "car_sedan_blue", "car_sedan_pink", "car_van", "car_sedan_teal", "car_taxi", "car_truck", "car_sedan_white", "car_van_red", "car_bus", "car_van_gold"};
-const std::vector<std::string> kPeople = {"person", "person_blue", "person_teal", "person_gold", "person_plum", "person_pink", "person_green", "person_red", "person_orange", "person_child"};
-const std::vector<std::string> kTrees = {"tree", "tree_light", "tree_deep", "tree", "tree_blossom", "tree_cypress", "tree_light", "tree_fir"};
+const std::vector<std::string> kCars = {"car_sedan",       "car_taxi",       "car_sedan_blue", "car_sedan_pink",
+                                        "car_van",         "car_sedan_teal", "car_taxi",       "car_truck",
+                                        "car_sedan_white", "car_van_red",    "car_bus",        "car_van_gold"};
+const std::vector<std::string> kPeople = {"person",        "person_blue", "person_teal",  "person_gold",
+                                          "person_plum",   "person_pink", "person_green", "person_red",
+                                          "person_orange", "person_child"};
+const std::vector<std::string> kTrees = {"tree",         "tree_light",   "tree_deep",  "tree",
+                                         "tree_blossom", "tree_cypress", "tree_light", "tree_fir"};
 }  // namespace
 
 CityPlan::CityPlan(const base::Value& plan) {
@@ -29,14 +34,15 @@ double CityPlan::random() {
 }
 
 char CityPlan::at(int row, int column) const {
-  if (row < 0 || column < 0 || row >= static_cast<int>(rows_.size()) || column >= static_cast<int>(rows_[row].size())) return ' ';
+  if (row < 0 || column < 0 || row >= static_cast<int>(rows_.size()) || column >= static_cast<int>(rows_[row].size()))
+    return ' ';
   return rows_[row][column];
 }
 
 // Fronts look towards -z, which is one column to the right.
 float CityPlan::towardsRoad(int row, int column) const {
   for (int reach = 1; reach < 4; ++reach) {
-    if (road(row + reach, column)) return 90;    // -x, the nearer row
+    if (road(row + reach, column)) return 90;  // -x, the nearer row
     if (road(row, column + reach)) return 0;
     if (road(row - reach, column)) return -90;
     if (road(row, column - reach)) return 180;
@@ -46,7 +52,8 @@ float CityPlan::towardsRoad(int row, int column) const {
 
 void CityPlan::addRoad(Stage& stage, int row, int column) {
   // Arms towards -x, +x, -z and +z.
-  const bool nearer = road(row + 1, column), farther = road(row - 1, column), right = road(row, column + 1), left = road(row, column - 1);
+  const bool nearer = road(row + 1, column), farther = road(row - 1, column), right = road(row, column + 1),
+             left = road(row, column - 1);
   const int arms = nearer + farther + right + left;
   std::string piece = "road_e";
   float turn = 0;  // a piece turned by +90 has its arm of -x towards +z
@@ -54,7 +61,8 @@ void CityPlan::addRoad(Stage& stage, int row, int column) {
   if (arms == 3) piece = "road_t", turn = !farther ? 0 : !nearer ? 180 : !left ? -90 : 90;
   if (arms == 2 && nearer && farther) piece = "road_i";
   if (arms == 2 && left && right) piece = "road_i", turn = 90;
-  if (arms == 2 && nearer != farther) piece = "road_l", turn = nearer && right ? 0 : nearer && left ? 90 : farther && left ? 180 : -90;
+  if (arms == 2 && nearer != farther)
+    piece = "road_l", turn = nearer && right ? 0 : nearer && left ? 90 : farther && left ? 180 : -90;
   if (arms == 1) piece = "road_c", turn = nearer ? 0 : left ? 90 : farther ? 180 : -90;
   stage.add({piece, place(row, column), turn, 1, 0, true});
 }
@@ -63,7 +71,8 @@ void CityPlan::addLife(Stage& stage, int row, int column) {
   const glm::vec3 middle = place(row, column) + glm::vec3(0, 0.024f, 0);
   const bool along = road(row + 1, column) || road(row - 1, column);  // the street runs along x
   const bool crossing = along && (road(row, column + 1) || road(row, column - 1));
-  const glm::vec3 ahead = along ? glm::vec3(1, 0, 0) : glm::vec3(0, 0, 1), side = along ? glm::vec3(0, 0, -1) : glm::vec3(1, 0, 0);
+  const glm::vec3 ahead = along ? glm::vec3(1, 0, 0) : glm::vec3(0, 0, 1),
+                  side = along ? glm::vec3(0, 0, -1) : glm::vec3(1, 0, 0);
   const float yaw = along ? 90 : 0;
   if (!crossing) {
     const auto offset = static_cast<float>(random() * 0.5 - 0.25);
@@ -71,8 +80,10 @@ void CityPlan::addLife(Stage& stage, int row, int column) {
     if (random() < cars_) stage.add({pick(kCars), place(row, column) - side * 0.155f - ahead * offset, yaw + 180});
     const bool lamp = (row + column) % 2 != 0;
     for (const float dir : {1.0f, -1.0f}) {
-      if (lamp == (dir > 0)) stage.add({"lamp", middle + side * (0.37f * dir) + ahead * 0.1f});
-      else stage.add({"tree_street", middle + side * (0.38f * dir) - ahead * 0.3f, static_cast<float>(random() * 360)});
+      if (lamp == (dir > 0))
+        stage.add({"lamp", middle + side * (0.37f * dir) + ahead * 0.1f});
+      else
+        stage.add({"tree_street", middle + side * (0.38f * dir) - ahead * 0.3f, static_cast<float>(random() * 360)});
     }
   }
   for (double left = people_; random() < left; left -= 1) {
@@ -90,9 +101,9 @@ void CityPlan::build(Stage& stage) {
       const char letter = at(row, column);
       const glm::vec3 spot = place(row, column);
       if (letter == ' ' || letter == '_') continue;
-      if (letter == '#') {
+      if (road(row, column)) {
         addRoad(stage, row, column);
-        addLife(stage, row, column);
+        if (letter == '#') addLife(stage, row, column);
         continue;
       }
       if (letter == '|' || letter == '-') {  // a street that is only planned
@@ -102,8 +113,10 @@ void CityPlan::build(Stage& stage) {
       if (letter == '.' || letter == ',' || letter == 'g') {
         stage.add({(row + column) % 2 ? "lawn" : "lawn_dark", spot, 0, 1, 0, true});
         for (int i = letter == 'g' ? 2 + static_cast<int>(random() * 2) : letter == '.'; i > 0; --i) {
-          const glm::vec3 off(static_cast<float>(random() * 0.7 - 0.35), 0.03f, static_cast<float>(random() * 0.7 - 0.35));
-          stage.add({pick(kTrees), spot + off, static_cast<float>(random() * 360), static_cast<float>(0.8 + random() * 0.35)});
+          const glm::vec3 off(static_cast<float>(random() * 0.7 - 0.35), 0.03f,
+                              static_cast<float>(random() * 0.7 - 0.35));
+          stage.add({pick(kTrees), spot + off, static_cast<float>(random() * 360),
+                     static_cast<float>(0.8 + random() * 0.35)});
         }
         continue;
       }

@@ -1,5 +1,5 @@
-// A city written as rows of letters, as it is seen on the screen: the first row lies far away, each row runs to the right.
-// Roads find their pieces, houses turn to the nearest road, and lamps, trees, cars and people fill the streets.
+// A city written as rows of letters, as it is seen on the screen: the first row lies far away, each row runs to the
+// right. Roads find their pieces, houses turn to the nearest road, and lamps, trees, cars and people fill the streets.
 #pragma once
 
 #include <map>
@@ -19,18 +19,22 @@ class CityPlan {
 
  private:
   char at(int row, int column) const;
-  bool road(int row, int column) const { return at(row, column) == '#'; }
+  bool road(int row, int column) const {
+    return at(row, column) == '#' || at(row, column) == '=';
+  }  // = is an empty one
   glm::vec3 place(int row, int column) const { return origin_ + glm::vec3(-row, 0, -column); }
   float towardsRoad(int row, int column) const;
   void addRoad(Stage& stage, int row, int column);
   void addLife(Stage& stage, int row, int column);
   double random();
-  const std::string& pick(const std::vector<std::string>& from) { return from[static_cast<size_t>(random() * static_cast<double>(from.size()))]; }
+  const std::string& pick(const std::vector<std::string>& from) {
+    return from[static_cast<size_t>(random() * static_cast<double>(from.size()))];
+  }
 
   glm::vec3 origin_{0};
   std::vector<std::string> rows_;
   std::map<char, std::vector<std::string>> looks_;
-  std::map<char, size_t> turn_;   // looks of a letter follow each other, so that neighbours differ
+  std::map<char, size_t> turn_;  // looks of a letter follow each other, so that neighbours differ
   double cars_ = 0.3, people_ = 0.8;
   uint64_t seed_ = 7;
 };

@@ -24,7 +24,7 @@ Stage::Stage(LookShelf& looks) : looks_(looks) {
   set("_SkyLow", {1, 0.922f, 0.769f, 1});
   set("_SkyMiddle", {1, 0.788f, 0.714f, 1});
   set("_SkyHigh", {0.561f, 0.678f, 0.922f, 1});
-  set("_SkyHeights", {-0.06f, 0.09f, 0.30f, 0});
+  set("_SkyHeights", {-0.01f, 0.045f, 0.12f, 0});
 }
 
 void Stage::add(const Thing& thing) { things_.push_back(thing); }

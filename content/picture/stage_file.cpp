@@ -63,7 +63,8 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
   }
   if (const Value* haze = all.find("haze")) {
     const auto& h = haze->asList();
-    stage.setHaze(static_cast<float>(h.at(0).asDouble()), static_cast<float>(h.at(1).asDouble()), static_cast<float>(h.at(2).asDouble()));
+    stage.setHaze(static_cast<float>(h.at(0).asDouble()), static_cast<float>(h.at(1).asDouble()),
+                  static_cast<float>(h.at(2).asDouble()));
   }
   if (const Value* sky = all.find("sky")) stage.showSky(sky->asBool());
   std::unique_ptr<Land> land;
@@ -75,7 +76,12 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
   if (const Value* groves = all.find("groves")) addGroves(*groves, land.get(), stage);
   if (const Value* things = all.find("things")) {
     for (const Value& thing : things->asList()) {
-      Stage::Thing made{std::string(thing["look"].asText()), spot(thing["at"]), number(thing, "turn", 0), number(thing, "size", 1), number(thing, "bare", 0), number(thing, "ground", 0) != 0};
+      Stage::Thing made{std::string(thing["look"].asText()),
+                        spot(thing["at"]),
+                        number(thing, "turn", 0),
+                        number(thing, "size", 1),
+                        number(thing, "bare", 0),
+                        number(thing, "ground", 0) != 0};
       if (land && thing["at"].size() == 2) made.at.y = std::max(0.0f, land->height({made.at.x, made.at.z}));
       stage.add(made);
     }

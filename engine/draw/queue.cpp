@@ -95,8 +95,17 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
       std::memcpy(&bits, &distance, sizeof bits);
       group = static_cast<uint64_t>(~bits) << 32 | i;
     }
-    keys_.push_back({static_cast<uint64_t>(stage) << 32 | (purpose == Purpose::Shadows ? 0 : order), group,
-                     static_cast<uint32_t>(i)});
+    // Small things stand on large ones, and the soft shade around their feet must find the ground already drawn.
+    uint64_t small = 0;
+    if (stage <= Stage::Ground && purpose == Purpose::Picture) {
+      const glm::vec3 half = item.mesh->bounds().half();
+      const float area = half.x * half.z;
+      uint32_t bits;
+      std::memcpy(&bits, &area, sizeof bits);
+      small = ~bits >> 8 & 0xffffff;
+    }
+    const uint64_t place = purpose == Purpose::Shadows ? 0 : order << 24 | small;
+    keys_.push_back({static_cast<uint64_t>(stage) << 56 | place, group, static_cast<uint32_t>(i)});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {
     return a.order != b.order ? a.order < b.order : a.group != b.group ? a.group < b.group : a.item < b.item;
