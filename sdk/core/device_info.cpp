@@ -1,0 +1,257 @@
+#include "sdk/core/device_info.h"
+
+#include <any>
+#include <map>
+#include <mutex>
+
+#include "base/data/guid.h"
+#include "base/error/error.h"
+#include "base/text/date.h"
+#include "sdk/core/preconditions.h"
+#include "sdk/tasks/logging/type_registry.h"
+
+namespace sdk {
+namespace {
+
+using base::OptText;
+
+struct DeviceInfoLog {
+  static constexpr std::string_view FullName = "Qorvane.Core.Platform.DeviceInfo";
+};
+using InfoLog = Log<DeviceInfoLog>;
+
+struct State {
+  std::mutex lock;  // never held while the platform answers
+  std::shared_ptr<DeviceInfoBase> instance;
+  std::map<std::string_view, std::any> cache;
+  std::optional<bool> overrideIsTablet;
+};
+
+State& state() {
+  static auto* one = new State;
+  return *one;
+}
+
+// What happens to an answer.
+enum Keep { Never, Accepted, Always };  // `Always`: also the stand-in for an answer that was no use
+
+// Why an answer is refused; empty: it is good.
+std::string_view refuseNull(const OptText& value) { return value ? "" : " returned null."; }
+std::string_view refuseEmpty(const OptText& value) {
+  return value && !value->empty() ? "" : " returned null or empty value.";
+}
+template <class E>
+std::string_view refuseNoValue(const E& value) {
+  return value != E::NoValue ? "" : " returned no value.";
+}
+template <class N>
+std::string_view refuseNegative(const N& value) {
+  return value >= 0 ? "" : " returned negative value.";
+}
+template <class V>
+std::string_view refuseNothing(const V&) {
+  return "";
+}
+
+template <class V>
+std::optional<V> cached(std::string_view name) {
+  const std::lock_guard guard(state().lock);
+  const auto found = state().cache.find(name);
+  return found == state().cache.end() ? std::nullopt : std::optional(std::any_cast<V>(found->second));
+}
+
+void store(std::string_view name, std::any value) {
+  const std::lock_guard guard(state().lock);
+  state().cache[name] = std::move(value);
+}
+
+// The one road of all facts: from the cache, else from the platform, else the stand-in.
+template <class Answer, class V>
+V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::string_view (*refuse)(const Answer&),
+       V standIn) {
+  if (keep != Never) {
+    if (auto known = cached<V>(name)) return *known;
+  }
+  const auto instance = DeviceInfo::BaseInstance();
+  const auto says = [&](std::string_view ending) {
+    return instance->TypeName() + "." + std::string(name) + std::string(ending);
+  };
+  try {
+    const Answer answer = (instance.get()->*ask)();
+    if (const std::string_view reason = refuse(answer); !reason.empty()) {
+      InfoLog::Error(says(reason));
+    } else {
+      V value;
+      if constexpr (std::is_same_v<Answer, OptText>) {
+        value = *answer;
+      } else {
+        value = static_cast<V>(answer);
+      }
+      // A screen or memory of size 0 may still become known.
+      bool worthKeeping = keep != Never;
+      if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && value > 0;
+      if (worthKeeping) store(name, value);
+      InfoLog::Trace("{0}.{1}" + std::string(worthKeeping ? " {2} cached." : " returned {2}."), instance->TypeName(),
+                     name, value);
+      return value;
+    }
+  } catch (...) {
+    InfoLog::Error(std::current_exception(), says(" failed."));
+  }
+  if (keep == Always) store(name, standIn);
+  return standIn;
+}
+
+std::string text(std::string_view name, OptText (DeviceInfoBase::*ask)(), Keep keep = Never,
+                 std::string_view (*refuse)(const OptText&) = refuseNull) {
+  return read(name, ask, keep, refuse, std::string(DeviceInfo::UnknownValue));
+}
+
+}  // namespace
+
+std::string DeviceInfo::PersistentDataPath() {
+  return read("PersistentDataPath", &DeviceInfoBase::PersistentDataPath, Always, refuseNull, std::string());
+}
+std::string DeviceInfo::DeviceUniqueIdentifier() {
+  return text("DeviceUniqueIdentifier", &DeviceInfoBase::DeviceUniqueIdentifier, Always, refuseEmpty);
+}
+std::string DeviceInfo::CarrierName() { return text("CarrierName", &DeviceInfoBase::CarrierName, Accepted); }
+std::string DeviceInfo::AndroidId() { return text("AndroidId", &DeviceInfoBase::AndroidId, Accepted); }
+std::string DeviceInfo::OperatingSystem() {
+  return text("OperatingSystem", &DeviceInfoBase::OperatingSystem, Accepted);
+}
+std::string DeviceInfo::Manufacturer() { return text("Manufacturer", &DeviceInfoBase::Manufacturer, Accepted); }
+std::string DeviceInfo::DeviceModel() { return text("DeviceModel", &DeviceInfoBase::DeviceModel, Accepted); }
+std::string DeviceInfo::ConnectionType() {
+  return text("ConnectionType", &DeviceInfoBase::ConnectionType, Never, refuseEmpty);
+}
+std::string DeviceInfo::LocaleCode() { return text("LocaleCode", &DeviceInfoBase::LocaleCode, Never, refuseEmpty); }
+std::string DeviceInfo::TimeZone() { return text("TimeZone", &DeviceInfoBase::TimeZone, Never, refuseEmpty); }
+std::string DeviceInfo::GoogleAdvertisingId() {
+  return text("GoogleAdvertisingId", &DeviceInfoBase::GoogleAdvertisingId);
+}
+std::string DeviceInfo::DeviceName() { return text("DeviceName", &DeviceInfoBase::DeviceName); }
+
+sdk::FormFactor DeviceInfo::FormFactor() {
+  if (const auto known = cached<sdk::FormFactor>("FormFactor")) return *known;
+  if (const auto tablet = OverrideIsTablet()) {
+    const auto value = *tablet ? sdk::FormFactor::Tablet : sdk::FormFactor::Phone;
+    return store("FormFactor", value), value;
+  }
+  return read("FormFactor", &DeviceInfoBase::FormFactor, Accepted, refuseNoValue, sdk::FormFactor::Unknown);
+}
+sdk::ClientId DeviceInfo::ClientId() {
+  return read("ClientId", &DeviceInfoBase::ClientId, Accepted, refuseNoValue, sdk::ClientId::Unknown);
+}
+sdk::Platform DeviceInfo::Platform() {
+  return read("Platform", &DeviceInfoBase::Platform, Accepted, refuseNoValue, sdk::Platform::Unknown);
+}
+
+TriState DeviceInfo::AreRemoteNotificationsEnabled() {
+  return read("AreRemoteNotificationsEnabled", &DeviceInfoBase::AreRemoteNotificationsEnabled, Never, refuseNothing,
+              TriState::Unknown);
+}
+TriState DeviceInfo::AreNotificationsDisplayed() {
+  return read("AreNotificationsDisplayed", &DeviceInfoBase::AreNotificationsDisplayed, Never, refuseNothing,
+              TriState::Unknown);
+}
+TriState DeviceInfo::IsAdTrackingEnabled() {
+  return read("IsAdTrackingEnabled", &DeviceInfoBase::IsAdTrackingEnabled, Never, refuseNothing, TriState::Unknown);
+}
+
+double DeviceInfo::DeviceMemoryMB() {
+  return read("DeviceMemoryMB", &DeviceInfoBase::DeviceMemoryMB, Accepted, refuseNegative, 0.0);
+}
+double DeviceInfo::CurrentMemoryMB() {
+  return read("CurrentMemoryMB", &DeviceInfoBase::CurrentMemoryMB, Never, refuseNegative, 0.0);
+}
+double DeviceInfo::RemainingMemoryMB() {
+  return read("RemainingMemoryMB", &DeviceInfoBase::RemainingMemoryMB, Never, refuseNothing, 0.0);
+}
+int DeviceInfo::ScreenWidth() { return read("ScreenWidth", &DeviceInfoBase::ScreenWidth, Accepted, refuseNegative, 0); }
+int DeviceInfo::ScreenHeight() {
+  return read("ScreenHeight", &DeviceInfoBase::ScreenHeight, Accepted, refuseNegative, 0);
+}
+double DeviceInfo::ScreenDpi() { return read("ScreenDpi", &DeviceInfoBase::ScreenDpi, Accepted, refuseNegative, 0.0); }
+
+std::shared_ptr<DeviceInfoBase> DeviceInfo::BaseInstance() {
+  constexpr std::string_view name = "Qorvane.Core.Platform.DeviceInfoKilnAndroid";
+  {
+    const std::lock_guard guard(state().lock);
+    if (state().instance) return state().instance;
+  }
+  auto made = TypeRegistry::TryResolve<DeviceInfoBase>(name);
+  if (!made) {
+    made = std::make_shared<DeviceInfoDefault>();
+    InfoLog::Error("Attempt to reflect {0} failed.  Returning DeviceInfoDefault.", name);
+    InfoLog::Error(
+        "Running on an unrecognized platform for DeviceInfo.  Using the default implementation; some values returned "
+        "by DeviceInfo "
+        "will be inaccurate.");
+  }
+  const std::lock_guard guard(state().lock);
+  if (!state().instance) state().instance = std::move(made);
+  return state().instance;
+}
+
+void DeviceInfo::InitializeWithCustomImplementation(std::shared_ptr<DeviceInfoBase> newValue) {
+  if (!Preconditions::NotNull(newValue, "newValue")) return;
+  {
+    const std::lock_guard guard(state().lock);
+    state().instance = newValue;
+    state().cache.clear();
+  }
+  InfoLog::Trace("DeviceInfo instance initialized as: {0}.", newValue->TypeName());
+}
+
+void DeviceInfo::InitCachedValues() {
+  PersistentDataPath();
+  DeviceUniqueIdentifier();
+  ScreenWidth();
+  ScreenHeight();
+  ScreenDpi();
+}
+
+void DeviceInfo::ClearCache() {
+  const std::lock_guard guard(state().lock);
+  state().cache.clear();
+}
+
+void DeviceInfo::Reset() {
+  const std::lock_guard guard(state().lock);
+  state().instance = nullptr;
+  state().cache.clear();
+}
+
+std::optional<bool> DeviceInfo::OverrideIsTablet() {
+  const std::lock_guard guard(state().lock);
+  return state().overrideIsTablet;
+}
+
+void DeviceInfo::SetOverrideIsTablet(std::optional<bool> value) {
+  const std::lock_guard guard(state().lock);
+  state().overrideIsTablet = value;
+  state().cache.erase("FormFactor");
+}
+
+base::OptText DeviceInfoDefault::LocaleCode() {
+  const std::string name = base::Culture::current().name();
+  return name.empty() ? "en-US" : name;
+}
+
+base::OptText DeviceInfoDefault::TimeZone() {
+  const std::string zone = base::localZone();
+  return zone.empty() || zone == "Local" ? unknown() : zone;
+}
+
+sdk::ClientId DeviceInfoDefault::ClientId() {
+  return DeviceInfo::FormFactor() == sdk::FormFactor::Tablet ? sdk::ClientId::AndroidTablet
+                                                             : sdk::ClientId::AndroidPhone;
+}
+
+base::OptText DeviceInfoDefault::DeviceUniqueIdentifier() {
+  if (deviceUniqueIdentifier_.empty()) deviceUniqueIdentifier_ = base::Guid::random().text();
+  return deviceUniqueIdentifier_;
+}
+
+}  // namespace sdk

@@ -1,0 +1,83 @@
+// Files and folders behind interfaces: on the device or, for tests, in memory. Failures are base::IoErrors.
+#pragma once
+
+#include <functional>
+#include <iosfwd>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "base/data/ordered.h"
+#include "sdk/core/result.h"
+
+namespace sdk {
+
+enum class FileMode { CreateNew = 1, Create, Open, OpenOrCreate, Truncate, Append };
+
+class IFileSystemDirectory {
+ public:
+  virtual ~IFileSystemDirectory() = default;
+  // What lies directly in the folder, each as the path given and the name.
+  virtual std::vector<std::string> GetDirectories(const std::string& path) = 0;
+  virtual std::vector<std::string> GetFiles(const std::string& path) = 0;
+  virtual void CreateDirectory(const std::string& path) = 0;  // with its parents
+  virtual bool Exists(const std::string& path) = 0;
+  virtual void Delete(const std::string& path, bool recursive = false) = 0;
+  virtual void Move(const std::string& sourceDirName, const std::string& destDirName) = 0;
+};
+
+class IFileSystemFile {
+ public:
+  virtual ~IFileSystemFile() = default;
+  virtual void WriteAllText(const std::string& path, std::string_view contents) = 0;
+  virtual void WriteAllBytes(const std::string& path, std::string_view bytes) = 0;
+  virtual std::string ReadAllText(const std::string& path) = 0;
+  virtual std::string ReadAllBytes(const std::string& path) = 0;
+  virtual bool Exists(const std::string& path) = 0;
+  virtual void Move(const std::string& sourceFileName, const std::string& destFileName) = 0;
+  virtual void Delete(const std::string& path) = 0;  // no error when there is none
+  virtual std::unique_ptr<std::iostream> FileStream(const std::string& path, FileMode mode) = 0;
+};
+
+class IFileSystem {
+ public:
+  virtual ~IFileSystem() = default;
+  virtual IFileSystemDirectory& Directory() = 0;
+  virtual IFileSystemFile& File() = 0;
+};
+
+std::unique_ptr<IFileSystem> deviceFileSystem();
+
+// A tree in memory: "." and ".." are ordinary names, repeated separators count once, names keep their case. The tree
+// may be filled beforehand and looked at afterwards.
+class FileSystemInMemory : public IFileSystem {
+ public:
+  struct Folder;
+  using Entry = std::variant<std::string, std::shared_ptr<Folder>>;  // a file's bytes, or a folder
+  struct Folder {
+    base::OrderedMap<std::string, Entry> entries;
+  };
+
+  explicit FileSystemInMemory(std::shared_ptr<Folder> root = nullptr, std::string cwd = "/");
+  ~FileSystemInMemory() override;
+  IFileSystemDirectory& Directory() override;
+  IFileSystemFile& File() override;
+
+ private:
+  struct Tree;
+  class Directories;
+  class Files;
+  std::shared_ptr<Tree> tree_;
+  std::unique_ptr<Directories> directories_;
+  std::unique_ptr<Files> files_;
+};
+
+struct FileUtil {
+  // Calls `action` for every file below the folder whose path the pattern is found in; no pattern takes all.
+  static Result<std::string> RecurseFiles(const std::string& folderPath, const base::OptText& pattern,
+                                          const std::function<void(const std::string&)>& action);
+};
+
+}  // namespace sdk

@@ -1,0 +1,57 @@
+// Names and what they depend on: parents, children, roots and lines of descent.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/data/ordered.h"
+
+namespace sdk {
+
+class IGraphable {
+ public:
+  virtual ~IGraphable() = default;
+  virtual std::vector<std::string> GetContainers() = 0;  // where to start
+  virtual std::vector<std::string> GetDependencies(const std::string& node) = 0;
+};
+
+class Graph {
+ public:
+  using Names = base::OrderedSet<std::string>;
+  using Edges = base::OrderedMap<std::string, Names>;
+  using Chain = std::vector<std::string>;
+  using Chains = std::vector<Chain>;
+
+  Graph() = default;
+  explicit Graph(IGraphable& graphable) { Build(graphable); }
+  explicit Graph(Edges nodesAndTheirDependencies);
+  void Build(IGraphable& graphable);  // adds to what is there
+
+  bool ContainsNode(const std::string& node) const { return children_.contains(node); }
+  std::vector<std::string> Nodes() const { return children_.keys(); }
+  size_t Count() const { return children_.size(); }
+  const Names& operator[](const std::string& node) const { return children_.at(node); }
+  const Names* ParentsOf(const std::string& child) const { return parents_.find(child); }  // null without parents
+  Names FindRoots() const;
+
+  // Every way up from a node, each from the far end to the node; none without parents. The same downwards.
+  std::optional<Chains> FindRootsOf(const std::string& child) const { return chains(parents_, child); }
+  std::optional<Chains> FindChildrenOf(const std::string& parent) const { return chains(children_, parent); }
+  // Both joined, each from the deepest descendant to the root; `baseLineage` continues the ways up.
+  std::optional<Chains> FindLineageFor(const std::string& candidate,
+                                       const std::optional<Chains>& baseLineage = std::nullopt) const;
+
+  // The children that `reference` gives a node but that cannot be reached from it here.
+  Names MissingFor(const std::string& node, const Graph& reference) const;
+  // Whether none is missing anywhere; tells them by node.
+  bool IsIsomorphicTo(const Graph& reference, Edges& nodesWithMissingDependencies) const;
+
+ private:
+  static std::optional<Chains> chains(const Edges& edges, const std::string& start);
+  static void walk(const Edges& edges, const std::string& node, size_t chain, Chains& found);
+
+  Edges children_, parents_;
+};
+
+}  // namespace sdk

@@ -1,0 +1,91 @@
+#include "sdk/core/plugin_callbacks.h"
+
+#include "base/error/error.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/core/preconditions.h"
+
+namespace sdk {
+
+using Bridge = Log<PluginCallbacks>;
+
+PluginCallbackResult::PluginCallbackResult(std::string callbackId, base::Value data, base::Value error) {
+  if (!Preconditions::NotNullOrEmpty(callbackId)) return;
+  callbackId_ = std::move(callbackId);
+  data_ = std::move(data);
+  error_ = std::move(error);
+}
+
+base::OptText PluginCallbackResult::text(const base::Value& value) {
+  return value.isText() ? base::OptText(value.asText()) : std::nullopt;
+}
+
+base::OptText PluginCallbackResult::AsJsonString() const {
+  if (!Preconditions::True(!data_.isNull(), "data")) return std::nullopt;
+  return Json::Serialize(base::Value::map({{"callbackId", callbackId_}, {"data", Data()}, {"error", Error()}}));
+}
+
+std::string PluginCallbacks::RegisterPluginCallback(Callback callback, bool keepRegisteredOnCallback) {
+  if (!Preconditions::NotNull(callback)) return {};
+  std::string id;
+  bool full;
+  {
+    const std::lock_guard guard(lock_);
+    id = std::to_string(++lastId_);
+    full = callbacks_.size() >= maxCallbacks;
+    if (!full) callbacks_[id] = {std::make_shared<const Callback>(std::move(callback)), keepRegisteredOnCallback};
+  }
+  if (full) {
+    Bridge::Error(
+        "Plugin callback with id: {0} was not registered because maximum number of registered callbacks was reached.",
+        id);
+  } else {
+    Bridge::Trace("Plugin callback with id: {0} registered", id);
+  }
+  return id;
+}
+
+bool PluginCallbacks::UnregisterCallback(const std::string& callbackId) {
+  bool found;
+  {
+    const std::lock_guard guard(lock_);
+    found = callbacks_.erase(callbackId) > 0;
+  }
+  if (found) {
+    Bridge::Trace("Plugin callback with id: {0} unregistered", callbackId);
+  } else {
+    Bridge::Warn("The callback identified by {0} was not found. Did not remove anything.", callbackId);
+  }
+  return found;
+}
+
+void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
+  base::Value response;
+  try {
+    response = Json::Deserialize(rawResponse);
+  } catch (const base::Error&) {
+    // A broken number or escape is no better than broken structure.
+  }
+  if (!response.isMap()) return Bridge::Error("Could not deserialize to JSON.");
+  const auto id = CollectionsUtil::GetNullableString(response, "callbackId");
+  if (!id) return Bridge::Error("CallbackId was null.");
+  const base::Value data = response["data"], error = response["error"];
+  std::shared_ptr<const Callback> callback;
+  {
+    const std::lock_guard guard(lock_);
+    if (const auto found = callbacks_.find(*id); found != callbacks_.end()) {
+      callback = found->second.callback;
+      if (!found->second.keep) callbacks_.erase(found);
+    }
+  }
+  if (!callback) {
+    return Bridge::Warn(
+        "Callback with ID {0} cannot be found. This may have been unregistered purposely, but notifying just in case "
+        "not.",
+        *id);
+  }
+  (*callback)(PluginCallbackResult(*id, data, error));
+  Bridge::Trace("Plugin callback with id: {0} invoked", *id);
+}
+
+}  // namespace sdk

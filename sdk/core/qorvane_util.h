@@ -1,0 +1,63 @@
+// The game's own reads from plain values, in the culture of the device and without mercy for wrong kinds, and its
+// clock.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/error/error.h"
+#include "base/text/date.h"
+#include "sdk/core/convert.h"
+
+namespace sdk {
+
+class QorvaneUtil {
+ public:
+  using Dict = const base::Value&;
+  using Key = std::string_view;
+
+  // The value under a present key, converted; a conversion that fails throws.
+  template <class T>
+  static T GetOrDefault(Dict dict, Key key, T defaultValue = {}) {
+    const base::Value* value = dict.find(key);
+    return value ? Convert<T>(*value, base::Culture::current()) : std::move(defaultValue);
+  }
+  static std::string GetOrDefaultString(Dict dict, Key key, std::string defaultValue = {}) {
+    return GetOrDefault<std::string>(dict, key, std::move(defaultValue));
+  }
+  // The value as it is: missing, or of another kind, throws. Null passes.
+  static base::Value GetOrThrow(Dict obj, Key key, base::Kind kind);
+
+  // Servers write an empty map as an empty list and the reverse: each reads as the empty value of the kind asked for.
+  static base::Value GetDictionary(Dict dict, Key key);  // null when missing
+  static base::Value GetList(Dict dict, Key key);        // null when missing
+  template <class T>
+  static std::vector<T> GetList(Dict dict, Key key) {  // elements that do not convert are left out
+    std::vector<T> list;
+    const base::Value found = GetList(dict, key);
+    if (!found.isList()) return list;
+    for (const base::Value& item : found.asList()) {
+      try {
+        list.push_back(Convert<T>(item, base::Culture::current()));
+      } catch (const base::Error&) {
+      }
+    }
+    return list;
+  }
+
+  // The wall clock, moved by the offset.
+  static base::Date CurrentTime();  // local
+  static base::Date CurrentUTCTime();
+  static int64_t CurrentUnix() { return ToUnixTime(CurrentTime()); }
+  static int64_t ToUnixTime(base::Date date);  // halves to even
+  static int32_t CurrentTimeOffset();          // seconds
+  static void SetCurrentTimeOffset(int32_t seconds);
+
+  static std::string GetMd5Hash(std::string_view input);
+  // Can be guessed: never for tokens or passwords.
+  static std::string GeneratePsuedoGuid();
+  static std::string GenerateDeviceAndTimeHashGuid();
+};
+
+}  // namespace sdk
