@@ -1,0 +1,21 @@
+#pragma once
+
+#include "base/data/event.h"
+#include "base/error/error.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace sdk {
+
+struct EventsUtil {
+  // Raises an event so that one failing handler neither stops the others nor reaches the caller.
+  template <class... A, class... V>
+  static void SafeInvoke(const base::Event<A...>& handler, Logger& log, V&&... args) {
+    handler.raiseEach(
+        [&log](std::exception_ptr error) {
+          log.Error(error, "Encountered exception in event handler: {0}.", base::nameOf(error));
+        },
+        std::forward<V>(args)...);
+  }
+};
+
+}  // namespace sdk

@@ -1,0 +1,314 @@
+#include "sdk/core/json_reader.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "base/text/format.h"
+#include "base/text/number.h"
+#include "base/text/text.h"
+
+namespace sdk {
+namespace {
+
+using T = JsonToken;
+
+constexpr bool isBlank(int c) { return (c >= 9 && c <= 13) || c == ' '; }
+
+constexpr auto kTokens = [] {
+  std::array<JsonToken, 256> tokens{};
+  for (int c = 0; c < 256; ++c)
+    tokens[c] = isBlank(c) ? T::Whitespace : (c >= '0' && c <= '9') || c == '-' ? T::Number : T::Undefined;
+  tokens['"'] = T::String, tokens[','] = T::Comma, tokens[':'] = T::Colon;
+  tokens['['] = T::ArrayBegin, tokens[']'] = T::ArrayEnd, tokens['{'] = T::ObjectBegin, tokens['}'] = T::ObjectEnd;
+  tokens['n'] = T::Null, tokens['t'] = T::True, tokens['f'] = T::False;
+  return tokens;
+}();
+
+// The two blanks beyond ASCII: "next line" and the one that does not break.
+bool isWideBlank(unsigned char first, unsigned char second) {
+  return first == 0xC2 && (second == 0x85 || second == 0xA0);
+}
+
+bool endsWord(unsigned char c) {
+  return isBlank(c) || c == 0xC2 || c == '{' || c == '}' || c == '[' || c == ']' || c == ',' || c == ':' || c == '"';
+}
+
+bool isDigit(unsigned char c) { return c >= '0' && c <= '9'; }
+
+double power(int exponent) {
+  static const auto table = [] {
+    std::array<double, 255> powers;
+    for (int i = 0; i < 255; ++i) powers[i] = std::pow(10.0, i - 128);
+    return powers;
+  }();
+  return exponent >= -128 && exponent <= 126 ? table[exponent + 128] : std::pow(10.0, exponent);
+}
+
+std::string nameOf(JsonToken tokens) {
+  return tokens == T::Undefined ? "Undefined" : base::flagsText(base::Names<JsonToken>::list, static_cast<int>(tokens));
+}
+
+}  // namespace
+
+TextLocation TextLocation::Create(std::string_view text, size_t byte, size_t contextSize) {
+  TextLocation location;
+  byte = std::min(byte, text.size());
+  location.Position = base::unitAt(text, byte);
+  const size_t line = text.substr(0, byte).rfind('\n');
+  location.Line = static_cast<int>(std::count(text.begin(), text.begin() + byte, '\n'));
+  location.Column = static_cast<int>(base::units(text.substr(line + 1, byte - line - 1)));
+  const size_t from = location.Position > contextSize ? location.Position - contextSize : 0;
+  std::string behind = base::cut(text, location.Position, contextSize);
+  location.Context = base::cut(text, from, location.Position - from) + (behind.empty() ? "" : "^") + behind;
+  for (char& c : location.Context) {
+    if (c == '\n' || c == '\t') c = ' ';
+  }
+  return location;
+}
+
+std::string TextLocation::ToString() const {
+  return "(" + std::to_string(Column) + "," + std::to_string(Line) + ") " + Context;
+}
+
+void JsonReader::ThrowError(std::string message) const {
+  throw ParseException(std::move(message), TextLocation::Create(text_, position_, 32),
+                       std::string(text_.substr(token_, position_ - token_)));
+}
+
+unsigned char JsonReader::at(size_t byte) const {
+  if (byte >= text_.size()) throw base::OutOfRange("The JSON text ends in the middle of a value.");
+  return static_cast<unsigned char>(text_[byte]);
+}
+
+JsonToken JsonReader::Next() {
+  for (;;) {
+    const unsigned char c = at(position_++);
+    const JsonToken token = kTokens[c];
+    if (token == T::Whitespace) continue;
+    if (c == 0xC2 && isWideBlank(c, at(position_))) {
+      ++position_;
+      continue;
+    }
+    token_ = position_ - 1;
+    return token;
+  }
+}
+
+JsonToken JsonReader::Peek() {
+  const size_t position = position_, token = token_;
+  const JsonToken next = Next();
+  position_ = position;
+  token_ = token;
+  return next;
+}
+
+void JsonReader::expect(JsonToken actual, JsonToken expected) const {
+  if (!(actual & expected))
+    ThrowError(base::format("Unexpected token '{0}' expected '{1}'", nameOf(actual), nameOf(expected)));
+}
+
+void JsonReader::word(std::string_view expected, std::string_view kind) {
+  if (text_.size() - token_ < expected.size() && expected.starts_with(text_.substr(token_))) at(text_.size());
+  if (text_.substr(token_, expected.size()) != expected) {
+    ThrowError(base::format("Unexpected string when {0} expected at '{1}'", kind, base::unitAt(text_, token_)));
+  }
+  position_ = token_ + expected.size();
+}
+
+bool JsonReader::boolean(JsonToken token) {
+  word(token == T::True ? "true" : "false", "bool");
+  return token == T::True;
+}
+
+bool JsonReader::ReadObjectStart() {
+  const JsonToken token = Next();
+  expect(token, T::ObjectBegin | T::Null);
+  if (token == T::Null) word("null", "null");
+  return token == T::ObjectBegin;
+}
+
+bool JsonReader::ReadArrayStart() {
+  const JsonToken token = Next();
+  expect(token, T::ArrayBegin | T::Null);
+  if (token == T::Null) word("null", "null");
+  return token == T::ArrayBegin;
+}
+
+std::optional<JsonString> JsonReader::ReadKey() {
+  JsonToken token = Next();
+  if (token == T::ObjectEnd) return std::nullopt;
+  if (token == T::Comma) token = Next();
+  expect(token, T::String);
+  const JsonString key = string();
+  expect(Next(), T::Colon);
+  return key;
+}
+
+bool JsonReader::ReadArrayInitial() {
+  if (Peek() != T::ArrayEnd) return true;
+  Next();
+  return false;
+}
+
+bool JsonReader::ReadArrayNext() {
+  const JsonToken token = Next();
+  if (token == T::ArrayEnd) return false;
+  expect(token, T::Comma);
+  return true;
+}
+
+void JsonReader::ReadNull() {
+  expect(Next(), T::Null);
+  word("null", "null");
+}
+
+std::optional<double> JsonReader::ReadDouble() {
+  const JsonToken token = Next();
+  expect(token, T::Number | T::Null);
+  if (token == T::Null) return word("null", "null"), std::nullopt;
+  return number();
+}
+
+std::optional<float> JsonReader::ReadFloat() {
+  const auto value = ReadDouble();
+  return value ? std::optional(static_cast<float>(*value)) : std::nullopt;
+}
+
+std::optional<int32_t> JsonReader::ReadInt() {
+  const auto value = ReadDouble();
+  return value ? std::optional(base::saturated<int32_t>(*value)) : std::nullopt;
+}
+
+std::optional<int64_t> JsonReader::ReadLong() {
+  const auto value = ReadDouble();
+  if (!value) return std::nullopt;
+  const auto whole = wholeNumber();
+  return whole ? *whole : base::saturated<int64_t>(*value);
+}
+
+std::optional<bool> JsonReader::ReadBool() {
+  const JsonToken token = Next();
+  expect(token, T::True | T::False | T::Null);
+  if (token == T::Null) return word("null", "null"), std::nullopt;
+  return boolean(token);
+}
+
+std::optional<JsonString> JsonReader::ReadString() {
+  const JsonToken token = Next();
+  expect(token, T::String | T::Null);
+  if (token == T::Null) return word("null", "null"), std::nullopt;
+  return string();
+}
+
+JsonString JsonReader::string() {
+  const size_t from = position_;
+  for (;;) {
+    position_ = text_.find_first_of("\"\\", position_);
+    if (position_ == std::string_view::npos) at(position_ = text_.size());
+    if (text_[position_++] == '"') return JsonString(text_.substr(from, position_ - 1 - from));
+    at(position_++);
+  }
+}
+
+// Gathers the digits in one double and scales it once: the same text gives the same bits everywhere, though not always
+// the nearest double.
+double JsonReader::number() {
+  size_t place = token_;
+  const bool negative = at(place) == '-';
+  if (negative) ++place;
+  double value = 0;
+  for (; isDigit(at(place)); ++place) value = value * 10 + (text_[place] - '0');
+  int scale = 0;
+  if (at(place) == '.') {
+    for (++place; isDigit(at(place)); ++place, --scale) value = value * 10 + (text_[place] - '0');
+  }
+  if (at(place) == 'e' || at(place) == 'E') {
+    const char sign = static_cast<char>(at(++place));
+    if (sign == '+' || sign == '-') ++place;
+    uint32_t exponent = 0;  // wraps
+    for (; isDigit(at(place)); ++place) exponent = exponent * 10 + (text_[place] - '0');
+    scale = static_cast<int>(static_cast<uint32_t>(scale) + (sign == '-' ? 0 - exponent : exponent));
+  }
+  if (!endsWord(at(place))) {
+    position_ = place;
+    ThrowError("Unexpected character after number");
+  }
+  position_ = place;
+  if (scale != 0) value *= power(scale);
+  return negative && value != 0 ? -value : value;
+}
+
+std::optional<int64_t> JsonReader::wholeNumber() const {
+  int64_t value = 0;
+  const auto [end, error] = std::from_chars(text_.data() + token_, text_.data() + position_, value);
+  return error == std::errc() && end == text_.data() + position_ ? std::optional(value) : std::nullopt;
+}
+
+template <class F>
+void JsonReader::eachElement(F&& read) {
+  for (bool more = ReadArrayInitial(); more; more = ReadArrayNext()) read();
+}
+
+base::Value JsonReader::ReadObject(bool keepWholeNumbers) { return read(keepWholeNumbers, 0); }
+
+base::Value JsonReader::read(bool keepWholeNumbers, int depth) {
+  const JsonToken token = Next();
+  if (depth >= kDepth) ThrowError("Nested too deeply");
+  switch (token) {
+    case T::Null:
+      word("null", "null");
+      return {};
+    case T::True:
+    case T::False:
+      return boolean(token);
+    case T::String:
+      return string().ToString();
+    case T::Number: {
+      const double value = number();
+      const auto whole = keepWholeNumbers ? wholeNumber() : std::nullopt;
+      return whole ? base::Value(*whole) : base::Value(value);
+    }
+    case T::ObjectBegin: {
+      base::ValueMap items;
+      while (const auto key = ReadKey()) {
+        base::Value value = read(keepWholeNumbers, depth + 1);
+        items.set(key->ToString(), std::move(value));
+      }
+      return items;
+    }
+    case T::ArrayBegin: {
+      base::ValueList items;
+      eachElement([&] { items.push_back(read(keepWholeNumbers, depth + 1)); });
+      return items;
+    }
+    default:
+      ThrowError("Unexpected token: " + nameOf(token));
+  }
+}
+
+void JsonReader::IgnoreObject() { ignore(0); }
+
+void JsonReader::ignore(int depth) {
+  const JsonToken token = Next();
+  if (depth >= kDepth) ThrowError("Nested too deeply");
+  switch (token) {
+    case T::Null:
+      return word("null", "null");
+    case T::True:
+    case T::False:
+      return (void)boolean(token);
+    case T::String:
+      return (void)string();
+    case T::Number:
+      return (void)number();
+    case T::ObjectBegin:
+      while (ReadKey()) ignore(depth + 1);
+      return;
+    case T::ArrayBegin:
+      return eachElement([&] { ignore(depth + 1); });
+    default:
+      ThrowError("Unexpected token: " + nameOf(token));
+  }
+}
+
+}  // namespace sdk

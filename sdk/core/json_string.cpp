@@ -1,0 +1,108 @@
+#include <charconv>
+
+#include "base/text/text.h"
+#include "sdk/core/json_excerpt.h"
+#include "sdk/core/json_reader.h"
+
+namespace sdk {
+namespace detail {
+
+std::string excerpt(std::string_view text, size_t byte) {
+  constexpr size_t around = 32;
+  if (base::units(text) <= 2 * around) return std::string(text);
+  const size_t unit = base::unitAt(text, std::min(byte, text.size()));
+  const size_t from = unit > around ? unit - around : 0;
+  return base::cut(text, from, unit + around - from);
+}
+
+}  // namespace detail
+
+namespace {
+
+// Calls `take` with every UTF-16 unit of the text behind its escapes, until it says false.
+template <class F>
+void eachUnit(std::string_view raw, F&& take) {
+  for (size_t at = 0; at < raw.size();) {
+    if (raw[at] != '\\') {
+      const char32_t code = base::nextCode(raw, at);
+      if (code <= 0xFFFF) {
+        if (!take(static_cast<char16_t>(code))) return;
+      } else if (!take(static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10))) ||
+                 !take(static_cast<char16_t>(0xDC00 + ((code - 0x10000) & 0x3FF)))) {
+        return;
+      }
+      continue;
+    }
+    const size_t escape = at + 1;
+    if (escape >= raw.size()) throw base::OutOfRange("A text ends inside an escape.");
+    char16_t unit = 0;
+    switch (raw[escape]) {
+      case '"':
+      case '/':
+      case '\\':
+        unit = raw[escape];
+        break;
+      case 'b':
+        unit = '\b';
+        break;
+      case 'f':
+        unit = '\f';
+        break;
+      case 'n':
+        unit = '\n';
+        break;
+      case 'r':
+        unit = '\r';
+        break;
+      case 't':
+        unit = '\t';
+        break;
+      case 'u': {
+        uint16_t number = 0;
+        if (escape + 5 > raw.size()) throw base::OutOfRange("A text ends inside an escape.");
+        const char* stop = std::from_chars(&raw[escape] + 1, &raw[escape] + 5, number, 16).ptr;
+        const size_t end = stop - raw.data();
+        if (end != escape + 5) {
+          throw base::BadArgument("Invalid hex character at position " + std::to_string(end) +
+                                  ".  String: " + detail::excerpt(raw, end));
+        }
+        unit = number;
+        at += 4;
+        break;
+      }
+      default:
+        throw base::BadArgument("Invalid escape sequence '" + std::string(1, raw[escape]) + "' at pos " +
+                                std::to_string(escape) + ".  String: " + detail::excerpt(raw, escape));
+    }
+    at += 2;
+    if (!take(unit)) return;
+  }
+}
+
+}  // namespace
+
+size_t JsonString::Length() const {
+  size_t length = 0;
+  eachUnit(raw_, [&](char16_t) { return ++length; });
+  return length;
+}
+
+std::string JsonString::ToString() const {
+  if (raw_.find('\\') == std::string_view::npos) return std::string(raw_);
+  std::string text;
+  text.reserve(raw_.size());
+  eachUnit(raw_, [&](char16_t unit) { return base::appendUnit(text, unit), true; });
+  return text;
+}
+
+int32_t JsonString::GetHashCode() const {
+  uint32_t hash = 1;
+  eachUnit(raw_, [&](char16_t unit) { return hash = hash * 33 + unit, true; });
+  return hash == 0 ? 1 : static_cast<int32_t>(hash);
+}
+
+bool operator==(const JsonString& a, std::string_view b) {
+  return a.raw_.find('\\') == std::string_view::npos ? a.raw_ == b : a.ToString() == b;
+}
+
+}  // namespace sdk

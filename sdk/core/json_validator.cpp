@@ -1,0 +1,205 @@
+// Copies JSON text into a writer, checking it and laying it out as it goes.
+#include "base/error/error.h"
+#include "base/text/format.h"
+#include "sdk/core/json_excerpt.h"
+#include "sdk/core/json_writer.h"
+
+namespace sdk {
+namespace {
+
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+bool isHex(char c) { return isDigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'f'); }
+bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
+
+}  // namespace
+
+class JsonValidator {
+ public:
+  JsonValidator(JsonWriter& writer, std::string_view source) : w_(writer), out_(*writer.out_), s_(source) {}
+
+  void run() {
+    while (at_ < s_.size()) {
+      const char c = s_[at_];
+      if (isBlank(c)) {
+        ++at_;
+      } else if (c == '"') {
+        if (valueEnded()) fail("Unexpected string start in serialized json string at index {0}.  String: {1}");
+        string();
+      } else if (c == '-' || isDigit(c)) {
+        if (valueEnded()) failAt(c, "Unexpected number start {0} in serialized json string at index {1}.  String: {2}");
+        number();
+      } else {
+        sign(c);
+      }
+    }
+    if (previous_ == ',')
+      throw base::BadArgument(base::format("Ending comma in serialized JSON string.  String: {0}", shown(s_.size())));
+  }
+
+ private:
+  using Group = JsonWriter::Group;
+
+  bool valueEnded() const {
+    return previous_ == '"' || previous_ == ']' || previous_ == '}' || isDigit(previous_) || previous_ == 'e' ||
+           previous_ == 'l';
+  }
+  void write(char c) { out_ += previous_ = c; }
+
+  std::string shown(size_t at) const { return detail::excerpt(s_, at); }
+  size_t unit(size_t at) const { return base::unitAt(s_, at); }
+  [[noreturn]] void fail(std::string_view message) const {
+    throw base::BadArgument(base::format(message, unit(at_), shown(at_)));
+  }
+  template <class What>
+  [[noreturn]] void failAt(What what, std::string_view message) const {
+    throw base::BadArgument(base::format(message, what, unit(at_), shown(at_)));
+  }
+
+  void sign(char c) {
+    switch (c) {
+      case ',':
+        if (!valueEnded()) fail("Unexpected comma in serialized JSON string at index {0}.  String: {1}");
+        write(c);
+        w_.line(w_.groups_.size());
+        break;
+      case ':':
+        if (previous_ != '"' || (!w_.groups_.empty() && w_.groups_.back() != Group::Object)) {
+          fail("Unexpected colon not after a string terminator for an object key at index {0}.  String: {1}");
+        }
+        write(c);
+        break;
+      case '[':
+      case '{':
+        if (valueEnded()) {
+          fail(c == '[' ? "Unexpected array start in serialized JSON string at index {0}.  String: {1}"
+                        : "Unexpected object start in serialized JSON string at index {0}.  String: {1}");
+        }
+        write(c);
+        w_.groups_.push_back(c == '[' ? Group::Array : Group::Object);
+        w_.line(w_.groups_.size());
+        break;
+      case ']':
+      case '}':
+        close(c, c == ']' ? Group::Array : Group::Object);
+        break;
+      case 't':
+        return literal("true");
+      case 'f':
+        return literal("false");
+      case 'n':
+        return literal("null");
+      default: {
+        size_t end = at_;
+        base::nextCode(s_, end);
+        failAt(s_.substr(at_, end - at_),
+               "Unexpected character '{0}' in serialized JSON string at index {1}.  String: {2}");
+      }
+    }
+    ++at_;
+  }
+
+  void close(char c, Group group) {
+    const Group open = w_.groups_.empty() ? Group::Array : w_.groups_.back();
+    const bool none = w_.groups_.empty();
+    if (!none) w_.groups_.pop_back();
+    if (none || open != group || previous_ == ':' || previous_ == ',') {
+      fail(c == ']' ? "Serialized JSON string will unexpectedly terminate an array at index {0}.  String: {1}"
+                    : "Serialized JSON string will unexpectedly terminate an object at index {0}.  String: {1}");
+    }
+    w_.line(w_.groups_.size());
+    write(c);
+  }
+
+  void literal(std::string_view word) {
+    if (s_.substr(at_, word.size()) != word)
+      fail("Unexpected token in serialized JSON string at index {0}.  String: {1}");
+    out_ += word;
+    previous_ = word.back();
+    at_ += word.size();
+  }
+
+  void string() {
+    const size_t from = at_++;
+    const auto keep = [&] { out_.append(s_, from, at_ - from); };  // what was accepted stays written
+    for (;; ++at_) {
+      if (at_ >= s_.size()) {
+        keep();
+        throw base::BadArgument(
+            base::format("String unterminated in serialized JSON string.  String: {0}", shown(s_.size())));
+      }
+      const char c = s_[at_];
+      if (c == '"') break;
+      if (static_cast<unsigned char>(c) < 32) {
+        keep();
+        failAt(static_cast<int>(c), "Unescaped control character {0} found in JSON string at index {1}.  String: {2}");
+      }
+      if (c == '\\' && at_ + 1 < s_.size()) escape(keep);
+    }
+    ++at_;
+    keep();
+    previous_ = '"';
+  }
+
+  template <class K>
+  void escape(K& keep) {
+    const char letter = s_[at_ + 1];
+    if (std::string_view("\"\\/bfnrtu").find(letter) == std::string_view::npos) {
+      keep();
+      failAt(letter, "Unexpected escape sequence \\{0} in JSON string at index {1}.  String: {2}");
+    }
+    ++at_;
+    if (letter != 'u') return;
+    if (at_ + 5 >= s_.size()) {
+      keep();
+      fail("Unexpected end of string where hex digit is expected in serialized JSON string at index {0}.  String: {1}");
+    }
+    for (int i = 0; i < 4; ++i) {
+      if (isHex(s_[++at_])) continue;
+      keep();
+      failAt(s_[at_],
+             "Unexpected character {0} where hex digit expected in serialized JSON string at index {1}.  String: {2}");
+    }
+  }
+
+  void number() {
+    bool decimal = false, exponent = false;
+    write(s_[at_++]);
+    for (; at_ < s_.size(); ++at_) {
+      const char c = s_[at_];
+      if (isDigit(c)) {
+      } else if (c == '+' || c == '-') {
+        if (previous_ != 'e' && previous_ != 'E') {
+          failAt(c,
+                 "Serialized json string has {0} not at beginning or immediately after exponent at index {1}.  String: "
+                 "{2}");
+        }
+      } else if (c == '.') {
+        if (decimal || exponent) fail("Serialized json string has an unexpected decimal at index {0}.  String: {1}");
+        decimal = true;
+      } else if (c == 'e' || c == 'E') {
+        if (exponent) fail("Serialized JSON string has a number with multiple exponents at index {0}.  String: {1}");
+        exponent = true;
+      } else if (isBlank(c) || c == ',' || c == ']' || c == '}') {
+        return;
+      } else {
+        failAt(c, "Unexpected character {0} in serialized JSON string at index {1}.  String: {2}");
+      }
+      write(c);
+    }
+  }
+
+  JsonWriter& w_;
+  std::string& out_;
+  const std::string_view s_;
+  size_t at_ = 0;
+  char previous_ = ' ';
+};
+
+void JsonWriter::WriteSerialized(std::string_view json) {
+  keyWritten_ = true;
+  beforeValue();
+  JsonValidator(*this, json).run();
+  afterValue();
+}
+
+}  // namespace sdk

@@ -1,0 +1,148 @@
+#include "sdk/core/json_writer.h"
+
+#include "base/error/error.h"
+#include "base/text/number.h"
+#include "sdk/core/json.h"
+
+namespace sdk {
+
+void JsonWriter::beforeValue() {
+  if (!groups_.empty() && groups_.back() == Group::Object && !keyWritten_) {
+    throw base::BadOperation("Attempted to write a value when an object key was expected.");
+  }
+  if (comma_) {
+    *out_ += ',';
+    line(groups_.size());
+  }
+  comma_ = false;
+}
+
+void JsonWriter::afterValue() {
+  keyWritten_ = false;
+  comma_ = true;
+}
+
+void JsonWriter::line(size_t depth) {
+  if (pretty_) out_->append("\n").append(depth, '\t');
+}
+
+void JsonWriter::begin(Group group) {
+  beforeValue();
+  *out_ += group == Group::Array ? '[' : '{';
+  line(groups_.size() + 1);
+  groups_.push_back(group);
+}
+
+void JsonWriter::end(Group group) {
+  const bool array = group == Group::Array;
+  if (groups_.empty()) {
+    throw base::BadOperation(array ? "Attempted to end an array while not in an array."
+                                   : "Attempted to end an object while not in an object.");
+  }
+  const Group open = groups_.back();
+  groups_.pop_back();
+  if (open != group) {
+    throw base::BadOperation(array ? "Attempted to end an array while inside an object."
+                                   : "Attempted to end an object while inside an array.");
+  }
+  line(groups_.size());
+  *out_ += array ? ']' : '}';
+  afterValue();
+}
+
+void JsonWriter::text(std::string_view value) {
+  *out_ += '"';
+  size_t from = 0;
+  for (size_t i = 0; i < value.size(); ++i) {
+    const auto c = static_cast<unsigned char>(value[i]);
+    // Controls are 0 to 31 and 127 to 159; the latter begin with C2 in UTF-8.
+    const bool wide = c == 0xC2 && i + 1 < value.size() && static_cast<unsigned char>(value[i + 1]) < 0xA0;
+    if (c >= 32 && c != '"' && c != '\\' && c != 127 && !wide) continue;
+    out_->append(value, from, i - from);
+    switch (c) {
+      case '\b':
+        *out_ += "\\b";
+        break;
+      case '\t':
+        *out_ += "\\t";
+        break;
+      case '\n':
+        *out_ += "\\n";
+        break;
+      case '\f':
+        *out_ += "\\f";
+        break;
+      case '\r':
+        *out_ += "\\r";
+        break;
+      case '"':
+        *out_ += "\\\"";
+        break;
+      case '\\':
+        *out_ += "\\\\";
+        break;
+      default: {
+        char escape[8];
+        std::snprintf(escape, sizeof escape, "\\u%04X", wide ? static_cast<unsigned char>(value[++i]) : c);
+        *out_ += escape;
+      }
+    }
+    from = i + 1;
+  }
+  out_->append(value, from, value.size() - from);
+  *out_ += '"';
+}
+
+void JsonWriter::ObjectKey(std::string_view key) {
+  keyWritten_ = true;
+  beforeValue();
+  text(key);
+  *out_ += ':';
+}
+
+void JsonWriter::WriteNull() {
+  beforeValue();
+  *out_ += "null";
+  afterValue();
+}
+
+void JsonWriter::Write(bool value) {
+  beforeValue();
+  *out_ += value ? "true" : "false";
+  afterValue();
+}
+
+void JsonWriter::Write(int64_t value) {
+  beforeValue();
+  *out_ += std::to_string(value);
+  afterValue();
+}
+
+void JsonWriter::Write(float value) {
+  beforeValue();
+  base::appendNumber(*out_, value);
+  afterValue();
+}
+
+void JsonWriter::Write(double value) {
+  beforeValue();
+  base::appendNumber(*out_, value);
+  afterValue();
+}
+
+void JsonWriter::Write(std::string_view value) {
+  beforeValue();
+  text(value);
+  afterValue();
+}
+
+void JsonWriter::Write(const JsonFragment& json) {
+  keyWritten_ = true;
+  beforeValue();
+  *out_ += json.ToString();
+  afterValue();
+}
+
+std::string JsonToStringWrapper::ToString() const { return Json::SerializeHumanReadable(json_); }
+
+}  // namespace sdk

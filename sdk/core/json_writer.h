@@ -1,0 +1,108 @@
+// Writes JSON call by call: commas come by themselves, calls that break the nesting throw BadOperation, and JSON that
+// exists as text already is checked and laid out anew while it is copied.
+//
+//   JsonFragment body;
+//   body.ObjectBegin();
+//   body.Put("id", id);
+//   body.PutSerialized("data", text);
+//   body.ObjectEnd();
+//   send(body.ToString());
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/data/value.h"
+#include "base/text/text.h"
+
+namespace sdk {
+
+class JsonFragment;
+
+class JsonWriter {
+ public:
+  explicit JsonWriter(std::string& writer, bool prettyPrint = false) : out_(&writer), pretty_(prettyPrint) {}
+  virtual ~JsonWriter() = default;
+
+  void WriteNull();
+  void Write(bool value);
+  void Write(int32_t value) { Write(static_cast<int64_t>(value)); }
+  void Write(int64_t value);
+  void Write(float value);
+  void Write(double value);
+  void Write(std::string_view value);
+  void Write(const char* value) { Write(std::string_view(value)); }
+  void Write(const std::string& value) { Write(std::string_view(value)); }
+  void Write(const base::OptText& value) { value ? Write(std::string_view(*value)) : WriteNull(); }
+  void Write(const JsonFragment& json);  // its text as it is
+
+  // Throws BadArgument where the text is no JSON; what stands before that place is written then. It may also be a run
+  // of members, or leave a list open for the calls that follow.
+  void WriteSerialized(std::string_view json);
+
+  template <class T>
+  void Put(std::string_view key, const T& value) {
+    ObjectKey(key);
+    Write(value);
+  }
+  void PutNull(std::string_view key) { ObjectKey(key), WriteNull(); }
+  void PutSerialized(std::string_view key, std::string_view json) { ObjectKey(key), WriteSerialized(json); }
+
+  void ArrayBegin() { begin(Group::Array); }
+  void ArrayEnd() { end(Group::Array); }
+  void ObjectBegin() { begin(Group::Object); }
+  void ObjectEnd() { end(Group::Object); }
+  void ObjectKey(std::string_view key);
+
+ protected:
+  JsonWriter(const JsonWriter& other, std::string& writer) : JsonWriter(other) { out_ = &writer; }
+  JsonWriter(const JsonWriter&) = default;
+
+ private:
+  enum class Group : char { Array, Object };
+  friend class JsonValidator;
+
+  void beforeValue();
+  void afterValue();
+  void line(size_t depth);
+  void begin(Group group);
+  void end(Group group);
+  void text(std::string_view value);
+
+  std::string* out_;
+  bool pretty_;
+  bool comma_ = false, keyWritten_ = false;
+  std::vector<Group> groups_;
+};
+
+// A writer with a text of its own, which can be read, compared and put into other fragments.
+class JsonFragment : public JsonWriter {
+ public:
+  explicit JsonFragment(bool prettyPrint = false) : JsonWriter(text_, prettyPrint) {}
+  explicit JsonFragment(std::string_view json, bool prettyPrint = false) : JsonFragment(prettyPrint) {
+    WriteSerialized(json);
+  }
+  JsonFragment(const char* json) : JsonFragment(std::string_view(json)) {}
+  JsonFragment(const JsonFragment& other) : JsonWriter(other, text_), text_(other.text_) {}
+  JsonFragment& operator=(const JsonFragment&) = delete;
+
+  const std::string& ToString() const { return text_; }
+  friend bool operator==(const JsonFragment& a, const JsonFragment& b) { return a.text_ == b.text_; }
+
+ private:
+  std::string text_;
+};
+
+// Turned into indented JSON only when a log line shows it.
+class JsonToStringWrapper {
+ public:
+  explicit JsonToStringWrapper(base::Value json) : json_(std::move(json)) {}
+  std::string ToString() const;
+
+ private:
+  base::Value json_;
+};
+
+}  // namespace sdk

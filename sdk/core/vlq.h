@@ -1,0 +1,24 @@
+// Whole numbers in as few bytes as they need: seven bits in each, the lowest first, the top bit on all but the last.
+// A signed number gives the second bit of its first byte to the sign.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "base/text/text.h"
+
+namespace sdk {
+
+void WriteVLQ(std::string& out, int64_t value);
+void WriteVLQUnsigned(std::string& out, uint64_t value);
+void WriteNullableString(std::string& out, const base::OptText& value);
+
+// Each takes what it reads from the front; OutOfRange when the bytes end first, Overflow when the number does not fit.
+int64_t ReadVLQInt64(std::string_view& bytes);
+int32_t ReadVLQInt32(std::string_view& bytes);
+uint64_t ReadVLQUInt64(std::string_view& bytes);
+uint32_t ReadVLQUInt32(std::string_view& bytes);
+base::OptText ReadNullableString(std::string_view& bytes);
+
+}  // namespace sdk

@@ -1,0 +1,256 @@
+// Options, eithers, caches, generators, compact numbers, patches and the like.
+#include "base/data/hash.h"
+#include "base/error/error.h"
+#include "base/tasks/clock.h"
+#include "sdk/core/auto_cache.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/command_line.h"
+#include "sdk/core/either.h"
+#include "sdk/core/enum_utils.h"
+#include "sdk/core/events_util.h"
+#include "sdk/core/json.h"
+#include "sdk/core/json_patch.h"
+#include "sdk/core/option.h"
+#include "sdk/core/property_notifier.h"
+#include "sdk/core/random_number_generator.h"
+#include "sdk/core/string_util.h"
+#include "sdk/core/time_util.h"
+#include "sdk/core/vlq.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+using namespace sdk;
+using base::Value;
+
+namespace {
+
+enum class Flag { None = 0, A = 1, B = 2, C = 4, AC = 5 };
+
+}  // namespace
+
+template <>
+struct base::Names<Flag> {
+  static constexpr EnumName list[] = {
+      {"None", Flag::None}, {"AC", Flag::AC}, {"A", Flag::A}, {"B", Flag::B}, {"C", Flag::C}};
+};
+
+TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
+  const auto five = Option<int>::Some(5);
+  EXPECT_EQ(Option<int>::Some(0), Option<int>::None());
+  EXPECT_EQ(five.ToString() + Option<int>().ToString(), "Some(5)None");
+  EXPECT_TRUE(Option<const int*>::Create(nullptr).IsEmpty());
+  EXPECT_FALSE(Option<int>().Contains(0));
+  EXPECT_EQ(five.Map([](int v) { return v + 0.5; }).Value(), 5.5);
+  EXPECT_TRUE(five.Filter([](int v) { return v > 9; }).IsEmpty());
+  EXPECT_EQ(OptionExtensions::Flatten(std::vector{five, Option<int>(), Option<int>::Some(6)}), (std::vector{5, 6}));
+  EXPECT_EQ((Either<int, std::string>(5).ToString()), "Either(Left(5))");
+  EXPECT_NE((Either<int, int>::Left(5)), (Either<int, int>::Right(5)));
+
+  PropertyUpdatedNotifier<std::string> notifier;
+  std::string changed;
+  const auto on = notifier.PropertyUpdated.on([&](const std::string& name) { changed += name; });
+  int level = 1;
+  EXPECT_FALSE(notifier.TryNotifyPropertyUpdated(level, 1, std::string("level")));
+  EXPECT_TRUE(notifier.TryNotifyPropertyUpdated(level, 2, std::string("level")));
+  EXPECT_EQ(changed + std::to_string(level), "level2");
+}
+
+TEST(CollectionsUtil, ConvertsByOneTable) {
+  const Value dict = Json::Deserialize(
+      R"({"half":2.5,"text":"12","point":"12.0","yes":" TRUE ","no":"yes","null":null,"big":3e10,"map":{},"list":[1,"2","x",null,3.5]})");
+  const struct {
+    const char* key;
+    int32_t number;
+    bool flag;
+    double real;
+    std::string text;
+  } cases[] = {
+      {"half", 2, true, 2.5, "2.5"},         {"text", 12, false, 12, "12"}, {"point", 9, false, 12, "12.0"},
+      {"yes", 9, true, 9, " TRUE "},         {"no", 9, false, 9, "yes"},    {"null", 9, false, 9, "default"},
+      {"big", 9, true, 3e10, "30000000000"}, {"map", 9, false, 9, "{}"},    {"missing", 9, false, 9, "default"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(CollectionsUtil::GetInt(dict, c.key, 9), c.number) << c.key;
+    EXPECT_EQ(CollectionsUtil::GetBool(dict, c.key), c.flag) << c.key;
+    EXPECT_EQ(CollectionsUtil::GetDouble(dict, c.key, 9), c.real) << c.key;
+    EXPECT_EQ(CollectionsUtil::GetString(dict, c.key, "default"), c.text) << c.key;
+  }
+  EXPECT_EQ(CollectionsUtil::GetList<int>(dict, "list"), (std::vector{1, 2, 0, 4}));
+  int sum = 0;
+  CollectionsUtil::SafeForEach<int>(dict["list"], [&](int v) { sum += v; });
+  EXPECT_EQ(sum, 7);
+  EXPECT_THROW(CollectionsUtil::GetIntOrThrow(dict, "point"), base::BadFormat);
+  EXPECT_THROW(CollectionsUtil::GetIntOrThrow(dict, "big"), base::Overflow);
+  EXPECT_THROW(CollectionsUtil::GetIntOrThrow(dict, "map"), base::WrongType);
+  const struct {
+    const char* key;
+    const char* message;
+  } errors[] = {{"missing", "The given dictionary does not have an entry for missing"},
+                {"null", "The value for null in the dictionary was null."},
+                {"text", "The value for text is not of type map: 12, actual type: text"}};
+  for (const auto& e : errors) {
+    try {
+      CollectionsUtil::GetDictionaryOrThrow(dict, e.key);
+      ADD_FAILURE();
+    } catch (const base::Error& error) {
+      EXPECT_EQ(error.message(), e.message);
+    }
+  }
+  EXPECT_EQ(CollectionsUtil::GetContentsAsString(Json::Deserialize(R"({"a":[1,null],"b":{}})")),
+            "{ a = [ 1, null ], b = {  } }");
+}
+
+TEST(AutoCache, KeepsTheFirstAndLoadsTheRest) {
+  std::string loaded;
+  AutoCache<char, int> cache([&](char c) { return loaded += c, 1; }, 2);
+  for (const char c : {'a', 'b', 'c', 'c', 'a'}) cache.GetOrCache(c);
+  cache.Flush();
+  cache.GetOrCache('c');
+  EXPECT_EQ(loaded, "abccc");
+}
+
+TEST(TimeUtil, RoundsAndStopsAtTheLimits) {
+  LogRecorder log;
+  const auto utc = [](const char* text) {
+    base::Date date;
+    base::parse(text, date);
+    return date;
+  };
+  EXPECT_EQ(TimeUtil::DateTimeToTimestamp(utc("1970-01-01T00:00:00.9Z")), 0);
+  EXPECT_EQ(TimeUtil::DateTimeToTimestamp(utc("1969-12-31T23:59:59.1Z")), 0);
+  EXPECT_EQ(TimeUtil::MillisecondsTimestampToDateTime(1000.5), utc("1970-01-01T00:00:01.001Z"));
+  EXPECT_EQ(TimeUtil::MillisecondsTimestampToDateTime(-1000.5), utc("1969-12-31T23:59:58.999Z"));
+  EXPECT_EQ(TimeUtil::TimestampToDateTime(0).kind, base::DateKind::Utc);
+  EXPECT_TRUE(log.take().empty());
+  EXPECT_EQ(TimeUtil::TimestampToDateTime(1e15).ticks, base::Date::kMaxTicks);
+  EXPECT_EQ(TimeUtil::TimestampToDateTime(253402300800).ticks, base::Date::kMaxTicks);  // the year 10000
+  EXPECT_EQ(log.take().size(), 2u);
+}
+
+TEST(Uri, QueriesStayAsWritten) {
+  using Query = UriUtils::Query;
+  EXPECT_EQ(UriUtils::GetQueryInfoList("https://h/p?a=1&b&c=x=y;;d=&=&=e#f?g=1"),
+            (Query{{"a", "1"}, {"b", ""}, {"c", "x=y"}, {"d", ""}, {"e", ""}}));
+  EXPECT_EQ(UriUtils::AddQueryInfoList("https://h", {{"k", "v"}, {"n", std::nullopt}}), "https://h?k=v&n=");
+  EXPECT_EQ(UriUtils::AddQueryInfoList("https://h?a=1#f", {{"k", "v"}}), "https://h?a=1&k=v#f");
+  EXPECT_EQ(StringUtil::ParseInt("12.5", 7), 7);
+  EXPECT_EQ(StringUtil::ParseFloat("1,000.5", 0), 1000.5f);
+  EXPECT_FALSE(StringUtil::ParseBool(" FALSE ", true));
+}
+
+TEST(Vlq, WritesExactBytes) {
+  const struct {
+    int64_t value;
+    std::string bytes;
+  } cases[] = {{0, "00"},
+               {63, "3f"},
+               {-1, "40"},
+               {-64, "7f"},
+               {64, "8001"},
+               {-65, "c001"},
+               {300, "ac04"},
+               {-300, "eb04"},
+               {INT32_MAX, "bfffffff0f"},
+               {INT32_MIN, "ffffffff0f"},
+               {INT64_MIN, ""},
+               {INT64_MAX, ""}};
+  for (const auto& c : cases) {
+    std::string bytes;
+    WriteVLQ(bytes, c.value);
+    EXPECT_TRUE(base::hex(bytes) == c.bytes || c.bytes.empty()) << base::hex(bytes);
+    std::string_view rest = bytes;
+    EXPECT_EQ(ReadVLQInt64(rest), c.value);
+    EXPECT_TRUE(rest.empty());
+  }
+  std::string_view wide("\x80\x80\x80\x80\x10", 5), cut("\x80");
+  EXPECT_THROW(ReadVLQInt32(wide), base::Overflow);
+  EXPECT_THROW(ReadVLQInt32(cut), base::OutOfRange);
+  std::string text;
+  for (const base::OptText& value : {base::OptText(), base::OptText(""), base::OptText("né")})
+    WriteNullableString(text, value);
+  std::string_view rest = text;
+  EXPECT_EQ(ReadNullableString(rest), std::nullopt);
+  EXPECT_EQ(ReadNullableString(rest), "");
+  EXPECT_EQ(ReadNullableString(rest), "né");
+}
+
+TEST(Xorshift, GivesTheSameDiceEverywhere) {
+  Xorshift1024Star random(uint64_t{0});
+  EXPECT_EQ(random.NextValue(), 13887690797103501541u);
+  EXPECT_EQ(random.NextValue(), 4404287491646679744u);
+  EXPECT_EQ(random.NextValue(), 564350323800485952u);
+  Xorshift1024Star dice(uint64_t{0});
+  std::vector<int> rolls;
+  for (int i = 0; i < 10; ++i) rolls.push_back(dice.Range(0, 10));
+  EXPECT_EQ(rolls, (std::vector{7, 2, 0, 6, 1, 9, 4, 1, 9, 1}));
+
+  std::string state = dice.WriteInternalState();
+  EXPECT_EQ(state.size(), 132u);
+  const uint64_t next = dice.NextValue();
+  std::string_view bytes = state;
+  random.ReadInternalState(bytes);
+  EXPECT_EQ(random.Range(5, 6), 5);  // draws nothing
+  EXPECT_EQ(random.NextValue(), next);
+  state[128] = 16;
+  bytes = state;
+  EXPECT_THROW(random.ReadInternalState(bytes), base::OutOfRange);
+  EXPECT_EQ(Xorshift1024Star(-1).NextValue(), Xorshift1024Star(UINT64_MAX).NextValue());
+}
+
+TEST(EnumUtils, ListsTheFlagsOfAValue) {
+  using Flags = std::vector<Flag>;
+  EXPECT_EQ(EnumUtils::GetFlags(Flag::AC), (Flags{Flag::A, Flag::C}));
+  EXPECT_EQ(EnumUtils::GetFlags(Flag::AC, true, true), (Flags{Flag::None, Flag::A, Flag::C, Flag::AC}));
+}
+
+TEST(EventsUtil, OneFailingHandlerStopsNobody) {
+  LogRecorder log;
+  base::Event<int> event;
+  std::string ran;
+  base::Subscriptions on;
+  on += event.on([&](int v) { ran += std::to_string(v); });
+  on += event.on([&](int) { throw base::BadOperation("broken"); });
+  on += event.on([&](int v) { ran += std::to_string(v + 1); });
+  EventsUtil::SafeInvoke(event, Log<Flag>::Instance(), 1);
+  EXPECT_EQ(ran, "12");
+  EXPECT_EQ(log.take().size(), 1u);
+}
+
+TEST(CommandLine, ReadsBothStreamsAtOnce) {
+  LogRecorder log;
+  // More than a pipe holds on the error stream, before anything else.
+  const auto result = CommandLine::Run("sh", {"-c", "head -c 200000 /dev/zero >&2; echo a; exit 3"});
+  EXPECT_EQ(result.ExitCode, 3);
+  EXPECT_EQ(result.StdOut, "a\n");
+  EXPECT_EQ(result.StdErr.size(), 200'000u);
+  EXPECT_EQ(CommandLine::Run("echo", {"$HOME;"}).CombinedOutput, "$HOME;\n");
+  EXPECT_THROW(CommandLine::Run("echo", {std::string(1537, 'x')}), base::BadArgument);
+  EXPECT_THROW(CommandLine::Run("/no/such/program", {}), base::IoError);
+  EXPECT_THROW(CommandLine::RunAndThrowOnError("false", {}), base::Error);
+}
+
+TEST(JsonPatch, ReadsAndWritesOperations) {
+  const struct {
+    const char* text;
+    const char* written;
+  } cases[] = {
+      {R"([{"op":"add","path":"/a","value":{"b":[1,true,null]}}])",
+       R"([{"op":"add","path":"/a","value":{"b":[1,true,null]}}])"},
+      {R"([{"path":"/x","op":"remove","extra":[1,2]}])", R"([{"op":"remove","path":"/x"}])"},
+      {R"([{"op":"move","path":"/b","from":"/a"}])", R"([{"op":"move","from":"/a","path":"/b"}])"},
+      {R"([{"op":"test","path":"/t","value":638397650456000123}])",
+       R"([{"op":"test","path":"/t","value":638397650456000123}])"},
+      {R"([{"op":"replace","path":"/t","value":[2.50,"é"]}])",
+       R"([{"op":"replace","path":"/t","value":[2.5,"\u00e9"]}])"},
+      {"[]", "[]"},
+  };
+  for (const auto& c : cases) {
+    std::vector<JsonPatchOperation> operations;
+    const auto read = JsonPatchOperationUtil::Parse(c.text);
+    for (const auto& operation : *read) operations.push_back(*operation);
+    EXPECT_EQ(JsonPatchOperationUtil::ToJson(operations).ToString(), c.written);
+  }
+  EXPECT_EQ(JsonPatchOperationUtil::Parse("null"), std::nullopt);
+  EXPECT_EQ(JsonPatchOperationUtil::Parse("[null]")->size(), 1u);
+  EXPECT_THROW(JsonPatchOperationUtil::Parse(R"([{"op":"ADD","path":"/a"}])"), base::BadFormat);
+  EXPECT_THROW(JsonPatchOperationUtil::Parse(R"([{"op":"add","path":null}])"), base::NoObject);
+}
