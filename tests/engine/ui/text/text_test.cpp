@@ -4,8 +4,8 @@
 
 #include "engine/draw/gl/device.h"
 #include "engine/draw/shader.h"
+#include "engine/ui/paint/painter.h"
 #include "engine/ui/text/letters.h"
-#include "engine/ui/text/paint.h"
 #include "tests/kit/pictures/golden.h"
 
 namespace engine {

@@ -1,7 +1,7 @@
 // The one shape that panels, buttons, bars and markers are made of: a piece of thick card with a cut edge below.
 #pragma once
 
-#include "engine/ui/text/paint.h"
+#include "engine/ui/paint/painter.h"
 
 namespace engine {
 

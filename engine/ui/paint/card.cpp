@@ -1,4 +1,4 @@
-#include "engine/ui/text/card.h"
+#include "engine/ui/paint/card.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "engine/ui/text/paint.h"
+#include "engine/ui/paint/painter.h"
 
 #include <algorithm>
 #include <cmath>

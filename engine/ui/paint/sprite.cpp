@@ -1,0 +1,146 @@
+#include "engine/ui/paint/sprite.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <glm/common.hpp>
+#include <vector>
+
+namespace engine {
+
+namespace {
+
+constexpr int kSide = 2048, kGap = 8;  // the gap keeps neighbours out of each other's smaller versions
+
+struct Sheet {
+  std::shared_ptr<Texture> texture;
+  int x = 0, y = 0, rowHeight = 0;
+  bool find(int width, int height, int& left, int& top) {
+    if (x + width > kSide) {
+      x = 0;
+      y += rowHeight;
+      rowHeight = 0;
+    }
+    if (y + height > kSide) return false;
+    left = x;
+    top = y;
+    x += width;
+    rowHeight = std::max(rowHeight, height);
+    return true;
+  }
+};
+
+// Full sheets live on as long as a sprite on them does.
+Sheet& sheetFor(int width, int height, int& left, int& top) {
+  static Sheet* sheet = new Sheet();
+  if (!sheet->texture || !sheet->find(width, height, left, top)) {
+    *sheet = {std::make_shared<Texture>(kSide, kSide)};
+    sheet->texture->name = "Sprites";
+    sheet->texture->mipmaps = true;
+    sheet->find(width, height, left, top);
+  }
+  return *sheet;
+}
+
+// A part of the picture, cut down to what lies in `part` of the place (0 to 1 in both directions).
+void piece(Painter& painter, const Box& place, const Box& uv, const Box& part, Color32 color) {
+  if (part.high.x <= part.low.x || part.high.y <= part.low.y) return;
+  const auto cut = [&](const Box& whole) {
+    return Box{whole.low + whole.size() * part.low, whole.low + whole.size() * part.high};
+  };
+  painter.picture(cut(place), cut(uv), color);
+}
+
+// The wedge from the top, clockwise, as quads around the middle.
+void radial(Painter& painter, const Box& place, const Box& uv, const SpritePaint& paint) {
+  const float end =
+      std::clamp(paint.amount, 0.0f, 1.0f) * 8;  // in eighths of a turn: every corner and middle of a side
+  const auto at = [&](float eighth) {
+    const float angle = eighth * static_cast<float>(M_PI) / 4;
+    glm::vec2 p{std::sin(angle), std::cos(angle)};
+    p /= std::max(std::abs(p.x), std::abs(p.y));
+    return glm::vec2(paint.reversed ? -p.x : p.x, p.y) * 0.5f + 0.5f;
+  };
+  for (float from = 0; from < end; from += 2) {
+    const float to = std::min(end, from + 2), middle = std::min(to, from + 1);
+    const glm::vec2 parts[4] = {{0.5f, 0.5f}, at(from), at(middle), at(to)};
+    painter.picture(place, uv, paint.color);
+    Vertex* corner = &painter.vertices[painter.vertices.size() - 4];
+    for (int i = 0; i < 4; ++i) {
+      corner[i].position = {place.low + place.size() * parts[i], 0};
+      corner[i].uv = uv.low + uv.size() * parts[i];
+    }
+  }
+}
+
+}  // namespace
+
+Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit, glm::vec4 border) {
+  Sprite out;
+  out.name = std::move(name);
+  out.size = glm::vec2(image.width, image.height) / pixelsPerUnit;
+  out.border = border;
+  if (std::max(image.width, image.height) > kLargestShared) {
+    out.texture = std::make_shared<Texture>(image);
+    out.texture->mipmaps = true;
+    return out;
+  }
+  int left = 0, top = 0;
+  Sheet& sheet = sheetFor(image.width + kGap, image.height + kGap, left, top);
+  out.texture = sheet.texture;
+  left += kGap / 2;
+  top += kGap / 2;
+  for (int row = 0; row < image.height; ++row) {
+    std::memcpy(sheet.texture->pixels() + (static_cast<size_t>(top + row) * kSide + static_cast<size_t>(left)) * 4,
+                image.at(0, row), static_cast<size_t>(image.width) * 4);
+  }
+  sheet.texture->changed(top, top + image.height);
+  // Textures are read from below.
+  const glm::vec2 corner(left, kSide - top - image.height);
+  out.uv = {corner / static_cast<float>(kSide),
+            (corner + glm::vec2(image.width, image.height)) / static_cast<float>(kSide)};
+  return out;
+}
+
+Sprite makeSprite(std::shared_ptr<Texture> texture) {
+  Sprite out;
+  out.name = texture->name;
+  out.size = {texture->width(), texture->height()};
+  out.texture = std::move(texture);
+  return out;
+}
+
+const Sprite& missingSprite() {
+  static const Sprite* sprite = new Sprite(makeSprite(missingTexture()));
+  return *sprite;
+}
+
+void paintSprite(Painter& painter, const Box& place, const Sprite& sprite, const SpritePaint& paint) {
+  if (paint.kind == FillKind::Radial && paint.amount < 1) return radial(painter, place, sprite.uv, paint);
+  Box part{{0, 0}, {1, 1}};
+  const float amount = std::clamp(paint.amount, 0.0f, 1.0f);
+  if (paint.kind == FillKind::Horizontal)
+    (paint.reversed ? part.low.x : part.high.x) = paint.reversed ? 1 - amount : amount;
+  if (paint.kind == FillKind::Vertical)
+    (paint.reversed ? part.low.y : part.high.y) = paint.reversed ? 1 - amount : amount;
+  if (sprite.border == glm::vec4(0)) return piece(painter, place, sprite.uv, part, paint.color);
+
+  // Nine parts: corners keep their size, sides stretch one way, the middle both. Too small a place shrinks the corners.
+  const glm::vec2 size = place.size(), low(sprite.border.x, sprite.border.y), high(sprite.border.z, sprite.border.w);
+  const glm::vec2 shrink = glm::min(size / glm::max(low + high, glm::vec2(1e-3f)), glm::vec2(1));
+  const glm::vec2 at[4] = {place.low, place.low + low * shrink, place.high - high * shrink, place.high};
+  const glm::vec2 scale = sprite.uv.size() / glm::max(sprite.size, glm::vec2(1e-3f));
+  const glm::vec2 uv[4] = {sprite.uv.low, sprite.uv.low + low * scale, sprite.uv.high - high * scale, sprite.uv.high};
+  const Box shown{place.low + size * part.low, place.low + size * part.high};
+  for (int y = 0; y < 3; ++y) {
+    for (int x = 0; x < 3; ++x) {
+      const Box cell{{at[x].x, at[y].y}, {at[x + 1].x, at[y + 1].y}};
+      const glm::vec2 room = glm::max(cell.size(), glm::vec2(1e-6f));
+      const Box inside{glm::clamp((shown.low - cell.low) / room, 0.0f, 1.0f),
+                       glm::clamp((shown.high - cell.low) / room, 0.0f, 1.0f)};
+      piece(painter, cell, {{uv[x].x, uv[y].y}, {uv[x + 1].x, uv[y + 1].y}}, inside, paint.color);
+    }
+  }
+}
+
+}  // namespace engine
