@@ -10,13 +10,9 @@
 #include <vector>
 
 #include "engine/draw/texture.h"
+#include "engine/motion/color.h"
 
 namespace engine {
-
-struct Color32 {
-  uint8_t r = 255, g = 255, b = 255, a = 255;
-  friend bool operator==(const Color32&, const Color32&) = default;
-};
 
 // A direction in three signed bytes: enough for shading, a third of the floats.
 struct PackedNormal {

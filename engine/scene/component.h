@@ -15,6 +15,8 @@ namespace engine {
 class SceneObject;
 class Transform;
 
+enum class Keep { Local, World };  // which pose survives a change of parents
+
 class Component : public Referable {
  public:
   Component();
@@ -45,8 +47,9 @@ class Component : public Referable {
   virtual void onQuitting() {}
 
   // For what keeps itself in step with the tree, such as layout.
-  virtual void onParentChanged() {}    // of its object; not called while the object is made
-  virtual void onChildrenChanged() {}  // one came, went, moved or was switched
+  virtual void onParentChanged(Keep) {}  // of its object; not called while the object is made
+  virtual void onChildrenChanged() {}    // one came, went, moved or was switched
+  virtual void onPlaceReset() {}         // its object lost its pose, as a fresh child; also before `created`
  private:
   friend class World;
   friend class SceneObject;

@@ -101,7 +101,7 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
   if (dormant_) return;
   const bool revived = dying() && !(parent && parent->dying()) && !doomed_;
   World::spreadDying(*this);
-  tellParentChanged();
+  tellParentChanged(keep);
   World::current().activate(*this, false);
   if (revived) World::current().settleAll(*this);
   tellChildrenChanged(old);
@@ -132,10 +132,10 @@ void SceneObject::setSiblingIndex(int index) {
   if (!dormant_) tellChildrenChanged(parent_);
 }
 
-void SceneObject::tellParentChanged() {
+void SceneObject::tellParentChanged(Keep keep) {
   for (size_t i = 0; i < components_.size(); ++i) {
     Component& component = *components_[i];
-    guarded(component.type().name, [&] { component.onParentChanged(); });
+    guarded(component.type().name, [&] { component.onParentChanged(keep); });
   }
 }
 

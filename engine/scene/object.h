@@ -17,7 +17,6 @@ namespace detail {
 struct NameEntry;
 }
 
-enum class Keep { Local, World };   // which pose survives a change of parents
 enum class Search { Active, All };  // whether inactive objects count
 
 class SceneObject final : public Referable {
@@ -86,7 +85,7 @@ class SceneObject final : public Referable {
   void unlistName();
   void unlink();
   void link(SceneObject* parent);
-  void tellParentChanged();
+  void tellParentChanged(Keep keep);
   static void tellChildrenChanged(SceneObject* parent);
 
   Transform transform_;

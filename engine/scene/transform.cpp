@@ -76,6 +76,7 @@ void Transform::reset() {
   euler_ = {0, 0, 0};
   rotation_ = {1, 0, 0, 0};
   changed();
+  for (const auto& component : object_.components()) component->onPlaceReset();
 }
 
 void Transform::take(const Transform& other) {

@@ -7,12 +7,12 @@ namespace engine {
 
 struct CardPaint {
   float radius = 28;
-  Color32 top, bottom;            // of its face
-  Color32 rim{255, 255, 255, 0};  // light along the upper edge
+  Color top, bottom;      // of its face
+  Color rim{1, 1, 1, 0};  // light along the upper edge
   float rimHeight = 3;
-  Color32 edge{255, 255, 255, 0};  // the cut, seen from above
-  float edgeHeight = 0;            // lies within the rectangle, so a card never reaches over its place
-  Color32 shadow{255, 255, 255, 0};
+  Color edge{1, 1, 1, 0};  // the cut, seen from above
+  float edgeHeight = 0;    // lies within the rectangle, so a card never reaches over its place
+  Color shadow{1, 1, 1, 0};
   float shadowDrop = 0, shadowSoftness = 0;
 };
 

@@ -32,19 +32,7 @@ int8_t whole(float value) { return static_cast<int8_t>(std::clamp(std::lround(va
 
 }  // namespace
 
-Color32 mixed(Color32 a, Color32 b, float share) {
-  const auto mix = [share](uint8_t x, uint8_t y) {
-    return static_cast<uint8_t>(std::lround(x + (y - x) * std::clamp(share, 0.0f, 1.0f)));
-  };
-  return {mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), mix(a.a, b.a)};
-}
-
-Color32 withOpacity(Color32 color, float opacity) {
-  color.a = static_cast<uint8_t>(std::lround(color.a * std::clamp(opacity, 0.0f, 1.0f)));
-  return color;
-}
-
-void Painter::box(const Box& place, float radius, Color32 top, Color32 bottom, float soft) {
+void Painter::box(const Box& place, float radius, const Color& top, const Color& bottom, float soft) {
   const glm::vec2 half = place.size() * 0.5f;
   if (half.x <= 0 || half.y <= 0) return;
   const glm::vec2 reach = half + soft + 1.0f;  // room for the smooth edge
@@ -53,16 +41,16 @@ void Painter::box(const Box& place, float radius, Color32 top, Color32 bottom, f
       top, bottom);
 }
 
-void Painter::picture(const Box& place, const Box& uv, Color32 color) {
+void Painter::picture(const Box& place, const Box& uv, const Color& color) {
   add(vertices, place, uv, {}, form(Picture), color, color);
 }
 
-void Painter::corners(const glm::vec2 (&places)[4], Color32 color) {
+void Painter::corners(const glm::vec2 (&places)[4], const Color& color) {
   for (const glm::vec2& place : places) vertices.push_back({{place, 0}, form(Plain), color});
 }
 
-void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color32* one,
-                      const RichText* source, Color32 color) {
+void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* one,
+                      const RichText* source, const Color& color) {
   Letters& letters = Letters::all();
   for (const PlacedText::Letter& letter : text.letters) {
     const Letters::Cell& cell = letters.cell(*letter.face, letter.glyph);

@@ -10,8 +10,8 @@ namespace engine {
 
 // How a text is coloured. Outline and shadow are parts of the size of the text.
 struct TextPaint {
-  Color32 color;
-  Color32 outlineColor, shadowColor;
+  Color color;
+  Color outlineColor{1, 1, 1, 0}, shadowColor{1, 1, 1, 0};
   float outline = 0;         // how far it reaches out, at most Letters::kReach
   glm::vec2 shadow{0};       // where it falls
   float shadowSoftness = 0;  // 0: as sharp as the letters
@@ -25,18 +25,15 @@ class Painter {
   bool empty() const { return vertices.empty(); }
 
   // Round corners stay round at any size; `soft` blurs the edge that far to both sides, for shadows.
-  void box(const Box& place, float radius, Color32 top, Color32 bottom, float soft = 0);
-  void box(const Box& place, float radius, Color32 color) { box(place, radius, color, color); }
-  void picture(const Box& place, const Box& uv, Color32 color);
-  void corners(const glm::vec2 (&places)[4], Color32 color);  // any four corners, one colour
+  void box(const Box& place, float radius, const Color& top, const Color& bottom, float soft = 0);
+  void box(const Box& place, float radius, const Color& color) { box(place, radius, color, color); }
+  void picture(const Box& place, const Box& uv, const Color& color);
+  void corners(const glm::vec2 (&places)[4], const Color& color);  // any four corners, one colour
   void text(const PlacedText& text, const RichText& source, const glm::vec2& topLeft, const TextPaint& paint);
 
  private:
-  void letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color32* one,
-               const RichText* source, Color32 color);
+  void letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* one,
+               const RichText* source, const Color& color);
 };
-
-Color32 mixed(Color32 a, Color32 b, float share);
-Color32 withOpacity(Color32 color, float opacity);
 
 }  // namespace engine

@@ -43,7 +43,7 @@ Sheet& sheetFor(int width, int height, int& left, int& top) {
 }
 
 // A part of the picture, cut down to what lies in `part` of the place (0 to 1 in both directions).
-void piece(Painter& painter, const Box& place, const Box& uv, const Box& part, Color32 color) {
+void piece(Painter& painter, const Box& place, const Box& uv, const Box& part, const Color& color) {
   if (part.high.x <= part.low.x || part.high.y <= part.low.y) return;
   const auto cut = [&](const Box& whole) {
     return Box{whole.low + whole.size() * part.low, whole.low + whole.size() * part.high};

@@ -36,7 +36,7 @@ enum class FillKind : uint8_t {
 };  // from the left, from below, clockwise from the top
 
 struct SpritePaint {
-  Color32 color;
+  Color color;
   FillKind kind = FillKind::Whole;
   float amount = 1;
   bool reversed = false;  // from the right, from above, anticlockwise

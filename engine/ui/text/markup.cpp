@@ -157,24 +157,4 @@ RichText withoutMarkup(std::string_view text) {
 
 std::string literal(std::string_view text) { return base::replaceAll(text, "<", kLiteralBracket); }
 
-std::optional<Color32> parseColor(std::string_view text) {
-  if (!text.starts_with('#')) return std::nullopt;
-  text.remove_prefix(1);
-  uint32_t value = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, 16);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  const auto byte = [&](int shift) { return static_cast<uint8_t>(value >> shift); };
-  switch (text.size()) {
-    case 3:
-      return Color32{static_cast<uint8_t>((value >> 8 & 15) * 17), static_cast<uint8_t>((value >> 4 & 15) * 17),
-                     static_cast<uint8_t>((value & 15) * 17), 255};
-    case 6:
-      return Color32{byte(16), byte(8), byte(0), 255};
-    case 8:
-      return Color32{byte(24), byte(16), byte(8), byte(0)};
-    default:
-      return std::nullopt;
-  }
-}
-
 }  // namespace engine

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/draw/mesh.h"
+#include "engine/motion/color.h"
 
 namespace engine {
 
@@ -21,7 +21,7 @@ struct TextSpan {
   size_t from = 0, to = 0;  // bytes
   std::string font;         // empty: the label's
   float scale = 1;
-  std::optional<Color32> color;
+  std::optional<Color> color;
   int link = -1;    // into `links`
   int sprite = -1;  // into `sprites`: the span is one stand-in character
   bool looksLike(const TextSpan& other) const {
@@ -41,7 +41,5 @@ RichText withoutMarkup(std::string_view text);
 
 // Text from other players, to be put into rich text: no markup in it takes effect, it shows exactly as typed.
 std::string literal(std::string_view text);
-
-std::optional<Color32> parseColor(std::string_view text);  // "#RGB", "#RRGGBB" or "#RRGGBBAA"
 
 }  // namespace engine

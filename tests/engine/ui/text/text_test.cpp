@@ -117,19 +117,19 @@ TEST(Text, LooksAsApproved) {
   frame.views.push_back(view);
 
   Painter painter;
-  const Color32 plum{0x4A, 0x33, 0x65};
+  const Color plum = *parseColor("#4A3365");
   const auto write = [&](std::string_view text, std::string_view font, float size, glm::vec2 at,
                          const TextPaint& paint) {
     const ShapedText label = shaped(text, font);
     painter.text(label.arrange({.size = size, .width = 150}), label.source(), at, paint);
   };
-  painter.box({{-156, -96}, {156, 96}}, 20, {255, 251, 243}, {231, 221, 245});
+  painter.box({{-156, -96}, {156, 96}}, 20, *parseColor("#FFFBF3"), *parseColor("#E7DDF5"));
   write("A perfect <color=#F2694F>pair</color>!", "Title", 24, {-146, 90}, {plum});
   write("Merge two cottages into one house.", "Body", 15, {-146, 55}, {plum});
   write("Пять домов", "Title", 24, {10, 90}, {plum});
   write("مدينة 24", "Title", 24, {-10, 50}, {plum});
   write("เมืองเล็กเติบโต", "Body", 20, {10, 15}, {plum});
-  write("+12", "Title", 62, {-146, 0}, {{255, 210, 74}, plum, {0x33, 0x1F, 0x4D, 120}, 0.14f, {0, -0.08f}, 0.05f});
+  write("+12", "Title", 62, {-146, 0}, {*parseColor("#FFD24A"), plum, *parseColor("#331F4D78"), 0.14f, {0, -0.08f}, 0.05f});
   Mesh mesh;
   std::vector<uint32_t> corners;
   for (uint32_t i = 0; i < painter.vertices.size(); i += 4)
