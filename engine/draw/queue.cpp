@@ -64,6 +64,7 @@ Instance instanceOf(const DrawItem& item, bool& others) {
     if (item.rendererValues) read(*item.rendererValues, out, others);
     if (item.slotValues) read(*item.slotValues, out, others);
   }
+  if (item.clip) out.clip = *item.clip;
   return out;
 }
 

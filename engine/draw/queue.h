@@ -24,6 +24,7 @@ struct DrawItem {
   uint8_t layer = 0;
   bool throwsShadow = true;
   int32_t order = 0;  // lower is drawn earlier within its stage
+  const glm::vec4* clip = nullptr;  // cuts it off in the world: left, bottom, right, top
 };
 
 // What one copy of a mesh has of its own; read by the shaders as it stands.

@@ -1,0 +1,112 @@
+#include "engine/draw/camera.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/trigonometric.hpp>
+
+#include "engine/scene/object.h"
+
+namespace engine {
+
+static glm::ivec2 screen{1080, 1920};
+glm::ivec2 screenSize() { return screen; }
+void setScreenSize(glm::ivec2 pixels) { screen = {std::max(pixels.x, 1), std::max(pixels.y, 1)}; }
+
+static std::vector<Camera*>& cameras() {
+  static std::vector<Camera*> cameras;
+  return cameras;
+}
+
+std::span<Camera* const> Camera::all() {
+  std::stable_sort(cameras().begin(), cameras().end(),
+                   [](const Camera* a, const Camera* b) { return a->depth < b->depth; });
+  return cameras();
+}
+
+void Camera::onEnabled() { cameras().push_back(this); }
+void Camera::onDisabled() { std::erase(cameras(), this); }
+
+Camera* Camera::main() { return forLayer(0); }
+
+Camera* Camera::forLayer(int layer) {
+  for (Camera* camera : all()) {
+    if (!camera->target && camera->draws(layer)) return camera;
+  }
+  return nullptr;
+}
+
+std::vector<int> Camera::layers() const {
+  std::vector<int> out;
+  for (int layer = 0; layer < 32; ++layer) {
+    if (draws(layer)) out.push_back(layer);
+  }
+  return out;
+}
+
+void Camera::setLayers(const std::vector<int>& layers) {
+  mask = 0;
+  for (const int layer : layers) {
+    if (layer >= 0 && layer < 32) mask |= 1u << layer;
+  }
+}
+
+glm::vec2 Camera::pixels() const {
+  const glm::vec2 whole = target ? glm::vec2(target->width(), target->height()) : glm::vec2(screenSize());
+  return {std::max(1.0f, whole.x * part.z), std::max(1.0f, whole.y * part.w)};
+}
+
+View Camera::view() const {
+  const Transform& at = transform();
+  View out;
+  out.eye = at.position();
+  out.view = lookMatrix(out.eye, at.forward(), at.up());
+  out.projection = parallel ? engine::parallel(height, aspect(), nearest, farthest)
+                            : perspective(fieldOfView, aspect(), nearest, farthest);
+  out.layers = mask;
+  out.depth = depth;
+  out.part = part;
+  out.clear = clear;
+  out.background = {background.r, background.g, background.b, background.a};
+  out.sky = sky.get();
+  out.target = target;
+  out.shadowDistance = shadowDistance;
+  return out;
+}
+
+float Camera::viewHeight(float distance) const {
+  return parallel ? height : 2 * distance * std::tan(glm::radians(fieldOfView) / 2);
+}
+
+glm::vec3 Camera::worldToViewport(const glm::vec3& point) const {
+  const Transform& at = transform();
+  const glm::vec3 local = glm::conjugate(at.rotation()) * (point - at.position());
+  const float high = viewHeight(local.z);
+  if (high == 0) return {0.5f, 0.5f, 0};
+  return {local.x / (high * aspect()) + 0.5f, local.y / high + 0.5f, local.z};
+}
+
+glm::vec3 Camera::viewportToWorld(const glm::vec3& point) const {
+  const Transform& at = transform();
+  const float high = viewHeight(point.z);
+  return at.position() +
+         at.rotation() * glm::vec3((point.x - 0.5f) * high * aspect(), (point.y - 0.5f) * high, point.z);
+}
+
+glm::vec3 Camera::worldToScreen(const glm::vec3& point) const {
+  const glm::vec3 seen = worldToViewport(point);
+  const glm::vec2 size = pixels(), corner = size / glm::vec2(part.z, part.w) * glm::vec2(part.x, part.y);
+  return {corner + glm::vec2(seen) * size, seen.z};
+}
+
+glm::vec3 Camera::screenToWorld(const glm::vec3& point) const {
+  const glm::vec2 size = pixels(), corner = size / glm::vec2(part.z, part.w) * glm::vec2(part.x, part.y);
+  return viewportToWorld({(glm::vec2(point) - corner) / size, point.z});
+}
+
+Ray Camera::ray(const glm::vec2& screenPoint) const {
+  const glm::vec3 from = screenToWorld({screenPoint, parallel ? nearest : 0.0f}),
+                  through = screenToWorld({screenPoint, nearest + 1});
+  return {from, glm::normalize(through - from)};
+}
+
+}  // namespace engine

@@ -1,0 +1,88 @@
+// The eyes of the game. Points on the screen count pixels of the picture from the bottom-left; in the viewport both
+// directions run from 0 to 1. The third number of both is the distance ahead of the camera, in world units.
+#pragma once
+
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "engine/draw/view.h"
+#include "engine/motion/color.h"
+#include "engine/scene/component.h"
+
+namespace engine {
+
+// Pixels of the picture that everything is drawn into, whatever window shows it.
+glm::ivec2 screenSize();
+void setScreenSize(glm::ivec2 pixels);
+
+struct Ray {
+  glm::vec3 from{0}, direction{0, 0, 1};
+};
+
+class Camera : public Component {
+ public:
+  bool parallel = false;   // without perspective
+  float fieldOfView = 40;  // vertical, degrees
+  float height = 10;       // what a parallel one shows, in world units
+  float nearest = 0.1f, farthest = 500;
+  uint32_t mask = ~0u;         // bit n: draws layer n
+  int depth = 0;               // lower ones are drawn first
+  glm::vec4 part{0, 0, 1, 1};  // of the picture: left, bottom, width, height
+  View::Clear clear = View::Clear::Color;
+  Color background{0, 0, 0, 1};
+  float shadowDistance = 0;  // 0: no shadows
+  std::shared_ptr<Material> sky;
+  std::shared_ptr<Texture> target;  // none: the screen
+
+  std::vector<int> layers() const;  // the same as the mask, for templates
+  void setLayers(const std::vector<int>& layers);
+
+  glm::vec2 pixels() const;  // of its part of the picture
+  float aspect() const { return pixels().x / pixels().y; }
+  View view() const;  // with the pose and values of this moment
+
+  glm::vec3 worldToViewport(const glm::vec3& point) const;
+  glm::vec3 viewportToWorld(const glm::vec3& point) const;
+  glm::vec3 worldToScreen(const glm::vec3& point) const;
+  glm::vec3 screenToWorld(const glm::vec3& point) const;
+  Ray ray(const glm::vec2& screenPoint) const;
+  bool draws(int layer) const { return mask >> layer & 1; }
+
+  static std::span<Camera* const> all();  // the active ones, in the order in which they draw
+  static Camera* main();                  // the first that draws the board
+  static Camera* forLayer(int layer);     // the first that draws it on the screen
+
+  void onEnabled() override;
+  void onDisabled() override;
+
+ private:
+  float viewHeight(float distance) const;  // what is seen that far ahead
+};
+
+}  // namespace engine
+
+template <>
+struct base::Names<engine::View::Clear> {
+  static constexpr EnumName list[] = {{"Nothing", engine::View::Clear::Nothing},
+                                      {"Depth", engine::View::Clear::Depth},
+                                      {"Color", engine::View::Clear::Color}};
+};
+
+template <>
+struct base::Fields<engine::Camera> {
+  using C = engine::Camera;
+  static constexpr Entry list[] = {field<&C::parallel>("parallel"),
+                                   field<&C::fieldOfView>("fieldOfView"),
+                                   field<&C::height>("height"),
+                                   field<&C::nearest>("nearest"),
+                                   field<&C::farthest>("farthest"),
+                                   prop<&C::layers, &C::setLayers>("layers"),
+                                   field<&C::depth>("depth"),
+                                   field<&C::part>("part"),
+                                   field<&C::clear>("clear"),
+                                   field<&C::background>("background"),
+                                   field<&C::shadowDistance>("shadowDistance")};
+};

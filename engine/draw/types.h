@@ -1,0 +1,5 @@
+#pragma once
+
+namespace engine {
+void registerDrawTypes();  // so that templates can name them
+}

@@ -1,0 +1,36 @@
+#include "engine/draw/visible.h"
+
+#include <vector>
+
+#include "engine/draw/camera.h"
+
+namespace engine {
+
+static std::vector<Visible*>& visible() {
+  static std::vector<Visible*> all;
+  return all;
+}
+
+void Visible::show() {
+  if (place_ >= 0) return;
+  place_ = static_cast<int>(visible().size());
+  visible().push_back(this);
+}
+
+void Visible::hide() {
+  if (place_ < 0) return;
+  visible().back()->place_ = place_;
+  visible()[static_cast<size_t>(place_)] = visible().back();
+  visible().pop_back();
+  place_ = -1;
+}
+
+void gather(Frame& frame) {
+  frame.clear();
+  for (const Camera* camera : Camera::all()) frame.views.push_back(camera->view());
+  for (size_t i = 0; i < visible().size(); ++i) {
+    if (!visible()[i]->ownedByCanvas) visible()[i]->addTo(frame);
+  }
+}
+
+}  // namespace engine

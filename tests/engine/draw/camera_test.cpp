@@ -1,0 +1,47 @@
+#include "engine/draw/camera.h"
+
+#include <gtest/gtest.h>
+
+#include <glm/geometric.hpp>
+
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+TEST(Camera, PointsGoToTheScreenAndBack) {
+  const kit::Stage stage;
+  setScreenSize({1080, 1920});
+  Camera& camera = makeObject("Camera").add<Camera>();
+  for (const bool parallel : {false, true}) {
+    camera.parallel = parallel;
+    camera.height = 1422.22f;
+    camera.fieldOfView = 27.5f;
+    camera.transform().setPosition({3, 40, -20});
+    camera.transform().setEuler({51, -15, 0});
+    const glm::vec3 point{2, 1, 5}, seen = camera.worldToScreen(point);
+    EXPECT_LT(glm::distance(camera.screenToWorld(seen), point), 0.01f);
+    const glm::vec4 drawn = camera.view().projection * camera.view().view * glm::vec4(point, 1);
+    EXPECT_NEAR(seen.x, (drawn.x / drawn.w + 1) * 540, 0.1f) << "as it is drawn";
+    EXPECT_NEAR(seen.y, (drawn.y / drawn.w + 1) * 960, 0.1f);
+    const Ray ray = camera.ray(seen);
+    const glm::vec3 nearest = ray.from + ray.direction * glm::dot(point - ray.from, ray.direction);
+    EXPECT_LT(glm::distance(nearest, point), 0.01f);
+  }
+}
+
+TEST(Camera, AnObjectBelongsToTheFirstOneThatDrawsItsLayer) {
+  const kit::Stage stage;
+  Camera &screen = makeObject("Screen").add<Camera>(), &board = makeObject("Board").add<Camera>();
+  screen.setLayers({5});
+  screen.depth = 1;
+  board.setLayers({0, 17, 18});
+  EXPECT_EQ(Camera::forLayer(18), &board);
+  EXPECT_EQ(Camera::forLayer(5), &screen);
+  EXPECT_EQ(Camera::main(), &board);
+  board.enable(false);
+  EXPECT_EQ(Camera::main(), nullptr);
+}
+
+}  // namespace
+}  // namespace engine
