@@ -3,12 +3,16 @@
 #include "base/error/error.h"
 #include "base/tasks/thread_queue.h"
 #include "engine/scene/faults.h"
+#include "engine/scene/values.h"
 
 namespace engine {
 
 static App* running = nullptr;
 
-App::App() { running = this; }
+App::App() {
+  running = this;
+  registerSceneTypes();
+}
 
 App::~App() {
   quit();
@@ -39,6 +43,7 @@ void App::frame(double seconds) {
   time_.advance(seconds);
   run(Phase::Input);
 
+  guarded("scenes", [&] { scenes_.makeReady(); });
   run(Phase::Scenes);
   world_.startPending();
 
@@ -61,6 +66,7 @@ void App::frame(double seconds) {
   world_.startAllPending();
   run(Phase::Layout);
 
+  scenes_.endOld();
   world_.bury();
   run(Phase::Endings);
 

@@ -3,9 +3,11 @@
 #pragma once
 
 #include "base/data/event.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/messages.h"
 #include "engine/scene/routine.h"
+#include "engine/scene/scenes.h"
 #include "engine/scene/world.h"
 
 namespace engine {
@@ -47,6 +49,8 @@ class App {
   World& world() { return world_; }
   Routines& routines() { return routines_; }
   DelayedCalls& delayedCalls() { return delayedCalls_; }
+  Assets& assets() { return assets_; }
+  Scenes& scenes() { return scenes_; }
 
  private:
   void run(Phase phase);
@@ -58,6 +62,8 @@ class App {
   Routines routines_;
   DelayedCalls delayedCalls_;
   World world_;
+  Assets assets_;
+  Scenes scenes_;
 };
 
 }  // namespace engine

@@ -65,6 +65,7 @@ bool SceneObject::isBelow(const SceneObject& other) const {
 
 void SceneObject::unlink() {
   if (dormant_ && !parent_) return;
+  if (parent_) scene_ = root().scene_;
   auto& list = parent_ ? parent_->children_ : World::current().roots_;
   list.erase(std::find(list.begin(), list.end(), this));
   parent_ = nullptr;

@@ -96,6 +96,7 @@ class SceneObject final : public Referable {
   std::vector<std::unique_ptr<Component>> components_;
   mutable SceneObject* copy_ = nullptr;  // the newest, made in the copying of that number
   mutable uint64_t copyRun_ = 0;
+  int scene_ = 0;  // counts for roots
   uint8_t layer_ = 0;
   bool activeSelf_ = true, active_ = false, persistent_ = false;
   const bool dormant_;

@@ -47,6 +47,7 @@ void World::join(Component& component) {
 
 SceneObject& World::make(std::string_view name, SceneObject* parent) {
   SceneObject& object = *new SceneObject(name, false);
+  object.scene_ = scene_;
   object.link(parent);
   enter(object);
   spreadDying(object);
@@ -113,12 +114,34 @@ SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attac
     made.transform_.reset();
     if (parent) made.layer_ = parent->layer_;
   }
+  made.scene_ = scene_;
   made.link(parent);
   enter(made);
   spreadDying(made);
   activate(made, true);
   SceneObject::tellChildrenChanged(parent);
   return made;
+}
+
+void World::copyChildren(const SceneObject& original, int scene) {
+  scene_ = scene;
+  const uint64_t run = ++copyRuns;
+  std::vector<SceneObject*> made;
+  for (const SceneObject* child : original.children_) made.push_back(&cloneTree(*child, false, run));
+  for (SceneObject* root : made) {
+    redirectRefs(*root, run);
+    root->scene_ = scene;
+    root->link(nullptr);
+    enter(*root);
+  }
+  activate(made, true);
+}
+
+std::vector<SceneObject*> World::rootsOf(int scene) const {
+  std::vector<SceneObject*> found;
+  std::copy_if(roots_.begin(), roots_.end(), std::back_inserter(found),
+               [&](auto* root) { return root->scene_ == scene && !root->gone(); });
+  return found;
 }
 
 SceneObject& World::makeTemplate(std::string_view name, SceneObject* parent) {
@@ -161,23 +184,25 @@ static void gatherSwitchedOn(SceneObject& object, std::vector<SceneObject*>& fou
   for (SceneObject* child : object.children()) gatherSwitchedOn(*child, found);
 }
 
-static bool switchedOnWithin(const SceneObject& object, const SceneObject& root) {
+static bool switchedOnWithin(const SceneObject& object, std::span<SceneObject* const> roots) {
   for (const SceneObject* at = &object; at; at = at->parent()) {
     if (!at->activeSelf()) return false;
-    if (at == &root) return true;
+    if (std::find(roots.begin(), roots.end(), at) != roots.end()) return true;
   }
   return false;  // moved away, where its new place decides
 }
 
 // Hooks may do anything, but memory stays until the end of the frame: the lists hold, and flags are read before each
 // call.
-void World::activate(SceneObject& root, bool fresh) {
+void World::activate(std::span<SceneObject* const> roots, bool fresh) {
   std::vector<SceneObject*> changed, born;
-  spreadActive(root, changed);
-  if (fresh) gatherSwitchedOn(root, born);
+  for (SceneObject* root : roots) {
+    spreadActive(*root, changed);
+    if (fresh) gatherSwitchedOn(*root, born);
+  }
   for (SceneObject* object : fresh ? born : changed) {
     for (size_t i = 0; i < object->components_.size(); ++i) {
-      if (fresh ? switchedOnWithin(*object, root) || object->active_ : object->active_) create(*object->components_[i]);
+      if (object->active_ || (fresh && switchedOnWithin(*object, roots))) create(*object->components_[i]);
     }
   }
   for (SceneObject* object : changed) {

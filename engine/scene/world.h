@@ -55,6 +55,10 @@ class World {
   }
   size_t count() const { return count_; }  // of all objects
 
+  // For scenes: the children of a template become roots of their own.
+  void copyChildren(const SceneObject& original, int scene);
+  std::vector<SceneObject*> rootsOf(int scene) const;
+
   // Steps of the frame.
   void startPending();     // those that wait now
   void startAllPending();  // and those that come meanwhile, until none is left
@@ -75,7 +79,11 @@ class World {
 
   void enter(SceneObject& object);
   void join(Component& component);
-  void activate(SceneObject& root, bool fresh);
+  void activate(std::span<SceneObject* const> roots, bool fresh);
+  void activate(SceneObject& root, bool fresh) {
+    SceneObject* one = &root;
+    activate({&one, 1}, fresh);
+  }
   void create(Component& component);
   void settle(Component& component);  // calls `enabled` or `disabled` where the flags have changed
   void settleAll(SceneObject& object);
@@ -90,6 +98,7 @@ class World {
 
   std::vector<SceneObject*> roots_;
   size_t count_ = 0;
+  int scene_ = 0;  // where new roots belong
   TickList updates_{false}, lateUpdates_{true};
   std::vector<Ref<Component>> pending_;
   std::vector<SceneObject*> doomed_;

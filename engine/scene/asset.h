@@ -1,0 +1,69 @@
+// Things made from files, shared by everybody and never changed: templates, data, pictures, sounds. Held by Ref; after
+// an unload the Ref answers "gone".
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/scene/ref.h"
+
+namespace engine {
+
+class AuthoredReader;
+class SceneObject;
+
+class Asset : public Referable {
+ public:
+  const std::string& path() const { return path_; }  // without extension
+  std::string_view name() const;                     // its last part
+  virtual void onLoaded() {}                         // all authored fields are there
+
+ private:
+  friend class AssetSource;
+  friend class AssetFileReader;
+  std::string path_;
+};
+
+// An object that waits to be copied.
+class Template final : public Asset {
+ public:
+  ~Template() override;
+  SceneObject& root() const { return *root_; }
+
+ private:
+  friend class AssetFileReader;
+  SceneObject* root_ = nullptr;
+};
+
+// Classes of data, written as {"type": "BuildInfo", ...fields}. Registered at start.
+struct AssetType {
+  std::string_view name;
+  const base::Record* record;
+  std::unique_ptr<Asset> (*make)();
+  void* (*whole)(Asset&);
+
+  static const AssetType* find(std::string_view name);
+  static void add(const AssetType& type);
+};
+
+template <class T>
+void registerAsset() {
+  AssetType::add({base::typeOf<T>().shortName(), &base::recordOf<T>(), [] { return std::unique_ptr<Asset>(new T()); },
+                  [](Asset& asset) -> void* { return static_cast<T*>(&asset); }});
+}
+
+// Other kinds of files, by extension: ".png". The function gets the bytes and throws BadFormat when they are no good.
+using AssetDecoder = std::unique_ptr<Asset> (*)(const std::string& file, std::string bytes);
+void registerAssetFile(std::string extension, AssetDecoder decode);
+AssetDecoder findAssetDecoder(std::string_view extension);
+
+// Plain data of lower layers as an asset: load<SharedAsset<Texture>>("ui/gear")->value.
+template <class T>
+class SharedAsset final : public Asset {
+ public:
+  explicit SharedAsset(std::shared_ptr<T> value) : value(std::move(value)) {}
+  const std::shared_ptr<T> value;
+};
+
+}  // namespace engine

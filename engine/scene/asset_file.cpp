@@ -1,0 +1,228 @@
+#include "engine/scene/asset_file.h"
+
+#include <glm/vec3.hpp>
+
+#include "base/data/json.h"
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+
+using base::Kind;
+using base::Value;
+
+Asset& AssetFileReader::keep(std::unique_ptr<Asset> asset) {
+  asset->path_ = path_;
+  Asset& kept = *asset;
+  source_.made_[parts_ == 0 ? key_ : key_ + "#" + std::to_string(parts_)] = std::move(asset);
+  ++parts_;
+  return kept;
+}
+
+Asset& AssetFileReader::read(std::string_view text) {
+  Value value;
+  try {
+    value = base::parseJson(text, {.depth = 2 * kDepth + 32, .comments = true});
+  } catch (const base::BadFormat& error) {
+    fail(error.message());
+  }
+  if (!value.isMap()) fail("expected a template or a data object");
+  try {
+    return value.find("type") ? readData(value) : readTemplate(value);
+  } catch (...) {
+    for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
+    throw;
+  }
+}
+
+// ---- data ---------------------------------------------------------------------------------------------------------
+
+std::unique_ptr<Asset> AssetFileReader::makeData(const Value& value, const AssetType*& type) {
+  const Value* name = value.find<Kind::Text>("type");
+  if (!name) fail("a data object needs its \"type\"");
+  type = AssetType::find(name->asText());
+  if (!type) fail("unknown type \"" + std::string(name->asText()) + "\"");
+  return type->make();
+}
+
+void AssetFileReader::fillData(Asset& asset, const AssetType& type, const Value& value) {
+  readFields(*type.record, type.whole(asset), value, {"type"});
+  asset.onLoaded();
+}
+
+Asset& AssetFileReader::readData(const Value& value) {
+  const AssetType* type = nullptr;
+  Asset& asset = keep(makeData(value, type));
+  fillData(asset, *type, value);
+  return asset;
+}
+
+// ---- references ---------------------------------------------------------------------------------------------------
+
+void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from) {
+  if (from.isNull()) {
+    ref.set(to, nullptr);
+    return;
+  }
+  if (const Value* path = from.find<Kind::Text>("asset")) {
+    if (!Assets::current().resolve(path->asText(), ref, to)) {
+      reportWarning(file() + ": the asset \"" + std::string(path->asText()) + "\" is missing.");
+    }
+    return;
+  }
+  if (const Value* node = from.find("node")) {
+    SceneObject* object = nullptr;
+    if (node->kind() == Kind::Int) {
+      const auto found = ids_.find(node->asInt());
+      object = found == ids_.end() ? nullptr : found->second;
+    } else if (node->isText() && root_) {
+      object = node->asText().empty() ? root_ : root_->find(node->asText());
+    }
+    if (!object) fail("there is no such node");
+    if (ref.set(to, object)) return;
+    for (const auto& component : object->components()) {
+      if (ref.set(to, component.get())) return;
+    }
+    fail(object->name() + " has no " + std::string(ref.target().name));
+  }
+  if (from.find("type")) {
+    const AssetType* type = nullptr;
+    Asset& part = keep(makeData(from, type));
+    if (!ref.set(to, &part)) fail(std::string(type->name) + " is no " + std::string(ref.target().name));
+    return fillData(part, *type, from);
+  }
+  fail("expected {\"node\": ...}, {\"asset\": ...} or a data object with its \"type\"");
+}
+
+// ---- templates ----------------------------------------------------------------------------------------------------
+
+Asset& AssetFileReader::readTemplate(const Value& value) {
+  auto made = std::make_unique<Template>();
+  const Value* use = value.find("use");
+  made->root_ = use ? &used(*use, nullptr) : &World::makeTemplate(base::fileName(path_));
+  if (use) made->root_->rename(base::fileName(path_));
+  root_ = made->root_;
+  // Objects and components first: references may point forward.
+  const auto& asset = static_cast<Template&>(keep(std::move(made)));
+  change(*root_, value, 0);
+  for (const auto& [component, fields] : unread_) {
+    const At at(*this, component->object().name());
+    const At type(*this, component->type().name);
+    if (!component->type().record) {
+      static const base::Record none{};
+      for (const auto& [key, unused] : fields->asMap()) {
+        const std::string_view name(key);
+        if (name != "type" && name != "enabled") fail("has no fields, found \"" + std::string(name) + "\"");
+      }
+      continue;
+    }
+    readFields(*component->type().record, component->type().whole(*component), *fields, {"type", "enabled"});
+  }
+  return const_cast<Template&>(asset);
+}
+
+SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
+  if (!path.isText()) fail("\"use\" names a template");
+  if (source_.reading(path.asText())) fail("a template cannot use itself");
+  const Ref<SceneObject> original = Assets::current().load<SceneObject>(path.asText());
+  if (!original) fail("the template \"" + std::string(path.asText()) + "\" is missing");
+  return World::copyIntoTemplate(*original, parent);
+}
+
+SceneObject& AssetFileReader::build(const Value& node, SceneObject* parent, int depth) {
+  if (!node.isMap()) fail("expected an object");
+  if (depth > kDepth) fail("nested too deeply");
+  if (const Value* at = node.find<Kind::Text>("at")) {
+    SceneObject* inner = parent->find(at->asText());
+    if (!inner) fail("there is no \"" + std::string(at->asText()) + "\"");
+    change(*inner, node, depth);
+    return *inner;
+  }
+  const Value* use = node.find("use");
+  SceneObject& object = use ? used(*use, parent) : World::makeTemplate("Object", parent);
+  change(object, node, depth);
+  return object;
+}
+
+void AssetFileReader::readPose(Transform& transform, const Value& node) {
+  const auto vector = [&](std::string_view key, auto&& apply) {
+    if (const Value* value = node.find(key)) {
+      const At at(*this, key);
+      glm::vec3 triple{0};
+      AuthoredReader::read(triple, *value);
+      apply(triple);
+    }
+  };
+  vector("position", [&](const glm::vec3& v) { transform.setLocalPosition(v); });
+  vector("rotation", [&](const glm::vec3& v) { transform.setLocalEuler(v); });
+  vector("scale", [&](const glm::vec3& v) { transform.setLocalScale(v); });
+}
+
+void AssetFileReader::change(SceneObject& object, const Value& node, int depth) {
+  for (const auto& [key, value] : node.asMap()) {
+    const std::string_view name(key);
+    const At at(*this, name);
+    if (name == "name") {
+      if (!value.isText()) fail("expected a text");
+      object.rename(value.asText());
+    } else if (name == "id") {
+      if (value.kind() != Kind::Int) fail("expected a whole number");
+      if (!ids_.emplace(value.asInt(), &object).second) fail("a second node with this id");
+    } else if (name == "active") {
+      if (value.kind() != Kind::Bool) fail("expected true or false");
+      object.setActive(value.asBool());
+    } else if (name == "layer") {
+      const int layer = value.isText()              ? findLayer(value.asText())
+                        : value.kind() == Kind::Int ? static_cast<int>(value.asInt())
+                                                    : -1;
+      if (layer < 0 || layer > 31) fail("expected a layer: its name or a number from 0 to 31");
+      object.setLayers(layer);
+    } else if (name == "components") {
+      addComponents(object, value);
+    } else if (name == "children") {
+      if (!value.isList()) fail("expected a list");
+      const auto& children = value.asList();
+      for (size_t i = 0; i < children.size(); ++i) {
+        const At index(*this, i);
+        SceneObject& child = build(children[i], &object, depth + 1);
+        if (object.layer() != 0 && !children[i].find("layer") && !children[i].find("at"))
+          child.setLayers(object.layer());
+      }
+    } else if (name != "position" && name != "rotation" && name != "scale" && name != "use" && name != "at") {
+      fail("unknown field of an object");
+    }
+  }
+  readPose(object.transform(), node);
+}
+
+void AssetFileReader::addComponents(SceneObject& object, const Value& list) {
+  if (!list.isList()) fail("expected a list");
+  const size_t given = object.components().size();  // by a used template
+  std::vector<bool> changed(given);
+  const auto& components = list.asList();
+  for (size_t i = 0; i < components.size(); ++i) {
+    const At at(*this, i);
+    const Value* name = components[i].find<Kind::Text>("type");
+    if (!name) fail("a component needs its \"type\"");
+    const ComponentType* type = ComponentType::find(name->asText());
+    if (!type) fail("unknown type \"" + std::string(name->asText()) + "\"");
+    Component* component = nullptr;
+    for (size_t old = 0; old < given && !component; ++old) {
+      if (changed[old] || &object.components()[old]->type() != type) continue;
+      component = object.components()[old].get();
+      changed[old] = true;
+    }
+    if (!component) component = &object.add(*type);
+    if (const Value* enabled = components[i].find("enabled");
+        enabled && !(type->record && type->record->find("enabled"))) {
+      if (enabled->kind() != Kind::Bool) fail("\"enabled\" is true or false");
+      component->enable(enabled->asBool());
+    }
+    unread_.emplace_back(component, &components[i]);
+  }
+}
+
+}  // namespace engine

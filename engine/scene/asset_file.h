@@ -1,0 +1,56 @@
+// Turns one authored file into its asset: a template of objects, or an object of a registered class of data.
+//
+//   {"name": "Settings", "components": [{"type": "DialogTween", "InSeconds": 0.3,
+//      "panel": {"node": 2}, "icon": {"asset": "ui/gear"}, "tapped": [{"node": 2, "call": "Close"}]}],
+//    "children": [{"id": 2, "name": "Panel", "active": false, "use": "ui/panel"}]}
+//
+// References name a node by its id or its path of names from the root ("Panel/Row"), an asset by its path, or write a
+// data object in place. "use" puts another template here; its components are changed by naming their types again, and
+// objects inside it with {"at": "Row/Icon", ...} among the children.
+#pragma once
+
+#include <unordered_map>
+
+#include "engine/scene/assets.h"
+#include "engine/scene/authored.h"
+
+namespace engine {
+
+class AssetFileReader : public AuthoredReader {
+ public:
+  AssetFileReader(AssetSource& source, const std::string& file, std::string path)
+      : AuthoredReader(source.name() + "/" + file), source_(source), key_(file), path_(std::move(path)) {}
+  // The source knows the asset before its fields are read, so files may refer to each other.
+  Asset& read(std::string_view text);
+
+ protected:
+  void readRef(const RefAccess& ref, void* to, const base::Value& from) override;
+
+ private:
+  struct Unread {
+    Component* component;
+    const base::Value* fields;
+    std::string place;
+  };
+  static constexpr int kDepth = 64;
+
+  Asset& readTemplate(const base::Value& value);
+  Asset& readData(const base::Value& value);
+  std::unique_ptr<Asset> makeData(const base::Value& value, const AssetType*& type);
+  void fillData(Asset& asset, const AssetType& type, const base::Value& value);
+  SceneObject& build(const base::Value& node, SceneObject* parent, int depth);
+  void change(SceneObject& object, const base::Value& node, int depth);
+  void readPose(Transform& transform, const base::Value& node);
+  void addComponents(SceneObject& object, const base::Value& list);
+  SceneObject& used(const base::Value& path, SceneObject* parent);
+  Asset& keep(std::unique_ptr<Asset> asset);
+
+  AssetSource& source_;
+  const std::string key_, path_;
+  SceneObject* root_ = nullptr;
+  std::unordered_map<int64_t, SceneObject*> ids_;
+  std::vector<std::pair<Component*, const base::Value*>> unread_;
+  int parts_ = 0;
+};
+
+}  // namespace engine

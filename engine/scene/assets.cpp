@@ -1,0 +1,181 @@
+#include "engine/scene/assets.h"
+
+#include <algorithm>
+
+#include "base/data/json.h"
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "base/tasks/pool.h"
+#include "engine/scene/app.h"
+#include "engine/scene/asset_file.h"
+#include "engine/scene/faults.h"
+
+namespace engine {
+
+std::string_view Asset::name() const { return base::fileName(path_); }
+
+Template::~Template() {
+  if (root_) World::forget(*root_);
+}
+
+// ---- kinds --------------------------------------------------------------------------------------------------------
+
+static std::unordered_map<std::string_view, AssetType>& assetTypes() {
+  static std::unordered_map<std::string_view, AssetType> types;
+  return types;
+}
+
+const AssetType* AssetType::find(std::string_view name) {
+  const auto found = assetTypes().find(name);
+  return found == assetTypes().end() ? nullptr : &found->second;
+}
+
+void AssetType::add(const AssetType& type) {
+  const auto [at, added] = assetTypes().emplace(type.name, type);
+  if (!added && at->second.record != type.record) {
+    throw base::BadOperation("Two classes of data are called " + std::string(type.name) + ".");
+  }
+}
+
+static std::unordered_map<std::string, AssetDecoder>& decoders() {
+  static std::unordered_map<std::string, AssetDecoder> all;
+  return all;
+}
+
+void registerAssetFile(std::string extension, AssetDecoder decode) { decoders()[std::move(extension)] = decode; }
+
+AssetDecoder findAssetDecoder(std::string_view extension) {
+  const auto found = decoders().find(std::string(extension));
+  return found == decoders().end() ? nullptr : found->second;
+}
+
+// ---- sources ------------------------------------------------------------------------------------------------------
+
+static std::string withoutExtension(const std::string& file) {
+  return file.substr(0, file.size() - base::extension(file).size());
+}
+
+void AssetSource::list(const std::string& file, bool byBareNameToo) {
+  const std::string path = withoutExtension(file);
+  files_[path].push_back(file);
+  const std::string bare(base::fileName(path));
+  if (byBareNameToo && bare != path) files_[bare].push_back(file);
+}
+
+std::vector<std::string> AssetSource::paths() const {
+  std::vector<std::string> all;
+  for (const auto& [path, files] : files_) all.push_back(path);
+  std::sort(all.begin(), all.end());
+  return all;
+}
+
+Asset* AssetSource::load(const std::string& file) {
+  if (const auto made = made_.find(file); made != made_.end()) return made->second.get();
+  const std::string_view extension = base::extension(file);
+  if (extension == ".json") {
+    reading_.push_back(withoutExtension(file));
+    struct Done {
+      std::vector<std::string>& list;
+      ~Done() { list.pop_back(); }
+    } const done{reading_};
+    return &AssetFileReader(*this, file, withoutExtension(file)).read(read(file));
+  }
+  const AssetDecoder decode = findAssetDecoder(extension);
+  if (!decode) return nullptr;  // nobody here can use it
+  std::unique_ptr<Asset> asset = decode(name_ + "/" + file, read(file));
+  asset->path_ = withoutExtension(file);
+  asset->onLoaded();
+  return (made_[file] = std::move(asset)).get();
+}
+
+bool AssetSource::reading(std::string_view path) const {
+  return std::find(reading_.begin(), reading_.end(), path) != reading_.end();
+}
+
+namespace {
+
+class Folder final : public AssetSource {
+ public:
+  explicit Folder(const std::string& path) : AssetSource(path) { gather(""); }
+
+ protected:
+  std::string read(const std::string& file) override { return base::readFile(base::joinPath(name(), file)); }
+
+ private:
+  void gather(const std::string& below) {
+    const std::string folder = below.empty() ? name() : base::joinPath(name(), below);
+    for (const std::string& file : base::listFiles(folder)) list(below.empty() ? file : below + "/" + file, false);
+    for (const std::string& inner : base::listFolders(folder)) gather(below.empty() ? inner : below + "/" + inner);
+  }
+};
+
+}  // namespace
+
+// ---- everything ---------------------------------------------------------------------------------------------------
+
+Assets::~Assets() {
+  for (const auto& bundle : bundles_) bundle->made_.clear();  // others may still hold the bundle
+}
+
+Assets& Assets::current() { return App::current().assets(); }
+
+void Assets::addFolder(const std::string& folder) { folders_.push_back(std::make_shared<Folder>(folder)); }
+
+static base::Task<> finishOpening(base::LifeRef life, std::string path,
+                                  std::function<void(std::shared_ptr<Bundle>, std::string)> deliver) {
+  auto opening = base::Pool::run([path] { return openBundle(path); });
+  std::shared_ptr<Bundle> bundle;
+  std::string error;
+  try {
+    auto opened = base::within(life, opening);
+    bundle = co_await opened;
+  } catch (const std::exception& thrown) {
+    error = thrown.what();
+  }
+  deliver(std::move(bundle), std::move(error));
+}
+
+std::shared_ptr<BundleLoad> Assets::open(std::string path) {
+  auto load = std::make_shared<BundleLoad>();
+  load->task_ =
+      finishOpening(life_.ref(), std::move(path), [this, load](std::shared_ptr<Bundle> bundle, std::string error) {
+        if (bundle) bundles_.push_back(bundle);
+        load->bundle_ = std::move(bundle);
+        load->error_ = std::move(error);
+      });
+  return load;
+}
+
+void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
+  if (!bundle) return;
+  if (how == Unload::Keep) {
+    for (auto& [file, asset] : bundle->made_) kept_.push_back(std::move(asset));
+  }
+  bundle->made_.clear();
+  bundle->files_.clear();
+  std::erase(bundles_, std::shared_ptr(bundle));
+}
+
+static bool accept(Asset& asset, const RefAccess& ref, void* to) {
+  if (ref.set(to, &asset)) return true;
+  auto* original = dynamic_cast<Template*>(&asset);
+  if (!original) return false;
+  if (ref.set(to, &original->root())) return true;
+  for (const auto& component : original->root().components()) {
+    if (ref.set(to, component.get())) return true;
+  }
+  return false;
+}
+
+bool Assets::resolve(std::string_view path, const RefAccess& ref, void* to) {
+  const auto take = [&](Asset& asset) { return accept(asset, ref, to); };
+  for (size_t i = 0; i < bundles_.size(); ++i) {
+    if (std::shared_ptr(bundles_[i])->loadAny(path, take)) return true;
+  }
+  for (const auto& folder : folders_) {
+    if (folder->loadAny(path, take)) return true;
+  }
+  return false;
+}
+
+}  // namespace engine

@@ -1,0 +1,151 @@
+// Where assets are found: bundles in the order of their opening, then what is built in. A path has no extension; which
+// of several files is meant follows from the type that is asked for.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "base/tasks/life.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/object.h"
+#include "engine/scene/routine.h"
+
+namespace engine {
+
+// A place with files; it makes each asset once.
+class AssetSource {
+ public:
+  virtual ~AssetSource() = default;
+  const std::string& name() const { return name_; }
+  bool contains(std::string_view path) const { return files_.count(std::string(path)) > 0; }
+  std::vector<std::string> paths() const;
+
+  // None when nothing of that name is a T. A component type asks for the one on a template's root.
+  template <class T>
+  Ref<T> load(std::string_view path);
+  template <class F>
+  bool loadAny(std::string_view path, F&& accept);  // offers what the files hold, until one is accepted
+
+  Asset* load(const std::string& file);  // by its full name; throws when it is no good
+  bool reading(std::string_view path) const;
+
+ protected:
+  explicit AssetSource(std::string name) : name_(std::move(name)) {}
+  virtual std::string read(const std::string& file) = 0;
+  void list(const std::string& file, bool byBareNameToo);
+
+ private:
+  friend class AssetFileReader;
+  friend class Assets;
+  const std::string name_;
+  std::vector<std::string> reading_;
+  std::unordered_map<std::string, std::vector<std::string>> files_;  // path without extension to files
+  std::unordered_map<std::string, std::unique_ptr<Asset>> made_;
+};
+
+using Bundle = AssetSource;
+
+// A bundle that a worker opens: wait for it with co_yield.
+class BundleLoad final : public Operation {
+ public:
+  bool done() const override { return task_.ended(); }
+  const std::shared_ptr<Bundle>& bundle() const { return bundle_; }  // none when it could not be opened
+  const std::string& error() const { return error_; }
+
+ private:
+  friend class Assets;
+  base::Task<> task_;
+  std::shared_ptr<Bundle> bundle_;
+  std::string error_;
+};
+
+enum class Unload { Keep, Destroy };  // what happens to assets that were taken from a bundle
+
+class Assets {
+ public:
+  ~Assets();
+  static Assets& current();
+
+  void addFolder(const std::string& folder);  // built in
+  std::shared_ptr<BundleLoad> open(std::string path);
+  void close(const std::shared_ptr<Bundle>& bundle, Unload how);
+  const std::vector<std::shared_ptr<Bundle>>& bundles() const { return bundles_; }
+
+  // From anywhere; none when it is missing. Throws BadFormat when the file is no good.
+  template <class T>
+  Ref<T> load(std::string_view path);
+  template <class T>
+  Ref<T> loadBuiltIn(std::string_view path);
+
+  // For references inside files, whose type is known only at run time. False when missing.
+  bool resolve(std::string_view path, const RefAccess& ref, void* to);
+
+ private:
+  friend class AssetSource;
+  std::vector<std::shared_ptr<Bundle>> bundles_;
+  std::vector<std::shared_ptr<AssetSource>> folders_;
+  std::vector<std::unique_ptr<Asset>> kept_;  // of closed bundles; they live as long as the game
+  base::Life life_;
+};
+
+// Bundles are zip files; whoever packs content writes them with this.
+void writeBundle(const std::string& path, const std::vector<std::pair<std::string, std::string>>& files);
+std::shared_ptr<Bundle> openBundle(const std::string& path);  // throws; any thread
+
+namespace detail {
+template <class T>
+T* partOf(Asset& asset) {
+  auto* original = dynamic_cast<Template*>(&asset);
+  if constexpr (std::is_same_v<T, SceneObject>) {
+    return original ? &original->root() : nullptr;
+  } else if constexpr (std::is_base_of_v<Asset, T>) {
+    return dynamic_cast<T*>(&asset);
+  } else {
+    return original ? original->root().template get<T>() : nullptr;
+  }
+}
+}  // namespace detail
+
+template <class F>
+bool AssetSource::loadAny(std::string_view path, F&& accept) {
+  const auto found = files_.find(std::string(path));
+  if (found == files_.end()) return false;
+  const std::vector<std::string> files = found->second;
+  for (const std::string& file : files) {
+    if (Asset* asset = load(file); asset && accept(*asset)) return true;
+  }
+  return false;
+}
+
+template <class T>
+Ref<T> AssetSource::load(std::string_view path) {
+  Ref<T> result;
+  loadAny(path, [&](Asset& asset) { return result = Ref<T>(detail::partOf<T>(asset)), static_cast<bool>(result); });
+  return result;
+}
+
+template <class T>
+Ref<T> Assets::load(std::string_view path) {
+  for (size_t i = 0; i < bundles_.size(); ++i) {
+    if (Ref<T> found = std::shared_ptr(bundles_[i])->template load<T>(path)) return found;
+  }
+  return loadBuiltIn<T>(path);
+}
+
+template <class T>
+Ref<T> Assets::loadBuiltIn(std::string_view path) {
+  for (const auto& folder : folders_) {
+    if (Ref<T> found = folder->template load<T>(path)) return found;
+  }
+  return {};
+}
+
+template <class T>
+Ref<T> load(std::string_view path) {
+  return Assets::current().load<T>(path);
+}
+
+}  // namespace engine

@@ -1,0 +1,74 @@
+// Reads what designers wrote as JSON into typed values, along the field tables of their classes. It is strict: an
+// unknown type or field, or a value of the wrong kind, is an error that names file, place and cause.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/data/type.h"
+#include "base/data/value.h"
+#include "engine/scene/ref.h"
+
+namespace engine {
+
+class AuthoredReader {
+ public:
+  explicit AuthoredReader(std::string file) : file_(std::move(file)) {}
+  virtual ~AuthoredReader() = default;
+  AuthoredReader(const AuthoredReader&) = delete;
+
+  void read(const base::Type& type, void* to, const base::Value& from);
+  template <class T>
+  void read(T& to, const base::Value& from) {
+    read(base::typeOf<T>(), &to, from);
+  }
+  // The members of a map; `skipped` names those that are not fields.
+  void readFields(const base::Record& record, void* to, const base::Value& from,
+                  std::initializer_list<std::string_view> skipped = {});
+
+  [[noreturn]] void fail(const std::string& cause) const;
+  const std::string& file() const { return file_; }
+
+  // Names the place while it is being read.
+  class At {
+   public:
+    At(AuthoredReader& reader, std::string_view key) : reader_(reader) { reader.place_.push_back({key, -1}); }
+    At(AuthoredReader& reader, size_t index) : reader_(reader) {
+      reader.place_.push_back({{}, static_cast<int>(index)});
+    }
+    ~At() { reader_.place_.pop_back(); }
+    At(const At&) = delete;
+
+   private:
+    AuthoredReader& reader_;
+  };
+
+ protected:
+  // References: to assets, and in templates to other nodes.
+  virtual void readRef(const RefAccess& ref, void* to, const base::Value& from) = 0;
+
+ private:
+  struct Step {
+    std::string_view key;
+    int index;
+  };
+  void readWhole(const base::Type& type, void* to, const base::Value& from);
+  void readEnum(const base::Type& type, void* to, const base::Value& from);
+  void readMap(const base::Type& type, void* to, const base::Value& from);
+  const std::string file_;
+  std::vector<Step> place_;
+};
+
+// How values of a type without a field table are written: vectors, colours, curves. Registered at start.
+using ValueReader = std::function<void(AuthoredReader& reader, void* to, const base::Value& from)>;
+void registerValue(const base::Type& type, ValueReader reader);
+template <class T, class F>
+void registerValue(F read) {  // T read(AuthoredReader&, const base::Value&)
+  registerValue(base::typeOf<T>(), [read](AuthoredReader& reader, void* to, const base::Value& from) {
+    *static_cast<T*>(to) = read(reader, from);
+  });
+}
+
+}  // namespace engine

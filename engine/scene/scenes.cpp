@@ -1,0 +1,68 @@
+#include "engine/scene/scenes.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "engine/scene/app.h"
+
+namespace engine {
+
+std::shared_ptr<SceneLoad> Scenes::load(std::string_view name, SceneMode mode) {
+  auto load = std::make_shared<SceneLoad>();
+  load->name_ = name;
+  load->mode_ = mode;
+  load->content_ = Assets::current().load<SceneObject>("scenes/" + load->name_);
+  if (!load->content_) throw base::NotFound("There is no scene \"" + load->name_ + "\".");
+  waiting_.push_back(load);
+  return load;
+}
+
+std::shared_ptr<SceneLoad> Scenes::unload(std::string_view name) {
+  auto load = std::make_shared<SceneLoad>();
+  load->name_ = name;
+  for (SceneObject* root : roots(name)) {
+    if (!root->persistent()) destroy(*root);
+  }
+  std::erase_if(loaded_, [&](const Loaded& scene) { return scene.name == name; });
+  leaving_.push_back(load);
+  return load;
+}
+
+const Scenes::Loaded* Scenes::find(std::string_view name) const {
+  const auto found =
+      std::find_if(loaded_.begin(), loaded_.end(), [&](const Loaded& scene) { return scene.name == name; });
+  return found == loaded_.end() ? nullptr : &*found;
+}
+
+bool Scenes::isLoaded(std::string_view name) const { return find(name) != nullptr; }
+
+std::vector<SceneObject*> Scenes::roots(std::string_view name) const {
+  const Loaded* scene = find(name);
+  return scene ? World::current().rootsOf(scene->number) : std::vector<SceneObject*>();
+}
+
+void Scenes::makeReady() {
+  std::vector<std::shared_ptr<SceneLoad>> ready;
+  std::erase_if(waiting_, [&](const auto& load) {
+    if (load->mode_ == SceneMode::Single && !load->cleared_) return false;
+    ready.push_back(load);
+    return true;
+  });
+  for (const auto& load : ready) {
+    loaded_.push_back({load->name_, ++numbers_});
+    load->done_ = true;
+    if (load->content_) World::current().copyChildren(*load->content_, numbers_);
+  }
+}
+
+void Scenes::endOld() {
+  const auto single = [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; };
+  if (std::any_of(waiting_.begin(), waiting_.end(), single)) {
+    World::current().endAll(false);
+    loaded_.clear();
+    for (const auto& load : waiting_) load->cleared_ = true;
+  }
+  for (const auto& load : std::exchange(leaving_, {})) load->done_ = true;
+}
+
+}  // namespace engine

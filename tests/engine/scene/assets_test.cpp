@@ -1,0 +1,276 @@
+#include "engine/scene/assets.h"
+
+#include <gtest/gtest.h>
+
+#include "base/data/per_run.h"
+#include "base/io/files.h"
+#include "base/tasks/pool.h"
+#include "engine/scene/faults.h"
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+enum class Mood { Calm, Busy };
+
+struct Tap {
+  Ref<SceneObject> node;
+  std::string call;
+};
+
+class Goal : public Asset {
+ public:
+  int weight = 0;
+};
+class Brain : public Asset {
+ public:
+  std::vector<Ref<Goal>> goals;
+  base::OrderedMap<std::string, double> costs;
+};
+
+class Panel : public Component {
+ public:
+  float seconds = 1;
+  int8_t small = 0;
+  Mood mood = Mood::Calm;
+  glm::vec3 offset{0};
+  Ref<Panel> next;
+  Ref<Brain> brain;
+  std::vector<Tap> taps;
+  std::optional<std::string> title;
+  void setVolume(double volume) { doubled = volume * 2; }
+  double volume() const { return doubled / 2; }
+  double doubled = 0;
+};
+
+}  // namespace
+}  // namespace engine
+
+template <>
+struct base::Names<engine::Mood> {
+  static constexpr EnumName list[] = {{"Calm", engine::Mood::Calm}, {"Busy", engine::Mood::Busy}};
+};
+template <>
+struct base::Fields<engine::Tap> {
+  static constexpr Entry list[] = {field<&engine::Tap::node>("node"), field<&engine::Tap::call>("call")};
+};
+template <>
+struct base::Fields<engine::Goal> {
+  static constexpr Entry list[] = {field<&engine::Goal::weight>("weight")};
+};
+template <>
+struct base::Fields<engine::Brain> {
+  static constexpr Entry list[] = {field<&engine::Brain::goals>("goals"), field<&engine::Brain::costs>("costs")};
+};
+template <>
+struct base::Fields<engine::Panel> {
+  static constexpr Entry list[] = {field<&engine::Panel::seconds>("seconds"),
+                                   field<&engine::Panel::small>("small"),
+                                   field<&engine::Panel::mood>("mood"),
+                                   field<&engine::Panel::offset>("offset"),
+                                   field<&engine::Panel::next>("next"),
+                                   field<&engine::Panel::brain>("brain"),
+                                   field<&engine::Panel::taps>("taps"),
+                                   field<&engine::Panel::title>("title"),
+                                   prop<&engine::Panel::volume, &engine::Panel::setVolume>("volume"),
+                                   prop<&engine::Panel::volume>("loudness")};
+};
+
+namespace engine {
+namespace {
+
+class AssetFiles : public testing::Test {
+ protected:
+  AssetFiles() {
+    registerComponent<Panel>();
+    registerAsset<Goal>();
+    registerAsset<Brain>();
+    sendFaultsTo({[this](const std::string& text, std::exception_ptr) { warnings.push_back(text); }});
+  }
+  ~AssetFiles() override { sendFaultsTo({}); }
+
+  void write(const std::string& file, const std::string& text) {
+    base::makeFolder(folder.file(std::string(base::folderOf(file))));
+    base::writeFile(folder.file(file), text);
+  }
+  void mount() { stage.app->assets().addFolder(folder.path()); }
+
+  base::TempFolder folder;
+  std::vector<std::string> warnings;
+  kit::Stage stage;
+};
+
+TEST_F(AssetFiles, BecomeObjectsThatPointIntoTheirCopy) {
+  write(
+      "data/brain.json",
+      R"({"type": "Brain", "costs": {"walk": 1.5}, "goals": [{"type": "Goal", "weight": 3}, {"asset": "data/rest"}]})");
+  write("data/rest.json", R"({"type": "Goal", "weight": 1})");
+  write("ui/button.json",
+        R"({"components": [{"type": "Panel", "seconds": 2, "title": "Plain"}], "children": [{"name": "Label"}]})");
+  write("ui/screen.json", R"({
+    // designers may explain themselves
+    "layer": "Interface",
+    "components": [{"type": "Panel", "mood": "Busy", "offset": [1, 2, 3], "next": {"node": 7}, "brain": {"asset": "data/brain"},
+                    "taps": [{"node": {"node": "Ok/Label"}, "call": "Close"}], "volume": 0.5}],
+    "children": [{"id": 7, "name": "Ok", "use": "ui/button", "active": false, "position": [0, 5, 0],
+                  "components": [{"type": "Panel", "title": "Ok"}],
+                  "children": [{"at": "Label", "scale": [2, 2, 2]}]}]})");
+  mount();
+  const Ref<Panel> original = load<Panel>("ui/screen");
+  ASSERT_TRUE(original);
+  EXPECT_EQ(load<SceneObject>("ui/screen").get(), &original->object());
+  EXPECT_FALSE(load<Brain>("ui/screen"));
+  EXPECT_FALSE(load<SceneObject>("ui/none"));
+
+  SceneObject& made = copy(original->object());
+  const Panel& panel = *made.get<Panel>();
+  const SceneObject& ok = *made.find("Ok");
+  EXPECT_EQ(panel.mood, Mood::Busy);
+  EXPECT_EQ(panel.offset, glm::vec3(1, 2, 3));
+  EXPECT_EQ(panel.doubled, 1);
+  EXPECT_EQ(panel.next.get(), ok.get<Panel>());
+  EXPECT_EQ(panel.taps.at(0).node.get(), ok.find("Label"));
+  EXPECT_EQ(panel.brain->goals.at(0)->weight + panel.brain->goals.at(1)->weight, 4);
+  EXPECT_EQ(ok.get<Panel>()->seconds, 2) << "of the template that it uses";
+  EXPECT_EQ(ok.get<Panel>()->title, "Ok");
+  EXPECT_FALSE(ok.activeSelf());
+  EXPECT_EQ(ok.find("Label")->layer(), 5);
+  EXPECT_EQ(ok.find("Label")->transform().localScale().x, 2);
+  EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
+  const struct {
+    const char *text, *expected;
+  } cases[] = {
+      {R"({"components": [{"type": "Panle"}]})", "components[0]: unknown type \"Panle\""},
+      {R"({"components": [{"type": "Panel", "second": 1}]})", "Panel.second: unknown field of Panel"},
+      {R"({"components": [{"type": "Panel", "seconds": "1"}]})", "Panel.seconds: expected a number, found text"},
+      {R"({"components": [{"type": "Panel", "small": 200}]})", "Panel.small: 200 does not fit"},
+      {R"({"components": [{"type": "Panel", "mood": "Angry"}]})", "\"Angry\" is no Mood"},
+      {R"({"components": [{"type": "Panel", "offset": [1, "2", 3]}]})", "Panel.offset[1]: expected a number"},
+      {R"({"components": [{"type": "Panel", "next": {"node": 3}}]})", "Panel.next: there is no such node"},
+      {R"({"components": [{"type": "Panel", "loudness": 1}]})", "can only be read"},
+      {R"({"children": [{"id": 1}, {"id": 1}]})", "children[1].id: a second node"},
+      {R"({"childs": []})", "childs: unknown field"},
+      {R"({"children": [{"use": "bad"}]})", "children[0]: a template cannot use itself"},
+      {R"({"use": "none"})", "the template \"none\" is missing"},
+      {R"({"type": "Goal", "weight": 1.5})", "weight: expected a whole number, found double"},
+      {R"({"name": "cut off", "chil)", "bad.json"},
+      {"", "bad.json"},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.text);
+    write("bad.json", test.text);
+    stage.app.reset();
+    stage.app.emplace();
+    mount();
+    for (int again = 0; again < 2; ++again) {  // nothing half made stays behind
+      try {
+        load<SceneObject>("bad");
+        ADD_FAILURE() << "accepted";
+      } catch (const base::BadFormat& error) {
+        EXPECT_NE(error.message().find("bad.json"), std::string::npos);
+        EXPECT_NE(error.message().find(test.expected), std::string::npos) << error.message();
+      }
+    }
+  }
+  std::string deep = "{}";
+  for (int i = 0; i < 200; ++i) deep = R"({"children": [)" + deep + "]}";
+  write("deep.json", deep);
+  mount();
+  EXPECT_THROW(load<SceneObject>("deep"), base::BadFormat);
+}
+
+TEST_F(AssetFiles, MissingOnesAreNamedAndLeftOut) {
+  write("panel.json", R"({"components": [{"type": "Panel", "brain": {"asset": "data/gone"}}]})");
+  mount();
+  EXPECT_FALSE(load<Panel>("panel")->brain);
+  ASSERT_EQ(warnings.size(), 1u);
+  EXPECT_NE(warnings[0].find("\"data/gone\" is missing"), std::string::npos);
+}
+
+TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
+  const std::string path = folder.file("city.bundle");
+  writeBundle(path, {{"ui/panel.json", R"({"components": [{"type": "Panel", "seconds": 4}]})"},
+                     {"goal.json", R"({"type": "Goal", "weight": 9})"}});
+
+  const auto opened = [&](const std::string& file) {
+    auto load = stage.app->assets().open(file);
+    base::Pool::settle();
+    EXPECT_FALSE(load->done()) << "arrives with the next frame";
+    stage.frame();
+    EXPECT_TRUE(load->done());
+    return load;
+  };
+  const auto bundle = opened(path)->bundle();
+  ASSERT_TRUE(bundle);
+  EXPECT_TRUE(bundle->contains("ui/panel") && bundle->contains("panel") && !bundle->contains("city"));
+  Ref<Panel> panel = load<Panel>("panel");
+  const Ref<Panel> copied = copy(panel->object()).get<Panel>();
+  stage.app->assets().close(bundle, Unload::Keep);
+  EXPECT_TRUE(panel);
+  EXPECT_FALSE(load<Panel>("panel")) << "no longer found";
+
+  const auto again = opened(path)->bundle();
+  panel = load<Panel>("ui/panel");
+  const Ref<Goal> goal = load<Goal>("goal");
+  EXPECT_EQ(goal->weight, 9);
+  stage.app->assets().close(again, Unload::Destroy);
+  EXPECT_FALSE(panel || goal);
+  EXPECT_EQ(copied->seconds, 4) << "copies live on";
+
+  std::string bytes = base::readFile(path);
+  base::writeFile(path, bytes.substr(0, bytes.size() / 2));
+  const auto cut = opened(path);
+  EXPECT_FALSE(cut->bundle());
+  EXPECT_NE(cut->error().find("city.bundle"), std::string::npos);
+}
+
+class Entry : public Component {
+ public:
+  static constexpr int kUpdateOrder = UpdateOrder::Entry;
+};
+class Heir : public Component {
+ public:
+  static inline std::vector<std::string> ends;
+  void onDestroyed() override { ends.push_back(object().name()); }
+};
+
+TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
+  static base::PerRun<int> perRun;
+  registerComponent<Heir>();
+  Heir::ends.clear();
+  write("scenes/Town.json", R"({"children": [{"name": "Street", "components": [{"type": "Heir"}]}, {"name": "Sun"}]})");
+  mount();
+  EXPECT_THROW(stage.app->scenes().load("Nowhere"), base::NotFound);
+  stage.app->scenes().load("Town");
+  stage.frames(2);
+  ASSERT_EQ(stage.app->scenes().roots("Town").size(), 2u);
+
+  SceneObject& entry = makeObject("Entry");
+  entry.add<Entry>();
+  entry.add<Heir>();
+  entry.setPersistent(true);
+  makeObject("Late").add<Heir>();
+  *perRun = 5;
+  const Ref<SceneObject> street = World::current().find("Street");
+
+  destroy(entry);
+  const auto load = stage.app->scenes().load("Town");
+  EXPECT_TRUE(World::current().find("Sun"));
+  stage.frame();
+  EXPECT_EQ(Heir::ends, std::vector<std::string>({"Street", "Late", "Entry"}))
+      << "the others still reach the entry object";
+  EXPECT_EQ(World::current().count(), 0u);
+  EXPECT_EQ(*perRun, 0);
+  EXPECT_FALSE(load->done());
+  stage.frame();
+  EXPECT_TRUE(load->done());
+  EXPECT_EQ(World::current().count(), 2u);
+  EXPECT_FALSE(street);
+  EXPECT_TRUE(World::current().find("Street"));
+}
+
+}  // namespace
+}  // namespace engine
