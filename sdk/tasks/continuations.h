@@ -51,8 +51,10 @@ void finish(const TaskSource<T>& target, const Task<S>& from) {
     target.tryDone();
   } else if constexpr (std::is_same_v<T, S>) {
     target.tryDone(from.value());
-  } else {
+  } else if constexpr (std::is_default_constructible_v<T>) {
     target.tryDone(T());
+  } else {
+    target.tryFault(std::make_exception_ptr(base::WrongType("The task has no value for the one that waits.")));
   }
 }
 

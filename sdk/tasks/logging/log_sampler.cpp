@@ -1,0 +1,15 @@
+#include "sdk/tasks/logging/log_sampler.h"
+
+namespace sdk {
+
+bool LogSampler::IsSampled(const base::OptText& userId) {
+  if (!byUser_) return rate_ >= base::chance().unit();
+  const std::lock_guard guard(lock_);
+  if (userId && userId != userId_) {
+    userId_ = userId;
+    userIsSampled_ = rate_ >= base::Random(std::hash<std::string>()(*userId)).unit();
+  }
+  return userIsSampled_;
+}
+
+}  // namespace sdk

@@ -1,0 +1,205 @@
+#include "sdk/tasks/remote_log/batched_log_service.h"
+
+#include "sdk/core/convert.h"
+#include "sdk/core/json.h"
+
+namespace sdk {
+namespace {
+
+using Logs = Log<BatchedLogService>;
+
+Task<LogBatchResult> accepted(size_t count) {
+  std::vector<Result<>> results;
+  for (size_t i = 0; i < count; ++i) results.push_back(Result<>::Success());
+  return base::finished(LogBatchResult(std::move(results)));
+}
+
+std::string errorOfResult(const Result<>& result) { return result.ErrorInfo()->ToString(); }
+
+}  // namespace
+
+BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::shared_ptr<IHeartBeat> heartBeat,
+                                     std::shared_ptr<BatcherSettings> logSettings,
+                                     std::shared_ptr<BatcherSettings> performanceSettings, Storage fileLogStorage,
+                                     Storage fileQueueStorage, std::shared_ptr<PreferencesBase> prefs) {
+  if (!Preconditions::NotNull(service, "service") || !Preconditions::NotNull(heartBeat, "heartBeat")) {
+    disposed_ = true;
+    return;
+  }
+  service_ = std::move(service);
+  logStorage_ = std::move(fileLogStorage);
+  queueStorage_ = std::move(fileQueueStorage);
+  logBatcher_ = std::make_unique<Batcher<LogEntry>>(
+      heartBeat, [this](const LogEntries& jobs, auto done) { runLogs(jobs, std::move(done)); }, std::move(logSettings));
+  metricBatcher_ = std::make_unique<Batcher<PerformanceMetricPtr>>(
+      heartBeat,
+      [this](const std::vector<PerformanceMetricPtr>& jobs, auto done) { runMetrics(jobs, std::move(done)); },
+      std::move(performanceSettings));
+  prefs_ = std::move(prefs);
+  loadModifiers();
+  events_ += logBatcher_->OnJobDropped.on([this](const JobDroppedEventArgs<LogEntry>& args) { reportDrop(args); });
+  for (const Storage& storage : {logStorage_, queueStorage_}) {
+    if (!storage) continue;
+    events_ +=
+        storage->OnInsufficientJobStorage.on([this](const LogEntry* job) { OnInsufficientFileStorage.raise(job); });
+    events_ += storage->OnJobLoaded.on([this](const LogEntry& job) { Log(job.Level, job.Entry); });
+    storage->Init();
+  }
+  events_ += service_->BeginLog.on([this](const LogEventArgs<Result<>>& args) { BeginLog.raise(args); });
+  events_ +=
+      service_->BeginLogBatch.on([this](const LogEventArgs<LogBatchResult>& args) { BeginLogBatch.raise(args); });
+}
+
+Task<Result<>> BatchedLogService::Log(std::string level, LogEntry::Fields entry) {
+  MultiPreconditions checks;
+  checks.False(disposed_, "disposed");
+  checks.True(!level.empty(), "!string.IsNullOrEmpty(level)");
+  checks.True(!entry.empty(), "entry.Count > 0");
+  if (!checks.IsSuccessful()) return base::finished(Result<>::Error(base::Any(), checks.ErrorMessage()));
+  LogEntry job{std::move(level), std::move(entry)};
+  if (logStorage_) logStorage_->Store(job);
+  logBatcher_->Add(std::move(job));
+  return base::finished(Result<>::Success());
+}
+
+Task<LogBatchResult> BatchedLogService::Log(LogEntries entries, LogEntry::Fields batchModifiers) {
+  if (const auto check = Preconditions::False(disposed_, "disposed"); !check)
+    return base::finished(LogBatchResult(*check.ErrorMessage));
+  for (auto& [key, value] : batchModifiers) modifiers_.set(key, value);
+  if (!batchModifiers.empty()) saveModifiers();
+  const size_t count = entries.size();
+  for (const LogEntry& entry : entries) {
+    if (logStorage_) logStorage_->Store(entry);
+  }
+  logBatcher_->Add(std::move(entries));
+  return accepted(count);
+}
+
+Task<Result<>> BatchedLogService::LogPerformance(PerformanceMetricPtr metric) {
+  MultiPreconditions checks;
+  checks.False(disposed_, "disposed");
+  checks.NotNull(metric, "metric");
+  if (!checks.IsSuccessful()) return base::finished(Result<>::Error(base::Any(), checks.ErrorMessage()));
+  metricBatcher_->Add(std::move(metric));
+  return base::finished(Result<>::Success());
+}
+
+Task<LogBatchResult> BatchedLogService::LogPerformance(std::vector<PerformanceMetricPtr> metrics) {
+  if (const auto check = Preconditions::False(disposed_, "disposed"); !check)
+    return base::finished(LogBatchResult(*check.ErrorMessage));
+  const size_t count = metrics.size();
+  metricBatcher_->Add(std::move(metrics));
+  return accepted(count);
+}
+
+void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done) {
+  const int batch = logStorage_ ? logStorage_->BeginBatch() : 0;
+  const auto sent = service_->Log(jobs, std::exchange(modifiers_, {}));
+  saveModifiers();
+  Callback(sent, [storage = logStorage_, batch, jobs, done](const Task<LogBatchResult>& ended) {
+    if (storage) storage->EndBatch(batch);
+    const auto keep = [&](size_t i) {
+      if (storage && !storage->IsDisposed()) storage->Store(jobs[i]);
+    };
+    if (!ended.done()) {
+      (void)ended.errors();
+      return done(BatchRetryType::None);
+    }
+    const LogBatchResult& result = ended.value();
+    if (!result.IsSuccessful()) {
+      done(BatchRetryType::CountedRetry);
+      for (size_t i = 0; i < jobs.size(); ++i) keep(i);
+      return;
+    }
+    // Refused single entries wait for the next start.
+    for (size_t i = 0; i < jobs.size() && i < result.EntryResults.size(); ++i) {
+      if (!result.EntryResults[i].IsSuccessful()) keep(i);
+    }
+    done(BatchRetryType::None);
+  });
+}
+
+void BatchedLogService::runMetrics(const std::vector<PerformanceMetricPtr>& jobs,
+                                   Batcher<PerformanceMetricPtr>::Done done) {
+  Callback(service_->LogPerformance(jobs), [jobs, done](const Task<LogBatchResult>& ended) {
+    if (ended.end() == base::End::Faulted) {
+      Logs::Error(ended.errors().front(),
+                  "Exception occurred while sending logs to the Log service.  Dropping log messages.");
+    } else if (ended.end() == base::End::Cancelled) {
+      Logs::Error("Sending logs to the Log service was canceled.");
+    } else if (!ended.value().IsSuccessful()) {
+      Logs::Error("Error while sending logs to the Log service: {0}", errorOfResult(ended.value()));
+      return done(BatchRetryType::CountedRetry);
+    } else {
+      const auto& results = ended.value().EntryResults;
+      for (size_t i = 0; i < jobs.size() && i < results.size(); ++i) {
+        if (!results[i].IsSuccessful()) Logs::Error("Log failed in batch; dropped.  {0}", jobs[i]->Metric());
+      }
+    }
+    done(BatchRetryType::None);
+  });
+}
+
+void BatchedLogService::reportDrop(const JobDroppedEventArgs<LogEntry>& args) {
+  if (OnCallDropped.empty()) return;
+  LogEntryDroppedEventArgs dropped{args.Job, LogEntryDroppedCause::Canceled, {}};
+  if (args.Cause == JobDroppedCause::QueueSizeExceeded) {
+    dropped.Cause = LogEntryDroppedCause::QueueSizeExceeded;
+  } else if (args.Cause == JobDroppedCause::MaxRetriesReached) {
+    dropped.Cause = LogEntryDroppedCause::MaxRetriesReached;
+  } else if (args.CancelReason == "CallsSentMaxFloodControl") {
+    dropped.Cause = LogEntryDroppedCause::CallsSentMaxFloodControl;
+  } else if (args.CancelReason == "BatchesSentMaxFloodControl") {
+    dropped.Cause = LogEntryDroppedCause::BatchesSentMaxFloodControl;
+  } else {
+    dropped.CancelReason = args.CancelReason;
+  }
+  OnCallDropped.raise(dropped);
+}
+
+void BatchedLogService::loadModifiers() {
+  if (!prefs_) return;
+  try {
+    const base::Value stored = Json::Deserialize(prefs_->GetString(BatchModifiersPreferencesKey));
+    if (!stored.isMap()) return;
+    for (const auto& [key, value] : stored.asMap()) modifiers_.set(key.str(), Convert<std::string>(value));
+  } catch (const base::Error& e) {
+    Logs::Warn(e, "The stored modifiers of the log are damaged.");
+  }
+}
+
+void BatchedLogService::saveModifiers() {
+  if (!prefs_) return;
+  prefs_->SetString(BatchModifiersPreferencesKey, Json::Serialize(modifiers_));
+  prefs_->Save();
+}
+
+void BatchedLogService::Flush() {
+  if (disposed_) return;
+  logBatcher_->SendBatchImmediately();
+  metricBatcher_->SendBatchImmediately();
+}
+
+void BatchedLogService::PauseBatchers() {
+  if (disposed_) return;
+  logBatcher_->Pause();
+  metricBatcher_->Pause();
+}
+
+void BatchedLogService::ResumeBatchers() {
+  if (disposed_) return;
+  logBatcher_->Resume();
+  metricBatcher_->Resume();
+}
+
+void BatchedLogService::Dispose() {
+  if (std::exchange(disposed_, true)) return;
+  events_.end();
+  service_->Dispose();
+  logBatcher_->Dispose();
+  if (logStorage_) logStorage_->Dispose();
+  if (queueStorage_) queueStorage_->Dispose();
+  metricBatcher_->Dispose();
+}
+
+}  // namespace sdk

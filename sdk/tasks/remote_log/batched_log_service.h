@@ -1,0 +1,72 @@
+#pragma once
+
+#include "sdk/core/preferences.h"
+#include "sdk/tasks/batcher.h"
+#include "sdk/tasks/remote_log/log_service.h"
+
+namespace sdk {
+
+enum class LogEntryDroppedCause {
+  QueueSizeExceeded,
+  MaxRetriesReached,
+  Canceled,
+  CallsSentMaxFloodControl,
+  CallsQueuedMaxFloodControl,
+  BatchesSentMaxFloodControl,
+  ServiceDisposed,
+};
+
+struct LogEntryDroppedEventArgs {
+  LogEntry DroppedCall;
+  LogEntryDroppedCause Cause;
+  base::OptText CancelReason;
+};
+
+// Gathers entries and records in batches in front of a service that sends. Queued entries are copied to a storage, so
+// that what was not sent goes out after the next start. Main thread only.
+class BatchedLogService : public ILogService {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Log.BatchedLogService";
+  static constexpr std::string_view BatchModifiersPreferencesKey = "BatchedLogService_batchModifiers";
+  using Storage = std::shared_ptr<IBatchedJobStorage<LogEntry>>;
+
+  // `fileQueueStorage` belongs to the inner service; what it has kept from an earlier run is taken over here.
+  BatchedLogService(std::shared_ptr<ILogService> service, std::shared_ptr<IHeartBeat> heartBeat,
+                    std::shared_ptr<BatcherSettings> logSettings = nullptr,
+                    std::shared_ptr<BatcherSettings> performanceSettings = nullptr, Storage fileLogStorage = nullptr,
+                    Storage fileQueueStorage = nullptr, std::shared_ptr<PreferencesBase> prefs = nullptr);
+  ~BatchedLogService() override { Dispose(); }
+
+  bool IsDisposed() const override { return disposed_; }
+  Task<Result<>> Log(std::string level, LogEntry::Fields entry) override;
+  // The modifiers go out once, with the next batch.
+  Task<LogBatchResult> Log(LogEntries entries, LogEntry::Fields batchModifiers) override;
+  Task<Result<>> LogPerformance(PerformanceMetricPtr metric) override;
+  Task<LogBatchResult> LogPerformance(std::vector<PerformanceMetricPtr> metrics) override;
+
+  void Flush();  // also while paused
+  void PauseBatchers();
+  void ResumeBatchers();
+  void Dispose() override;
+
+  base::Event<const LogEntryDroppedEventArgs&> OnCallDropped;
+  base::Event<const LogEntry*> OnInsufficientFileStorage;
+
+ private:
+  void runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done);
+  void runMetrics(const std::vector<PerformanceMetricPtr>& jobs, Batcher<PerformanceMetricPtr>::Done done);
+  void reportDrop(const JobDroppedEventArgs<LogEntry>& args);
+  void loadModifiers();
+  void saveModifiers();
+
+  std::shared_ptr<ILogService> service_;
+  Storage logStorage_, queueStorage_;
+  std::shared_ptr<PreferencesBase> prefs_;
+  LogEntry::Fields modifiers_;
+  std::unique_ptr<Batcher<LogEntry>> logBatcher_;
+  std::unique_ptr<Batcher<PerformanceMetricPtr>> metricBatcher_;
+  base::Subscriptions events_;
+  bool disposed_ = false;
+};
+
+}  // namespace sdk

@@ -1,0 +1,22 @@
+#include "sdk/tasks/remote_log/log_package.h"
+
+namespace sdk {
+
+LogPackage::LogPackage(Parts parts) {
+  if (!Preconditions::NotNull(parts.client) || !Preconditions::NotNull(parts.heartBeat)) return;
+  if (!parts.logCalls || !parts.queuedCalls) {
+    Log<LogPackage>::Warn(
+        "Consider creating LogServicePackage with threadDispatcher, prefs and storagePath parameters to redirect the "
+        "logs to storage in "
+        "case of impossibility of sending.");
+  }
+  service_ = std::make_shared<BatchedLogService>(
+      std::make_shared<LogService>(std::move(parts.client), parts.queuedCalls), std::move(parts.heartBeat),
+      std::move(parts.logBatcher), std::move(parts.performanceBatcher), std::move(parts.logCalls), parts.queuedCalls);
+}
+
+void LogPackage::Dispose() {
+  if (service_) service_->Dispose();
+}
+
+}  // namespace sdk

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "sdk/tasks/remote_log/batched_log_service.h"
+
+namespace sdk {
+
+// The whole remote log: entries wait in batches and in files until a player is logged in and the endpoint answers.
+class LogPackage {
+ public:
+  struct Parts {
+    std::shared_ptr<ILogServiceClient> client;
+    std::shared_ptr<IHeartBeat> heartBeat;
+    // Copies of what is queued, and of what waits for a player. Without them entries are lost when the app ends.
+    std::shared_ptr<IBatchedJobStorage<LogEntry>> logCalls, queuedCalls;
+    std::shared_ptr<BatcherSettings> logBatcher, performanceBatcher;
+  };
+
+  explicit LogPackage(Parts parts);
+  ~LogPackage() { Dispose(); }
+  LogPackage(const LogPackage&) = delete;
+
+  const std::shared_ptr<BatchedLogService>& Service() const { return service_; }  // none without client or heartbeat
+  void Dispose();
+
+ private:
+  std::shared_ptr<BatchedLogService> service_;
+};
+
+}  // namespace sdk

@@ -1,0 +1,123 @@
+#include "sdk/tasks/remote_log/log_service_appender.h"
+
+#include "base/text/format.h"
+#include "sdk/core/device_info.h"
+#include "sdk/tasks/logging/config.h"
+#include "sdk/tasks/remote_log/package_info.h"
+#include "sdk/tasks/remote_log/secrets.h"
+
+namespace sdk {
+namespace {
+
+std::vector<std::exception_ptr> innerOf(const std::exception_ptr& error) {
+  try {
+    std::rethrow_exception(error);
+  } catch (const base::Error& known) {
+    return known.inner();
+  } catch (...) {
+    return {};
+  }
+}
+
+bool isAggregate(const std::exception_ptr& error) {
+  try {
+    std::rethrow_exception(error);
+  } catch (const base::Errors&) {
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
+// The single errors behind one that gathers several, at any depth.
+void flatten(const std::exception_ptr& error, std::vector<std::exception_ptr>& single) {
+  if (!isAggregate(error)) return single.push_back(error);
+  for (const auto& inner : innerOf(error)) flatten(inner, single);
+}
+
+std::string shortTrace(const std::string& trace) {
+  return withoutSecrets(base::shortened(trace, LogServiceAppender::StackTraceMaxLength));
+}
+
+void describeError(const std::exception_ptr& error, LogEntry::Fields& entry) {
+  std::exception_ptr innermost = error;
+  std::string types = base::nameOf(error);
+  for (auto inner = innerOf(error); !inner.empty(); inner = innerOf(innermost)) {
+    innermost = inner.front();
+    types += "-" + base::nameOf(innermost);
+  }
+  entry.set("exceptionType", types);
+  entry.set("exceptionMessage", withoutSecrets(base::messageOf(innermost)));
+  const std::string stack = stackOf(innermost);
+  entry.set("stackTrace", stack.empty() ? "null" : shortTrace(stack));
+}
+
+}  // namespace
+
+LogServiceAppender::LogServiceAppender(std::shared_ptr<LogSampler> logSampler, std::shared_ptr<ILogService> logService,
+                                       std::shared_ptr<ThreadDispatcherBase> mainThread,
+                                       std::vector<std::shared_ptr<IEntryModifier>> entryModifiers,
+                                       std::string engineVersion)
+    : sampler_(std::move(logSampler)),
+      service_(std::move(logService)),
+      mainThread_(std::move(mainThread)),
+      modifiers_(std::move(entryModifiers)) {
+  if (!Preconditions::NotNull(service_, "logService")) return;
+  device_.set("DeviceOS", DeviceInfo::OperatingSystem());
+  device_.set("DeviceId", DeviceInfo::DeviceUniqueIdentifier());
+  device_.set("DeviceCarrier", DeviceInfo::CarrierName());
+  device_.set("DeviceLocale", DeviceInfo::LocaleCode());
+  device_.set("DeviceTimeZone", DeviceInfo::TimeZone());
+  device_.set("DeviceFormFactor", base::nameOf(DeviceInfo::FormFactor()));
+  device_.set("DeviceManufacturer", DeviceInfo::Manufacturer());
+  device_.set("DeviceModel", DeviceInfo::DeviceModel());
+  device_.set("DeviceClientId", base::nameOf(DeviceInfo::ClientId()));
+  device_.set("DevicePlatform", base::nameOf(DeviceInfo::Platform()));
+  device_.set("KilnVersion", std::move(engineVersion));
+}
+
+void LogServiceAppender::WriteMessage(const LogMessage& line) {
+  if (!service_ || (sampler_ && !sampler_->IsSampled(Config::PlayerId()))) return;
+  if (!line.Exception) return send(line, nullptr);
+  std::vector<std::exception_ptr> errors;
+  flatten(line.Exception, errors);
+  for (const auto& error : errors) send(line, error);
+}
+
+void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& error) {
+  const auto has = [](std::string_view text, std::string_view part) {
+    return text.find(part) != std::string_view::npos;
+  };
+  // The log's own traffic and failures would feed themselves.
+  if (service_->IsDisposed() || has(line.Message, "log/v1") || has(line.Message, "Dropping log messages") ||
+      has(line.Name, "Qorvane.Qdk.Services.Log")) {
+    return;
+  }
+  std::string level = base::nameOf(line.Level);
+  level[0] = static_cast<char>(level[0] | 0x20);
+  LogEntry::Fields entry;
+  entry.set("logName", line.Name);
+  entry.set("logLevel", level);
+  entry.set("message", withoutSecrets(line.Message));
+  entry.set("occurredAtTime", base::toText(base::OffsetDate::utc(line.TimeOccurred), "yyyy-MM-dd HH:mm:sszzz"));
+  if (error) {
+    describeError(error, entry);
+  } else if (!line.StackTrace.empty()) {
+    entry.set("stackTrace", shortTrace(line.StackTrace));
+  }
+  for (const auto& modifier : modifiers_) modifier->Modify(entry);
+  if (const PackageInfo package = PackageInfo::For(line.Name); !package.PackageName.empty()) {
+    entry.set("PackageName", package.PackageName);
+    if (!package.PackageVersion.empty()) entry.set("PackageVersion", package.PackageVersion);
+  }
+  auto post = [service = service_, job = LogEntry{level, std::move(entry)}, device = device_] {
+    if (!service->IsDisposed()) service->Log(LogEntries{job}, device);
+  };
+  if (mainThread_ && !mainThread_->IsDisposed()) {
+    mainThread_->Invoke(std::move(post));
+  } else {
+    post();
+  }
+}
+
+}  // namespace sdk

@@ -1,0 +1,45 @@
+// Turns log lines into entries for the log endpoint. Lines of every thread reach the service on the main thread.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "sdk/tasks/logging/appender.h"
+#include "sdk/tasks/logging/log_sampler.h"
+#include "sdk/tasks/remote_log/log_service.h"
+#include "sdk/tasks/thread_dispatcher.h"
+
+namespace sdk {
+
+class LogServiceAppender : public AppenderBase {
+ public:
+  static constexpr size_t StackTraceMaxLength = 5000;  // UTF-16 units
+
+  // May change the fields of every entry.
+  class IEntryModifier {
+   public:
+    virtual ~IEntryModifier() = default;
+    virtual void Modify(LogEntry::Fields& entry) = 0;
+  };
+
+  // Without a sampler every line goes out; without a dispatcher the service is called on the logging thread.
+  LogServiceAppender(std::shared_ptr<LogSampler> logSampler, std::shared_ptr<ILogService> logService,
+                     std::shared_ptr<ThreadDispatcherBase> mainThread = nullptr,
+                     std::vector<std::shared_ptr<IEntryModifier>> entryModifiers = {}, std::string engineVersion = {});
+
+  bool UsesStackTrace() const override { return true; }
+  bool UsesStackTraceForLevel(LogLevel level) const override { return level == LogLevel::Error; }
+  using AppenderBase::WriteMessage;
+  void WriteMessage(const LogMessage& line) override;
+
+ private:
+  void send(const LogMessage& line, const std::exception_ptr& error);
+
+  const std::shared_ptr<LogSampler> sampler_;
+  const std::shared_ptr<ILogService> service_;
+  const std::shared_ptr<ThreadDispatcherBase> mainThread_;
+  const std::vector<std::shared_ptr<IEntryModifier>> modifiers_;
+  LogEntry::Fields device_;  // goes out with every batch
+};
+
+}  // namespace sdk

@@ -1,0 +1,36 @@
+#include "sdk/tasks/remote_log/package_info.h"
+
+#include <map>
+#include <mutex>
+
+namespace sdk {
+namespace {
+
+struct Packages {
+  std::mutex lock;
+  std::map<std::string, std::string, std::less<>> versions = {{"Qorvane.Core.JsonUtil", "1.0.24"}};
+};
+
+Packages& packages() {
+  static auto* all = new Packages;
+  return *all;
+}
+
+}  // namespace
+
+void PackageInfo::Register(std::string packageNamespace, std::string version) {
+  const std::lock_guard guard(packages().lock);
+  packages().versions[std::move(packageNamespace)] = std::move(version);
+}
+
+PackageInfo PackageInfo::For(std::string_view loggerName) {
+  const std::lock_guard guard(packages().lock);
+  for (size_t dot = loggerName.rfind('.'); dot != std::string_view::npos; dot = loggerName.rfind('.')) {
+    loggerName = loggerName.substr(0, dot);
+    const auto found = packages().versions.find(loggerName);
+    if (found != packages().versions.end()) return {found->first, found->second};
+  }
+  return {};
+}
+
+}  // namespace sdk

@@ -1,0 +1,88 @@
+#include "sdk/tasks/remote_log/secrets.h"
+
+#include <algorithm>
+
+namespace sdk {
+namespace {
+
+constexpr std::string_view kMask = "***";
+
+bool isWord(char c) { return (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z'); }
+bool isBlank(char c) { return c == ' ' || c == '\t'; }
+
+bool startsWith(std::string_view text, std::string_view lower) {
+  return text.size() >= lower.size() &&
+         std::equal(lower.begin(), lower.end(), text.begin(), [](char a, char b) { return a == (b | 0x20); });
+}
+
+// "accessToken", "x-api-key", "SMS_CODE"
+bool isSecret(std::string_view name) {
+  std::string plain;
+  for (const char c : name) {
+    if (isWord(c)) plain += static_cast<char>(c | 0x20);
+  }
+  static constexpr std::string_view endings[] = {
+      "token",       "password",         "passwd",           "secret",      "signature",  "credential",
+      "credentials", "apikey",           "authcode",         "logincode",   "accesscode", "authorization",
+      "smscode",     "confirmationcode", "verificationcode", "onetimecode", "emailcode"};
+  return std::any_of(std::begin(endings), std::end(endings),
+                     [&](std::string_view ending) { return plain.ends_with(ending); });
+}
+
+// The name that stands before a sign of assignment, perhaps in quotes.
+std::string_view nameBefore(std::string_view text, size_t sign) {
+  size_t end = sign;
+  while (end > 0 && (isBlank(text[end - 1]) || text[end - 1] == '"' || text[end - 1] == '\'' || text[end - 1] == '\\'))
+    --end;
+  size_t from = end;
+  while (from > 0 && (isWord(text[from - 1]) || text[from - 1] == '_' || text[from - 1] == '-')) --from;
+  return text.substr(from, end - from);
+}
+
+size_t endOfWord(std::string_view text, size_t at) {
+  return std::min(text.find_first_of(" \t\r\n\"',;&<>])}", at), text.size());
+}
+
+// Quotes inside a quoted value have more backslashes than those around it.
+size_t endOfValue(std::string_view text, size_t at) {
+  const size_t quote = text.find_first_not_of('\\', at);
+  if (quote == std::string_view::npos || (text[quote] != '"' && text[quote] != '\'')) return endOfWord(text, at);
+  const size_t around = quote - at;
+  for (size_t next = text.find(text[quote], quote + 1); next != std::string_view::npos;
+       next = text.find(text[quote], next + 1)) {
+    size_t slashes = 0;
+    while (text[next - 1 - slashes] == '\\') ++slashes;
+    if (slashes <= around) return next + 1;
+  }
+  return text.size();
+}
+
+// The length of "Bearer " or "Basic ", if the text begins with one.
+size_t scheme(std::string_view text) { return startsWith(text, "bearer ") ? 7 : startsWith(text, "basic ") ? 6 : 0; }
+
+}  // namespace
+
+std::string withoutSecrets(std::string_view text) {
+  std::string shown;
+  size_t copied = 0;
+  const auto mask = [&](size_t from, size_t to) {
+    if (to <= from) return;
+    shown.append(text, copied, from - copied).append(kMask);
+    copied = to;
+  };
+  for (size_t i = 0; i < text.size(); i = std::max(i + 1, copied)) {
+    if (text[i] == ':' || text[i] == '=') {
+      if (!isSecret(nameBefore(text, i))) continue;
+      size_t from = i + 1;
+      while (from < text.size() && isBlank(text[from])) ++from;
+      const size_t skipped = scheme(text.substr(from));
+      mask(from, skipped ? endOfWord(text, from + skipped) : endOfValue(text, from));
+    } else if ((text[i] | 0x20) == 'b' && (i == 0 || !isWord(text[i - 1]))) {
+      const size_t from = i + scheme(text.substr(i)), to = endOfWord(text, from);
+      if (from > i && to - from >= 8) mask(from, to);
+    }
+  }
+  return shown.append(text.substr(copied));
+}
+
+}  // namespace sdk
