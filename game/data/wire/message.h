@@ -15,6 +15,11 @@
 //                                      field<&game::PaintBuilding::shown>("shown")};
 //   };
 //
+// Tables of many fields are better read once than with every include of their header. Then the header says only
+// `CITY_FIELDS(Point);` or `CITY_FIELDS_BELOW(PaintBuilding, Transaction, 493);` behind the namespace, and one .cpp
+//
+//   CITY_TABLE(PaintBuilding, field<&T::CityId>("CityId").wire(1), field<&T::X>("X").wire(2));
+//
 // What a member may be:
 //   bool, float, double, int32_t, int64_t (ZigZag), enumerations of 32 bits;
 //   std::string: left out when empty; base::OptText: left out when absent, so an empty text arrives as one;
@@ -33,8 +38,10 @@
 // subtype's number and the mark `kSubtype`. A list whose elements must all have that part is marked `kSubtypesOnly`.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <typeinfo>
 #include <unordered_map>
 #include <vector>
@@ -169,3 +176,25 @@ void registerSubtypes() {
 }
 
 }  // namespace game::wire
+
+// For classes of the namespace `game`; used outside of it.
+#define CITY_FIELDS(Class)                          \
+  template <>                                       \
+  struct base::Fields<game::Class> {                \
+    static const std::span<const base::Entry> list; \
+  }
+#define CITY_FIELDS_BELOW(Class, BaseClass, Tag)    \
+  template <>                                       \
+  struct base::Fields<game::Class> {                \
+    using Base = game::BaseClass;                   \
+    static constexpr int tag = Tag;                 \
+    static const std::span<const base::Entry> list; \
+  }
+#define CITY_TABLE(Class, ...)                \
+  static constexpr auto tableOf##Class = [] { \
+    using T = game::Class;                    \
+    using namespace game;                     \
+    using base::field;                        \
+    return std::array{__VA_ARGS__};           \
+  }();                                        \
+  constinit const std::span<const base::Entry> base::Fields<game::Class>::list = tableOf##Class

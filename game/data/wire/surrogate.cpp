@@ -5,6 +5,7 @@
 #include "base/data/guid.h"
 #include "base/error/error.h"
 #include "base/text/date.h"
+#include "game/data/expressions/expression.h"
 
 namespace game::wire {
 
@@ -62,13 +63,63 @@ void writeGuid(const void* value, ProtoWriter& out) {
   out.WriteBytes(static_cast<const base::Guid*>(value)->mixed());
 }
 
+// A token carries all its values, whatever its kind.
+void readToken(Variant& token, ProtoReader& in) {
+  while (const int32_t number = in.ReadFieldHeader()) {
+    if (number == 1)
+      token.Type = static_cast<VariantType>(in.ReadInt32());
+    else if (number == 2)
+      token.StringValue = in.ReadString();
+    else if (number == 3)
+      token.LongValue = in.ReadInt64();
+    else if (number == 4)
+      token.DoubleValue = in.ReadDouble();
+    else
+      in.SkipField();
+  }
+}
+void writeToken(const Variant& token, ProtoWriter& out) {
+  if (token.Type != VariantType::String) {
+    out.WriteFieldHeader(1, WireType::Variant), out.WriteInt32(static_cast<int32_t>(token.Type));
+  }
+  if (token.StringValue) out.WriteFieldHeader(2, WireType::String), out.WriteString(token.StringValue->view());
+  if (token.LongValue) out.WriteFieldHeader(3, WireType::Variant), out.WriteInt64(token.LongValue);
+  if (token.DoubleValue != 0) out.WriteFieldHeader(4, WireType::Fixed64), out.WriteDouble(token.DoubleValue);
+}
+
+void readExpression(void* value, ProtoReader& in) {
+  std::vector<Variant>& tokens = static_cast<ProtoExpression*>(value)->RPNStream;
+  while (const int32_t number = in.ReadFieldHeader()) {
+    if (number != 1) {
+      in.SkipField();
+      continue;
+    }
+    tokens.clear();
+    do {
+      const auto token = in.StartSubItem();
+      readToken(tokens.emplace_back(), in);
+      in.EndSubItem(token);
+    } while (in.TryReadFieldHeader(1));
+  }
+}
+void writeExpression(const void* value, ProtoWriter& out) {
+  for (const Variant& token : static_cast<const ProtoExpression*>(value)->RPNStream) {
+    out.WriteFieldHeader(1, WireType::String);
+    const auto item = out.StartSubItem();
+    writeToken(token, out);
+    out.EndSubItem(item);
+  }
+}
+
 }  // namespace
 
 const Surrogate* surrogateOf(const base::Type& type) {
-  static constexpr Surrogate date{readDate, writeDate}, span{readSpan, writeSpan}, guid{readGuid, writeGuid};
+  static constexpr Surrogate date{readDate, writeDate}, span{readSpan, writeSpan}, guid{readGuid, writeGuid},
+      expression{readExpression, writeExpression};
   if (&type == &base::typeOf<base::OffsetDate>()) return &date;
   if (&type == &base::typeOf<base::TimeSpan>()) return &span;
   if (&type == &base::typeOf<base::Guid>()) return &guid;
+  if (&type == &base::typeOf<ProtoExpression>()) return &expression;
   return nullptr;
 }
 

@@ -1,0 +1,149 @@
+#include <algorithm>
+#include <unordered_map>
+
+#include "base/text/text.h"
+#include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+
+const std::string* upgradeFrom(const ProtoBuilding& building) {
+  const std::string& id = building.ConstructionData.UpgradeFrom;
+  return id.empty() ? nullptr : &id;
+}
+
+// Chains and zones of the present content, worked out once.
+struct BuildingChains {
+  struct Place {
+    int32_t level = 0;
+    const ProtoBuilding* base = nullptr;
+  };
+  std::unordered_map<const ProtoBuilding*, Place> places;
+  std::unordered_map<ZoneType, const ProtoBuilding*> commonest;  // base building that the zoning tool places
+
+  explicit BuildingChains(const IProtoDatabase& db) {
+    const Records<ProtoBuilding> buildings = db.GetDataByType<ProtoBuilding>();
+    for (const ProtoBuilding& building : buildings) places[&building] = placeOf(db, building, buildings.size());
+    for (const ProtoBuilding& building : buildings) {
+      if (!building.ZoneData || places[&building].level != 0) continue;
+      const ProtoBuilding*& common = commonest[building.ZoneData->Type];
+      if (!common || building.ZoneData->Weight > common->ZoneData->Weight) common = &building;
+    }
+  }
+
+  static Place placeOf(const IProtoDatabase& db, const ProtoBuilding& building, size_t count) {
+    Place place{0, &building};
+    while (const std::string* from = upgradeFrom(*place.base)) {
+      const ProtoBuilding* lower = ProtoBuilding::Find(db, *from);
+      if (!lower) break;
+      if (static_cast<size_t>(place.level) >= count) {
+        sdk::Log<ProtoBuilding>::Error("The levels of {0} lead back to themselves.", building.id);
+        break;
+      }
+      place.base = lower;
+      ++place.level;
+    }
+    return place;
+  }
+
+  Place of(const IProtoDatabase& db, const ProtoBuilding& building) const {
+    const auto found = places.find(&building);
+    return found != places.end() ? found->second
+                                 : placeOf(db, building, places.size() + 1);  // a copy, or older content
+  }
+};
+
+}  // namespace
+
+const ProtoBuilding* ProtoBuilding::Find(const IProtoDatabase& db, std::string_view id) {
+  const ProtoBuilding* building = id.empty() ? nullptr : db.GetDataByTypeAndId<ProtoBuilding>(id);
+  return building ? building : db.GetDataByTypeAndId<ProtoBuilding>("BuildingEmpty");
+}
+
+int32_t ProtoBuilding::Level(const IProtoDatabase& db) const {
+  return db.Derived<BuildingChains>()->of(db, *this).level;
+}
+const ProtoBuilding* ProtoBuilding::GetBase(const IProtoDatabase& db) const {
+  return db.Derived<BuildingChains>()->of(db, *this).base;
+}
+
+const ProtoBuilding* ProtoBuilding::GetUpgradeFrom(const IProtoDatabase& db) const {
+  return ConstructionData.UpgradeFrom.empty() ? nullptr : Find(db, ConstructionData.UpgradeFrom);
+}
+const ProtoBuilding* ProtoBuilding::GetUpgradeTo(const IProtoDatabase& db) const {
+  return ConstructionData.UpgradeTo.empty() ? nullptr : Find(db, ConstructionData.UpgradeTo);
+}
+
+bool ProtoBuilding::IsDescendantOf(const IProtoDatabase& db, std::string_view other) const {
+  if (other.empty()) return false;
+  const ProtoBuilding* building = this;
+  for (int32_t left = Level(db); building; building = building->GetUpgradeFrom(db), --left) {
+    if (building->id == other) return true;
+    if (left <= 0) break;
+  }
+  return false;
+}
+
+bool ProtoBuilding::IsPremium(const IProtoDatabase& db) const {
+  const auto chains = db.Derived<BuildingChains>();
+  const ProtoBuilding* base = chains->of(db, *this).base;
+  if (!base->ZoneData) return true;
+  const auto common = chains->commonest.find(base->ZoneData->Type);
+  return common == chains->commonest.end() || common->second->id != base->id;
+}
+
+std::string ProtoBuilding::GetZoneTrackingName() const {
+  const ZoneType type = ZoneData ? ZoneData->Type : ZoneType::FROSTING;
+  switch (type) {
+    case ZoneType::HOME:
+    case ZoneType::SHOP:
+    case ZoneType::OFFICE:
+    case ZoneType::FACTORY:
+    case ZoneType::ROAD:
+      return base::lowerInvariant(base::nameOf(type));
+    case ZoneType::EMPTY:
+    case ZoneType::HOLE:
+      return "empty";
+    default:
+      return "recreation";
+  }
+}
+
+const ProtoBuilding* ProtoBuilding::GetCake2(const IProtoDatabase& db, ZoneType type, int32_t level) {
+  for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
+    if (building.ZoneData && building.ZoneData->Type == type && building.Level(db) == level) return &building;
+  }
+  return nullptr;
+}
+
+const ProtoBuilding* ProtoBuilding::GetCakeRandom(const IProtoDatabase& db, ZoneType type, int32_t density, int32_t rnd,
+                                                  bool onlyCommons) {
+  const auto chains = db.Derived<BuildingChains>();
+  if (onlyCommons && density == 0) {
+    const auto common = chains->commonest.find(type);
+    return common == chains->commonest.end() ? nullptr : common->second;
+  }
+  std::vector<const ProtoBuilding*> candidates;
+  const ProtoBuilding* common = nullptr;
+  const auto weight = [](const ProtoBuilding* building) { return std::max(0, building->ZoneData->Weight); };
+  int32_t sum = 0;
+  for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
+    if (!building.ZoneData || building.ZoneData->Type != type || chains->of(db, building).level != density) continue;
+    candidates.push_back(&building);
+    sum += weight(&building);
+    if (!common || building.ZoneData->Weight > common->ZoneData->Weight) common = &building;
+  }
+  if (candidates.empty() || onlyCommons) return common;
+  if (sum < 1) return candidates[static_cast<uint32_t>(rnd) % candidates.size()];
+  int32_t left = static_cast<int32_t>(static_cast<uint32_t>(rnd) % static_cast<uint32_t>(sum));
+  for (const ProtoBuilding* building : candidates) {
+    if (left < weight(building)) return building;
+    left -= weight(building);
+  }
+  return candidates.back();
+}
+
+}  // namespace game

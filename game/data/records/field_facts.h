@@ -1,0 +1,25 @@
+// What a field means beside its type, for tools that check and show records.
+#pragma once
+
+#include "base/data/type.h"
+
+namespace game {
+
+struct FieldFacts {
+  const base::Type& (*refersTo)() = nullptr;  // a text that is the id of a record of this kind
+  base::EnumTable flags = {};                 // a number whose bits have names
+  bool resourcePath = false;                  // a text that is the path of an asset
+};
+
+template <class T>
+inline constexpr FieldFacts kRefersTo{&base::typeOf<T>};
+template <class E>
+inline constexpr FieldFacts kFlagsOf{nullptr, base::Names<E>::list};
+inline constexpr FieldFacts kResourcePath{nullptr, {}, true};
+
+inline const FieldFacts& factsOf(const base::Entry& entry) {
+  static constexpr FieldFacts none;
+  return entry.extra ? *static_cast<const FieldFacts*>(entry.extra) : none;
+}
+
+}  // namespace game

@@ -1,0 +1,139 @@
+// What the game asks the definitions: records by kind and id, settings, and what experiments change in them.
+//
+//   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>()) ...
+//   const ProtoCar* sedan = db.GetDataByTypeAndId<ProtoCar>("CarSedan");
+//
+// Records stay readable until the game ends, also after new content has replaced them.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <typeinfo>
+#include <unordered_map>
+#include <vector>
+
+#include "base/data/event.h"
+#include "base/data/ordered.h"
+#include "base/data/value.h"
+#include "game/data/expressions/eval_context.h"
+#include "game/data/observable/observable.h"
+#include "game/data/records/proto_data.h"
+
+namespace game {
+
+struct ProtoSetting;
+class IProtoDatabase;
+
+// All records of one kind, in the order of the content.
+template <class T>
+class Records {
+ public:
+  using List = std::vector<const ProtoData*>;
+
+  class Iterator {
+   public:
+    using value_type = T;
+    using reference = const T&;
+    using pointer = const T*;
+    using difference_type = std::ptrdiff_t;
+    using iterator_category = std::forward_iterator_tag;
+    Iterator() = default;
+    explicit Iterator(List::const_iterator at) : at_(at) {}
+    const T& operator*() const { return static_cast<const T&>(**at_); }
+    const T* operator->() const { return &**this; }
+    Iterator& operator++() { return ++at_, *this; }
+    Iterator operator++(int) { return Iterator(at_++); }
+    friend bool operator==(const Iterator&, const Iterator&) = default;
+
+   private:
+    List::const_iterator at_;
+  };
+
+  Records(const IProtoDatabase& db, std::shared_ptr<const List> list) : db_(&db), list_(std::move(list)) {}
+  Iterator begin() const { return Iterator(list_->begin()); }
+  Iterator end() const { return Iterator(list_->end()); }
+  size_t size() const { return list_->size(); }
+  bool empty() const { return list_->empty(); }
+  const T& operator[](size_t index) const { return static_cast<const T&>(*(*list_)[index]); }
+  const T* find(std::string_view id) const;
+
+ private:
+  const IProtoDatabase* db_;
+  std::shared_ptr<const List> list_;
+};
+
+class IProtoDatabase : public IGameSettings {
+ public:
+  template <class T>
+  Records<T> GetDataByType() const {
+    return Records<T>(*this, listOf(base::typeOf<T>()));
+  }
+  // Null for an unknown id and for a record of another kind.
+  template <class T>
+  const T* GetDataByTypeAndId(std::string_view id) const {
+    return as<T>(find(id));
+  }
+  virtual const ProtoSetting* GetSetting(std::string_view key) const = 0;
+  virtual const IObservable<bool>& IsLoaded() const = 0;
+
+  // Experiment name to the variant that the player was assigned: a plain name, or JSON with variables.
+  virtual void ApplyOverrides(const base::Value& variants) = 0;
+  virtual void RestoreOriginalOverrideValues() = 0;
+  // Experiments were applied or taken back; new content does not raise it.
+  mutable base::Event<> Changed;
+
+  // Facts computed from the content, made at first use and again after it changed: T(const IProtoDatabase&).
+  template <class T>
+  std::shared_ptr<const T> Derived() const {
+    std::lock_guard hold(derivedLock_);
+    std::shared_ptr<const void>& made = derived_[&base::typeOf<T>()];
+    if (!made) made = std::make_shared<const T>(*this);
+    return std::static_pointer_cast<const T>(made);
+  }
+
+  // Missing and unreadable ones give 0, false or none.
+  int32_t SettingAsInt(std::string_view id) const override;
+  bool SettingAsBool(std::string_view id) const override;
+  base::OptText SettingAsText(std::string_view id) const override;
+
+ protected:
+  template <class T>
+  static const T* as(const ProtoData* record) {
+    if constexpr (std::is_same_v<T, ProtoData>)
+      return record;
+    else
+      return record && typeid(*record) == typeid(T) ? static_cast<const T*>(record) : nullptr;
+  }
+  virtual const ProtoData* find(std::string_view id) const = 0;
+  virtual std::shared_ptr<const std::vector<const ProtoData*>> listOf(const base::Type& kind) const = 0;
+  void forgetDerived() {
+    std::lock_guard hold(derivedLock_);
+    derived_.clear();
+  }
+
+ private:
+  mutable std::recursive_mutex derivedLock_;
+  mutable std::unordered_map<const base::Type*, std::shared_ptr<const void>> derived_;
+};
+
+template <class T>
+const T* Records<T>::find(std::string_view id) const {
+  return db_->template GetDataByTypeAndId<T>(id);
+}
+
+// What a record's fix-up is given. It remembers who asked for whom.
+class IProtoDatabaseFixupMapper {
+ public:
+  virtual ~IProtoDatabaseFixupMapper() = default;
+
+  template <class T>
+  T* GetDataByTypeAndId(std::string_view id, std::string_view usedById) {
+    ProtoData* record = findFor(id, usedById);
+    return record && typeid(*record) == typeid(T) ? static_cast<T*>(record) : nullptr;
+  }
+
+ protected:
+  virtual ProtoData* findFor(std::string_view id, std::string_view usedById) = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,101 @@
+// Projects, who presents them and in which order they come.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "game/data/records/building.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/proto_data.h"
+
+namespace game {
+
+enum class ProtoProjectCompleteAction : int32_t {
+  None,
+  FindBuildingPlacement,
+  ShowNewAdvisor,
+  StartZonePlacement,
+  SendBalloon,
+  PickMayorName,
+  CheckAutoCollect
+};
+
+struct ProtoAdvisor : ProtoData {
+  std::string Name;
+  std::string UIVisual;
+  std::string HUDCardVisual;
+};
+
+struct ProtoProjectDescriptionIcon {
+  std::string Icon;
+  std::string CarId;
+  std::string BuildingId;
+  std::string CritterId;
+  std::string CityItemId;
+};
+
+struct ProtoProject : ProtoData {
+  int32_t GoldCost = 0;
+  std::string Icon;
+  std::optional<ProtoBuildingReward> BuildingReward;
+  std::optional<ProtoCurrencyItemReward> CurrencyReward;
+  std::string BuffReward;
+  ProtoProjectCompleteAction OnComplete = ProtoProjectCompleteAction::None;
+  std::vector<std::optional<ProtoProjectDescriptionIcon>> DescriptionIcons{std::nullopt};
+  bool UsePrefabIcon = false;
+  float PrefabIconScale = 0;
+
+  // The step and the schedule that name the project, set by the schedule after loading.
+  int32_t ProjectIndex = 0;
+  std::string ProjectScheduleId;
+
+  std::string Title() const { return id + "_title"; }
+  std::string Description() const { return id + "_description"; }
+  std::string SpeechBubble() const { return id + "_speechbubble"; }
+  std::string SpeechBubbleComplete() const { return id + "_speechcomplete"; }
+  std::string Completion() const { return id + "_completion"; }
+  void ResetFixup() override;
+};
+
+struct ProtoProjectChoice {
+  int32_t Points = 0;        // count of the schedule's ItemId needed for this step
+  std::string Project1;      // id of the first project of this step
+  std::string Project2;      // id of the second project of this step, if the step offers a choice
+  std::string ChoiceLocKey;  // base of the step's text keys
+
+  std::string SpeechBubble() const { return ChoiceLocKey + "_speechbubble"; }
+  std::string SpeechBubbleComplete() const { return ChoiceLocKey + "_speechcomplete"; }
+};
+
+struct ProtoProjectSchedule : ProtoData {
+  std::string ItemId;  // inventory item counted against each step's Points
+  std::string Advisor;
+  std::string UnlockRequirement;
+  std::vector<ProtoProjectChoice> ProjectChoices;
+  int32_t UISortIndex = 0;
+
+  void PostLoadFixup(IProtoDatabaseFixupMapper& protodb) override;
+  // What tracking calls the projects of a step: `current` if given, else "a" or "a:b"; none for a missing step.
+  base::OptText StatProjectPair(int32_t progress, const base::OptText& current) const;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(ProtoAdvisor, ProtoData, 450);
+CITY_FIELDS(ProtoProjectDescriptionIcon);
+CITY_FIELDS_BELOW(ProtoProject, ProtoData, 446);
+CITY_FIELDS(ProtoProjectChoice);
+CITY_FIELDS_BELOW(ProtoProjectSchedule, ProtoData, 445);
+
+template <>
+struct base::Names<game::ProtoProjectCompleteAction> {
+  using enum game::ProtoProjectCompleteAction;
+  static constexpr EnumName list[] = {{"None", None},
+                                      {"FindBuildingPlacement", FindBuildingPlacement},
+                                      {"ShowNewAdvisor", ShowNewAdvisor},
+                                      {"StartZonePlacement", StartZonePlacement},
+                                      {"SendBalloon", SendBalloon},
+                                      {"PickMayorName", PickMayorName},
+                                      {"CheckAutoCollect", CheckAutoCollect}};
+};

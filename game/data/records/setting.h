@@ -1,0 +1,35 @@
+// Tuning values: texts under a key, turned into what their reader needs. A missing setting gives the default without a
+// word, an empty or unreadable one with an error line.
+//
+//   const float range = AsFloat(db.GetSetting("maxOutingDistance"));
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/text/text.h"
+#include "game/data/records/proto_data.h"
+
+namespace game {
+
+struct ProtoSetting : ProtoData {
+  std::string stringValue;
+  std::string comment;  // for authors
+
+  ProtoSetting() = default;
+  ProtoSetting(std::string_view key, std::string_view value) : stringValue(value) { id = key; }
+
+  // "3, 4,,5" has three numbers; a piece that is none counts as 0.
+  std::vector<int32_t> ParseIntArray() const;
+  static std::vector<int32_t> ParseStringToIntArray(std::string_view csv, std::string_view id);
+};
+
+bool AsBool(const ProtoSetting* d);  // "true", "False", "1", "0"
+int32_t AsInt32(const ProtoSetting* d);
+int64_t AsInt64(const ProtoSetting* d);
+float AsFloat(const ProtoSetting* d);
+base::OptText AsText(const ProtoSetting* d);  // none also when it is missing; that is logged
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(ProtoSetting, ProtoData, 300);

@@ -1,0 +1,59 @@
+// Tutorials and their scripted steps.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/data/records/proto_data.h"
+
+namespace game {
+
+enum class ProtoFTUEStartState : int32_t { None, Any, Idle, Build };
+enum class ProtoFTUEFeature : int32_t { None };
+
+struct ProtoAction {
+  std::string actionType;  // name of the step's action kind, or the id of a macro
+  bool skip = false;
+  std::string protoId;  // id of the record the step uses (a dialog's object template record, a sound)
+  std::string locator;  // name of the scene object the step targets
+  int32_t integer = 0;  // value sent with a milestone
+  float durationSeconds = 0;
+  std::string text;
+  std::string milestone;
+  std::string header;  // tooltip header text
+  std::string body;    // tooltip body text
+};
+
+struct ProtoActionSequenceMacro : ProtoData {
+  std::vector<ProtoAction> actions;
+};
+
+struct ProtoFTUE : ProtoData {
+  std::string spawnsFrom;  // id of the tutorial that must be completed first
+  ProtoFTUEStartState startState = ProtoFTUEStartState::None;
+  int32_t startLevel = 0;
+  std::string flag;  // player flag that must be set
+  std::string job;   // id of the project that must be unlocked
+  bool notSkippable = false;
+  ProtoFTUEFeature feature = ProtoFTUEFeature::None;
+  std::vector<ProtoAction> actions;
+
+  bool skipped = false;  // never stored
+};
+
+}  // namespace game
+
+CITY_FIELDS(ProtoAction);
+CITY_FIELDS_BELOW(ProtoActionSequenceMacro, ProtoData, 324);
+CITY_FIELDS_BELOW(ProtoFTUE, ProtoData, 325);
+
+template <>
+struct base::Names<game::ProtoFTUEStartState> {
+  using enum game::ProtoFTUEStartState;
+  static constexpr EnumName list[] = {{"None", None}, {"Any", Any}, {"Idle", Idle}, {"Build", Build}};
+};
+template <>
+struct base::Names<game::ProtoFTUEFeature> {
+  using enum game::ProtoFTUEFeature;
+  static constexpr EnumName list[] = {{"None", None}};
+};

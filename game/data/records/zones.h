@@ -1,0 +1,38 @@
+// Kinds of land and what they attract.
+#pragma once
+
+#include "base/data/names.h"
+
+namespace game {
+
+enum class ZoneType : int32_t { EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE };
+enum class AdjacencyRule : int32_t { FREE, ROAD, ANY };
+enum class RoutingTag : int32_t {
+  HOME = 1,
+  SHIPPING = 2,
+  EMERGENCY = 4,
+  SHOP = 8,
+  PARK = 16,
+  OFFICE = 32,
+  FACTORY = 64
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::ZoneType> {
+  using enum game::ZoneType;
+  static constexpr EnumName list[] = {{"EMPTY", EMPTY}, {"ROAD", ROAD},     {"FROSTING", FROSTING}, {"HOME", HOME},
+                                      {"SHOP", SHOP},   {"OFFICE", OFFICE}, {"FACTORY", FACTORY},   {"HOLE", HOLE}};
+};
+template <>
+struct base::Names<game::AdjacencyRule> {
+  using enum game::AdjacencyRule;
+  static constexpr EnumName list[] = {{"FREE", FREE}, {"ROAD", ROAD}, {"ANY", ANY}};
+};
+template <>
+struct base::Names<game::RoutingTag> {
+  using enum game::RoutingTag;
+  static constexpr EnumName list[] = {{"HOME", HOME}, {"SHIPPING", SHIPPING}, {"EMERGENCY", EMERGENCY}, {"SHOP", SHOP},
+                                      {"PARK", PARK}, {"OFFICE", OFFICE},     {"FACTORY", FACTORY}};
+};

@@ -1,0 +1,93 @@
+#include "game/data/schedule/scheduler.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+
+namespace game {
+
+using base::TimeSpan;
+
+ScheduledAction::ScheduledAction(TimeSpan time, std::optional<TimeSpan> autoRepeatPeriod, std::function<void()> action)
+    : time_(time), period_(autoRepeatPeriod) {
+  if (period_ && period_->ticks <= 0) {
+    throw base::BadArgument("autoRepeatPeriod must be either null or greater than zero. (autoRepeatPeriod)");
+  }
+  if (!action) throw base::BadArgument("Value cannot be null. (action)");
+  action_ = std::make_shared<const std::function<void()>>(std::move(action));
+}
+
+std::optional<TimeSpan> ScheduledAction::GetNextRepeatTime(TimeSpan after) const {
+  if (!period_) return {};
+  return TimeSpan{time_.ticks + period_->ticks * ((after.ticks - time_.ticks) / period_->ticks + 1)};
+}
+
+ScheduleResult UnsortedListScheduler::Schedule(ScheduledAction action) {
+  const TimeSpan now = Elapsed();
+  ScheduleResult result = ScheduleResult::Scheduled;
+  if (now >= action.time_) {
+    (*action.action_)();
+    const auto next = action.GetNextRepeatTime(now);
+    if (!next) return ScheduleResult::Executed;
+    action.time_ = *next;
+    result = ScheduleResult::ExecutedAndScheduled;
+  }
+  if (!minimum_ || action.time_ < *minimum_) minimum_ = action.time_;
+  list_.push_back({std::move(action)});
+  return result;
+}
+
+CancelResult UnsortedListScheduler::Cancel(const ScheduledAction& action) {
+  const auto found =
+      std::find_if(list_.begin(), list_.end(), [&](const Kept& kept) { return !kept.done && kept.action == action; });
+  if (found == list_.end()) return CancelResult::WasNotScheduled;
+  found->done = true;
+  tidy();
+  return CancelResult::Cancelled;
+}
+
+void UnsortedListScheduler::Update() {
+  if (list_.empty()) return;
+  const TimeSpan now = Elapsed();
+  if (minimum_ && now < *minimum_) return;
+  struct Updating {
+    UnsortedListScheduler& scheduler;
+    explicit Updating(UnsortedListScheduler& scheduler) : scheduler(scheduler) { ++scheduler.updates_; }
+    ~Updating() {
+      --scheduler.updates_;
+      scheduler.tidy();
+    }
+  } updating(*this);
+  // What callbacks add is left for a later update.
+  for (size_t i = 0, count = list_.size(); i < count; ++i) {
+    const Kept& kept = list_[i];
+    if (!kept.done && !kept.running && now >= kept.action.time_) run(i, now);
+  }
+}
+
+void UnsortedListScheduler::run(size_t index, TimeSpan now) {
+  const ScheduledAction action = list_[index].action;  // the list may move while it runs
+  const auto next = action.GetNextRepeatTime(now);
+  list_[index].running = true;
+  if (!next) list_[index].done = true;  // before it runs: one that throws must not run again
+  struct Running {
+    std::vector<Kept>& list;
+    size_t index;
+    std::optional<TimeSpan> next;
+    ~Running() {
+      list[index].running = false;
+      if (next) list[index].action.time_ = *next;
+    }
+  } running{list_, index, next};
+  (*action.action_)();
+}
+
+void UnsortedListScheduler::tidy() {
+  if (updates_ == 0) std::erase_if(list_, [](const Kept& kept) { return kept.done; });
+  minimum_.reset();
+  for (const Kept& kept : list_) {
+    if (!kept.done && (!minimum_ || kept.action.time_ < *minimum_)) minimum_ = kept.action.time_;
+  }
+}
+
+}  // namespace game
