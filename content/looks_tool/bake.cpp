@@ -86,35 +86,52 @@ void bakeLight(Shape& shape, const Baking& how) {
   }
 }
 
-std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const std::string& name) {
+namespace {
+
+class Welder {
+ public:
+  explicit Welder(size_t corners) { vertices.reserve(corners); }  // the keys look into them
   std::vector<engine::Vertex> vertices;
   std::vector<uint32_t> indices;
-  std::unordered_map<std::string_view, uint32_t> known;
-  vertices.reserve(shape.corners.size());  // the keys look into it
-  const auto byte = [](float v) { return static_cast<uint8_t>(std::lround(std::clamp(v, 0.0f, 1.0f) * 255)); };
-  // What is clear lies on solid ground, so that comes first.
-  for (const bool clear : {false, true}) {
-    for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
-      const bool see = shape.corners[i].clear > 0 || shape.corners[i + 1].clear > 0 || shape.corners[i + 2].clear > 0;
-      if (see != clear) continue;
-      for (size_t k = i; k < i + 3; ++k) {
-        const Corner& c = shape.corners[k];
-        engine::Vertex& v = vertices.emplace_back();
-        v.position = c.at;
-        v.normal = engine::PackedNormal(c.normal);
-        v.color = {byte(c.paint.x), byte(c.paint.y), byte(c.paint.z), byte(c.light)};
-        v.uv = {static_cast<float>(c.dye), c.shine};
-        v.uv1 = {c.clear, c.dye ? 1 - c.tone : 0};
-        const std::string_view bytes(reinterpret_cast<const char*>(&v), sizeof v);
-        const auto [entry, fresh] = known.emplace(bytes, static_cast<uint32_t>(vertices.size() - 1));
-        if (!fresh) vertices.pop_back();
-        indices.push_back(entry->second);
+
+  void add(const Shape& shape) {
+    // What is clear lies on solid ground, so that comes first.
+    for (const bool clear : {false, true}) {
+      for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
+        const bool see = shape.corners[i].clear > 0 || shape.corners[i + 1].clear > 0 || shape.corners[i + 2].clear > 0;
+        for (size_t k = i; see == clear && k < i + 3; ++k) add(shape.corners[k]);
       }
     }
   }
+
+ private:
+  void add(const Corner& c) {
+    const auto byte = [](float v) { return static_cast<uint8_t>(std::lround(std::clamp(v, 0.0f, 1.0f) * 255)); };
+    engine::Vertex& v = vertices.emplace_back();
+    v.position = c.at;
+    v.normal = engine::PackedNormal(c.normal);
+    v.color = {byte(c.paint.x), byte(c.paint.y), byte(c.paint.z), byte(c.light)};
+    v.uv = {static_cast<float>(c.dye), c.shine};
+    v.uv1 = {c.clear, c.dye ? 1 - c.tone : 0};
+    const std::string_view bytes(reinterpret_cast<const char*>(&v), sizeof v);
+    const auto [entry, fresh] = known_.emplace(bytes, static_cast<uint32_t>(vertices.size() - 1));
+    if (!fresh) vertices.pop_back();
+    indices.push_back(entry->second);
+  }
+  std::unordered_map<std::string_view, uint32_t> known_;
+};
+
+}  // namespace
+
+std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const Shape& far, const std::string& name) {
+  Welder welder(shape.corners.size() + far.corners.size());
+  welder.add(shape);
+  const auto near = static_cast<uint32_t>(welder.indices.size());
+  if (far.corners.size() < shape.corners.size()) welder.add(far);
   auto mesh = std::make_shared<engine::Mesh>();
   mesh->name = name;
-  mesh->assign(std::move(vertices), std::move(indices));
+  const auto all = static_cast<uint32_t>(welder.indices.size());
+  mesh->assign(std::move(welder.vertices), std::move(welder.indices), {{0, near, near, all - near}});
   return mesh;
 }
 

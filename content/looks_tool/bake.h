@@ -16,6 +16,7 @@ struct Baking {
 };
 
 void bakeLight(Shape& shape, const Baking& how = {});
-std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const std::string& name);
+// `far` is the simpler form; without one the mesh looks the same at any distance.
+std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const Shape& far, const std::string& name);
 
 }  // namespace content

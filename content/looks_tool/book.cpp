@@ -45,11 +45,11 @@ std::vector<std::string> LookBook::names() const {
   return out;
 }
 
-Shape LookBook::build(const std::string& name) const {
+Shape LookBook::build(const std::string& name, bool far) const {
   const auto found = looks_.find(name);
   if (found == looks_.end()) throw base::NotFound("there is no look \"" + name + "\"");
   try {
-    return Builder(*this, name).whole(found->second);
+    return Builder(*this, name, far).whole(found->second);
   } catch (const base::Error& error) {
     throw base::BadFormat("look " + name + ": " + error.message());
   }

@@ -13,6 +13,7 @@
 //   if                         a sum that must not be 0
 //   paint, top, edge, bands    colours: a name, "name*0.8", "#RRGGBB", "one|another" by chance, [foot, head]
 //   shine, dye                 light of its own; the palette's colour that replaces it
+//   fine                       left out when it is small on the screen
 //   soft, round                width of the shade on the ground; how round the faces look
 #pragma once
 
@@ -35,7 +36,7 @@ class LookBook {
   std::vector<std::string> names() const;
   bool has(std::string_view name) const { return looks_.count(std::string(name)) > 0; }
   // Throws BadFormat or NotFound with the look, the piece and what is wrong with it.
-  Shape build(const std::string& name) const;
+  Shape build(const std::string& name, bool far = false) const;  // far: the simpler form
   // The land that a look consists of, to ask for heights.
   Land land(const std::string& name) const;
   // Everything the look's form depends on; equal texts give equal forms.

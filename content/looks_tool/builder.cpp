@@ -23,7 +23,8 @@ constexpr std::string_view kSolids[] = {"box",    "stack",  "lathe", "ball",   "
 constexpr int kDeepest = 24;
 }  // namespace
 
-Builder::Builder(const LookBook& book, std::string_view name) : book_(book), seed_(1469598103934665603ull) {
+Builder::Builder(const LookBook& book, std::string_view name, bool far)
+    : book_(book), seed_(1469598103934665603ull), far_(far) {
   for (const char c : name) seed_ = (seed_ ^ static_cast<unsigned char>(c)) * 1099511628211ull;
 }
 
@@ -62,7 +63,8 @@ void Builder::piece(const Value& piece, const Scope& scope, Shape& into) {
     Scope inner{&scope, {}};
     if (around || piece.find("copies")) inner.names.emplace_back("i", static_cast<double>(i));
     if (number(piece, "if", 1, inner) == 0) continue;
-    const Shape shape = one(piece, inner);
+    const Shape shape = one(piece, inner);  // also of what is left out: both forms must draw the same lots
+    if (far_ && piece.find("fine")) continue;
     glm::mat4 at = place(piece, inner);
     if (around)
       at = glm::rotate(glm::mat4(1), glm::radians(360.0f * static_cast<float>(i) / static_cast<float>(around)),
@@ -308,8 +310,9 @@ Shape Builder::solid(const Value& piece, const Scope& scope) {
   if (const Value* bands = piece.find("bands")) {
     for (const Value& band : bands->asList()) s.bands.push_back(paint(band, scope));
   }
-  s.bevel = static_cast<float>(number(piece, "bevel", 0, scope));
+  s.bevel = static_cast<float>(number(piece, "bevel", 0, scope)) * (far_ ? 0 : 1);
   s.sides = std::clamp(static_cast<int>(number(piece, "sides", 8, scope)), 3, 64);
+  if (far_ && s.bands.empty()) s.sides = std::min(s.sides, std::max(5, s.sides * 2 / 3));
   std::string faces(kStanding);
   if (const Value* value = piece.find("faces")) faces = text(*value, scope);
   s.faces = faces;
@@ -319,7 +322,8 @@ Shape Builder::solid(const Value& piece, const Scope& scope) {
   if (kind == "lathe") return lathe(points<vec2>(form, scope), s);
   if (kind == "ball") {
     const vec3 radius = form.isList() ? vector(form, scope) : vec3(static_cast<float>(number(form, scope)));
-    return ball(radius, std::clamp(static_cast<int>(number(piece, "detail", 1, scope)), 0, 3), s);
+    const int detail = std::clamp(static_cast<int>(number(piece, "detail", 1, scope)), 0, 3);
+    return ball(radius, far_ ? std::max(0, detail - 1) : detail, s);
   }
   if (kind == "card")
     return card(points<vec2>(form, scope), static_cast<float>(number(piece, "thick", 0.03, scope)), s);

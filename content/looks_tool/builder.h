@@ -17,7 +17,8 @@ namespace content {
 
 class Builder {
  public:
-  Builder(const LookBook& book, std::string_view name);
+  // The far form has rounder things simpler and leaves out what is marked as `fine`.
+  Builder(const LookBook& book, std::string_view name, bool far = false);
   Shape whole(const base::Value& look);
   LandPlan landPlan(const base::Value& form);
 
@@ -51,6 +52,7 @@ class Builder {
 
   const LookBook& book_;
   uint64_t seed_;
+  const bool far_;
   int depth_ = 0;
 };
 

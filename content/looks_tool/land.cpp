@@ -144,9 +144,23 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
       grid.push_back({at, field(at)});
     }
   }
+  const auto layerOf = [&](int x, int z) {  // of a cell that lies wholly in one; else 99
+    const Point* at = &grid[static_cast<size_t>(z) * (columns + 1) + x];
+    const float a = std::floor(at[0].field);
+    const bool whole = a == std::floor(at[1].field) && a == std::floor(at[columns + 1].field) &&
+                       a == std::floor(at[columns + 2].field);
+    return whole && a != -1 ? static_cast<int>(a) : 99;
+  };
   for (int z = 0; z < rows; ++z) {
     for (int x = 0; x < columns; ++x) {
       const Point* at = &grid[static_cast<size_t>(z) * (columns + 1) + x];
+      if (const int layer = layerOf(x, z); layer != 99) {
+        const int first = x;
+        while (x + 1 < columns && layerOf(x + 1, z) == layer) ++x;
+        const Point* end = at + (x - first) + 1;
+        fill(out, {at[0], at[columns + 1], end[columns + 1], end[0]}, heightOf(layer), paintOf(layer));
+        continue;
+      }
       const Point &a = at[0], &b = at[columns + 1], &c = at[columns + 2], &d = at[1];
       for (const std::vector<Point>& half : {std::vector<Point>{a, b, c}, std::vector<Point>{a, c, d}}) {
         float low = 1e9f, high = -1e9f;

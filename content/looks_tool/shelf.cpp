@@ -13,15 +13,17 @@
 namespace content {
 
 namespace {
-constexpr std::string_view kBakedAs = "baked 5";  // another number when baking changes
+constexpr std::string_view kBakedAs = "baked 7";  // another number when baking changes
 }
 
 std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
-  Shape shape = book_.build(name);
+  Shape shape = book_.build(name), far;
+  if (!shape.open) far = book_.build(name, true);
   std::string file;
   if (!kept_.empty()) {
     std::string form(kBakedAs);
-    form.append(reinterpret_cast<const char*>(shape.corners.data()), shape.corners.size() * sizeof(Corner));
+    for (const Shape* part : {&shape, &far})
+      form.append(reinterpret_cast<const char*>(part->corners.data()), part->corners.size() * sizeof(Corner));
     file = base::joinPath(kept_, base::hex(base::sha1(form)) + ".mesh");
     if (base::fileExists(file)) {
       auto mesh = engine::readMesh(base::readFile(file));
@@ -30,7 +32,8 @@ std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
     }
   }
   bakeLight(shape);
-  auto mesh = toMesh(shape, name);
+  bakeLight(far);
+  auto mesh = toMesh(shape, far, name);
   if (!file.empty()) base::replaceFile(file, engine::writeMesh(*mesh), base::Flush::Never);
   return mesh;
 }

@@ -1,12 +1,14 @@
 // tools/picture NAME OUT.png [--size 1080x1920] [--frames 1] [--yaw 60] [--pitch 30]
-// Draws a stage, or every look whose name matches, into a picture. No display is needed.
+// Draws a stage, every look whose name matches, or stickers (stickers/coin), into a picture. No display is needed.
 #include <fnmatch.h>
 
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <iostream>
 
 #include "base/io/files.h"
+#include "content/looks_tool/sticker.h"
 #include "content/picture/stage_file.h"
 #include "engine/draw/gl/device.h"
 
@@ -47,9 +49,40 @@ Wish read(int count, char** words) {
   return wish;
 }
 
+// All stickers that match, in rows on the paper of the board.
+int drawStickers(const Wish& wish, const std::string& pattern, const content::LookBook& book) {
+  content::StickerBook stickers(book);
+  stickers.readFolder("content/stickers");
+  std::vector<std::string> names;
+  for (const std::string& name : stickers.names()) {
+    if (!fnmatch(pattern.c_str(), name.c_str(), 0)) names.push_back(name);
+  }
+  if (names.empty()) throw base::NotFound("there is no sticker \"" + pattern + "\"");
+  engine::Image sheet(wish.width, wish.height);
+  for (size_t i = 0; i < sheet.rgba.size(); ++i) sheet.rgba[i] = i % 4 == 3 ? 255 : i % 4 == 2 ? 231 : 190;
+  const int columns = std::max(1, static_cast<int>(std::ceil(std::sqrt(static_cast<double>(names.size()) * wish.width / wish.height))));
+  const int cell = wish.width / columns;
+  for (size_t i = 0; i < names.size(); ++i) {
+    const engine::Image one = stickers.draw(names[i], cell);
+    const int left = static_cast<int>(i) % columns * cell, top = static_cast<int>(i) / columns * cell;
+    for (int y = 0; y < cell && top + y < sheet.height; ++y) {
+      for (int x = 0; x < cell; ++x) {
+        const uint8_t* from = one.at(x, y);
+        uint8_t* to = sheet.at(left + x, top + y);
+        for (int c = 0; c < 3; ++c) to[c] = static_cast<uint8_t>((from[c] * from[3] + to[c] * (255 - from[3])) / 255);
+      }
+    }
+  }
+  engine::writePng(wish.out, sheet);
+  std::cout << wish.out << ": " << names.size() << " stickers\n";
+  return 0;
+}
+
 int draw(const Wish& wish) {
   content::LookBook book;
   book.readFolder("content/looks");
+  constexpr std::string_view kStickers = "stickers/";
+  if (wish.name.rfind(kStickers, 0) == 0) return drawStickers(wish, wish.name.substr(kStickers.size()), book);
   content::LookShelf looks(book, "build/looks");
   content::Stage stage(looks);
   stage.aim.yaw = wish.yaw;
@@ -74,7 +107,7 @@ int draw(const Wish& wish) {
     cost = device.draw(stage.frame(aspect, static_cast<float>(i) / 60), wish.width, wish.height);
   }
   engine::writePng(wish.out, device.picture());
-  std::cout << wish.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles\n";
+  std::cout << wish.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles and " << cost.shadowTriangles << " for shadows\n";
   return 0;
 }
 

@@ -23,7 +23,8 @@ struct Frame {
 // What drawing a frame cost; the counts are the same on every machine.
 struct DrawCost {
   int calls = 0, instances = 0, triangles = 0;
-  size_t uploaded = 0;  // bytes sent to the graphics memory
+  int shadowTriangles = 0;  // drawn once more from the sun
+  size_t uploaded = 0;      // bytes sent to the graphics memory
 };
 
 // The light of the board as its globals are named; scenes and tools start from it.

@@ -21,7 +21,7 @@ void Mesh::assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, s
     if (index >= vertices.size()) throw base::OutOfRange("mesh " + name + " has an index beyond its vertices");
   }
   for (const Part& part : parts) {
-    if (size_t{part.first} + part.count > indices.size())
+    if (size_t{part.first} + part.count > indices.size() || size_t{part.farFirst} + part.farCount > indices.size())
       throw base::OutOfRange("mesh " + name + " has a part beyond its indices");
   }
   vertices_ = std::move(vertices);
@@ -56,7 +56,7 @@ void Mesh::recalculateNormals() {
 
 namespace {
 struct Header {
-  char mark[4] = {'M', 'S', 'H', '1'};
+  char mark[4] = {'M', 'S', 'H', '2'};
   uint32_t vertices = 0, indices = 0, parts = 0;
 };
 }  // namespace

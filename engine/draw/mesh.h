@@ -50,6 +50,7 @@ class Mesh {
   // Parts are ranges of indices; a renderer has one material slot for each.
   struct Part {
     uint32_t first = 0, count = 0;
+    uint32_t farFirst = 0, farCount = 0;  // a simpler form for when it is small on the screen; none: the same
   };
   const std::vector<Vertex>& vertices() const { return vertices_; }
   const std::vector<uint32_t>& indices() const { return indices_; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <glm/geometric.hpp>
 
 namespace engine {
 
@@ -68,10 +69,23 @@ Instance instanceOf(const DrawItem& item, bool& others) {
   return out;
 }
 
+// Whether a thing is so small on the screen that its simpler form will do. `w` is the row of the view's matrix that
+// gives the depth.
+bool looksSmall(const DrawItem& item, const View& view, const glm::vec4& w, float limit) {
+  const Mesh::Part& part = item.mesh->parts()[item.part];
+  if (!part.farCount) return false;
+  const glm::vec3 half = item.mesh->bounds().half();
+  const float size = std::max({half.x, half.y, half.z}) * glm::length(glm::vec3(item.world[1])) * view.projection[1][1];
+  return size < limit * glm::dot(w, item.world[3]);
+}
+
 }  // namespace
 
 void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
                        Purpose purpose, std::vector<Batch>& batches, std::vector<Instance>& instances) {
+  constexpr float kSmall = 0.05f, kSmallShadow = 0.12f;  // of half the picture's height
+  const glm::mat4 screen = view.projection * view.view;
+  const glm::vec4 w(screen[0][3], screen[1][3], screen[2][3], screen[3][3]);
   const Frustum frustum(viewProjection);
   keys_.clear();
   for (size_t i = 0; i < items.size(); ++i) {
@@ -86,8 +100,9 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;
     if (item.material->looks() & 1) stage = Stage::Overlay;  // a model among panels keeps its place there
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
-    uint64_t group = (item.material->id() << 32) ^ (item.mesh->id() << 4) ^ item.part;
-    if (purpose == Purpose::Shadows) group = (item.mesh->id() << 4) ^ item.part;
+    const bool far = looksSmall(item, view, w, purpose == Purpose::Shadows ? kSmallShadow : kSmall);
+    uint64_t group = item.mesh->id() << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
+    if (purpose == Purpose::Picture) group ^= item.material->id() << 32;
     if (stage == Stage::Overlay) group = i;
     if (stage == Stage::Mixed) {
       const glm::vec4 at = viewProjection * item.world[3];
@@ -106,7 +121,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
       small = ~bits >> 8 & 0xffffff;
     }
     const uint64_t place = purpose == Purpose::Shadows ? 0 : order << 24 | small;
-    keys_.push_back({static_cast<uint64_t>(stage) << 56 | place, group, static_cast<uint32_t>(i)});
+    keys_.push_back({static_cast<uint64_t>(stage) << 56 | place, group, static_cast<uint32_t>(i), far});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {
     return a.order != b.order ? a.order < b.order : a.group != b.group ? a.group < b.group : a.item < b.item;
@@ -114,17 +129,17 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
 
   const DrawItem* last = nullptr;
   const DrawItem* lastSolid = nullptr;
-  bool lastAlone = false;
+  bool lastAlone = false, lastFar = false;
   for (const Key& key : keys_) {
     const DrawItem& item = items[key.item];
     bool alone = false;
     instances.push_back(instanceOf(item, alone));
-    const bool same = last && last->mesh == item.mesh && last->part == item.part && last->order == item.order &&
-                      (last->material == item.material || purpose == Purpose::Shadows);
+    const bool same = last && last->mesh == item.mesh && last->part == item.part && lastFar == key.far &&
+                      last->order == item.order && (last->material == item.material || purpose == Purpose::Shadows);
     if (same && !alone && !lastAlone) {
       ++batches.back().count;
     } else {
-      Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1, false};
+      Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1, key.far};
       if (item.material->looks() & 1 && purpose == Purpose::Picture) {  // a model among panels
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
         lastSolid = &item;
@@ -133,6 +148,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     }
     last = &item;
     lastAlone = alone;
+    lastFar = key.far;
   }
 }
 

@@ -40,6 +40,7 @@ struct Instance {
 struct Batch {
   const DrawItem* item = nullptr;  // the first one; mesh, part and material are the same for all
   uint32_t first = 0, count = 0;   // instances
+  bool far = false;                // small enough for the simpler form
   bool clearDepth = false;         // a solid model between panels has a depth of its own
 };
 
@@ -54,6 +55,7 @@ class RenderQueue {
   struct Key {
     uint64_t order, group;
     uint32_t item;
+    bool far;
   };
   std::vector<Key> keys_;
 };

@@ -166,10 +166,11 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
     }
     store.bindMesh(*item.mesh, buffer, batch.first);
     const Mesh::Part& part = item.mesh->parts()[item.part];
-    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(part.count), GL_UNSIGNED_INT,
-                            reinterpret_cast<const void*>(size_t{part.first} * 4), static_cast<GLsizei>(batch.count));
+    const uint32_t from = batch.far ? part.farFirst : part.first, count = batch.far ? part.farCount : part.count;
+    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(count), GL_UNSIGNED_INT,
+                            reinterpret_cast<const void*>(size_t{from} * 4), static_cast<GLsizei>(batch.count));
     ++cost.calls;
-    cost.triangles += static_cast<int>(part.count / 3 * batch.count);
+    (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(count / 3 * batch.count);
   }
 }
 

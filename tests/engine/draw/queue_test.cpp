@@ -116,7 +116,7 @@ TEST(Meshes, FilesComeBackWholeAndBrokenOnesAreRefused) {
   EXPECT_EQ(back->vertices(), missingMesh()->vertices());
   EXPECT_EQ(back->indices(), missingMesh()->indices());
   EXPECT_ANY_THROW(readMesh(file.substr(0, file.size() - 1)));
-  EXPECT_ANY_THROW(readMesh("MSH1"));
+  EXPECT_ANY_THROW(readMesh("MSH2"));
   std::string wild = file;
   wild[wild.size() - 1] = 0x7f;  // an index far behind the last vertex
   EXPECT_ANY_THROW(readMesh(wild));

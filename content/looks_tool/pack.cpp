@@ -1,0 +1,28 @@
+#include "content/looks_tool/pack.h"
+
+#include "base/io/files.h"
+#include "content/looks_tool/shelf.h"
+#include "content/looks_tool/sticker.h"
+
+namespace content {
+
+namespace {
+constexpr int kStickerSize = 192;  // enough for the largest icon on a tablet
+}
+
+std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder, const std::string& kept) {
+  LookBook book;
+  book.readFolder(base::joinPath(contentFolder, "looks"));
+  StickerBook stickers(book);
+  stickers.readFolder(base::joinPath(contentFolder, "stickers"));
+  LookShelf shelf(book, kept);
+  shelf.prepare(book.names());
+  std::vector<std::pair<std::string, std::string>> files;
+  for (const std::string& name : book.names())
+    files.emplace_back("looks/" + name + ".mesh", engine::writeMesh(*shelf.get(name)));
+  for (const std::string& name : stickers.names())
+    files.emplace_back("stickers/" + name + ".png", engine::encodePng(stickers.draw(name, kStickerSize)));
+  return files;
+}
+
+}  // namespace content

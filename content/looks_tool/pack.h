@@ -1,0 +1,13 @@
+// All looks and stickers of a content folder as the files that the game loads: looks/house_1.mesh, stickers/coin.png.
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace content {
+
+// `kept` is a folder that remembers baked looks between runs; empty: none.
+std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder, const std::string& kept);
+
+}  // namespace content

@@ -1,0 +1,277 @@
+#include "content/looks_tool/sticker.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+
+#include "base/data/json.h"
+#include "base/error/error.h"
+#include "base/io/files.h"
+
+namespace content {
+
+using base::BadFormat;
+using base::Value;
+using glm::vec2;
+using glm::vec3;
+
+namespace {
+
+constexpr float kBorder = 5, kEdge = 3;  // width of the light rim, and how far its cut side shows below
+constexpr int kDeepest = 8;
+
+// How a sticker that is put into another one lies there.
+struct Place {
+  vec2 at{0};
+  float size = 1, turn = 0;
+  vec2 about{0};
+  bool mirrored = false;
+  vec2 back(vec2 p) const {  // from the field to the sticker
+    p = (p - at) / size;
+    if (mirrored) p.x = 100 - p.x;
+    if (turn == 0) return p;
+    const float s = std::sin(-turn), c = std::cos(-turn);
+    const vec2 d = p - about;
+    return about + vec2(d.x * c - d.y * s, d.x * s + d.y * c);
+  }
+};
+
+struct Piece {
+  enum class Kind { Oval, Box, Path, Line } kind = Kind::Oval;
+  std::vector<vec2> points;
+  vec2 middle{0}, half{0};
+  float round = 0;
+  vec3 paint{1};
+  bool inside = false;
+  std::vector<Place> places;  // the innermost first
+
+  // Below 0 within the piece; in units of the field.
+  float distance(vec2 p) const {
+    float scale = 1;
+    for (auto place = places.rbegin(); place != places.rend(); ++place) {
+      p = place->back(p);
+      scale *= place->size;
+    }
+    return plain(p) * scale;
+  }
+
+ private:
+  float plain(const vec2& p) const {
+    if (kind == Kind::Oval) {
+      const vec2 q = (p - middle) / half;
+      const float k = glm::length(q);
+      if (half.x == half.y) return (k - 1) * half.x;
+      const float slope = glm::length(q / half);
+      return slope > 1e-6f ? k * (k - 1) / slope : -std::min(half.x, half.y);
+    }
+    if (kind == Kind::Box) {
+      const vec2 q = glm::abs(p - middle) - half + round;
+      return glm::length(glm::max(q, vec2(0))) + std::min(std::max(q.x, q.y), 0.0f) - round;
+    }
+    float nearest = 1e9f;
+    bool within = false;
+    const size_t n = points.size();
+    for (size_t i = 0; i < n; ++i) {
+      if (kind == Kind::Line && i + 1 == n) break;
+      const vec2 &a = points[i], &b = points[(i + 1) % n];
+      const vec2 ab = b - a;
+      nearest = std::min(
+          nearest,
+          glm::length(p - a - ab * std::clamp(glm::dot(p - a, ab) / std::max(1e-6f, glm::dot(ab, ab)), 0.0f, 1.0f)));
+      if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x) within = !within;
+    }
+    return (kind == Kind::Path && within ? -nearest : nearest) - round;
+  }
+};
+
+class Reader {
+ public:
+  Reader(const LookBook& colors, const std::map<std::string, Value, std::less<>>& stickers)
+      : colors_(colors), stickers_(stickers) {}
+
+  void read(const Value& list, std::vector<Place> places, std::vector<Piece>& into) {
+    if (!list.isList()) throw BadFormat("a list of pieces is expected");
+    if (places.size() > kDeepest) throw BadFormat("it uses itself without end");
+    for (const Value& piece : list.asList()) one(piece, places, into);
+  }
+
+ private:
+  static std::vector<float> numbers(const Value& value, size_t least, size_t most) {
+    if (!value.isList() || value.size() < least || value.size() > most)
+      throw BadFormat("a piece has the wrong count of numbers");
+    std::vector<float> out;
+    for (const Value& number : value.asList()) out.push_back(static_cast<float>(number.asDouble()));
+    return out;
+  }
+  static std::vector<vec2> line(const Value& value) {
+    std::vector<vec2> out;
+    for (const Value& point : value.asList()) {
+      const std::vector<float> n = numbers(point, 2, 2);
+      out.emplace_back(n[0], n[1]);
+    }
+    if (out.size() < 2) throw BadFormat("a line has two points or more");
+    return out;
+  }
+
+  void one(const Value& value, const std::vector<Place>& outer, std::vector<Piece>& into) {
+    const int copies = value.find("copies") ? static_cast<int>(value["copies"].asInt()) : 1;
+    for (int i = 0; i < std::clamp(copies, 1, 64); ++i) {
+      std::vector<Place> places = outer;
+      if (const Value* turn = value.find("turn")) {
+        const std::vector<float> t = numbers(*turn, 3, 3);
+        places.push_back({.turn = t[2] * 0.01745329f, .about = {t[0], t[1]}});
+      }
+      if (copies > 1) {
+        const std::vector<float> a = numbers(value["around"], 2, 2);
+        places.push_back(
+            {.turn = 6.2831853f * static_cast<float>(i) / static_cast<float>(copies), .about = {a[0], a[1]}});
+      }
+      put(value, places, into);
+      if (value.find("mirror")) {
+        places.push_back({.mirrored = true});
+        put(value, places, into);
+      }
+    }
+  }
+
+  void put(const Value& value, std::vector<Place> places, std::vector<Piece>& into) {
+    if (const Value* name = value.find("use")) {
+      const auto found = stickers_.find(name->asText());
+      if (found == stickers_.end()) throw BadFormat("there is no sticker \"" + std::string(name->asText()) + "\"");
+      Place place;
+      if (const Value* at = value.find("at")) place.at = {numbers(*at, 2, 2)[0], numbers(*at, 2, 2)[1]};
+      if (const Value* size = value.find("size")) place.size = std::max(0.01f, static_cast<float>(size->asDouble()));
+      // The place of the whole comes after the places of its pieces.
+      std::vector<Piece> inner;
+      read(found->second, {}, inner);
+      places.insert(places.begin(), place);
+      if (++uses_ > 100) throw BadFormat("it uses itself without end");
+      for (Piece& piece : inner) {
+        piece.places.insert(piece.places.end(), places.begin(), places.end());
+        into.push_back(std::move(piece));
+      }
+      return;
+    }
+    Piece piece;
+    piece.places = std::move(places);
+    if (const Value* round = value.find("round")) piece.round = static_cast<float>(round->asDouble());
+    if (const Value* inside = value.find("inside")) piece.inside = inside->asBool();
+    if (const Value* paint = value.find("paint")) piece.paint = colors_.color(paint->asText());
+    if (const Value* oval = value.find("oval")) {
+      const std::vector<float> o = numbers(*oval, 3, 4);
+      piece.middle = {o[0], o[1]};
+      piece.half = glm::max(vec2(o[2], o.back()), vec2(0.1f));
+    } else if (const Value* box = value.find("box")) {
+      const std::vector<float> b = numbers(*box, 4, 4);
+      piece.kind = Piece::Kind::Box;
+      piece.half = vec2(b[2], b[3]) / 2.0f;
+      piece.middle = vec2(b[0], b[1]) + piece.half;
+      piece.round = std::min({piece.round, piece.half.x, piece.half.y});
+    } else if (const Value* path = value.find("path")) {
+      piece.kind = Piece::Kind::Path;
+      piece.points = line(*path);
+    } else if (const Value* stroke = value.find("line")) {
+      piece.kind = Piece::Kind::Line;
+      piece.points = line(*stroke);
+      piece.round = value.find("width") ? static_cast<float>(value["width"].asDouble()) / 2 : 2;
+    } else if (const Value* star = value.find("star")) {
+      const std::vector<float> s = numbers(*star, 4, 5);
+      const int tips = s.size() > 4 ? std::clamp(static_cast<int>(s[4]), 3, 40) : 5;
+      piece.kind = Piece::Kind::Path;
+      for (int i = 0; i < tips * 2; ++i) {
+        const float angle = 3.14159265f * static_cast<float>(i) / static_cast<float>(tips), r = i % 2 ? s[3] : s[2];
+        piece.points.emplace_back(s[0] + std::sin(angle) * r, s[1] - std::cos(angle) * r);
+      }
+    } else {
+      throw BadFormat("a piece is an oval, box, path, line or star, or uses another sticker");
+    }
+    into.push_back(std::move(piece));
+  }
+
+  const LookBook& colors_;
+  const std::map<std::string, Value, std::less<>>& stickers_;
+  int uses_ = 0;
+};
+
+}  // namespace
+
+void StickerBook::read(std::string_view text, const std::string& file) {
+  base::JsonLimits limits;
+  limits.comments = true;
+  try {
+    const Value all = base::parseJson(text, limits);
+    for (const auto& [name, value] : all.asMap()) stickers_[std::string(std::string_view(name))] = value;
+  } catch (const base::Error& error) {
+    throw BadFormat(file + ": " + error.message());
+  }
+}
+
+void StickerBook::readFolder(const std::string& folder) {
+  for (const std::string& name : base::listFiles(folder)) {
+    if (base::extension(name) == ".json") read(base::readText(base::joinPath(folder, name)), name);
+  }
+}
+
+std::vector<std::string> StickerBook::names() const {
+  std::vector<std::string> out;
+  for (const auto& [name, value] : stickers_) out.push_back(name);
+  return out;
+}
+
+engine::Image StickerBook::draw(const std::string& name, int size) const {
+  const auto found = stickers_.find(name);
+  if (found == stickers_.end()) throw base::NotFound("there is no sticker \"" + name + "\"");
+  std::vector<Piece> pieces;
+  // {"plain": true, "make": [...]}: no border, for signs within buttons.
+  const Value& form = found->second;
+  const bool plain = form.isMap() && form.find("plain");
+  try {
+    Reader(colors_, stickers_).read(form.isMap() ? form["make"] : form, {}, pieces);
+  } catch (const base::Error& error) {
+    throw BadFormat("sticker " + name + ": " + error.message());
+  }
+  engine::Image image(size, size);
+  const float scale = static_cast<float>(size) / 100;
+  const vec3 rim = colors_.color("white"), cut = colors_.color("card_edge");
+  const auto coverage = [scale](float distance) { return std::clamp(0.5f - distance * scale, 0.0f, 1.0f); };
+  const auto outline = [&pieces](const vec2& p) {
+    float nearest = 1e9f;
+    for (const Piece& piece : pieces) {
+      if (!piece.inside) nearest = std::min(nearest, piece.distance(p));
+    }
+    return nearest;
+  };
+  for (int y = 0; y < size; ++y) {
+    for (int x = 0; x < size; ++x) {
+      const vec2 p((static_cast<float>(x) + 0.5f) / scale, (static_cast<float>(y) + 0.5f) / scale);
+      vec3 colour = rim;
+      float alpha = 0;
+      const auto lay = [&](const vec3& paint, float part) {
+        const float whole = part + alpha * (1 - part);
+        if (whole > 0) colour = (paint * part + colour * alpha * (1 - part)) / whole;
+        alpha = whole;
+      };
+      if (!plain) {
+        lay(cut, coverage(outline(p - vec2(0, kEdge)) - kBorder));
+        lay(rim, coverage(outline(p) - kBorder));
+      }
+      float frame = 0;
+      for (const Piece& piece : pieces) {
+        float part = coverage(piece.distance(p));
+        if (piece.inside)
+          part = std::min(part, frame);
+        else
+          frame = part;
+        lay(piece.paint, part);
+      }
+      uint8_t* pixel = image.at(x, y);
+      for (int c = 0; c < 3; ++c) pixel[c] = static_cast<uint8_t>(std::lround(std::clamp(colour[c], 0.0f, 1.0f) * 255));
+      pixel[3] = static_cast<uint8_t>(std::lround(alpha * 255));
+    }
+  }
+  return image;
+}
+
+}  // namespace content

@@ -1,0 +1,38 @@
+// Icons, cut from card like everything else: a few flat tones, and a light border all around. Described on a field of
+// 100 by 100 with y downwards:
+//
+//   "coin": [{"oval": [50, 52, 40], "paint": "orange"}, {"oval": [50, 48, 40], "paint": "sun"},
+//            {"oval": [50, 48, 27], "paint": "#F5A623", "inside": true}]
+//
+// A piece is an oval [x, y, radius, radius], box [x, y, width, height], path of points, line of points, or star
+// [x, y, radius, inner radius], and may say: paint, round (corners), width (of a line), inside (only where the last
+// piece without it is), copies with around [x, y], mirror (about x = 50), turn [x, y, degrees]. {"use": NAME, "at": [x,
+// y], "size": 0.5} puts another sticker in.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/data/value.h"
+#include "content/looks_tool/book.h"
+#include "engine/draw/texture.h"
+
+namespace content {
+
+class StickerBook {
+ public:
+  explicit StickerBook(const LookBook& colors) : colors_(colors) {}
+  void readFolder(const std::string& folder);
+  void read(std::string_view text, const std::string& file);  // throws BadFormat
+  std::vector<std::string> names() const;
+  bool has(std::string_view name) const { return stickers_.count(std::string(name)) > 0; }
+  engine::Image draw(const std::string& name, int size) const;  // throws with the sticker and what is wrong
+
+ private:
+  const LookBook& colors_;
+  std::map<std::string, base::Value, std::less<>> stickers_;
+};
+
+}  // namespace content

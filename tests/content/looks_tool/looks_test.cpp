@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include "content/looks_tool/bake.h"
+#include "content/looks_tool/book.h"
+#include "content/looks_tool/formula.h"
+#include "content/looks_tool/pack.h"
+#include "content/looks_tool/sticker.h"
+#include "engine/draw/mesh.h"
+
+namespace content {
+namespace {
+
+Shape built(const std::string& pieces, const std::string& parts = "{}") {
+  LookBook book;
+  book.read(R"({"colors": {"red": "#FF0000"}, "parts": )" + parts + R"(, "looks": {"it": )" + pieces + "}}", "test.json");
+  return book.build("it");
+}
+
+std::string complaint(const std::string& pieces, const std::string& parts = "{}") {
+  try {
+    built(pieces, parts);
+  } catch (const base::Error& error) {
+    return error.message();
+  }
+  return "";
+}
+
+TEST(Formula, KnowsTheUsualRules) {
+  Formula formula([](std::string_view name) { return name == "w" ? std::optional(0.6) : std::nullopt; }, [] { return 0.5; });
+  const std::pair<const char*, double> cases[] = {{"1 + 2*3", 7}, {"-(w/2) + 0.1", -0.2}, {"7 % 4 == 3", 1}, {"w < 0.5", 0},
+                                                  {"rand(2, 4)", 3}, {"max(w, 1) - min(2, 1)", 0}, {"cos(60)*2", 1}};
+  for (const auto& [text, value] : cases) EXPECT_NEAR(formula.value(text), value, 1e-9) << text;
+  for (const char* text : {"", "1 +", "(1", "h", "2 3", "rand(1)"}) EXPECT_ANY_THROW(formula.value(text)) << text;
+}
+
+// Every solid is closed where it can be seen: from outside its triangles face the viewer.
+TEST(Solids, LookOutwards) {
+  for (const char* piece : {R"({"box": [1, 1, 1], "faces": "fblrtu"})", R"({"stack": [[1, 1, 0], [0.5, 0.6, 1]], "bevel": 0.1})", R"({"ball": 0.5, "round": 0})",
+                            R"({"lathe": [[0.5, 0], [0.6, 0.5], [0.1, 1]]})", R"({"card": [[0.5, 0.5], [0.5, -0.5], [-0.5, -0.5], [-0.5, 0.5]], "thick": 1})",
+                            R"({"box": [1, 1, 1], "scale": [-1, 1, 1], "faces": "fblrtu"})"}) {
+    const Shape shape = built(piece);
+    ASSERT_FALSE(shape.corners.empty()) << piece;
+    for (size_t i = 0; i < shape.corners.size(); i += 3) {
+      const glm::vec3 &a = shape.corners[i].at, &b = shape.corners[i + 1].at, &c = shape.corners[i + 2].at;
+      const glm::vec3 face = glm::cross(b - a, c - a), outward = (a + b + c) / 3.0f - glm::vec3(0, 0.5f, 0);
+      EXPECT_GT(glm::dot(face, outward), 0) << piece << " triangle " << i / 3;
+      EXPECT_GT(glm::dot(face, shape.corners[i].normal), 0) << piece << " triangle " << i / 3;
+    }
+  }
+}
+
+TEST(Looks, SharedPartsTakeValuesAndSaySoWhenTheyDoNot) {
+  const std::string post = R"({"post": {"h": 1, "paint": "red", "make": [{"box": [0.1, "h", 0.1], "paint": "paint", "copies": 2, "step": [1, 0, 0]}]}})";
+  const Shape shape = built(R"({"use": "post", "h": "1 + 1"})", post);
+  float top = 0, right = 0;
+  for (const Corner& c : shape.corners) top = std::max(top, c.at.y), right = std::max(right, c.at.x);
+  EXPECT_FLOAT_EQ(top, 2);
+  EXPECT_FLOAT_EQ(right, 1.05f);
+  EXPECT_EQ(shape.corners[0].paint, glm::vec3(1, 0, 0));
+  EXPECT_EQ(complaint(R"({"use": "post", "height": 2})", post), "look it: part \"post\" takes no \"height\"");
+  EXPECT_EQ(complaint(R"({"box": [1, 1, 1], "paint": "rad"})"), "look it: there is no colour \"rad\"");
+  EXPECT_NE(complaint(R"({"use": "a"})", R"({"a": {"make": {"use": "a"}}})").find("without end"), std::string::npos);
+  EXPECT_NE(complaint(R"({"bux": [1, 1, 1]})"), "");
+}
+
+TEST(Looks, CornersNearOtherWallsAreDarker) {
+  Shape shape = built(R"([{"box": [1, 1, 1], "at": [0, 0, 0]}, {"box": [1, 1, 1], "at": [1.1, 0, 0]}])");
+  bakeLight(shape);
+  float gap = 1, open = 0;
+  for (const Corner& c : shape.corners) {
+    if (c.at.y < 0.9f) continue;
+    if (c.normal.x > 0.9f && c.at.x < 0.6f) gap = std::min(gap, c.light);
+    if (c.normal.y > 0.9f) open = std::max(open, c.light);
+  }
+  EXPECT_LT(gap, 0.9f);
+  EXPECT_FLOAT_EQ(open, 1);
+}
+
+TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
+  const auto files = packLooks("content", "build/looks");
+  EXPECT_GT(files.size(), 100u);
+  for (const auto& [name, bytes] : files) {
+    if (name.ends_with(".mesh")) {
+      const auto mesh = engine::readMesh(bytes);
+      EXPECT_FALSE(mesh->empty()) << name;
+      const bool land = name.find("land") != std::string::npos;
+      EXPECT_LT(mesh->indices().size() / 3, land ? 60000u : 12000u) << name;
+    } else {
+      EXPECT_EQ(engine::decodeImage(bytes).width, 192) << name;
+    }
+  }
+}
+
+TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
+  LookBook colors;
+  colors.read(R"({"colors": {"white": "#FFFFFF", "card_edge": "#808080", "red": "#FF0000"}})", "colors.json");
+  StickerBook stickers(colors);
+  stickers.read(R"({"dot": [{"oval": [50, 50, 20], "paint": "red"}], "two": [{"use": "dot", "at": [0, 25], "size": 0.5}]})", "test.json");
+  const engine::Image dot = stickers.draw("dot", 100);
+  const auto pixel = [](const engine::Image& image, int x, int y) { return std::vector<int>(image.at(x, y), image.at(x, y) + 4); };
+  EXPECT_EQ(pixel(dot, 50, 50), (std::vector{255, 0, 0, 255}));
+  EXPECT_EQ(pixel(dot, 50, 27), (std::vector{255, 255, 255, 255}));
+  EXPECT_EQ(pixel(dot, 50, 76), (std::vector{128, 128, 128, 255})) << "the cut side of the card shows below";
+  EXPECT_EQ(pixel(dot, 5, 5)[3], 0);
+  EXPECT_EQ(pixel(stickers.draw("two", 100), 25, 50), (std::vector{255, 0, 0, 255}));
+  stickers.read(R"({"x": [{"use": "nobody"}]})", "x.json");
+  EXPECT_ANY_THROW(stickers.draw("x", 10));
+}
+
+}  // namespace
+}  // namespace content
