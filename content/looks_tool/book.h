@@ -13,6 +13,7 @@
 //   if                         a sum that must not be 0
 //   paint, top, edge, bands    colours: a name, "name*0.8", "#RRGGBB", "one|another" by chance, [foot, head]
 //   shine, dye                 light of its own; the palette's colour that replaces it
+//   clear                      how much of what lies behind shows through
 //   fine                       left out when it is small on the screen
 //   soft, round                width of the shade on the ground; how round the faces look
 #pragma once

@@ -97,6 +97,9 @@ Shape Builder::one(const Value& piece, const Scope& scope) {
   Shape shape = piece.find("use") ? use(piece, scope) : solid(piece, scope);
   if (const double round = number(piece, "round", piece.find("ball") ? 0.65 : 0, scope); round > 0)
     shape.soften(static_cast<float>(round));
+  if (const double clear = number(piece, "clear", 0, scope); clear > 0) {
+    for (Corner& corner : shape.corners) corner.clear = static_cast<float>(std::min(clear, 1.0));
+  }
   if (const double soft = number(piece, "soft", 0, scope); soft > 0) {
     shape.add(footShade(shape, static_cast<float>(soft), static_cast<float>(number(piece, "shade", 0.38, scope))),
               glm::mat4(1));

@@ -11,7 +11,7 @@ using glm::vec3;
 
 namespace {
 
-constexpr float kLayer = 0.4f, kShore = 0.2f, kBand = 0.012f, kBandWidth = 1.75f;
+constexpr float kLayer = 0.4f, kShore = 0.2f, kBand = 0.012f, kBandWidth = 1.6f;
 
 // Slow waves that never repeat within sight.
 float wander(const vec2& p) {
@@ -55,7 +55,7 @@ void fill(Shape& shape, const std::vector<Point>& outline, float y, const Paint&
   }
 }
 
-void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& out, float strength) {
+void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& outA, const vec3& outB, float strength) {
   const auto corner = [&](const vec3& at, float clear) {
     Corner c;
     c.at = at;
@@ -65,8 +65,8 @@ void shade(Shape& shape, const vec3& a, const vec3& b, const vec3& out, float st
     c.clear = clear;
     shape.corners.push_back(c);
   };
-  corner(a, 1 - strength), corner(a + out, 1), corner(b + out, 1);
-  corner(a, 1 - strength), corner(b + out, 1), corner(b, 1 - strength);
+  corner(a, 1 - strength), corner(a + outA, 1), corner(b + outB, 1);
+  corner(a, 1 - strength), corner(b + outB, 1), corner(b, 1 - strength);
 }
 
 }  // namespace
@@ -89,7 +89,7 @@ float Land::toWater(const vec2& p) const {
     river = std::min(river, toLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
   if (plan_.river.size() < 2) return distance;
   river =
-      (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 1.5f : 1.0f);  // as many bands, but narrow ones
+      (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 2.1f : 1.0f);  // as many bands, but narrow ones
   // Joined softly, so that the mouth has round banks.
   const float k = 1.6f, h = std::clamp(0.5f + 0.5f * (river - distance) / k, 0.0f, 1.0f);
   return glm::mix(river, distance, h) - k * h * (1 - h);
@@ -107,8 +107,9 @@ float Land::field(const vec2& p) const {
                             plan_.waves * (0.75f * wander(p) + 0.5f * wander(p * 2.3f + vec2(4, 9))));
   for (const LandPlan::Hill& hill : plan_.hills) {
     const float r = glm::length(p - hill.at) / hill.radius * (1 + 0.1f * plan_.waves * wander(p * 1.2f + hill.at));
-    if (r < 1) up += hill.layers * (1 - r * r);
+    if (r < 1) up += hill.layers * (1 - r * r);  // a hollow where this is negative
   }
+  up = std::max(0.0f, up);
   up = std::min(up, plan_.highest);
   const auto soft = [](float t) { return t <= 0 ? 0.0f : t >= 1 ? 1.0f : t * t * (3 - 2 * t); };
   up *= soft((away - 0.5f) / 3.5f) * soft((dry - 0.8f) / 3.5f);
@@ -184,9 +185,13 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
             const float y0 = heightOf(layer - 1), y1 = heightOf(layer);
             const vec3 p0(p.at.x, y0, p.at.y), q0(q.at.x, y0, q.at.y), p1(p.at.x, y1, p.at.y), q1(q.at.x, y1, q.at.y);
             out.quad(p0, q0, q1, p1, edge);
-            const vec2 along = glm::normalize(q.at - p.at);
-            if (layer > 0)
-              shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), vec3(-along.y, 0, along.x) * 0.42f, 0.42f);
+            // The shade runs downhill from each point, so that neighbouring pieces join.
+            const auto downhill = [&](const vec2& from) {
+              const vec2 slope(field(from + vec2(0.2f, 0)) - field(from - vec2(0.2f, 0)), field(from + vec2(0, 0.2f)) - field(from - vec2(0, 0.2f)));
+              const vec2 out = -slope / std::max(1e-4f, glm::length(slope)) * 0.42f;
+              return vec3(out.x, 0, out.y);
+            };
+            if (layer > 0) shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), downhill(p.at), downhill(q.at), 0.42f);
           }
         }
       }

@@ -42,7 +42,7 @@ void addGroves(const Value& groves, const Land* land, Stage& stage) {
       const glm::vec2 at = middle + glm::vec2(std::cos(angle), std::sin(angle) * 0.8f) * r;
       const float height = land ? land->height(at) : 0;
       if (height < 0) continue;
-      const float size = 1.0f + random() * 0.8f;
+      const float size = 1.2f + random() * 0.9f;
       stage.add({kinds[static_cast<int>(random() * 6)], {at.x, height, at.y}, random() * 360, size, 1});
     }
   }
