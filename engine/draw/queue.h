@@ -23,7 +23,7 @@ struct DrawItem {
   uint16_t part = 0;
   uint8_t layer = 0;
   bool throwsShadow = true;
-  int32_t order = 0;  // lower is drawn earlier within its stage
+  int32_t order = 0;                // lower is drawn earlier within its stage
   const glm::vec4* clip = nullptr;  // cuts it off in the world: left, bottom, right, top
 };
 

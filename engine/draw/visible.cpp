@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/draw/camera.h"
+#include "engine/draw/light.h"
 
 namespace engine {
 
@@ -27,6 +28,7 @@ void Visible::hide() {
 
 void gather(Frame& frame) {
   frame.clear();
+  frame.globals = globalValues();
   for (const Camera* camera : Camera::all()) frame.views.push_back(camera->view());
   for (size_t i = 0; i < visible().size(); ++i) {
     if (!visible()[i]->ownedByCanvas) visible()[i]->addTo(frame);

@@ -1,0 +1,27 @@
+// The scene's light and everything else that all shaders may read.
+#pragma once
+
+#include "engine/draw/values.h"
+#include "engine/motion/color.h"
+#include "engine/scene/component.h"
+
+namespace engine {
+
+// One sun for all: it shines along its object's forward direction. Whoever rules the look of the scene turns this into
+// global values; the component itself only says what was authored.
+class Light : public Component {
+ public:
+  Color color;
+  float intensity = 1;
+};
+
+// Values that hold for every shader of the frame. They begin as the evening light of the board.
+ValueBlock& globalValues();
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Light> {
+  using C = engine::Light;
+  static constexpr Entry list[] = {field<&C::color>("color"), field<&C::intensity>("intensity")};
+};

@@ -1,0 +1,88 @@
+// Models in the scene. A MeshFilter says what, a MeshRenderer with which materials: one for each part of the mesh, the
+// last one for all parts that are left. Materials are shared; what belongs to one object goes into its values.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/draw/material.h"
+#include "engine/draw/mesh.h"
+#include "engine/draw/visible.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/component.h"
+
+namespace engine {
+
+// As authored: {"type": "Material", "shader": "Model", "keywords": ["_VARIANT_UI"], "color": "#FFC43A"}
+class MaterialAsset final : public Asset {
+ public:
+  std::string shader = "Model";
+  std::vector<std::string> keywords;
+  glm::vec4 color{1};
+  bool instancing = true;
+
+  const std::shared_ptr<Material>& material() const { return material_; }
+  void onLoaded() override;
+
+ private:
+  std::shared_ptr<Material> material_;
+};
+
+class MeshFilter : public Component {
+ public:
+  Ref<SharedAsset<Mesh>> asset;  // as authored
+
+  const std::shared_ptr<Mesh>& mesh() const;  // none: nothing is drawn
+  void setMesh(std::shared_ptr<Mesh> mesh) { own_ = std::move(mesh); }
+
+ private:
+  std::shared_ptr<Mesh> own_;
+};
+
+class MeshRenderer : public Component, public Visible {
+ public:
+  std::vector<Ref<MaterialAsset>> assets;  // as authored; read when the object is made
+  bool throwsShadow = true;
+  int order = 0;  // lower is drawn earlier among things that mix
+
+  const std::vector<std::shared_ptr<Material>>& materials();
+  void setMaterials(std::vector<std::shared_ptr<Material>> materials);
+
+  // Values for all slots, or for one; a slot's own win. `read` fills the block with what was written last.
+  void read(ValueBlock& block) const { block = values_; }
+  void read(int slot, ValueBlock& block) const;
+  void write(const ValueBlock& block) { values_ = block; }
+  void write(int slot, const ValueBlock& block);
+
+  void onEnabled() override { show(); }
+  void onDisabled() override { hide(); }
+  void addTo(Frame& frame) override;
+
+ private:
+  std::vector<std::shared_ptr<Material>> materials_;
+  bool taken_ = false;  // from the assets
+  ValueBlock values_;
+  std::vector<ValueBlock> slotValues_;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::MaterialAsset> {
+  using C = engine::MaterialAsset;
+  static constexpr Entry list[] = {field<&C::shader>("shader"), field<&C::keywords>("keywords"),
+                                   field<&C::color>("color"), field<&C::instancing>("instancing")};
+};
+
+template <>
+struct base::Fields<engine::MeshFilter> {
+  using C = engine::MeshFilter;
+  static constexpr Entry list[] = {field<&C::asset>("mesh")};
+};
+
+template <>
+struct base::Fields<engine::MeshRenderer> {
+  using C = engine::MeshRenderer;
+  static constexpr Entry list[] = {field<&C::assets>("materials"), field<&C::throwsShadow>("throwsShadow"),
+                                   field<&C::order>("order")};
+};
