@@ -17,7 +17,8 @@ namespace {
 
 class Descriptor {
  public:
-  Descriptor(const std::string& path, int flags, const char* verb) : path_(path), id_(::open(path.c_str(), flags | O_CLOEXEC, 0644)) {
+  Descriptor(const std::string& path, int flags, const char* verb, mode_t mode = 0644)
+      : path_(path), id_(::open(path.c_str(), flags | O_CLOEXEC, mode)) {
     if (id_ < 0) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
   }
   ~Descriptor() {
@@ -100,12 +101,12 @@ std::string readText(const std::string& path) {
   return text;
 }
 
-void replaceFile(const std::string& path, std::string_view bytes, Flush flush) {
+void replaceFile(const std::string& path, std::string_view bytes, Flush flush, Access access) {
   static std::atomic<unsigned> counter{0};
   const std::string beside = path + "." + std::to_string(::getpid()) + "." + std::to_string(++counter) + ".new";
   try {
     {
-      const Descriptor file(beside, O_WRONLY | O_CREAT | O_TRUNC, "create");
+      const Descriptor file(beside, O_WRONLY | O_CREAT | O_TRUNC, "create", access == Access::Owner ? 0600 : 0644);
       file.write(bytes);
       if (flush == Flush::Data) file.flush();
     }

@@ -18,9 +18,10 @@ std::string readFile(const std::string& path);
 std::string readText(const std::string& path);           // without a byte order mark
 
 enum class Flush { Never, Data };
+enum class Access { Usual, Owner };  // Owner: nobody else on the device may read it
 
 // Writes beside the old file, flushes and renames: after a crash the old or the new content is there, never a part.
-void replaceFile(const std::string& path, std::string_view bytes, Flush flush = Flush::Data);
+void replaceFile(const std::string& path, std::string_view bytes, Flush flush = Flush::Data, Access access = Access::Usual);
 void writeFile(const std::string& path, std::string_view bytes);   // in place, without that care
 void appendFile(const std::string& path, std::string_view bytes);
 

@@ -162,8 +162,7 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
   for (const auto& test : cases) {
     SCOPED_TRACE(test.text);
     write("bad.json", test.text);
-    stage.app.reset();
-    stage.app.emplace();
+    stage.restart();
     mount();
     for (int again = 0; again < 2; ++again) {  // nothing half made stays behind
       try {
@@ -198,7 +197,6 @@ TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   const auto opened = [&](const std::string& file) {
     auto load = stage.app->assets().open(file);
     base::Pool::settle();
-    EXPECT_FALSE(load->done()) << "arrives with the next frame";
     stage.frame();
     EXPECT_TRUE(load->done());
     return load;

@@ -5,7 +5,8 @@
 
 #include "base/tasks/clock.h"
 #include "base/tasks/thread_queue.h"
-#include "engine/scene/app.h"
+#include "engine/app/steps/device_steps.h"
+#include "engine/device/input.h"
 
 namespace kit {
 
@@ -13,11 +14,20 @@ class Stage {
  public:
   Stage() {
     base::MainThread::adopt();
-    app.emplace();
+    engine::input().reset();
+    restart();
   }
   ~Stage() {
+    device.reset();
     app.reset();
     base::MainThread::queue()->clear();
+  }
+
+  void restart() {
+    device.reset();
+    app.reset();
+    app.emplace();
+    device.emplace(*app);
   }
 
   // Awaits that a worker or a timer has ended go on inside, in their phase.
@@ -32,6 +42,7 @@ class Stage {
   std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
   base::Hold clockHold = base::useClock(clock);
   std::optional<engine::App> app;
+  std::optional<engine::DeviceSteps> device;
 };
 
 }  // namespace kit

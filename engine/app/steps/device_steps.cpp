@@ -1,0 +1,35 @@
+#include "engine/app/steps/device_steps.h"
+
+#include "engine/device/console.h"
+#include "engine/device/input.h"
+#include "engine/device/native_bridge.h"
+#include "engine/device/preferences.h"
+#include "engine/scene/faults.h"
+
+namespace engine {
+
+static void deliverMessages() {
+  for (const NativeBridge::Message& message : NativeBridge::current().takeMessages()) {
+    send(World::current().find(message.object), message.method, message.text);
+  }
+}
+
+DeviceSteps::DeviceSteps(App& app) : app_(app) {
+  sendFaultsTo({[](const std::string& text, std::exception_ptr error) {
+    writeConsole(error ? ConsoleKind::Exception : ConsoleKind::Warning, text, "Scene");
+  }});
+  input_ = app.at(Phase::Input).on([] {
+    deliverMessages();
+    input().nextFrame();
+  });
+}
+
+DeviceSteps::~DeviceSteps() { sendFaultsTo({}); }
+
+void DeviceSteps::pause(bool paused) {
+  if (!paused) base::syncUtc();
+  app_.pause(paused);
+  if (paused) guarded("preferences", [] { preferences().save(); });
+}
+
+}  // namespace engine

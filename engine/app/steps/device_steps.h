@@ -1,0 +1,22 @@
+// Joins the device to the frame: native messages, touches and keys in the first phase, faults on the console, and
+// everything stored before the system may freeze the program. Needs no window.
+#pragma once
+
+#include "engine/scene/app.h"
+
+namespace engine {
+
+class DeviceSteps {
+ public:
+  explicit DeviceSteps(App& app);
+  ~DeviceSteps();
+  DeviceSteps(const DeviceSteps&) = delete;
+
+  void pause(bool paused);  // hooks first, then the preferences reach the disk
+
+ private:
+  App& app_;
+  base::Subscription input_;
+};
+
+}  // namespace engine

@@ -1,0 +1,31 @@
+#include "engine/device/console.h"
+
+#include <cstdio>
+
+#include "base/error/error.h"
+#include "base/tasks/thread_queue.h"
+
+namespace engine {
+
+base::Event<const std::string&, const std::string&, ConsoleKind>& consoleWritten() {
+  static base::Event<const std::string&, const std::string&, ConsoleKind> event;
+  return event;
+}
+
+void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writer) {
+  if (base::MainThread::exists() && !base::MainThread::isCurrent()) {
+    throw base::BadOperation("The console is written from the main thread only.");
+  }
+  const bool quiet = kind == ConsoleKind::Log;
+  std::fprintf(quiet ? stdout : stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
+  if (consoleWritten().empty()) return;
+  std::string trace(writer);  // inlined calls leave no frame of their own
+  if (!quiet) trace += "\n" + base::currentStack(1);
+  consoleWritten().raise(std::string(text), trace, kind);
+}
+
+void writeConsole(std::exception_ptr error, std::string_view writer) {
+  writeConsole(ConsoleKind::Exception, base::describe(error), writer);
+}
+
+}  // namespace engine

@@ -1,0 +1,21 @@
+// The engine's console: lines for the developer, and an event by which the log takes part in what others write here.
+#pragma once
+
+#include <exception>
+#include <string>
+#include <string_view>
+
+#include "base/data/event.h"
+
+namespace engine {
+
+enum class ConsoleKind { Error, Assert, Warning, Log, Exception };
+
+// Main thread only. `writer` names the class that writes; it stands in the trace, where listeners know their own by it.
+void writeConsole(ConsoleKind kind, std::string_view text, std::string_view writer);
+void writeConsole(std::exception_ptr error, std::string_view writer);
+
+// Text, trace and kind; raised inside the write.
+base::Event<const std::string&, const std::string&, ConsoleKind>& consoleWritten();
+
+}  // namespace engine

@@ -1,0 +1,125 @@
+#include "engine/device/facts.h"
+
+#include <sys/sysinfo.h>
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <thread>
+
+#include "base/data/guid.h"
+#include "base/io/files.h"
+
+namespace engine {
+
+DeviceFacts& deviceFacts() {
+  static DeviceFacts facts;
+  return facts;
+}
+
+static std::string firstLine(const std::string& file) {
+  try {
+    const std::string text = base::readFile(file);
+    return text.substr(0, text.find('\n'));
+  } catch (const base::Error&) {
+    return {};
+  }
+}
+
+// The value of `key` in lines such as "PRETTY_NAME="Debian"" or "model name : AMD".
+static std::string entry(const std::string& file, std::string_view key, char separator) {
+  std::string text;
+  try {
+    text = base::readFile(file);
+  } catch (const base::Error&) {
+    return {};
+  }
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find('\n', at), text.size());
+    const std::string_view line(text.data() + at, end - at);
+    at = end + 1;
+    const size_t cut = line.find(separator);
+    if (cut == std::string_view::npos || !line.starts_with(key)) continue;
+    std::string_view value = line.substr(cut + 1);
+    while (!value.empty() && (value.front() == ' ' || value.front() == '"')) value.remove_prefix(1);
+    while (!value.empty() && (value.back() == ' ' || value.back() == '"')) value.remove_suffix(1);
+    return std::string(value);
+  }
+  return {};
+}
+
+static void take(std::string& to, std::string found) {
+  if (!found.empty()) to = std::move(found);
+}
+
+static std::string localeOfSystem() {
+  for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+    const char* value = std::getenv(name);
+    if (!value || !*value) continue;
+    const std::string text(value);
+    const std::string code = text.substr(0, text.find_first_of(".@"));
+    return code == "C" || code == "POSIX" ? std::string() : code;
+  }
+  return {};
+}
+
+static std::string zoneOfSystem() {
+  if (const char* zone = std::getenv("TZ"); zone && *zone && *zone != ':') return zone;
+  char target[512];
+  const ssize_t length = ::readlink("/etc/localtime", target, sizeof target);
+  const std::string path(target, length > 0 ? static_cast<size_t>(length) : 0);
+  const size_t at = path.find("zoneinfo/");
+  return at == std::string::npos ? firstLine("/etc/timezone") : path.substr(at + 9);
+}
+
+static std::string installationId(const std::string& folder) {
+  const std::string file = base::joinPath(folder, "installation");
+  std::string id = firstLine(file);
+  if (id.size() == 36) return id;
+  id = base::Guid::random().text();
+  try {
+    base::makeFolder(folder);
+    base::replaceFile(file, id + "\n", base::Flush::Data, base::Access::Owner);
+  } catch (const base::Error&) {  // then it lasts for this run only
+  }
+  return id;
+}
+
+void gatherDeviceFacts(const std::string& dataFolder, const std::string& contentFolder) {
+  DeviceFacts& facts = deviceFacts();
+  facts.dataFolder = dataFolder;
+  facts.contentFolder = contentFolder;
+  facts.uniqueId = installationId(dataFolder);
+  take(facts.model, firstLine("/sys/devices/virtual/dmi/id/product_name"));
+  take(facts.manufacturer, firstLine("/sys/devices/virtual/dmi/id/sys_vendor"));
+  take(facts.processor, entry("/proc/cpuinfo", "model name", ':'));
+  facts.processorMhz = std::atoi(entry("/proc/cpuinfo", "cpu MHz", ':').c_str());
+  facts.processors = static_cast<int>(std::thread::hardware_concurrency());
+  struct sysinfo memory {};
+  if (::sysinfo(&memory) == 0) facts.memoryMb = static_cast<int>(uint64_t{memory.totalram} * memory.mem_unit >> 20);
+  struct utsname system {};
+  if (::uname(&system) == 0) {
+    take(facts.name, system.nodename);
+    const std::string distribution = entry("/etc/os-release", "PRETTY_NAME", '=');
+    facts.system = (distribution.empty() ? "" : distribution + ", ") + system.sysname + " " + system.release;
+  }
+  facts.locale = localeOfSystem();
+  facts.timeZone = zoneOfSystem();
+}
+
+double usedMemoryMb() {
+  long pages = 0, resident = 0;
+  if (std::FILE* file = std::fopen("/proc/self/statm", "re")) {
+    if (std::fscanf(file, "%ld %ld", &pages, &resident) != 2) resident = 0;
+    std::fclose(file);
+  }
+  return static_cast<double>(resident) * static_cast<double>(::sysconf(_SC_PAGESIZE)) / (1 << 20);
+}
+
+double freeMemoryMb() {
+  const std::string available = entry("/proc/meminfo", "MemAvailable", ':');
+  return available.empty() ? -1 : std::atof(available.c_str()) / 1024;
+}
+
+}  // namespace engine

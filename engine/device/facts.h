@@ -1,0 +1,35 @@
+// What is known about the device. Gathered once at start, on the main thread; whoever knows more (the window, the
+// graphics back end, a test) writes it in. Unknown texts read "Unknown", unknown numbers 0.
+#pragma once
+
+#include <string>
+
+namespace engine {
+
+struct DeviceFacts {
+  std::string model = "Unknown", manufacturer = "Unknown", name = "Unknown", kind = "Desktop";
+  std::string system = "Unknown";    // "Debian GNU/Linux 12, Linux 6.1"
+  std::string uniqueId = "Unknown";  // stays the same for this installation
+  std::string androidId = "Unknown", advertisingId = "Unknown", carrier = "Unknown", connection = "Unknown";
+  std::string locale;    // "en_US"; empty when unknown
+  std::string timeZone;  // "Europe/Berlin"; empty when unknown
+  std::string appVersion = "0.0.1", engineVersion = "1.0";
+  bool touchScreen = false;  // touches, or mouse and keys
+
+  int memoryMb = 0, processors = 0, processorMhz = 0;
+  std::string processor = "Unknown";
+
+  int graphicsMemoryMb = 0, largestTexture = 0, shaderLevel = 0;
+  std::string graphics = "Unknown", graphicsVendor = "Unknown", graphicsVersion = "Unknown", graphicsKind = "OpenGLES3";
+
+  std::string dataFolder;     // for the game's own files alone; it may delete the folder
+  std::string contentFolder;  // built-in and packaged content
+};
+
+DeviceFacts& deviceFacts();
+void gatherDeviceFacts(const std::string& dataFolder, const std::string& contentFolder);
+
+double usedMemoryMb();  // by this program; read anew, cheap
+double freeMemoryMb();  // -1 when unknown
+
+}  // namespace engine

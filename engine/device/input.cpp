@@ -1,0 +1,84 @@
+#include "engine/device/input.h"
+
+#include <algorithm>
+
+namespace engine {
+
+using Kind = InputEvent::Kind;
+
+Input& input() {
+  static Input instance;
+  return instance;
+}
+
+static bool over(const Touch& touch) {
+  return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled;
+}
+
+void Input::nextFrame() {
+  std::erase_if(touches_, over);
+  for (Touch& touch : touches_) touch.phase = TouchPhase::Still;
+  std::fill(std::begin(mouse_.wentDown), std::end(mouse_.wentDown), false);
+  std::fill(std::begin(mouse_.wentUp), std::end(mouse_.wentUp), false);
+  mouse_.wheel = 0;
+  std::fill(std::begin(wentDown_), std::end(wentDown_), false);
+  typing_.clear();
+  while (!waiting_.empty() && take(waiting_.front())) waiting_.pop_front();
+}
+
+bool Input::take(const InputEvent& event) {
+  const auto touch =
+      std::find_if(touches_.begin(), touches_.end(), [&](const Touch& t) { return t.finger == event.number; });
+  const bool known = touch != touches_.end();
+  const size_t button = static_cast<size_t>(std::clamp(event.number, 0, 2));
+  switch (event.kind) {
+    case Kind::TouchDown:
+      if (known) return !over(*touch);  // the same number again: after its end
+      touches_.push_back({event.number, TouchPhase::Began, event.position});
+      return true;
+    case Kind::TouchMove:
+      if (!known || over(*touch)) return true;
+      touch->position = event.position;
+      if (touch->phase == TouchPhase::Still) touch->phase = TouchPhase::Moved;
+      return true;
+    case Kind::TouchUp:
+    case Kind::TouchCancel:
+      if (!known || over(*touch)) return true;
+      if (touch->phase == TouchPhase::Began) return false;
+      touch->position = event.position;
+      touch->phase = event.kind == Kind::TouchUp ? TouchPhase::Ended : TouchPhase::Cancelled;
+      return true;
+    case Kind::MouseMove:
+      mouse_.position = event.position;
+      return true;
+    case Kind::MouseDown:
+      if (mouse_.wentUp[button]) return false;
+      mouse_.position = event.position;
+      mouse_.down[button] = mouse_.wentDown[button] = true;
+      return true;
+    case Kind::MouseUp:
+      if (mouse_.wentDown[button]) return false;
+      mouse_.position = event.position;
+      mouse_.wentUp[button] = mouse_.down[button];
+      mouse_.down[button] = false;
+      return true;
+    case Kind::Wheel:
+      mouse_.wheel += event.wheel;
+      return true;
+    case Kind::KeyDown:
+      wentDown_[static_cast<size_t>(event.key)] |= !event.repeated;
+      down_[static_cast<size_t>(event.key)] = true;
+      typing_.push_back(event);
+      return true;
+    case Kind::KeyUp:
+      down_[static_cast<size_t>(event.key)] = false;
+      return true;
+    case Kind::Text:
+    case Kind::Compose:
+      typing_.push_back(event);
+      return true;
+  }
+  return true;
+}
+
+}  // namespace engine

@@ -1,0 +1,82 @@
+// The native side of the platform: classes called by name, and messages that come back to objects of the scene. Where a
+// class does not exist, everything works and answers false, 0 or nothing.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "base/data/any.h"
+
+namespace engine {
+
+using NativeArguments = std::vector<base::Any>;  // text, bool, int32_t, int64_t, NativeObject
+
+// What stands behind a native class or one of its objects.
+class NativeTarget {
+ public:
+  virtual ~NativeTarget() = default;
+  virtual base::Any call(std::string_view method, const NativeArguments& arguments) = 0;
+  virtual base::Any get(std::string_view field) { return call(field, {}); }
+};
+
+// A handle for callers; without a target all it does is answer nothing.
+class NativeObject {
+ public:
+  NativeObject() = default;
+  explicit NativeObject(std::shared_ptr<NativeTarget> target) : target_(std::move(target)) {}
+  explicit operator bool() const { return target_ != nullptr; }
+
+  void call(std::string_view method, const NativeArguments& arguments = {}) const { (void)any(method, arguments); }
+  template <class T>
+  T call(std::string_view method, const NativeArguments& arguments = {}) const {
+    return any(method, arguments).valueOr(T());
+  }
+  template <class T>
+  T get(std::string_view field) const {
+    return target_ ? target_->get(field).valueOr(T()) : T();
+  }
+  friend bool operator==(const NativeObject&, const NativeObject&) = default;
+
+ private:
+  base::Any any(std::string_view method, const NativeArguments& arguments) const {
+    return target_ ? target_->call(method, arguments) : base::Any();
+  }
+  std::shared_ptr<NativeTarget> target_;
+};
+
+class NativeBridge {
+ public:
+  static NativeBridge& current();
+
+  // What the platform, or a stand-in for it, offers. `make` gets the arguments of the constructor.
+  using Maker = std::function<std::shared_ptr<NativeTarget>(const NativeArguments&)>;
+  void add(std::string className, std::shared_ptr<NativeTarget> statics, Maker make = {});
+  void remove(std::string_view className);
+
+  NativeObject type(std::string_view className) const;  // for static functions and fields
+  NativeObject make(std::string_view className, const NativeArguments& arguments = {}) const;
+
+  // From the native side, on any thread: calls a function of an object of the scene in the next frame.
+  struct Message {
+    std::string object, method, text;
+  };
+  void send(Message message);
+  std::deque<Message> takeMessages();
+
+ private:
+  struct Class {
+    std::shared_ptr<NativeTarget> statics;
+    Maker make;
+  };
+  mutable std::mutex lock_;
+  std::unordered_map<std::string, Class> classes_;
+  std::deque<Message> messages_;
+};
+
+}  // namespace engine

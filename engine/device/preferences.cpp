@@ -1,0 +1,133 @@
+#include "engine/device/preferences.h"
+
+#include "base/data/json.h"
+#include "base/io/files.h"
+
+namespace engine {
+
+using base::Value;
+
+Preferences::Preferences(std::string file) {
+  store_->file = std::move(file);
+  store_->read();
+}
+
+Preferences::~Preferences() {
+  try {
+    save();
+  } catch (const base::Error&) {  // nobody is left to be told
+  }
+}
+
+void Preferences::Store::read() {
+  if (file.empty() || !base::fileExists(file)) return;
+  try {
+    const Value all = base::parseJson(base::readText(file), {.depth = 4});
+    for (const auto& [name, value] : all.asMap()) {
+      const std::string key{std::string_view(name)};
+      if (value.isText()) {
+        values.set(key, std::string(value.asText()));
+      } else if (value.kind() == base::Kind::Int && value.asInt() == static_cast<int32_t>(value.asInt())) {
+        values.set(key, static_cast<int32_t>(value.asInt()));
+      } else {
+        values.set(key, static_cast<float>(value.asDouble()));
+      }
+    }
+  } catch (const base::Error& error) {
+    values.clear();
+    const std::string aside = file + ".damaged";
+    warning = "The preferences were damaged and now lie in " + aside + ": " + error.message();
+    try {
+      base::moveFile(file, aside);
+    } catch (const base::Error&) {
+      warning = "The preferences cannot be read: " + error.message();
+    }
+  }
+}
+
+std::string Preferences::Store::text() const {
+  Value all = Value::map();
+  for (const auto& [key, stored] : values) {
+    std::visit(
+        [&, &name = key](const auto& value) {
+          if constexpr (std::is_same_v<std::decay_t<decltype(value)>, float>) {
+            all.asMap().set(name, Value(static_cast<double>(value)));
+          } else {
+            all.asMap().set(name, Value(value));
+          }
+        },
+        stored);
+  }
+  return base::writeJson(all, {.indent = 2});
+}
+
+static std::unique_ptr<Preferences>& own() {
+  static auto store = std::make_unique<Preferences>();
+  return store;
+}
+Preferences& preferences() { return *own(); }
+void openPreferences(std::string file) {
+  own().reset();  // writes what it still holds
+  own() = std::make_unique<Preferences>(std::move(file));
+}
+
+bool Preferences::has(std::string_view key) const {
+  const std::lock_guard guard(store_->lock);
+  return store_->values.contains(key);
+}
+
+void Preferences::put(std::string_view key, Stored value) {
+  const std::lock_guard guard(store_->lock);
+  const Stored* old = store_->values.find(key);
+  if (old && *old == value) return;
+  store_->values.set(std::string(key), std::move(value));
+  changed();
+}
+
+void Preferences::remove(std::string_view key) {
+  const std::lock_guard guard(store_->lock);
+  if (store_->values.remove(key)) changed();
+}
+
+void Preferences::removeAll() {
+  const std::lock_guard guard(store_->lock);
+  store_->values.clear();
+  changed();
+}
+
+void Preferences::changed() {
+  store_->dirty = true;
+  if (std::exchange(store_->waiting, true)) return;
+  auto timer = base::Timer::after(base::TimeSpan::exact(kDelay), [weak = std::weak_ptr(store_)] {
+    try {
+      if (const auto store = weak.lock()) store->save();
+    } catch (const base::Error&) {  // the next change or `save` tries again
+    }
+  });
+  timer.release();
+}
+
+void Preferences::save() { store_->save(); }
+
+void Preferences::Store::save() {
+  const std::lock_guard one(writing);
+  std::string content;
+  {
+    const std::lock_guard guard(lock);
+    waiting = false;
+    if (!dirty) return;
+    content = text();
+    dirty = false;
+  }
+  if (file.empty()) return;
+  try {
+    base::makeFolder(std::string(base::folderOf(file)));
+    base::replaceFile(file, content, base::Flush::Data, base::Access::Owner);  // secrets of sign-in lie here
+  } catch (...) {
+    const std::lock_guard guard(lock);
+    dirty = true;
+    throw;
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,73 @@
+// Small settings that survive the program: whole numbers, floats and texts by key. Reads never touch the disk; changes
+// reach it by themselves within two seconds, and `save` returns when they have. Any thread.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+
+#include "base/data/ordered.h"
+#include "base/tasks/clock.h"
+
+namespace engine {
+
+class Preferences {
+ public:
+  // A file that cannot be understood is set aside as FILE.damaged, and the store starts empty.
+  // Without a file it lasts as long as the object.
+  explicit Preferences(std::string file = {});
+  ~Preferences();
+  Preferences(const Preferences&) = delete;
+
+  // None when the key is absent or holds another kind.
+  std::optional<int32_t> getInt(std::string_view key) const { return get<int32_t>(key); }
+  std::optional<float> getFloat(std::string_view key) const { return get<float>(key); }
+  std::optional<std::string> getText(std::string_view key) const { return get<std::string>(key); }
+  void set(std::string_view key, int32_t value) { put(key, value); }
+  void set(std::string_view key, float value) { put(key, value); }
+  void set(std::string_view key, std::string value) { put(key, std::move(value)); }
+
+  bool has(std::string_view key) const;
+  void remove(std::string_view key);
+  void removeAll();
+  void save();  // throws IoError; the changes stay pending then
+
+  const std::string& warning() const { return store_->warning; }  // what was wrong with the file, else empty
+
+ private:
+  using Stored = std::variant<int32_t, float, std::string>;
+  static constexpr double kDelay = 1.5;
+
+  template <class T>
+  std::optional<T> get(std::string_view key) const {
+    const std::lock_guard guard(store_->lock);
+    const Stored* stored = store_->values.find(key);
+    const T* value = stored ? std::get_if<T>(stored) : nullptr;
+    return value ? std::optional<T>(*value) : std::nullopt;
+  }
+  void put(std::string_view key, Stored value);
+
+  // Outlives the object for as long as a delayed write runs.
+  struct Store {
+    std::string file;
+    std::string warning;
+    std::mutex lock, writing;
+    base::OrderedMap<std::string, Stored> values;
+    bool dirty = false, waiting = false;
+    void read();
+    void save();
+    std::string text() const;
+  };
+  void changed();  // with the lock held
+  std::shared_ptr<Store> store_ = std::make_shared<Store>();
+};
+
+// The game's own store; in memory until a file is opened.
+Preferences& preferences();
+void openPreferences(std::string file);
+
+}  // namespace engine

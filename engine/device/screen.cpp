@@ -1,0 +1,37 @@
+#include "engine/device/screen.h"
+
+namespace engine {
+
+Screen& screen() {
+  static Screen instance;
+  return instance;
+}
+
+glm::vec4 Screen::safeArea() const {
+  const glm::vec2 scale = glm::vec2(size()) / glm::vec2(native_);
+  const float left = insets_.x * scale.x, bottom = insets_.y * scale.y;
+  return {left, bottom, static_cast<float>(size().x) - left - insets_.z * scale.x,
+          static_cast<float>(size().y) - bottom - insets_.w * scale.y};
+}
+
+void Screen::request(glm::ivec2 wanted) {
+  if (wanted == requested_) return;
+  requested_ = wanted;
+  changed_.raise();
+}
+
+void Screen::setNative(glm::ivec2 size, float dpi) {
+  if (size.x <= 0 || size.y <= 0 || (size == native_ && dpi == dpi_)) return;
+  // A turned device keeps its chosen resolution, turned too.
+  if (requested_.x > 0 && (size.x > size.y) != (native_.x > native_.y)) requested_ = {requested_.y, requested_.x};
+  native_ = size;
+  dpi_ = dpi;
+  changed_.raise();
+}
+
+void Screen::setInsets(const glm::vec4& pixels) {
+  insets_ = pixels;
+  changed_.raise();
+}
+
+}  // namespace engine

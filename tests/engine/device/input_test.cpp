@@ -1,0 +1,107 @@
+#include "engine/device/input.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/device/screen.h"
+#include "engine/device/window.h"
+#include "tests/kit/scene/fingers.h"
+#include "tests/kit/scene/recording_bridge.h"
+
+namespace engine {
+namespace {
+
+std::string seen() {
+  std::string text;
+  for (const Touch& touch : input().touches()) {
+    constexpr const char* kPhases[] = {"began", "moved", "still", "ended", "cancelled"};
+    text += std::to_string(touch.finger) + kPhases[static_cast<int>(touch.phase)] + "@" +
+            std::to_string(int(touch.position.x)) + " ";
+  }
+  return text;
+}
+
+TEST(Touches, HaveOnePhaseAFrame) {
+  kit::Stage stage;
+  kit::Fingers fingers(stage);
+  fingers.down({10, 0});
+  fingers.move({20, 0});
+  fingers.up({30, 0});
+  fingers.down({40, 0});  // a quick second tap of the same finger
+  const char* frames[] = {"0began@20 ", "0ended@30 ", "0began@40 ", "0still@40 "};
+  for (const char* expected : frames) {
+    stage.frame();
+    EXPECT_EQ(seen(), expected);
+  }
+  fingers.down({5, 0}, 1);
+  fingers.move({41, 0});
+  stage.frame();
+  EXPECT_EQ(seen(), "0moved@41 1began@5 ");
+}
+
+TEST(Keys, GoDownInOneFrame) {
+  Input keys;
+  keys.post({.kind = InputEvent::Kind::KeyDown, .key = Key::Back});
+  keys.post({.kind = InputEvent::Kind::KeyUp, .key = Key::Back});
+  keys.nextFrame();
+  EXPECT_TRUE(keys.wentDown(Key::Back));
+  EXPECT_FALSE(keys.isDown(Key::Back));
+  keys.post({.kind = InputEvent::Kind::KeyDown, .key = Key::Left, .repeated = true});
+  keys.nextFrame();
+  EXPECT_FALSE(keys.wentDown(Key::Back) || keys.wentDown(Key::Left));
+  EXPECT_EQ(keys.typing().size(), 1u) << "text fields move on by repeated keys";
+}
+
+TEST(ScreenSize, FollowsRequestAndTurn) {
+  Screen device;
+  device.setNative({1080, 2340});
+  device.setInsets({0, 60, 0, 120});
+  device.request({540, 1170});
+  EXPECT_EQ(device.safeArea(), glm::vec4(0, 30, 540, 1080));
+  device.setNative({2340, 1080});
+  EXPECT_EQ(device.size(), glm::ivec2(1170, 540));
+}
+
+TEST(Addresses, OpenOnlyInTheBrowser) {
+  for (const char* address :
+       {"file:///etc/passwd", "javascript:alert(1)", "https://", "http://a b", "-x", "", "market://x\n"}) {
+    EXPECT_FALSE(openAddress(address)) << address;
+  }
+}
+
+class Receiver : public Component {
+ public:
+  std::vector<std::string> got;
+  void InvokeCallback(std::string text) { got.push_back(std::move(text)); }
+};
+
+}  // namespace
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Receiver> {
+  static constexpr Entry list[] = {call<&engine::Receiver::InvokeCallback>("InvokeCallback")};
+};
+
+namespace engine {
+namespace {
+
+TEST(Bridge, CallsOutAndSendsMessagesBack) {
+  kit::Stage stage;
+  const Receiver& receiver = makeObject("Bridge").add<Receiver>();
+  kit::RecordingBridge recording("com.example.Store");
+  recording.answer("buy", 3);
+  const NativeObject store = NativeBridge::current().make("com.example.Store", {std::string("key")});
+  EXPECT_EQ(store.call<int>("buy", {std::string("coins"), 2}), 3);
+  EXPECT_EQ(recording.taken(), std::vector<std::string>({"new(key)", "buy(coins, 2)"}));
+  EXPECT_FALSE(NativeBridge::current().make("com.example.Absent").call<bool>("ready"));
+
+  std::thread([] { kit::RecordingBridge::send("Bridge", "InvokeCallback", "{}"); }).join();
+  kit::RecordingBridge::send("Nobody", "InvokeCallback", "{}");
+  kit::RecordingBridge::send("Bridge", "Unknown", "{}");
+  EXPECT_TRUE(receiver.got.empty());
+  stage.frame();
+  EXPECT_EQ(receiver.got, std::vector<std::string>({"{}"}));
+}
+
+}  // namespace
+}  // namespace engine

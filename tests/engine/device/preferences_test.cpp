@@ -1,0 +1,66 @@
+#include "engine/device/preferences.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "base/io/files.h"
+
+namespace engine {
+namespace {
+
+class PreferencesTest : public testing::Test {
+ protected:
+  std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+  base::Hold hold = base::useClock(clock);
+  base::TempFolder folder;
+  std::string file = folder.file("kept/preferences.json");
+};
+
+TEST_F(PreferencesTest, ComeBackWithTheirKinds) {
+  {
+    Preferences store(file);
+    store.set("level", 7);
+    store.set("volume", 1.0f);
+    store.set("name", std::string("Élodie \"7\""));
+    EXPECT_FALSE(store.getFloat("level"));
+    EXPECT_FALSE(store.getText("nothing"));
+    store.save();
+    struct stat facts {};
+    ASSERT_EQ(::stat(file.c_str(), &facts), 0);
+    EXPECT_EQ(facts.st_mode & 0777, 0600u) << "secrets of sign-in lie here";
+  }
+  Preferences again(file);
+  EXPECT_EQ(again.getInt("level"), 7);
+  EXPECT_EQ(again.getFloat("volume"), 1.0f);
+  EXPECT_FALSE(again.getInt("volume"));
+  EXPECT_EQ(again.getText("name"), "Élodie \"7\"");
+}
+
+TEST_F(PreferencesTest, ReachTheDiskByThemselves) {
+  Preferences store(file);
+  store.set("session", 1);
+  EXPECT_FALSE(base::fileExists(file));
+  clock->advance(2.0);
+  EXPECT_EQ(Preferences(file).getInt("session"), 1) << "a killed program keeps it";
+  store.set("session", 2);
+  clock->advance(2.0);
+  EXPECT_EQ(Preferences(file).getInt("session"), 2);
+}
+
+TEST_F(PreferencesTest, DamagedFileIsSetAside) {
+  base::makeFolder(folder.file("kept"));
+  for (const char* text : {"{\"level\": 7, \"na", "[1]", "{\"level\": {}}", ""}) {
+    SCOPED_TRACE(text);
+    base::writeFile(file, text);
+    Preferences store(file);
+    EXPECT_FALSE(store.has("level"));
+    EXPECT_NE(store.warning().find("damaged"), std::string::npos);
+    EXPECT_EQ(base::readFile(file + ".damaged"), text);
+    store.set("level", 8);
+    store.save();
+    EXPECT_EQ(Preferences(file).getInt("level"), 8);
+  }
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,43 @@
+// Fingers that tests move by hand; they take the way of real ones. Positions are pixels from the bottom-left.
+#pragma once
+
+#include "engine/device/facts.h"
+#include "engine/device/input.h"
+#include "tests/kit/scene/stage.h"
+
+namespace kit {
+
+class Fingers {
+ public:
+  explicit Fingers(Stage& stage) : stage_(stage) { engine::deviceFacts().touchScreen = true; }
+
+  void down(glm::vec2 at, int finger = 0) { post(engine::InputEvent::Kind::TouchDown, at, finger); }
+  void move(glm::vec2 to, int finger = 0) { post(engine::InputEvent::Kind::TouchMove, to, finger); }
+  void up(glm::vec2 at, int finger = 0) { post(engine::InputEvent::Kind::TouchUp, at, finger); }
+
+  // Each step is seen in a frame of its own.
+  void tap(glm::vec2 at) {
+    down(at);
+    stage_.frame();
+    up(at);
+    stage_.frame();
+  }
+  void drag(glm::vec2 from, glm::vec2 to, int steps = 4) {
+    down(from);
+    stage_.frame();
+    for (int i = 1; i <= steps; ++i) {
+      move(from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps)));
+      stage_.frame();
+    }
+    up(to);
+    stage_.frame();
+  }
+
+ private:
+  void post(engine::InputEvent::Kind kind, glm::vec2 at, int finger) {
+    engine::input().post({.kind = kind, .number = finger, .position = at});
+  }
+  Stage& stage_;
+};
+
+}  // namespace kit
