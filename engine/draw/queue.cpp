@@ -14,10 +14,11 @@ const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_Overrid
                  kFlash = propertyId("_FlashProperties"), kSetA = propertyId("_ColorSetA"),
                  kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect");
 
-uint32_t packed(const float* rgba) {
+uint32_t packed(const float* part, int stride) {
   uint32_t out = 0;
-  for (int i = 0; i < 4; ++i)
-    out |= static_cast<uint32_t>(std::lround(std::clamp(rgba[i], 0.0f, 1.0f) * 255)) << (8 * i);
+  for (int i = 0; i < 4; ++i) {
+    out |= static_cast<uint32_t>(std::clamp(part[i * stride], 0.0f, 1.0f) * 255 + 0.5f) << (8 * i);
+  }
   return out;
 }
 
@@ -43,30 +44,29 @@ void read(const ValueBlock& block, Instance& to, bool& others) {
     else if (e.id == kClip)
       vector(to.clip);
     else if ((e.id == kSetA || e.id == kSetB) && e.kind == ValueKind::Matrix) {
-      for (int row = 0; row < 4; ++row) {
-        const float colour[4] = {data[row], data[4 + row], data[8 + row], data[12 + row]};
-        to.palette[row + (e.id == kSetB ? 4 : 0)] = packed(colour);
-      }
+      const int first = e.id == kSetB ? 4 : 0;  // each colour is a row of the matrix
+      for (int row = 0; row < 4; ++row) to.palette[first + row] = packed(data + row, 4);
     } else {
       others = true;
     }
   }
 }
 
-// Whether objects hold values that are no part of an instance: they are then drawn alone.
-Instance instanceOf(const DrawItem& item, bool& others) {
-  Instance out;
-  for (int row = 0; row < 3; ++row)
-    out.rows[row] = {item.world[0][row], item.world[1][row], item.world[2][row], item.world[3][row]};
+void place(const glm::mat4& world, Instance& out) {
+  for (int row = 0; row < 3; ++row) out.rows[row] = {world[0][row], world[1][row], world[2][row], world[3][row]};
+}
+
+// `others` tells whether the object holds values that are no part of an instance: it is then drawn alone.
+void fill(const DrawItem& item, Instance& out, bool& others) {
+  place(item.world, out);
   out.amounts[1] = 1;  // not faded
   bool shared = false;
-  read(item.material->values, out, shared);
+  if (!item.material->values.empty()) read(item.material->values, out, shared);
   if (item.material->instancing) {
     if (item.rendererValues) read(*item.rendererValues, out, others);
     if (item.slotValues) read(*item.slotValues, out, others);
   }
   if (item.clip) out.clip = *item.clip;
-  return out;
 }
 
 // Whether a thing is so small on the screen that its simpler form will do. `w` is the row of the view's matrix that
@@ -124,7 +124,9 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     keys_.push_back({static_cast<uint64_t>(stage) << 56 | place, group, static_cast<uint32_t>(i), far});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {
-    return a.order != b.order ? a.order < b.order : a.group != b.group ? a.group < b.group : a.item < b.item;
+    // Without branches: nothing about the order can be foreseen.
+    return (a.order < b.order) |
+           ((a.order == b.order) & ((a.group < b.group) | ((a.group == b.group) & (a.item < b.item))));
   });
 
   const DrawItem* last = nullptr;
@@ -133,7 +135,12 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
   for (const Key& key : keys_) {
     const DrawItem& item = items[key.item];
     bool alone = false;
-    instances.push_back(instanceOf(item, alone));
+    Instance& instance = instances.emplace_back();
+    if (purpose == Purpose::Picture) {
+      fill(item, instance, alone);
+    } else {
+      place(item.world, instance);
+    }
     const bool same = last && last->mesh == item.mesh && last->part == item.part && lastFar == key.far &&
                       last->order == item.order && (last->material == item.material || purpose == Purpose::Shadows);
     if (same && !alone && !lastAlone) {

@@ -62,11 +62,13 @@ Frustum::Frustum(const glm::mat4& m) {
 }
 
 bool Frustum::sees(const Bounds& bounds, const glm::mat4& world) const {
-  const glm::vec3 centre = world * glm::vec4(bounds.centre(), 1), half = bounds.half();
-  const glm::vec3 x = glm::vec3(world[0]) * half.x, y = glm::vec3(world[1]) * half.y, z = glm::vec3(world[2]) * half.z;
+  const glm::vec3 middle = bounds.centre(), half = bounds.half();
+  const glm::vec3 x(world[0]), y(world[1]), z(world[2]);
+  const glm::vec3 centre = glm::vec3(world[3]) + x * middle.x + y * middle.y + z * middle.z;
+  const glm::vec3 ax = x * half.x, ay = y * half.y, az = z * half.z;
   for (const glm::vec4& plane : planes_) {
     const glm::vec3 n(plane);
-    const float reach = std::abs(glm::dot(n, x)) + std::abs(glm::dot(n, y)) + std::abs(glm::dot(n, z));
+    const float reach = std::abs(glm::dot(n, ax)) + std::abs(glm::dot(n, ay)) + std::abs(glm::dot(n, az));
     if (glm::dot(n, centre) + plane.w + reach < 0) return false;
   }
   return true;
