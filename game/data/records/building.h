@@ -90,8 +90,8 @@ struct ProtoBuilding : ProtoData {
   bool Office = false;
   bool Factory = false;
 
-  // The building with this id, else "BuildingEmpty"; null only when the content lacks that too.
-  static const ProtoBuilding* Find(const IProtoDatabase& db, std::string_view id);
+  // The building with this id, else "BuildingEmpty"; throws NotFound when the content lacks that too.
+  static const ProtoBuilding& Find(const IProtoDatabase& db, std::string_view id);
 
   bool AffectedByHappiness() const { return HappinessBoost > 0; }
   bool HasLevels() const { return !ConstructionData.UpgradeFrom.empty() || !ConstructionData.UpgradeTo.empty(); }

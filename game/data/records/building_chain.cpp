@@ -37,13 +37,11 @@ struct BuildingChains {
   static Place placeOf(const IProtoDatabase& db, const ProtoBuilding& building, size_t count) {
     Place place{0, &building};
     while (const std::string* from = upgradeFrom(*place.base)) {
-      const ProtoBuilding* lower = ProtoBuilding::Find(db, *from);
-      if (!lower) break;
       if (static_cast<size_t>(place.level) >= count) {
         sdk::Log<ProtoBuilding>::Error("The levels of {0} lead back to themselves.", building.id);
         break;
       }
-      place.base = lower;
+      place.base = &ProtoBuilding::Find(db, *from);
       ++place.level;
     }
     return place;
@@ -58,9 +56,10 @@ struct BuildingChains {
 
 }  // namespace
 
-const ProtoBuilding* ProtoBuilding::Find(const IProtoDatabase& db, std::string_view id) {
-  const ProtoBuilding* building = id.empty() ? nullptr : db.GetDataByTypeAndId<ProtoBuilding>(id);
-  return building ? building : db.GetDataByTypeAndId<ProtoBuilding>("BuildingEmpty");
+const ProtoBuilding& ProtoBuilding::Find(const IProtoDatabase& db, std::string_view id) {
+  if (const ProtoBuilding* building = id.empty() ? nullptr : db.GetDataByTypeAndId<ProtoBuilding>(id)) return *building;
+  if (const ProtoBuilding* empty = db.GetDataByTypeAndId<ProtoBuilding>("BuildingEmpty")) return *empty;
+  throw base::NotFound("The content has no \"BuildingEmpty\".");
 }
 
 int32_t ProtoBuilding::Level(const IProtoDatabase& db) const {
@@ -71,10 +70,10 @@ const ProtoBuilding* ProtoBuilding::GetBase(const IProtoDatabase& db) const {
 }
 
 const ProtoBuilding* ProtoBuilding::GetUpgradeFrom(const IProtoDatabase& db) const {
-  return ConstructionData.UpgradeFrom.empty() ? nullptr : Find(db, ConstructionData.UpgradeFrom);
+  return ConstructionData.UpgradeFrom.empty() ? nullptr : &Find(db, ConstructionData.UpgradeFrom);
 }
 const ProtoBuilding* ProtoBuilding::GetUpgradeTo(const IProtoDatabase& db) const {
-  return ConstructionData.UpgradeTo.empty() ? nullptr : Find(db, ConstructionData.UpgradeTo);
+  return ConstructionData.UpgradeTo.empty() ? nullptr : &Find(db, ConstructionData.UpgradeTo);
 }
 
 bool ProtoBuilding::IsDescendantOf(const IProtoDatabase& db, std::string_view other) const {

@@ -73,6 +73,10 @@ class IProtoDatabase : public IGameSettings {
   const T* GetDataByTypeAndId(std::string_view id) const {
     return as<T>(find(id));
   }
+  // The same for a kind that is known only at run time.
+  Records<ProtoData> EnumerateDataByType(const base::Type& protoType) const {
+    return Records<ProtoData>(*this, listOf(protoType));
+  }
   virtual const ProtoSetting* GetSetting(std::string_view key) const = 0;
   virtual const IObservable<bool>& IsLoaded() const = 0;
 

@@ -1,0 +1,183 @@
+#include "game/data/definitions/experiment_overrides.h"
+
+#include <unordered_set>
+
+#include "base/error/error.h"
+#include "game/data/definitions/field_access.h"
+#include "game/data/expressions/expression.h"
+#include "game/data/expressions/override_validation.h"
+#include "sdk/core/json.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<ExperimentOverrides>;
+using base::Value;
+
+namespace {
+
+// What the service assigned, as text; nested data names no variant.
+std::string assigned(const Value& value) {
+  switch (value.kind()) {
+    case base::Kind::Null:
+      return {};
+    case base::Kind::Bool:
+      return base::toText(value.asBool());
+    case base::Kind::Int:
+      return base::toText(value.asInt());
+    case base::Kind::Double:
+      return base::toText(value.asDouble());
+    case base::Kind::Text:
+      return std::string(value.asText());
+    default:
+      return "(" + std::string(base::kindName(value.kind())) + ")";
+  }
+}
+
+}  // namespace
+
+ExperimentVariant ExperimentVariant::Parse(std::string_view data) {
+  ExperimentVariant parsed;
+  const auto malformed = [&](std::string_view fault) {
+    Log::Error(std::string(fault) + ". Malformed serialized experiment data: " + std::string(data));
+  };
+  if (!data.starts_with('{')) {
+    parsed.variant = std::string(data);
+    return parsed;
+  }
+  Value object;
+  try {
+    object = sdk::Json::Deserialize(data);
+  } catch (const base::Error& error) {
+    malformed(error.message());
+    parsed.variant = std::string(data);
+    return parsed;
+  }
+  if (!object.isMap()) return malformed("No JSON object"), parsed;
+  const Value& name = object["variant"];
+  if (!name.isNull() && !name.isText()) return malformed("\"variant\" is no text"), parsed;
+  if (name.isText()) parsed.variant = std::string(name.asText());
+  const Value& variables = object["vars"];
+  if (variables.isNull()) return parsed;
+  if (!variables.isMap()) return malformed("\"vars\" is no object"), parsed;
+  for (const auto& [key, value] : variables.asMap()) {
+    if (value.isMap() || value.isList()) return malformed("Could not convert " + key.str() + " to a text"), parsed;
+    parsed.variables.set(key.str(), value.isNull() ? base::OptText() : assigned(value));
+  }
+  return parsed;
+}
+
+base::OptText ExperimentVariant::GetValue(const ProtoDataOverride& pdover) const {
+  if (!pdover.variableName.empty()) {
+    const base::OptText* value = variables.find(pdover.variableName);
+    return value ? *value : base::OptText();
+  }
+  const std::string* value = variant ? pdover.GetValueForString(*variant) : nullptr;
+  return value ? base::OptText(*value) : base::OptText();
+}
+
+const std::vector<uint8_t>* ExperimentVariant::GetBinary(const ProtoDataOverride& pdover) const {
+  return pdover.variableName.empty() && variant ? pdover.GetBinaryForString(*variant) : nullptr;
+}
+
+// The overrides that hold for these variants, in the order of the content.
+std::vector<ExperimentOverrides::Choice> ExperimentOverrides::choices(const Value& variants) {
+  ProtoExpressionOverrideValidationContext context(&protodb_);
+  OverrideValidationExpressionFunctionRegistry::ProtoExpressionInit(*context.FunctionTable);
+  if (RegisterAdditionalValidationFunctions) RegisterAdditionalValidationFunctions(*context.FunctionTable);
+
+  std::unordered_map<std::string, std::shared_ptr<const ExperimentVariant>> parsed;
+  std::unordered_set<std::string> invalid;
+  std::vector<Choice> found;
+  for (const ProtoDataOverride& over : protodb_.GetDataByType<ProtoDataOverride>()) {
+    std::shared_ptr<const ExperimentVariant>& variant = parsed[over.experimentName];
+    if (!variant) {
+      const std::string text = assigned(variants[over.experimentName]);
+      if (text.empty()) {
+        invalid.insert(over.experimentName);
+        continue;
+      }
+      variant = std::make_shared<const ExperimentVariant>(ExperimentVariant::Parse(text));
+    }
+    found.push_back({&over, variant});
+    if (const base::OptText value = variant->GetValue(over)) {
+      context.overrideValue = value;
+      context.overriddenProtoDataId = over.protoObjectId;
+      if (!EvaluateOrDefault(over.validateExpression.get(), true, &context)) {
+        Log::Error(over.experimentName + " failed validation: " + over.id);
+        ValidationFailed.raise(over);
+      }
+    } else if (!variant->GetBinary(over) && variant->variant != "holdout") {
+      Log::Error("Missing experiment data for override: " + over.id);
+      if (over.variableName.empty()) invalid.insert(over.experimentName);
+    }
+  }
+  std::erase_if(found, [&](const Choice& choice) { return invalid.count(choice.over->experimentName) > 0; });
+  return found;
+}
+
+// The text first, the bytes second: the later one wins.
+template <class Write>
+void ExperimentOverrides::eachValue(const Choice& choice, Write write) {
+  if (const base::OptText text = choice.variant->GetValue(*choice.over)) write(base::Any(*text));
+  if (const auto* bytes = choice.variant->GetBinary(*choice.over)) write(base::Any(*bytes));
+}
+
+bool ExperimentOverrides::write(const Choice& choice, ProtoData* target, const base::Any& value, bool remember) {
+  const ProtoDataOverride& over = *choice.over;
+  if (!target) {
+    Log::Error("Failed to override " + over.protoObjectId + " for override " + over.id);
+    return false;
+  }
+  Log::Info("Calling override for " + over.protoObjectId + " with type " + std::string(target->typeName()) +
+            " with fieldindex " + over.overrideFieldIndex + " and value " + value.text());
+  if (over.overrideType != OverrideType::OverrideIdWithValue) return false;
+  try {
+    if (remember) {
+      originalValues.push_back(
+          {target, over.overrideFieldIndex, GeneratedSerializerOverrides::GetValue(*target, over.overrideFieldIndex)});
+    }
+    GeneratedSerializerOverrides::OverrideValue(*target, over.overrideFieldIndex, value);
+    return true;
+  } catch (const base::Error& error) {
+    Log::Error(error, "Error applying override");
+    return false;
+  }
+}
+
+void ExperimentOverrides::Apply(const Value& variants, const Find& find) {
+  RestoreOriginalValues();
+  for (const Choice& choice : choices(variants)) {
+    eachValue(choice, [&](const base::Any& value) { write(choice, find(choice.over->protoObjectId), value, true); });
+  }
+}
+
+// The newest first, so that a field changed twice ends at its first value.
+void ExperimentOverrides::RestoreOriginalValues() {
+  while (!originalValues.empty()) {
+    const OriginalValue original = std::move(originalValues.back());
+    originalValues.pop_back();
+    GeneratedSerializerOverrides::OverrideValue(*original.Obj, original.Path, original.Value);
+  }
+}
+
+base::OrderedSet<std::string> ExperimentOverrides::GetOverriddenKeys(const Value& variants) {
+  kept_ = choices(variants);
+  base::OrderedSet<std::string> keys;
+  for (const Choice& choice : *kept_)
+    eachValue(choice, [&](const base::Any&) { keys.add(choice.over->protoObjectId); });
+  return keys;
+}
+
+std::unique_ptr<ProtoData> ExperimentOverrides::ApplyTo(const ProtoData& objectToCloneAndModify,
+                                                        const Value& variants) {
+  if (!kept_) GetOverriddenKeys(variants);
+  std::unique_ptr<ProtoData> copy = GeneratedSerializerOverrides::GeneratedClone(objectToCloneAndModify);
+  for (const Choice& choice : *kept_) {
+    if (!copy || choice.over->protoObjectId != copy->id) continue;
+    eachValue(choice, [&](const base::Any& value) { write(choice, copy.get(), value, false); });
+  }
+  return copy;
+}
+
+}  // namespace game

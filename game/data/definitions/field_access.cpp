@@ -1,0 +1,205 @@
+#include "game/data/definitions/field_access.h"
+
+#include "base/error/error.h"
+#include "base/text/number.h"
+#include "game/data/records/experiment.h"
+
+namespace game {
+
+namespace {
+
+using base::Any;
+using base::Parse;
+using base::Shape;
+using wire::Codec;
+using wire::Message;
+using Form = Codec::Form;
+
+template <class T>
+T parsed(std::string_view text) {
+  T value{};
+  switch (base::parse(text, value)) {
+    case Parse::Ok:
+      return value;
+    case Parse::Overflow:
+      throw base::Overflow("\"" + std::string(text) + "\" does not fit.");
+    default:
+      throw base::BadFormat("\"" + std::string(text) + "\" is not in the right form.");
+  }
+}
+
+int32_t takeNumber(std::string_view& path) {
+  const std::string_view first = path.substr(0, path.find('~'));
+  path.remove_prefix(std::min(path.size(), first.size() + 1));
+  return parsed<int32_t>(first);
+}
+
+struct Place {
+  const Codec* codec = nullptr;  // null: there is no such field
+  void* value = nullptr;
+};
+
+Place placeIn(const Message& message, void* object, std::string_view path);
+
+// The element that the path names next, or what it leads to.
+Place placeInList(const wire::Field& field, void* list, std::string_view path) {
+  const int32_t index = takeNumber(path);
+  if (index < 0 || static_cast<size_t>(index) >= field.codec->holder->size(list)) {
+    throw base::OutOfRange("Index was outside the bounds of the array.");
+  }
+  const Codec* codec = field.codec->element;
+  void* element = field.codec->holder->at(list, static_cast<size_t>(index));
+  if (codec->form == Form::Held) {
+    element = codec->holder->get(element);
+    codec = codec->element;
+    if (!element) throw base::NoObject("The element is absent.");
+  }
+  return codec->form == Form::Message ? placeIn(*codec->message, element, path) : Place{codec, element};
+}
+
+Place placeIn(const Message& message, void* object, std::string_view path) {
+  const int32_t number = takeNumber(path);
+  const wire::Field* field = message.find(number);
+  const wire::Field* subtype =
+      !message.fields.empty() && message.fields[0].marks & wire::kSubtype ? &message.fields[0] : nullptr;
+  if (!field && subtype) {
+    // An element of a list of subtypes: its own fields are named like those of its base.
+    void* part = subtype->codec->holder->get(subtype->in(object));
+    const Message& own = *subtype->codec->element->message;
+    field = part ? own.find(number) : nullptr;
+    object = part;
+  }
+  if (!field) return {};
+  void* value = field->in(object);
+  const Codec* codec = field->codec;
+  if (codec->form == Form::List) return placeInList(*field, value, path);
+  if (codec->form == Form::Held) {
+    codec = codec->element;
+    if (codec->form == Form::Surrogate) return {};
+    value = field->codec->holder->get(value);
+    if (field == subtype) {
+      if (!value) throw base::WrongType("The object is not of the subtype " + std::to_string(number) + ".");
+      return placeIn(message, object, path);  // the subtype answers to the numbers of its base as well
+    }
+    if (!value) throw base::NoObject("Field " + std::to_string(number) + " is absent.");
+  }
+  if (codec->form == Form::Message) return placeIn(*codec->message, value, path);
+  if (codec->form == Form::Surrogate || codec->repeated()) return {};
+  return {codec, value};
+}
+
+Place placeOf(const ProtoData& record, std::string_view path) {
+  const Message& all = wire::messageOf<ProtoData>();
+  const Message::Subtype* kind = all.subtype(takeNumber(path));
+  if (!kind) return {};
+  if (all.subtypeOf(&record) != kind) {
+    throw base::WrongType(record.ToString() + " is no " + std::string(kind->message->type->shortName()) + ".");
+  }
+  if (kind->message->type == &base::typeOf<ProtoDataOverride>()) return {};
+  return placeIn(*kind->message, kind->down(const_cast<ProtoData*>(&record)), path);
+}
+
+[[noreturn]] void refuse(const Any& value, const Codec& codec) {
+  throw base::WrongType("A value of type " + std::string(value.type().shortName()) + " cannot become " +
+                        std::string(codec.type->shortName()) + ".");
+}
+
+int64_t enumNumber(const Any& value) {
+  int32_t number;
+  __builtin_memcpy(&number, value.data(), sizeof number);
+  return number;
+}
+
+template <class T>
+T converted(const Any& value, const Codec& codec) {
+  if (!value) return T{};
+  if (const auto* text = value.as<std::string>()) return parsed<T>(*text);
+  double real;
+  int64_t whole;
+  if (const auto* v = value.as<T>()) return *v;
+  if (const auto* v = value.as<int32_t>())
+    whole = *v;
+  else if (const auto* v = value.as<int64_t>())
+    whole = *v;
+  else if (const auto* v = value.as<bool>())
+    whole = *v;
+  else if (value.type().shape == Shape::Enum && value.type().size == 4)
+    whole = enumNumber(value);
+  else {
+    if (const auto* v = value.as<float>())
+      real = *v;
+    else if (const auto* v = value.as<double>())
+      real = *v;
+    else
+      refuse(value, codec);
+    if constexpr (std::is_same_v<T, bool>)
+      return real != 0;
+    else if constexpr (std::is_integral_v<T>)
+      return base::rounded<T>(real);
+    else
+      return static_cast<T>(real);
+  }
+  if constexpr (std::is_same_v<T, int32_t>) {
+    if (whole != static_cast<int32_t>(whole)) throw base::Overflow(std::to_string(whole) + " does not fit.");
+  }
+  return static_cast<T>(whole);
+}
+
+void store(const Place& place, const Any& value) {
+  const Codec& codec = *place.codec;
+  if (codec.type->shape == Shape::Enum) {
+    if (!value) throw base::NoObject("An enumeration needs a value.");
+    const bool member = value.type().shape == Shape::Enum && value.type().size == 4;
+    if (!member && !value.as<int32_t>()) refuse(value, codec);
+    *static_cast<int32_t*>(place.value) = static_cast<int32_t>(enumNumber(value));
+    return;
+  }
+  switch (codec.form) {
+    case Form::Boolean:
+      *static_cast<bool*>(place.value) = converted<bool>(value, codec);
+      break;
+    case Form::Int32:
+      *static_cast<int32_t*>(place.value) = converted<int32_t>(value, codec);
+      break;
+    case Form::Int64:
+      *static_cast<int64_t*>(place.value) = converted<int64_t>(value, codec);
+      break;
+    case Form::Single:
+      *static_cast<float*>(place.value) = converted<float>(value, codec);
+      break;
+    case Form::Double:
+      *static_cast<double*>(place.value) = converted<double>(value, codec);
+      break;
+    case Form::Text:
+      if (value.as<std::vector<uint8_t>>()) refuse(value, codec);
+      *static_cast<std::string*>(place.value) = value ? value.text() : std::string();
+      break;
+    default:
+      refuse(value, codec);
+  }
+}
+
+}  // namespace
+
+Any GeneratedSerializerOverrides::GetValue(const ProtoData& record, std::string_view path) {
+  const Place place = placeOf(record, path);
+  return place.codec ? Any::copyOf(*place.codec->type, place.value) : Any();
+}
+
+void GeneratedSerializerOverrides::OverrideValue(ProtoData& record, std::string_view path, const Any& value) {
+  if (const Place place = placeOf(record, path); place.codec) store(place, value);
+}
+
+std::unique_ptr<ProtoData> GeneratedSerializerOverrides::GeneratedClone(const ProtoData& record) {
+  const Message::Subtype* kind = wire::messageOf<ProtoData>().subtypeOf(&record);
+  if (!kind || kind->message->type == &base::typeOf<ProtoDataOverride>()) return nullptr;
+  void* made = kind->message->create();
+  std::unique_ptr<ProtoData> copy(static_cast<ProtoData*>(kind->up(made)));
+  const void* source = kind->down(const_cast<ProtoData*>(&record));
+  copy->id = record.id;
+  for (const wire::Field& field : kind->message->fields) field.codec->type->assign(field.in(made), field.in(source));
+  copy->ResetFixup();
+  return copy;
+}
+
+}  // namespace game

@@ -1,0 +1,29 @@
+// One field of a record by the numbers under which the content stores it. "400~2~3" is the record kind 400 (a
+// building), its field 2 (the construction) and in that field 3 (the cost); behind a list stands an index from 0.
+//
+// A number that names no field gives no value and changes nothing. Everything else that does not fit throws: BadFormat
+// and Overflow for numbers, WrongType for a record of another kind or a value that cannot be converted, NoObject where
+// the way leads through something absent, OutOfRange for an index.
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "base/data/any.h"
+#include "game/data/records/proto_data.h"
+
+namespace game {
+
+class GeneratedSerializerOverrides {
+ public:
+  // A text, int32_t, int64_t, float, bool or member of an enumeration.
+  static base::Any GetValue(const ProtoData& record, std::string_view path);
+  // Texts are parsed, numbers converted; no value gives an empty text, 0 or false. An enumeration takes only members
+  // and whole numbers. A failure leaves the record as it was.
+  static void OverrideValue(ProtoData& record, std::string_view path, const base::Any& value);
+  // An independent copy of everything that is stored, with the id. What fix-ups fill in is not copied. None for the
+  // records that describe overrides.
+  static std::unique_ptr<ProtoData> GeneratedClone(const ProtoData& record);
+};
+
+}  // namespace game

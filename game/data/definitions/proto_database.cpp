@@ -1,0 +1,188 @@
+#include "game/data/definitions/proto_database.h"
+
+#include <algorithm>
+
+#include "base/io/files.h"
+#include "game/data/definitions/proto_database_file.h"
+#include "game/data/records/register_records.h"
+#include "game/data/records/setting.h"
+#include "game/data/wire/generated_serializer.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<ProtoDatabase>;
+using List = std::vector<const ProtoData*>;
+
+// One state of the content: the records, and lists of them by kind.
+struct ProtoDatabase::Content {
+  DataMap data;
+  std::unordered_map<const base::Type*, std::shared_ptr<List>> kinds;
+
+  void sort() {
+    kinds.clear();
+    const wire::Message& all = wire::messageOf<ProtoData>();
+    auto& every = kinds[all.type] = std::make_shared<List>();
+    every->reserve(data.size());
+    for (const auto& [id, record] : data) {
+      every->push_back(record.get());
+      const wire::Message::Subtype* kind = all.subtypeOf(record.get());
+      if (!kind) continue;
+      std::shared_ptr<List>& list = kinds[kind->message->type];
+      if (!list) list = std::make_shared<List>();
+      list->push_back(record.get());
+    }
+  }
+};
+
+ProtoDatabase::ProtoDatabase(bool enableUsedByMap) : content_(std::make_shared<Content>()) {
+  registerRecords();
+  if (enableUsedByMap) usedBy_.emplace();
+}
+
+ProtoDatabase::~ProtoDatabase() = default;
+
+void ProtoDatabase::replace(std::shared_ptr<Content> content,
+                            std::vector<ExperimentOverrides::OriginalValue> originals) {
+  past_.push_back(std::exchange(content_, std::move(content)));
+  // Values of the old records must never be written back into the new ones.
+  Overrides.originalValues = std::move(originals);
+  forgetDerived();
+}
+
+void ProtoDatabase::Clear() {
+  if (!cleared_ && !content_->data.empty()) cleared_ = state();
+  replace(std::make_shared<Content>(), {});
+  isLoaded_.SetValue(false);
+}
+
+bool ProtoDatabase::load(const std::function<bool(DataMap& data)>& read) {
+  struct Guard {
+    ProtoDatabase& db;
+    State before;
+    bool done = false;
+    ~Guard() {
+      if (done) return;
+      if (db.content_ != before.content) db.replace(before.content, before.originals);
+      db.isLoaded_.SetValue(before.loaded);
+    }
+  } guard{*this, cleared_ ? *std::exchange(cleared_, {}) : state()};
+  isLoaded_.SetValue(false);
+
+  DataMap added;
+  if (!read(added)) return false;
+  for (const std::string& id : added.keys()) {
+    if (added.at(id)) continue;
+    Log::Error("The definition \"{0}\" holds no record.", id);
+    added.remove(id);
+  }
+  auto content = std::make_shared<Content>();
+  content->data = content_->data;
+  for (auto& [id, record] : added) content->data.set(id, record);
+  if (content->data.empty()) {
+    Log::Error(
+        "PROTO DATABASE LOAD FAILURE ---------- The proto database is empty, which indicates that it is not set up "
+        "properly. The game cannot run without the ProtoDatabase.");
+    return false;
+  }
+  content->sort();
+  replace(std::move(content), std::move(Overrides.originalValues));
+  fixUp();
+  guard.done = true;
+  isLoaded_.SetValue(true);
+  return true;
+}
+
+static void readInto(ProtoDatabase::DataMap& data, std::string_view bytes) {
+  ProtoDatabaseFile file = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(bytes);
+  if (data.empty()) {
+    data.swap(file.Data);
+    return;
+  }
+  for (auto& [id, record] : file.Data) data.set(id, std::move(record));
+}
+
+bool ProtoDatabase::LoadFiles(std::span<const std::string> paths) {
+  return load([&](DataMap& data) {
+    for (const std::string& path : paths) {
+      try {
+        const std::string bytes = base::readFile(path);
+        readInto(data, bytes);
+        Log::Info("Protocol buffer file {0} loaded, size {1} bytes.", path, bytes.size());
+      } catch (const std::exception& error) {
+        Log::Error("Cannot load protoDB: {0}", path);
+        Log::Debug("{0}", error.what());
+        return false;
+      }
+    }
+    return true;
+  });
+}
+
+bool ProtoDatabase::LoadFile(const std::string& path) { return LoadFiles({&path, 1}); }
+
+bool ProtoDatabase::LoadStream(std::string_view bytes) {
+  return load([&](DataMap& data) {
+    readInto(data, bytes);
+    Log::Info("Protocol buffer stream loaded, size {0} bytes.", bytes.size());
+    return true;
+  });
+}
+
+bool ProtoDatabase::LoadCustom(const std::function<bool(DataMap& data)>& loadData) { return load(loadData); }
+
+// Ids first: a fix-up may look at any record. What earlier fix-ups filled in is taken back, so that nothing survives
+// from values that are gone.
+void ProtoDatabase::fixUp() {
+  for (auto& [id, record] : content_->data) {
+    record->id = id;
+    record->ResetFixup();
+  }
+  for (auto& [id, record] : content_->data) record->PostLoadFixup(*this);
+}
+
+void ProtoDatabase::ApplyOverrides(const base::Value& variants) {
+  Overrides.Apply(variants, [this](std::string_view id) { return findFor(id, {}); });
+  forgetDerived();
+  fixUp();
+  Changed.raise();
+}
+
+void ProtoDatabase::RestoreOriginalOverrideValues() {
+  Overrides.RestoreOriginalValues();
+  forgetDerived();
+  fixUp();
+  Changed.raise();
+}
+
+const ProtoSetting* ProtoDatabase::GetSetting(std::string_view key) const {
+  return GetDataByTypeAndId<ProtoSetting>(key);
+}
+
+const ProtoData* ProtoDatabase::find(std::string_view id) const {
+  const auto* record = content_->data.find(id);
+  return record ? record->get() : nullptr;
+}
+
+ProtoData* ProtoDatabase::findFor(std::string_view id, std::string_view usedById) {
+  if (usedBy_ && !usedById.empty()) (*usedBy_)[std::string(id)].add(std::string(usedById));
+  auto* record = content_->data.find(id);
+  return record ? record->get() : nullptr;
+}
+
+std::shared_ptr<const List> ProtoDatabase::listOf(const base::Type& kind) const {
+  static const auto none = std::make_shared<const List>();
+  const auto found = content_->kinds.find(&kind);
+  return found == content_->kinds.end() ? none : found->second;
+}
+
+List ProtoDatabase::scoped(std::string_view id) const {
+  const std::string prefix = std::string(id) + "@";
+  List found;
+  for (const auto& [key, record] : content_->data)
+    if (key == id || key.starts_with(prefix)) found.push_back(record.get());
+  std::sort(found.begin(), found.end(), [](const ProtoData* a, const ProtoData* b) { return a->id < b->id; });
+  return found;
+}
+
+}  // namespace game

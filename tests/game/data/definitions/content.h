@@ -1,0 +1,34 @@
+// A small content made in code, and a place where log lines can be read.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "game/data/definitions/proto_database.h"
+
+namespace game {
+
+class ContentMaker {
+ public:
+  explicit ContentMaker(ProtoDatabase::DataMap& data) : data_(data) {}
+  template <class T>
+  T& add(std::string id) {
+    auto record = std::make_shared<T>();
+    T& made = *record;
+    data_.set(std::move(id), std::move(record));
+    return made;
+  }
+
+ private:
+  ProtoDatabase::DataMap& data_;
+};
+
+inline bool loadMade(ProtoDatabase& db, const std::function<void(ContentMaker&)>& make) {
+  return db.LoadCustom([&](ProtoDatabase::DataMap& data) {
+    ContentMaker maker(data);
+    make(maker);
+    return true;
+  });
+}
+
+}  // namespace game
