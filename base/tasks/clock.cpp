@@ -183,6 +183,10 @@ void Timer::stop() {
   entry_.reset();
 }
 
+void rest(double seconds) {
+  if (seconds > 0 && !clock()->manual()) std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
+}
+
 Task<> delay(TimeSpan span, CancelToken token) {
   if (token.cancelled()) return cancelled();
   if (span.ticks <= 0) return finished();

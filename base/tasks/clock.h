@@ -46,6 +46,9 @@ class ManualClock : public Clock {
   std::atomic<int64_t> passed_{0}, turned_{0};
 };
 
+// Holds the calling thread, for loops that keep a pace. With a manual clock it returns at once.
+void rest(double seconds);
+
 // Calls once, or again and again, until it is dropped. Runs on the pool; with a manual clock, inside `advance`.
 class [[nodiscard]] Timer {
  public:

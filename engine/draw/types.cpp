@@ -3,10 +3,12 @@
 #include "engine/draw/camera.h"
 #include "engine/draw/light.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/motion/types.h"
 
 namespace engine {
 
 void registerDrawTypes() {
+  registerMotionTypes();
   registerComponent<Camera>();
   registerComponent<MeshFilter>();
   registerComponent<MeshRenderer>();

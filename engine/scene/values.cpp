@@ -25,27 +25,12 @@ static T readVector(AuthoredReader& reader, const Value& from) {
   return result;
 }
 
-glm::vec4 readColor(AuthoredReader& reader, std::string_view text) {
-  const auto digit = [&](char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    reader.fail("\"" + std::string(text) + "\" is no colour");
-  };
-  if ((text.size() != 7 && text.size() != 9) || text[0] != '#') reader.fail("expected a colour such as \"#FFC43A\"");
-  glm::vec4 color(1);
-  for (size_t i = 0; i < text.size() / 2; ++i) {
-    color[static_cast<int>(i)] = static_cast<float>(digit(text[1 + 2 * i]) * 16 + digit(text[2 + 2 * i])) / 255.0f;
-  }
-  return color;
-}
-
 void registerSceneTypes() {
+  static bool done = false;
+  if (std::exchange(done, true)) return;  // higher layers may have refined a reader since
   registerValue<glm::vec2>(readVector<glm::vec2>);
   registerValue<glm::vec3>(readVector<glm::vec3>);
-  registerValue<glm::vec4>([](AuthoredReader& reader, const Value& from) {
-    return from.isText() ? readColor(reader, from.asText()) : readVector<glm::vec4>(reader, from);
-  });
+  registerValue<glm::vec4>(readVector<glm::vec4>);
   registerValue<glm::quat>(
       [](AuthoredReader& reader, const Value& from) { return fromEuler(readVector<glm::vec3>(reader, from)); });
 }

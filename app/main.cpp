@@ -1,0 +1,23 @@
+#include <iostream>
+
+#include "app/options.h"
+#include "base/error/error.h"
+
+int main(int count, char** words) {
+  engine::GameOptions options;
+  try {
+    options = app::readOptions(count, words);
+  } catch (const base::Error& error) {
+    std::cerr << error.message() << "\n\n" << app::kHelp;
+    return 2;
+  }
+  try {
+    std::shared_ptr<engine::SceneLoad> first;
+    engine::runGame(options, [&](engine::App& game) { first = game.scenes().load("Tallmast"); });
+    if (!first->done()) throw base::BadOperation("The first scene was not reached.");
+    return 0;
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << "\n";
+    return 1;
+  }
+}

@@ -1,0 +1,66 @@
+#include "app/options.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "base/error/error.h"
+#include "base/io/files.h"
+
+namespace app {
+
+const char* const kHelp =
+    "play [options]\n"
+    "  --size 540x960    of the window\n"
+    "  --offscreen       draw without a display\n"
+    "  --frames N        leave after so many frames\n"
+    "  --picture FILE    keep the last frame as a PNG picture\n"
+    "  --content FOLDER  where the built-in content lies\n"
+    "  --data FOLDER     where the player's files lie\n";
+
+static std::string playersFolder() {
+  const char* data = std::getenv("XDG_DATA_HOME");
+  if (data && *data == '/') return base::joinPath(data, "city");
+  const char* home = std::getenv("HOME");
+  return home && *home ? base::joinPath(home, ".local/share/city") : std::string("state");
+}
+
+static int readCount(const std::string& option, const std::string& value) {
+  char* end = nullptr;
+  const long count = std::strtol(value.c_str(), &end, 10);
+  if (value.empty() || *end || count < 1 || count > 100'000'000)
+    throw base::BadArgument(option + " takes a number, not \"" + value + "\"");
+  return static_cast<int>(count);
+}
+
+engine::GameOptions readOptions(int count, char** words) {
+  engine::GameOptions options;
+  options.contentFolder = base::joinPath(base::folderOf(words[0]), "content/built-in");
+  options.dataFolder = playersFolder();
+  for (int i = 1; i < count; ++i) {
+    const std::string option = words[i];
+    if (option == "--offscreen") {
+      options.offscreen = true;
+      continue;
+    }
+    if (i + 1 == count) throw base::BadArgument("There is no option " + option + ", or its value is missing.");
+    const std::string value = words[++i];
+    if (option == "--frames") {
+      options.frames = readCount(option, value);
+    } else if (option == "--picture") {
+      options.picture = value;
+    } else if (option == "--content") {
+      options.contentFolder = value;
+    } else if (option == "--data") {
+      options.dataFolder = value;
+    } else if (option == "--size") {
+      const size_t cross = value.find('x');
+      if (cross == std::string::npos) throw base::BadArgument("--size takes WIDTHxHEIGHT, not \"" + value + "\"");
+      options.size = {readCount(option, value.substr(0, cross)), readCount(option, value.substr(cross + 1))};
+    } else {
+      throw base::BadArgument("There is no option " + option + ".");
+    }
+  }
+  return options;
+}
+
+}  // namespace app

@@ -1,0 +1,81 @@
+#include "engine/app/game.h"
+
+#include "base/io/files.h"
+#include "base/tasks/clock.h"
+#include "engine/app/steps/device_steps.h"
+#include "engine/device/console.h"
+#include "engine/device/facts.h"
+#include "engine/device/preferences.h"
+#include "engine/device/screen.h"
+#include "engine/device/window.h"
+#include "engine/draw/camera.h"
+#include "engine/draw/gl/device.h"
+#include "engine/draw/light.h"
+#include "engine/draw/types.h"
+#include "engine/draw/visible.h"
+
+namespace engine {
+
+namespace {
+
+class Game {
+ public:
+  explicit Game(const GameOptions& options)
+      : options_(options),
+        window_({options.title, options.size, options.offscreen},
+                {[this](bool paused) { steps_.pause(paused); }, [this] { leaving_ = true; }}) {
+    registerDrawTypes();
+    app_.assets().addFolder(options.contentFolder);
+    app_.at(Phase::Input).add(base::handler<&Game::measure>(this));
+    app_.at(Phase::Draw).add(base::handler<&Game::draw>(this));
+  }
+
+  void run(const std::function<void(App&)>& begin) {
+    begin(app_);
+    base::TimeSpan last = base::steadyNow();
+    for (int count = 0; !leaving_ && (options_.frames == 0 || count < options_.frames); ++count) {
+      window_.poll();
+      while (app_.paused() && !leaving_) window_.wait(0.5);
+      const base::TimeSpan now = base::steadyNow();
+      app_.frame((now - last).totalSeconds());
+      last = now;
+      base::rest(1.0 / std::max(1, app_.time().targetRate) - (base::steadyNow() - now).totalSeconds());
+    }
+    if (!options_.picture.empty()) writePng(options_.picture, device_.picture());
+  }
+
+ private:
+  void measure() { setScreenSize(screen().size()); }
+
+  void draw() {
+    frame_.clear();
+    frame_.globals = globalValues();
+    frame_.time = static_cast<float>(app_.time().now);
+    gather(frame_);
+    device_.draw(frame_, screen().size().x, screen().size().y);
+    const glm::ivec2 surface = window_.surfaceSize();
+    device_.show(surface.x, surface.y);
+    window_.show();
+  }
+
+  const GameOptions& options_;
+  bool leaving_ = false;
+  Window window_;
+  gl::Device device_;
+  Frame frame_;
+  App app_;
+  DeviceSteps steps_{app_};
+};
+
+}  // namespace
+
+void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
+  base::MainThread::adopt();
+  gatherDeviceFacts(options.dataFolder, options.contentFolder);
+  openPreferences(base::joinPath(options.dataFolder, "preferences.json"));
+  if (!preferences().warning().empty()) writeConsole(ConsoleKind::Warning, preferences().warning(), "Preferences");
+  Game(options).run(begin);
+  preferences().save();
+}
+
+}  // namespace engine
