@@ -143,11 +143,12 @@ std::string formatList(const Culture& culture, std::string_view pattern, const F
     size_t index = 0;
     int width = 0;
     const char* const stop = item.data() + item.size();
-    auto [at, error] = std::from_chars(item.data(), stop, index);
+    const auto number = std::from_chars(item.data(), stop, index);
+    const char* at = number.ptr;
     const auto blanks = [&] {
       while (at != stop && *at == ' ') ++at;
     };
-    if (error != std::errc()) broken(pattern);
+    if (number.ec != std::errc()) broken(pattern);
     blanks();
     if (at != stop && *at == ',') {
       ++at;

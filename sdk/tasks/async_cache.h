@@ -1,0 +1,155 @@
+// A bounded cache in front of a source that answers later; the entry used longest ago makes room. Safe from any thread.
+#pragma once
+
+#include <list>
+#include <mutex>
+
+#include "base/data/ordered.h"
+#include "sdk/core/option.h"
+#include "sdk/tasks/continuations.h"
+
+namespace sdk {
+
+template <class TKey, class TValue>
+class AsyncCacheBase {
+ public:
+  using Keys = base::OrderedSet<TKey>;
+  using Values = base::OrderedMap<TKey, TValue>;
+
+  explicit AsyncCacheBase(size_t max = 1024) : core_(std::make_shared<Core>()) { core_->max = max; }
+  virtual ~AsyncCacheBase() = default;
+
+  size_t Count() const {
+    return locked([&] { return core_->cache.size(); });
+  }
+
+  // From memory, or fetched and stored. Two misses at the same time fetch twice.
+  Task<Option<TValue>> Get(const TKey& key) {
+    if (const auto known = GetDirect(key); known.IsSet()) return base::finished(known);
+    return CallbackOrForwardErrors(Fetch(key),
+                                   [this, alive = std::weak_ptr(core_), key](const Task<Option<TValue>>& fetched) {
+                                     const auto core = alive.lock();
+                                     if (!core || fetched.value().IsEmpty()) return fetched.value();
+                                     const std::lock_guard guard(core->lock);
+                                     update(key, fetched.value().Value());
+                                     return Option<TValue>::Some(core->cache.at(key).value);
+                                   });
+  }
+  // Keys that the source does not know are missing in the answer.
+  Task<Values> Get(const Keys& keys) {
+    Values found = GetDirect(keys);
+    Keys missing;
+    for (const TKey& key : keys) {
+      if (!found.contains(key)) missing.add(key);
+    }
+    if (missing.empty()) return base::finished(std::move(found));
+    return CallbackOrForwardErrors(
+        Fetch(missing), [this, alive = std::weak_ptr(core_), found, missing](const Task<Values>& fetched) {
+          Values all = found;
+          const auto core = alive.lock();
+          if (core) Update(fetched.value());
+          for (const TKey& key : missing) {
+            const auto value = core ? locked([&] { return core->find(key, false); }) : Option<TValue>();
+            if (value.IsSet()) all.set(key, value.Value());
+          }
+          return all;
+        });
+  }
+
+  Option<TValue> GetDirect(const TKey& key) {
+    return locked([&] { return core_->find(key, true); });
+  }
+  Values GetDirect(const Keys& keys) {
+    return locked([&] {
+      Values found;
+      for (const TKey& key : keys) {
+        if (const auto value = core_->find(key, true); value.IsSet()) found.set(key, value.Value());
+      }
+      return found;
+    });
+  }
+
+  // Stores what is new, or newer than what is there; tells whether, or which.
+  bool Update(const TKey& key, const TValue& updated) {
+    return locked([&] { return update(key, updated); });
+  }
+  Keys Update(const Values& updates) {
+    return locked([&] {
+      Keys stored;
+      if (updates.size() > core_->max) core_->clear();
+      while (!updates.empty() && !core_->order.empty() && core_->cache.size() + updates.size() > core_->max)
+        core_->evictOldest();
+      for (const auto& [key, value] : updates) {
+        if (update(key, value, false)) stored.add(key);
+      }
+      return stored;
+    });
+  }
+
+  void Evict(const TKey& key) {
+    locked([&] { core_->evict(key); });
+  }
+  void EvictAll() {
+    locked([&] { core_->clear(); });
+  }
+
+ protected:
+  virtual Task<Option<TValue>> Fetch(const TKey& key) = 0;  // none when the source has no value
+  virtual Task<Values> Fetch(const Keys& keys) = 0;
+  virtual bool IsNewer(const TValue& original, const TValue& other) const = 0;  // called under the lock
+
+ private:
+  struct Entry {
+    typename std::list<TKey>::iterator place;
+    TValue value;
+  };
+  struct Core {
+    std::mutex lock;
+    size_t max;
+    base::OrderedMap<TKey, Entry> cache;
+    std::list<TKey> order;  // used last first
+
+    Option<TValue> find(const TKey& key, bool touch) {
+      Entry* entry = cache.find(key);
+      if (!entry) return {};
+      if (touch) order.splice(order.begin(), order, entry->place);
+      return Option<TValue>::Some(entry->value);
+    }
+    void evict(const TKey& key) {
+      if (Entry* entry = cache.find(key)) {
+        order.erase(entry->place);
+        cache.remove(key);
+      }
+    }
+    void evictOldest() {
+      const TKey oldest = order.back();
+      evict(oldest);
+    }
+    void clear() {
+      cache.clear();
+      order.clear();
+    }
+  };
+
+  template <class F>
+  auto locked(F&& work) const {
+    const std::lock_guard guard(core_->lock);
+    return work();
+  }
+  bool update(const TKey& key, const TValue& updated, bool makeRoom = true) {
+    if (Entry* entry = core_->cache.find(key)) {
+      core_->order.splice(core_->order.begin(), core_->order, entry->place);
+      if (!IsNewer(entry->value, updated)) return false;
+      entry->value = updated;
+      return true;
+    }
+    if (makeRoom && !core_->order.empty() && core_->cache.size() >= core_->max) core_->evictOldest();
+    core_->order.push_front(key);
+    core_->cache.set(key, Entry{core_->order.begin(), updated});
+    return true;
+  }
+
+  const std::shared_ptr<Core> core_;  // answers may come after the cache's end
+};
+
+}  // namespace sdk

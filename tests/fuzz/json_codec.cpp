@@ -1,0 +1,17 @@
+// The forgiving JSON of saves and replies: any bytes give a value or one of its errors, and what it writes it reads back.
+// uses: sdk/core
+#include "base/error/error.h"
+#include "sdk/core/json.h"
+
+using namespace sdk;
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  try {
+    const base::Value value = Json::Deserialize({reinterpret_cast<const char*>(data), size});
+    const std::string once = Json::Serialize(value), twice = Json::Serialize(Json::Deserialize(once));
+    if (once != twice) __builtin_trap();
+    if (Json::Serialize(Json::Deserialize(Json::SerializeHumanReadable(value))) != once) __builtin_trap();
+  } catch (const base::Error&) {
+  }
+  return 0;
+}

@@ -1,0 +1,69 @@
+#include "sdk/tasks/async_cache.h"
+
+using namespace sdk;
+
+namespace {
+
+using Text = Option<std::string>;
+
+// A longer text is newer. What is fetched waits until the test answers.
+struct Names : AsyncCacheBase<int, std::string> {
+  using AsyncCacheBase::AsyncCacheBase;
+  Task<Text> Fetch(const int& key) override {
+    asked.push_back(std::to_string(key));
+    return one.task();
+  }
+  Task<Values> Fetch(const Keys& keys) override {
+    for (const int key : keys) asked.push_back(std::to_string(key));
+    return many.task();
+  }
+  bool IsNewer(const std::string& original, const std::string& other) const override {
+    return other.size() > original.size();
+  }
+
+  std::vector<std::string> asked;
+  TaskSource<Text> one;
+  TaskSource<Values> many;
+};
+
+}  // namespace
+
+TEST(AsyncCache, ForgetsWhatWasUsedLongestAgo) {
+  Names names(2);
+  names.Update(1, "a");
+  names.Update(2, "b");
+  names.GetDirect(1);
+  names.Update(3, "c");
+  EXPECT_TRUE(names.GetDirect(2).IsEmpty());
+  EXPECT_FALSE(names.Update(1, "x"));  // no newer, but used
+  names.Update(4, "d");
+  EXPECT_TRUE(names.GetDirect(1).IsSet());
+  EXPECT_EQ(names.Update({{5, "e"}, {6, "f"}, {7, "g"}}).size(), 3u);
+  EXPECT_EQ(names.Count(), 3u);
+  names.Update(8, "h");
+  EXPECT_EQ(names.Count(), 3u);
+}
+
+TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
+  Names names;
+  names.Update(1, "one");
+  EXPECT_EQ(names.Get(1).value().Value(), "one");
+  const auto all = names.Get(Names::Keys{1, 2, 3});
+  names.many.tryDone(Names::Values{{2, "two"}, {9, "nine"}});
+  EXPECT_EQ(all.value(), (Names::Values{{1, "one"}, {2, "two"}}));
+  EXPECT_TRUE(names.GetDirect(9).IsSet());
+
+  const auto first = names.Get(4), second = names.Get(4);
+  names.Update(4, "newer meanwhile");
+  names.one.tryDone(Text::Some("four"));
+  EXPECT_EQ(first.value().Value(), "newer meanwhile");
+  EXPECT_EQ(names.asked, (std::vector<std::string>{"2", "3", "4", "4"}));
+
+  TaskSource<Text> late;
+  auto gone = std::make_unique<Names>();
+  gone->one = late;
+  const auto answer = gone->Get(1);
+  gone.reset();
+  late.tryDone(Text::Some("x"));
+  EXPECT_EQ(answer.value().Value(), "x");
+}
