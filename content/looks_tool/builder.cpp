@@ -16,10 +16,10 @@ using glm::vec2;
 using glm::vec3;
 
 namespace {
-constexpr std::string_view kPlacing[] = {"at",     "turn", "scale", "copies", "step",  "around",
-                                         "mirror", "if",   "use",   "soft",   "round", "shade"};
-constexpr std::string_view kSolids[] = {"box",    "stack",  "lathe", "ball",   "card", "gable",
-                                        "awning", "digits", "star",  "ribbon", "rope", "land"};
+constexpr std::string_view kPlacing[] = {"at", "turn", "scale", "copies", "step",  "around", "mirror",
+                                         "if", "use",  "soft",  "round",  "shade", "fine",   "clear"};
+constexpr std::string_view kSolids[] = {"box",    "stack", "lathe",  "ball", "card", "gable", "awning",
+                                        "digits", "star",  "ribbon", "rope", "glow", "land"};
 constexpr int kDeepest = 24;
 }  // namespace
 
@@ -338,6 +338,8 @@ Shape Builder::solid(const Value& piece, const Scope& scope) {
   if (kind == "star")
     return star(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "thick", 0.03, scope)), s);
   if (kind == "land") return land(piece, scope);
+  if (kind == "glow")
+    return glow(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "strength", 0.4, scope)), s);
   if (kind == "rope")
     return rope(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.01, scope)), s);
   if (kind == "ribbon")

@@ -187,11 +187,13 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
             out.quad(p0, q0, q1, p1, edge);
             // The shade runs downhill from each point, so that neighbouring pieces join.
             const auto downhill = [&](const vec2& from) {
-              const vec2 slope(field(from + vec2(0.2f, 0)) - field(from - vec2(0.2f, 0)), field(from + vec2(0, 0.2f)) - field(from - vec2(0, 0.2f)));
+              const vec2 slope(field(from + vec2(0.2f, 0)) - field(from - vec2(0.2f, 0)),
+                               field(from + vec2(0, 0.2f)) - field(from - vec2(0, 0.2f)));
               const vec2 out = -slope / std::max(1e-4f, glm::length(slope)) * 0.42f;
               return vec3(out.x, 0, out.y);
             };
-            if (layer > 0) shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), downhill(p.at), downhill(q.at), 0.42f);
+            if (layer > 0)
+              shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), downhill(p.at), downhill(q.at), 0.42f);
           }
         }
       }

@@ -122,6 +122,28 @@ Shape ribbon(const std::vector<vec3>& line, float width, const Solid& s) {
   return out;
 }
 
+Shape glow(float radius, float strength, const Solid& s) {
+  Shape out;
+  constexpr int kSides = 14;
+  const auto corner = [&](int side, float r, float part) {
+    const float angle = 6.2831853f * static_cast<float>(side) / kSides;
+    Corner c;
+    c.at = {std::sin(angle) * r, 0, std::cos(angle) * r};
+    c.normal = {0, 1, 0};
+    c.paint = s.paint.high;
+    c.shine = 1;
+    c.clear = 1 - strength * part;
+    out.corners.push_back(c);
+  };
+  for (int i = 0; i < kSides; ++i) {
+    const float half = radius * 0.5f;
+    corner(0, 0, 1), corner(i, half, 0.4f), corner(i + 1, half, 0.4f);
+    corner(i, half, 0.4f), corner(i, radius, 0), corner(i + 1, radius, 0);
+    corner(i, half, 0.4f), corner(i + 1, radius, 0), corner(i + 1, half, 0.4f);
+  }
+  return out;
+}
+
 Shape rope(const std::vector<vec3>& line, float width, const Solid& s) {
   Shape out;
   if (line.size() < 2) return out;

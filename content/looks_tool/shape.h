@@ -76,6 +76,8 @@ Shape star(float radius, float thick, const Solid& s);
 Shape ribbon(const std::vector<glm::vec3>& line, float width, const Solid& s);
 // The same as a thin string in the air.
 Shape rope(const std::vector<glm::vec3>& line, float width, const Solid& s);
+// Light that lies on the ground: strongest in the middle, gone at the rim.
+Shape glow(float radius, float strength, const Solid& s);
 // The soft shade on the ground around a solid's foot.
 Shape footShade(const Shape& solid, float width, float strength);
 

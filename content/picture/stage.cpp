@@ -68,7 +68,7 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
   frame_.clear();
   frame_.time = seconds;
   engine::View view = viewOf(aim, aspect);
-  view.shadowDistance = aim.distance * 6;
+  view.shadowDistance = shadows_ > 0 ? shadows_ : aim.distance * 2;
   view.background = {0.74f, 0.73f, 0.91f, 1};
   if (skyShown_) view.sky = &sky_;
   frame_.views.push_back(view);

@@ -31,6 +31,7 @@ class Stage {
   };
   void add(const Thing& thing);
   void setHaze(float from, float to, float most);
+  void setShadows(float distance) { shadows_ = distance; }  // how far from the eye; nearer ones are sharper
   void showSky(bool on) { skyShown_ = on; }
   // All looks side by side, to be judged together.
   void addSheet(const std::vector<std::string>& names);
@@ -44,6 +45,7 @@ class Stage {
   engine::Material model_{"Model"}, ground_{"Ground"}, sky_{"Sky"};
   engine::ValueBlock bare_;
   bool skyShown_ = false;
+  float shadows_ = 0;
   std::vector<Thing> things_;
   engine::Frame frame_;
 };

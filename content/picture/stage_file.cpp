@@ -66,6 +66,7 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
     stage.setHaze(static_cast<float>(h.at(0).asDouble()), static_cast<float>(h.at(1).asDouble()),
                   static_cast<float>(h.at(2).asDouble()));
   }
+  stage.setShadows(number(all, "shadows", 0));
   if (const Value* sky = all.find("sky")) stage.showSky(sky->asBool());
   std::unique_ptr<Land> land;
   if (const Value* name = all.find("land")) {

@@ -207,7 +207,7 @@ void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
   glDisable(GL_CULL_FACE);
   glClear(GL_DEPTH_BUFFER_BIT);
   glEnable(GL_POLYGON_OFFSET_FILL);
-  glPolygonOffset(2.0f, 4.0f);
+  glPolygonOffset(3.0f, 6.0f);
   ValueBlock values;
   values.set(kViewProjection, plan.shadow);
   drawBatches(frame, values, plan.shadowFirst, plan.shadowEnd, true);
@@ -240,7 +240,7 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
     const float texel = 1.0f / static_cast<float>(view.shadowSize);
     const float world = 2.0f * texel / glm::length(glm::vec3(plan.shadow[0][0], plan.shadow[1][0], plan.shadow[2][0]));
     values.set(kShadowMatrix, plan.shadow);
-    values.set(kShadowTexel, glm::vec4(texel, 1, world * 1.5f, 0));
+    values.set(kShadowTexel, glm::vec4(texel, 1, world * 2.2f, 0));
   }
 
   const int left = static_cast<int>(view.part.x * surface.width),

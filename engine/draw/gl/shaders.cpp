@@ -167,7 +167,7 @@ void main() {
 #ifndef _VARIANT_UI
   float far = length(_Eye.xyz - vWorld * _Eye.w);
   float haze = clamp((far - _HazeRange.x) / (_HazeRange.y - _HazeRange.x), 0.0, 1.0);
-  c = mix(c, mix(_HazeNear.rgb, _HazeFar.rgb, haze * haze), _HazeRange.z * smoothstep(0.0, 1.0, haze));
+  c = mix(c, mix(_HazeNear.rgb, _HazeFar.rgb, haze * haze * haze), _HazeRange.z * smoothstep(0.0, 1.0, haze));
 #endif
 #ifdef _VARIANT_FADE
   alpha *= vAmounts.y;
