@@ -1,0 +1,165 @@
+#include "engine/ui/rect.h"
+
+#include <glm/common.hpp>
+
+#include "base/text/text.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+Rect* Rect::above() const {
+  SceneObject* parent = object().parent();
+  return parent ? parent->get<Rect>() : nullptr;
+}
+
+void Rect::settle() const {
+  if (!settled_ && !object().isTemplate()) const_cast<Rect*>(this)->refresh(true);
+}
+
+void Rect::refresh(bool moves) {
+  const Rect* outer = above();
+  const Box area = outer ? outer->box() : Box{};
+  const glm::vec2 size = area.size() * (anchorMax_ - anchorMin_) + sizeDelta_;
+  const glm::vec2 reference = area.low + area.size() * glm::mix(anchorMin_, anchorMax_, pivot_);
+  const bool first = !settled_, grew = first || size != size_;
+  settled_ = true;
+  size_ = size;
+  // Whoever moves the transform moves the rectangle; so only what the anchors do is added here.
+  const glm::vec3 at = first ? anchored_ : transform().localPosition() - glm::vec3(reference_, 0);
+  if (moves) transform().setLocalPosition(glm::vec3(reference, 0) + at);
+  reference_ = reference;
+  if (grew) changed();
+}
+
+void Rect::changed() {
+  for (size_t i = 0; i < object().components().size(); ++i) {
+    if (auto* follower = dynamic_cast<RectFollower*>(object().components()[i].get())) follower->onResized();
+  }
+  for (size_t i = 0; i < object().children().size(); ++i) {
+    Rect* inner = object().children()[i]->get<Rect>();
+    if (inner && inner->settled_) inner->refresh(true);
+  }
+}
+
+void Rect::onCreated() { settle(); }
+void Rect::onParentChanged(Keep keep) {
+  if (settled_) refresh(keep == Keep::Local);
+}
+void Rect::onPlaceReset() { setAnchored(glm::vec3(0)); }
+
+glm::vec3 Rect::anchored() const {
+  return settled_ ? transform().localPosition() - glm::vec3(reference_, 0) : anchored_;
+}
+
+void Rect::setAnchored(const glm::vec3& place) {
+  if (settled_) transform().setLocalPosition(glm::vec3(reference_, 0) + place);
+  else anchored_ = place;
+}
+
+void Rect::setAnchorMin(const glm::vec2& anchor) {
+  anchorMin_ = anchor;
+  if (settled_) refresh(true);
+}
+
+void Rect::setAnchorMax(const glm::vec2& anchor) {
+  anchorMax_ = anchor;
+  if (settled_) refresh(true);
+}
+
+void Rect::setPivot(const glm::vec2& pivot) {
+  if (pivot == pivot_) return;
+  pivot_ = pivot;
+  if (!settled_) return;
+  refresh(true);
+  changed();
+}
+
+void Rect::setSizeDelta(const glm::vec2& size) {
+  if (size == sizeDelta_) return;
+  sizeDelta_ = size;
+  if (settled_) refresh(true);
+}
+
+void Rect::setOffsets(const glm::vec2& min, const glm::vec2& max) {
+  setSizeDelta(max - min);
+  setAnchored(glm::vec3(glm::mix(min, max, pivot_), anchored().z));
+}
+
+Box Rect::box() const {
+  settle();
+  return {-pivot_ * size_, (1.0f - pivot_) * size_};
+}
+
+glm::vec2 Rect::size() const {
+  settle();
+  return size_;
+}
+
+void Rect::setSize(int axis, float size) {
+  settle();
+  glm::vec2 delta = sizeDelta_;
+  delta[axis] += size - size_[axis];
+  setSizeDelta(delta);
+}
+
+void Rect::setSlot(int axis, float from, float size) {
+  settle();
+  const float edge = axis ? 1.0f : 0.0f;  // rows count from the top
+  glm::vec2 min = anchorMin_, max = anchorMax_, delta = sizeDelta_;
+  min[axis] = max[axis] = edge;
+  delta[axis] = size;
+  glm::vec3 place = anchored();
+  place[axis] = axis ? -from - size * (1 - pivot_[axis]) : from + size * pivot_[axis];
+  if (min != anchorMin_ || max != anchorMax_) {
+    anchorMin_ = min;
+    anchorMax_ = max;
+    sizeDelta_ = delta;
+    refresh(true);
+  } else {
+    setSizeDelta(delta);
+  }
+  setAnchored(place);
+}
+
+std::array<glm::vec3, 4> Rect::corners() const {
+  const Box own = box();
+  const Transform& at = transform();
+  return {at.toWorld({own.low, 0}), at.toWorld({own.low.x, own.high.y, 0}), at.toWorld({own.high, 0}), at.toWorld({own.high.x, own.low.y, 0})};
+}
+
+bool Rect::contains(const glm::vec3& worldPoint) const { return box().contains(glm::vec2(transform().toLocal(worldPoint))); }
+
+void Rect::setAnchors(const std::string& words) {
+  glm::vec2 min{0.5f}, max{0.5f};
+  for (const std::string& word : base::split(words, " ", true)) {
+    if (word == "fill") min = {0, 0}, max = {1, 1};
+    else if (word == "wide") min.x = 0, max.x = 1;
+    else if (word == "tall") min.y = 0, max.y = 1;
+    else if (word == "left") min.x = max.x = 0;
+    else if (word == "right") min.x = max.x = 1;
+    else if (word == "top") min.y = max.y = 1;
+    else if (word == "bottom") min.y = max.y = 0;
+    else if (word != "centre") throw base::BadFormat("\"" + word + "\" is no anchor: fill, wide, tall, left, right, top, bottom, centre");
+  }
+  anchorMin_ = min;
+  anchorMax_ = max;
+  pivot_ = (min + max) * 0.5f;
+  sizeDelta_ = {0, 0};
+  if (settled_) refresh(true);
+}
+
+void Rect::setInset(const glm::vec4& inset) { setOffsets({inset.x, inset.y}, {-inset.z, -inset.w}); }
+
+std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenPoint) {
+  const Camera* camera = Camera::forLayer(rect.object().layer());
+  if (!camera) return std::nullopt;
+  // Where the ray through the point meets the plane of the rectangle.
+  const Ray ray = camera->ray(screenPoint);
+  const glm::mat4 back = rect.transform().inverse();
+  const glm::vec3 from = back * glm::vec4(ray.from, 1), along = back * glm::vec4(ray.direction, 0);
+  if (std::abs(along.z) < 1e-9f) return std::nullopt;
+  return glm::vec2(from - along * (from.z / along.z));
+}
+
+}  // namespace engine

@@ -1,0 +1,96 @@
+// Where a piece of the interface lies in the rectangle above it. Its corners hang on the anchors, which are parts of that
+// rectangle (0 to 1); everything is right whenever it is read, also in the middle of an update.
+//
+//   "Rect": {"anchors": "top left", "place": [20, -20], "size": [440, 104]}       measured from that corner
+//   "Rect": {"anchors": "fill", "inset": [20, 100, 20, 40]}                       left, bottom, right, top
+//
+// `anchors` also sets the pivot and takes the size back to nothing, so it stands first.
+#pragma once
+
+#include <array>
+#include <glm/vec4.hpp>
+#include <optional>
+#include <string>
+
+#include "engine/scene/component.h"
+#include "engine/scene/transform.h"
+#include "engine/ui/text/shape.h"
+#include "engine/ui/written.h"
+
+namespace engine {
+
+class Rect final : public Component {
+ public:
+  const glm::vec2& anchorMin() const { return anchorMin_; }
+  const glm::vec2& anchorMax() const { return anchorMax_; }
+  const glm::vec2& pivot() const { return pivot_; }
+  const glm::vec2& sizeDelta() const { return sizeDelta_; }  // how much larger than the anchors are apart
+  glm::vec3 anchored() const;                                // from the anchors to the pivot
+  void setAnchorMin(const glm::vec2& anchor);
+  void setAnchorMax(const glm::vec2& anchor);
+  void setPivot(const glm::vec2& pivot);
+  void setSizeDelta(const glm::vec2& size);
+  void setAnchored(const glm::vec3& place);
+  void setAnchored(const glm::vec2& place) { setAnchored(glm::vec3(place, anchored().z)); }
+
+  // From the lower left anchor to that corner, and the same above right.
+  glm::vec2 offsetMin() const { return glm::vec2(anchored()) - sizeDelta_ * pivot_; }
+  glm::vec2 offsetMax() const { return glm::vec2(anchored()) + sizeDelta_ * (1.0f - pivot_); }
+  void setOffsets(const glm::vec2& min, const glm::vec2& max);
+  void setOffsetMin(const glm::vec2& min) { setOffsets(min, offsetMax()); }
+  void setOffsetMax(const glm::vec2& max) { setOffsets(offsetMin(), max); }
+
+  Box box() const;                         // in its own space, the pivot at 0
+  glm::vec2 size() const;
+  void setSize(int axis, float size);      // whatever the anchors are
+  // Fixes one direction at `from` (counted from the left, or from the top) with this size. Layouts use it.
+  void setSlot(int axis, float from, float size);
+  std::array<glm::vec3, 4> corners() const;  // in the world: bottom-left, top-left, top-right, bottom-right
+  bool contains(const glm::vec3& worldPoint) const;
+  Rect* above() const;
+
+  void setAnchors(const std::string& words);  // "top left", "top", "fill", "fill top", "centre", ...
+  void setInset(const glm::vec4& inset);
+
+  void onCreated() override;
+  void onParentChanged(Keep keep) override;
+  void onPlaceReset() override;
+
+ private:
+  friend struct base::Fields<Rect>;
+  void setPlace(const glm::vec2& place) { setAnchored(place); }
+  void settle() const;       // makes the size right for the first time
+  void refresh(bool moves);  // after a change here or above
+  void changed();
+
+  glm::vec2 anchorMin_{0.5f}, anchorMax_{0.5f}, pivot_{0.5f}, sizeDelta_{100};
+  glm::vec3 anchored_{0};    // until the rectangle above is known; then the transform knows it
+  glm::vec2 reference_{0};   // where the anchors put the pivot, in the space of the object above
+  glm::vec2 size_{0};
+  bool settled_ = false;
+};
+
+// What follows the size of its rectangle hears of it at once.
+class RectFollower {
+ public:
+  virtual ~RectFollower() = default;
+  virtual void onResized() = 0;
+};
+
+// A point on the screen in the space of a rectangle, seen through the camera that draws it. None: beside every camera.
+std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenPoint);
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Rect> {
+  using R = engine::Rect;
+  static constexpr Entry list[] = {field<&R::anchorMin_>("anchorMin"),
+                                   field<&R::anchorMax_>("anchorMax"),
+                                   field<&R::pivot_>("pivot"),
+                                   field<&R::sizeDelta_>("size"),
+                                   prop<&R::anchored, static_cast<void (R::*)(const glm::vec3&)>(&R::setAnchored)>("anchored"),
+                                   engine::written<&R::setAnchors>("anchors"),
+                                   engine::written<&R::setPlace>("place"),
+                                   engine::written<&R::setInset>("inset")};
+};
