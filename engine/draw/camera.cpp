@@ -10,7 +10,9 @@ namespace engine {
 
 static glm::ivec2 screen{1080, 1920};
 glm::ivec2 screenSize() { return screen; }
-void setScreenSize(glm::ivec2 pixels) { screen = {std::max(pixels.x, 1), std::max(pixels.y, 1)}; }
+void setScreenSize(glm::ivec2 pixels) {
+  if (pixels.x > 0 && pixels.y > 0) screen = pixels;
+}
 
 static std::vector<Camera*>& cameras() {
   static std::vector<Camera*> cameras;

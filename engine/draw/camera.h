@@ -16,7 +16,7 @@ namespace engine {
 
 // Pixels of the picture that everything is drawn into, whatever window shows it.
 glm::ivec2 screenSize();
-void setScreenSize(glm::ivec2 pixels);
+void setScreenSize(glm::ivec2 pixels);  // a minimised window has no size: the last one stays
 
 struct Ray {
   glm::vec3 from{0}, direction{0, 0, 1};

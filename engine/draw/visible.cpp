@@ -26,12 +26,19 @@ void Visible::hide() {
   place_ = -1;
 }
 
+static uint32_t gatherings = 0;
+void Visible::claim() { claimed_ = gatherings; }
+
 void gather(Frame& frame) {
   frame.clear();
   frame.globals = globalValues();
+  ++gatherings;
   for (const Camera* camera : Camera::all()) frame.views.push_back(camera->view());
-  for (size_t i = 0; i < visible().size(); ++i) {
-    if (!visible()[i]->ownedByCanvas) visible()[i]->addTo(frame);
+  for (const bool claimers : {true, false}) {
+    for (size_t i = 0; i < visible().size(); ++i) {
+      Visible& one = *visible()[i];
+      if (one.claimsOthers() == claimers && one.claimed_ != gatherings) one.addTo(frame);
+    }
   }
 }
 

@@ -14,15 +14,18 @@ class Visible {
   virtual ~Visible() { hide(); }
   virtual void addTo(Frame& frame) = 0;
 
-  // Something that stands below a canvas is drawn by it, between the panels before and behind it.
-  bool ownedByCanvas = false;
+  // Canvases come first and draw what stands below them themselves, between the panels before and behind it.
+  virtual bool claimsOthers() const { return false; }
+  void claim();
 
  protected:
   void show();  // from `onEnabled`
   void hide();  // from `onDisabled`
 
  private:
+  friend void gather(Frame& frame);
   int place_ = -1;
+  uint32_t claimed_ = 0;  // in the gathering of this number
 };
 
 // Views of all cameras and everything visible, for the back end.

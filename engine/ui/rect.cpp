@@ -34,7 +34,7 @@ void Rect::refresh(bool moves) {
 
 void Rect::changed() {
   for (size_t i = 0; i < object().components().size(); ++i) {
-    if (auto* follower = dynamic_cast<RectFollower*>(object().components()[i].get())) follower->onResized();
+    if (auto* follower = detail::cast<RectFollower>(*object().components()[i])) follower->onResized();
   }
   for (size_t i = 0; i < object().children().size(); ++i) {
     Rect* inner = object().children()[i]->get<Rect>();

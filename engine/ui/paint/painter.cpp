@@ -32,6 +32,19 @@ int8_t whole(float value) { return static_cast<int8_t>(std::clamp(std::lround(va
 
 }  // namespace
 
+void Painter::clear() {
+  vertices.clear();
+  parts.clear();
+}
+
+void Painter::use(const std::shared_ptr<Texture>& texture) {
+  if (parts.empty()) {
+    parts.push_back({texture, 0});
+  } else if (parts.back().texture != texture) {
+    parts.push_back({texture, vertices.size()});
+  }
+}
+
 void Painter::box(const Box& place, float radius, const Color& top, const Color& bottom, float soft) {
   const glm::vec2 half = place.size() * 0.5f;
   if (half.x <= 0 || half.y <= 0) return;

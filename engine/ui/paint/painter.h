@@ -19,10 +19,17 @@ struct TextPaint {
 
 class Painter {
  public:
+  // Boxes and letters need no texture, so they join any part.
+  struct Part {
+    std::shared_ptr<Texture> texture;
+    size_t first = 0;            // vertex
+  };
   std::vector<Vertex> vertices;  // four for each rectangle: bottom-left, top-left, top-right, bottom-right
+  std::vector<Part> parts;       // each goes on to the next
 
-  void clear() { vertices.clear(); }
+  void clear();
   bool empty() const { return vertices.empty(); }
+  void use(const std::shared_ptr<Texture>& texture);  // for the pictures that follow
 
   // Round corners stay round at any size; `soft` blurs the edge that far to both sides, for shadows.
   void box(const Box& place, float radius, const Color& top, const Color& bottom, float soft = 0);

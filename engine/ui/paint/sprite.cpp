@@ -116,6 +116,7 @@ const Sprite& missingSprite() {
 }
 
 void paintSprite(Painter& painter, const Box& place, const Sprite& sprite, const SpritePaint& paint) {
+  painter.use(sprite.texture);
   if (paint.kind == FillKind::Radial && paint.amount < 1) return radial(painter, place, sprite.uv, paint);
   Box part{{0, 0}, {1, 1}};
   const float amount = std::clamp(paint.amount, 0.0f, 1.0f);

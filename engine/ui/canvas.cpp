@@ -1,0 +1,226 @@
+#include "engine/ui/canvas.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/object.h"
+#include "engine/ui/group.h"
+#include "engine/ui/text/letters.h"
+
+namespace engine {
+
+namespace {
+
+constexpr size_t kFullBatch = 1024;  // vertices: small enough that one changed label sends little
+
+bool isEmpty(const glm::vec4& clip) { return clip.x >= clip.z || clip.y >= clip.w; }
+
+glm::vec4 cutBy(const glm::vec4& clip, const Rect& rect) {
+  const auto corners = rect.corners();
+  const glm::vec3 low = glm::min(corners[0], corners[2]), high = glm::max(corners[0], corners[2]);
+  return {std::max(clip.x, low.x), std::max(clip.y, low.y), std::min(clip.z, high.x), std::min(clip.w, high.y)};
+}
+
+// What the components of an object mean to a canvas.
+struct Roles {
+  Graphic* graphic = nullptr;
+  Mask* mask = nullptr;
+  OpacityGroup* opacity = nullptr;
+  explicit Roles(const SceneObject& object) {
+    for (const auto& component : object.components()) {
+      if (!component->active()) continue;
+      if (auto* found = detail::cast<Graphic>(*component)) graphic = found;
+      else if (auto* found = detail::cast<Mask>(*component)) mask = found;
+      else if (auto* found = detail::cast<OpacityGroup>(*component)) opacity = found;
+    }
+  }
+};
+
+}  // namespace
+
+std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture, const std::shared_ptr<Material>& own,
+                                            std::string_view shader) {
+  using Key = std::tuple<const Texture*, const Material*, std::string_view>;
+  static std::map<Key, std::weak_ptr<Material>> known;
+  std::weak_ptr<Material>& place = known[{texture.get(), own.get(), shader}];
+  if (auto found = place.lock(); found && found->mainTexture() == (texture ? texture : whiteTexture())) return found;
+  std::erase_if(known, [&](const auto& entry) { return &entry.second != &place && entry.second.expired(); });
+  auto made = own ? std::make_shared<Material>(*own) : std::make_shared<Material>(shader, "Interface");
+  made->setMainTexture(texture ? texture : whiteTexture());
+  made->values.set(propertyId("_Letters"), Letters::all().texture());
+  place = made;
+  return made;
+}
+
+void assignQuads(Mesh& mesh, std::vector<Vertex> vertices) {
+  std::vector<uint32_t> corners;
+  corners.reserve(vertices.size() / 4 * 6);
+  for (uint32_t i = 0; i + 3 < vertices.size(); i += 4) corners.insert(corners.end(), {i, i + 1, i + 2, i, i + 2, i + 3});
+  mesh.assign(std::move(vertices), std::move(corners));
+}
+
+float Canvas::unitsPerPixel() const {
+  const glm::vec2 pixels = screenSize();
+  if (design.x <= 0 || design.y <= 0) return 1;
+  return std::max(design.x / pixels.x, design.y / pixels.y);
+}
+
+Camera* Canvas::camera() const { return Camera::forLayer(object().layer()); }
+
+void Canvas::onEnabled() {
+  show();
+  fit();
+}
+
+void Canvas::fit() {
+  const glm::vec2 size = glm::vec2(screenSize()) * unitsPerPixel();
+  object().getOrAdd<Rect>().setSizeDelta(size);
+  if (Camera* seen = camera(); seen && seen->parallel) seen->height = size.y;
+}
+
+// ---- drawing ------------------------------------------------------------------------------------------------------
+
+void Canvas::addTo(Frame& frame) {
+  used_ = 0;
+  open_ = false;
+  rebuilt_ = 0;
+  next_ = order * 100000;
+  clips_.clear();
+  walk(object(), {}, frame);
+  close(frame);
+  // Those that are no longer needed keep nothing alive.
+  while (batches_.size() > used_ + 4) batches_.pop_back();
+}
+
+void Canvas::walk(SceneObject& object, Around around, Frame& frame) {
+  if (!object.active() || object.gone()) return;
+  const Roles roles(object);
+  if (roles.opacity) around.opacity *= std::clamp(roles.opacity->alpha, 0.0f, 1.0f);
+  if (roles.graphic) {
+    roles.graphic->claim();
+    add(*roles.graphic, around, frame);
+  } else {
+    for (const auto& component : object.components()) {
+      Visible* model = component->active() ? detail::cast<Visible>(*component) : nullptr;
+      if (model && model != this) addModel(*model, around, frame);
+    }
+  }
+  if (roles.mask) around.clip = cutBy(around.clip, object.getOrAdd<Rect>());
+  for (size_t i = 0; i < object.children().size(); ++i) walk(*object.children()[i], around, frame);
+}
+
+void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
+  if (around.opacity <= 0 || isEmpty(around.clip)) return;
+  const Painter& painter = graphic.painted();
+  if (painter.empty()) return;
+  const size_t parts = std::max<size_t>(painter.parts.size(), 1);
+  for (size_t i = 0; i < parts; ++i) {
+    // What lies before the first picture needs no texture and belongs to it.
+    const size_t first = i ? painter.parts[i].first : 0;
+    const size_t end = i + 1 < painter.parts.size() ? painter.parts[i + 1].first : painter.vertices.size();
+    const std::shared_ptr<Texture> texture = painter.parts.empty() ? nullptr : painter.parts[i].texture;
+    if (first == end) continue;
+    if (open_) {
+      const Batch& batch = batches_[used_ - 1];
+      const bool fits = (!texture || !batch.texture || texture == batch.texture) && batch.own == graphic.material &&
+                        batch.clip == around.clip && batch.size < kFullBatch;
+      if (!fits) close(frame);
+    }
+    if (!open_) {
+      if (used_ == batches_.size()) batches_.emplace_back();
+      Batch& fresh = batches_[used_++];
+      fresh.next.clear();
+      fresh.graphics.clear();
+      fresh.texture = nullptr;
+      fresh.own = graphic.material;
+      fresh.clip = around.clip;
+      fresh.size = 0;
+      open_ = true;
+    }
+    Batch& batch = batches_[used_ - 1];
+    if (texture) batch.texture = texture;
+    batch.size += end - first;
+    batch.next.push_back({graphic.id(), graphic.version(), graphic.transform().version(), static_cast<uint32_t>(first),
+                          static_cast<uint32_t>(end), around.opacity});
+    batch.graphics.push_back(&graphic);
+  }
+}
+
+void Canvas::close(Frame& frame) {
+  if (!open_) return;
+  open_ = false;
+  Batch& batch = batches_[used_ - 1];
+  if (batch.next != batch.pieces) {
+    std::vector<Vertex> vertices;
+    vertices.reserve(batch.size);
+    for (size_t i = 0; i < batch.next.size(); ++i) {
+      const Piece& piece = batch.next[i];
+      const std::vector<Vertex>& painted = batch.graphics[i]->painted().vertices;
+      const glm::mat4& place = batch.graphics[i]->transform().matrix();
+      for (uint32_t v = piece.first; v < piece.end; ++v) {
+        Vertex& vertex = vertices.emplace_back(painted[v]);
+        vertex.position = glm::vec3(place[0]) * vertex.position.x + glm::vec3(place[1]) * vertex.position.y + glm::vec3(place[3]);
+        if (piece.opacity < 1) vertex.color.a = static_cast<uint8_t>(static_cast<float>(vertex.color.a) * piece.opacity + 0.5f);
+      }
+    }
+    assignQuads(batch.mesh, std::move(vertices));
+    batch.pieces.swap(batch.next);
+    ++rebuilt_;
+  }
+  batch.material = interfaceMaterial(batch.texture, batch.own);
+  DrawItem item;
+  item.mesh = &batch.mesh;
+  item.material = batch.material.get();
+  item.layer = static_cast<uint8_t>(object().layer());
+  item.order = next_++;
+  item.throwsShadow = false;
+  item.clip = &clips_.emplace_back(batch.clip);
+  frame.items.push_back(item);
+}
+
+void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
+  const int layer = dynamic_cast<Component&>(model).object().layer();
+  const Camera* seen = camera();
+  if (seen && !seen->draws(layer)) return;  // it hangs here but stands in another camera's world
+  model.claim();
+  if (around.opacity <= 0 || isEmpty(around.clip)) return;
+  close(frame);
+  const size_t first = frame.items.size();
+  model.addTo(frame);
+  if (first == frame.items.size()) return;
+  const glm::vec4& clip = clips_.emplace_back(around.clip);
+  for (size_t i = first; i < frame.items.size(); ++i) {
+    frame.items[i].order = next_;
+    frame.items[i].clip = &clip;
+  }
+  ++next_;
+}
+
+// ---- touching -----------------------------------------------------------------------------------------------------
+
+static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& screen, const glm::vec2& world, std::vector<SceneObject*>& found) {
+  if (!object.active() || object.gone()) return;
+  const Roles roles(object);
+  if (roles.opacity && !roles.opacity->takesTouches) return;
+  const bool shown = world.x >= clip.x && world.y >= clip.y && world.x <= clip.z && world.y <= clip.w;
+  if (shown && roles.graphic && roles.graphic->touchTarget) {
+    const Rect& rect = roles.graphic->rect();
+    const auto at = screenToRect(rect, screen);
+    if (at && rect.box().contains(*at)) found.push_back(&object);
+  }
+  if (roles.mask) clip = cutBy(clip, object.getOrAdd<Rect>());
+  for (SceneObject* child : object.children()) gatherHits(*child, clip, screen, world, found);
+}
+
+void Canvas::hits(const glm::vec2& screenPoint, std::vector<SceneObject*>& found) const {
+  const Camera* seen = camera();
+  if (!seen || !active()) return;
+  const size_t first = found.size();
+  const glm::vec3 world = seen->screenToWorld({screenPoint, -seen->transform().position().z});
+  gatherHits(object(), Around{}.clip, screenPoint, glm::vec2(world), found);
+  std::reverse(found.begin() + static_cast<std::ptrdiff_t>(first), found.end());
+}
+
+}  // namespace engine

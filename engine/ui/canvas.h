@@ -1,0 +1,82 @@
+// The root of an interface. One of its units is one unit of the world, with the middle of the screen at 0: its camera
+// shows more units on a larger screen, and nothing is ever scaled.
+#pragma once
+
+#include <deque>
+#include <glm/vec4.hpp>
+
+#include "engine/ui/graphic.h"
+
+namespace engine {
+
+class Camera;
+
+class Canvas : public Component, public Visible {
+ public:
+  static constexpr int kUpdateOrder = UpdateOrder::Entry - 10;  // sizes are right before anybody reads them
+
+  int order = 0;                     // of several canvases, higher ones lie on top
+  glm::vec2 design{800, 1422.22f};   // at least this is seen; zero: one unit a pixel
+  float unitsPerPixel() const;
+  Camera* camera() const;            // the first that draws its layer
+
+  // Objects below that take touches and lie under a point of the screen, topmost first.
+  void hits(const glm::vec2& screenPoint, std::vector<SceneObject*>& found) const;
+
+  void onCreated() override { fit(); }
+  void onEnabled() override;
+  void onUpdate() override { fit(); }
+  void onDisabled() override { hide(); }
+  void addTo(Frame& frame) override;
+  bool claimsOthers() const override { return true; }
+
+  // What the last picture took, for tests and tools.
+  int batches() const { return static_cast<int>(used_); }
+  int rebuilt() const { return rebuilt_; }
+
+ private:
+  struct Piece {                     // one part of one graphic, as it was drawn
+    uint64_t graphic;
+    uint32_t version, place, first, end;
+    float opacity;
+    friend bool operator==(const Piece&, const Piece&) = default;
+  };
+  struct Batch {
+    std::vector<Piece> pieces, next;
+    std::vector<Graphic*> graphics;  // of `next`
+    std::shared_ptr<Texture> texture;
+    std::shared_ptr<Material> own, material;
+    glm::vec4 clip{0};
+    Mesh mesh;
+    size_t size = 0;
+  };
+  struct Around {                    // what holds for a subtree
+    float opacity = 1;
+    glm::vec4 clip{-1e9f, -1e9f, 1e9f, 1e9f};
+  };
+
+  void fit();
+  void walk(SceneObject& object, Around around, Frame& frame);
+  void add(Graphic& graphic, const Around& around, Frame& frame);
+  void addModel(Visible& model, const Around& around, Frame& frame);
+  void close(Frame& frame);
+
+  std::deque<Batch> batches_;        // kept from picture to picture; meshes do not move
+  std::deque<glm::vec4> clips_;
+  size_t used_ = 0;
+  bool open_ = false;
+  int rebuilt_ = 0, next_ = 0;
+};
+
+// A material that shows this texture, and letters. Shared by everybody who asks for the same.
+std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture, const std::shared_ptr<Material>& own,
+                                            std::string_view shader = "Interface");
+// Gives a mesh rectangles of four vertices each.
+void assignQuads(Mesh& mesh, std::vector<Vertex> vertices);
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Canvas> {
+  static constexpr Entry list[] = {field<&engine::Canvas::order>("order"), field<&engine::Canvas::design>("design")};
+};

@@ -1,0 +1,97 @@
+#include "engine/ui/graphic.h"
+
+#include "engine/scene/app.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/text/letters.h"
+
+namespace engine {
+
+struct Graphic::Standing {
+  struct Part {
+    Mesh mesh;
+    std::shared_ptr<Material> material;
+  };
+  std::vector<std::unique_ptr<Part>> parts;
+  uint32_t version = 0;
+};
+
+void Graphic::setColor(const Color& color) {
+  ++fades_;
+  show(color);
+}
+
+void Graphic::show(const Color& color) {
+  if (color == color_) return;
+  color_ = color;
+  repaint();
+}
+
+Rect& Graphic::rect() const {
+  if (!rect_) rect_ = &object().getOrAdd<Rect>();
+  return *rect_;
+}
+
+void Graphic::repaint() { stale_ = true; }
+
+const Painter& Graphic::painted() {
+  if (stale_ || letters_ != Letters::all().generation()) {
+    stale_ = false;
+    painter_.clear();
+    paint(painter_, rect().box());
+    letters_ = Letters::all().generation();
+    ++version_;
+  }
+  return painter_;
+}
+
+void Graphic::onEnabled() {
+  Visible::show();
+  repaint();
+}
+void Graphic::onDisabled() { hide(); }
+
+void Graphic::addTo(Frame& frame) {
+  if (object().above<Canvas>()) return;  // it shows what can be seen of us
+  const Painter& painter = painted();
+  if (!standing_ || standing_->version != version_) {
+    standing_ = std::make_shared<Standing>();
+    standing_->version = version_;
+    const size_t parts = painter.empty() ? 0 : std::max<size_t>(painter.parts.size(), 1);
+    for (size_t i = 0; i < parts; ++i) {
+      const size_t first = i ? painter.parts[i].first : 0;
+      const size_t end = i + 1 < painter.parts.size() ? painter.parts[i + 1].first : painter.vertices.size();
+      auto part = std::make_unique<Standing::Part>();
+      assignQuads(part->mesh, {painter.vertices.begin() + static_cast<std::ptrdiff_t>(first), painter.vertices.begin() + static_cast<std::ptrdiff_t>(end)});
+      part->material = interfaceMaterial(painter.parts.empty() ? nullptr : painter.parts[i].texture, material, "Sprite");
+      standing_->parts.push_back(std::move(part));
+    }
+  }
+  for (const auto& part : standing_->parts) {
+    DrawItem item;
+    item.mesh = &part->mesh;
+    item.material = part->material.get();
+    item.world = transform().matrix();
+    item.layer = static_cast<uint8_t>(object().layer());
+    item.throwsShadow = false;
+    frame.items.push_back(item);
+  }
+}
+
+Routine Graphic::fading(Ref<Graphic> graphic, Color from, Color to, float seconds, int number) {
+  const double begin = frameTime().realNow;
+  while (graphic && graphic->fades_ == number) {
+    const auto share = static_cast<float>((frameTime().realNow - begin) / seconds);
+    graphic->show(mix(from, to, share));
+    if (share >= 1) co_return;
+    co_yield NextFrame{};
+  }
+}
+
+void Graphic::fade(const Color& color, float seconds, bool alsoAlpha) {
+  const Color to = alsoAlpha ? color : color.withAlpha(alpha());
+  if (seconds <= 0 || !active()) return setColor(to);
+  const int number = ++fades_;
+  start(fading(this, this->color(), to, seconds, number));
+}
+
+}  // namespace engine

@@ -1,0 +1,74 @@
+// What is seen of the interface. A graphic paints itself into its rectangle when something about it changed; the canvas
+// keeps the result and puts it into place. Below no canvas it stands in the world by itself, as a sign on a roof does.
+#pragma once
+
+#include "engine/draw/visible.h"
+#include "engine/scene/component.h"
+#include "engine/ui/paint/painter.h"
+#include "engine/ui/rect.h"
+
+namespace engine {
+
+class Graphic : public Component, public RectFollower, public Visible {
+ public:
+  Color color() const { return color_ ? *color_ : plainColor(); }
+  void setColor(const Color& color);
+  float alpha() const { return color().a; }
+  void setAlpha(float alpha) { setColor(color().withAlpha(alpha)); }
+  // To another colour in so many real seconds: also while the game stands still.
+  void fade(const Color& color, float seconds, bool alsoAlpha = true);
+
+  bool touchTarget = false;              // takes touches, within its rectangle
+  std::shared_ptr<Material> material;    // of its own; none: the common one
+
+  Rect& rect() const;                    // added when missing
+  void repaint();                        // at the next picture
+
+  // For the canvas.
+  const Painter& painted();
+  uint32_t version() const { return version_; }  // changes with every painting
+
+  void onEnabled() override;
+  void onDisabled() override;
+  void onResized() override { repaint(); }
+  void addTo(Frame& frame) override;     // in the world
+
+ protected:
+  virtual void paint(Painter& painter, const Box& box) = 0;
+  virtual Color plainColor() const { return {}; }  // while none is set
+
+ private:
+  friend struct base::Fields<Graphic>;
+  static Routine fading(Ref<Graphic> graphic, Color from, Color to, float seconds, int number);
+  void show(const Color& color);
+  std::optional<Color> color_;
+  Painter painter_;
+  uint32_t version_ = 0, letters_ = 0;
+  bool stale_ = true;
+  mutable Ref<Rect> rect_;
+  struct Standing;                       // what it needs in the world
+  std::shared_ptr<Standing> standing_;
+  int fades_ = 0;                        // the newest ends the others
+};
+
+// Takes touches and shows nothing.
+class NonDrawingGraphic : public Graphic {
+ public:
+  NonDrawingGraphic() { touchTarget = true; }
+
+ protected:
+  void paint(Painter&, const Box&) override {}
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Graphic> {
+  using G = engine::Graphic;
+  static constexpr Entry list[] = {field<&G::color_>("color"), field<&G::touchTarget>("touchTarget")};
+};
+template <>
+struct base::Fields<engine::NonDrawingGraphic> {
+  using Base = engine::Graphic;
+  static constexpr std::span<const Entry> list{};
+};

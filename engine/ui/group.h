@@ -1,0 +1,28 @@
+// What holds for everything below an object of the interface.
+#pragma once
+
+#include "engine/scene/component.h"
+#include "engine/ui/rect.h"
+
+namespace engine {
+
+// Opacity of the whole subtree.
+class OpacityGroup : public Component {
+ public:
+  float alpha = 1;
+  bool takesTouches = true;  // false: touches go through everything below
+};
+
+// Shows only what lies inside its rectangle, which should not be turned.
+class Mask : public Component {
+ public:
+  Box visible() const;       // in the world, also cut by the masks above
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::OpacityGroup> {
+  static constexpr Entry list[] = {field<&engine::OpacityGroup::alpha>("alpha"),
+                                   field<&engine::OpacityGroup::takesTouches>("takesTouches")};
+};

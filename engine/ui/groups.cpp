@@ -1,0 +1,98 @@
+#include "engine/ui/groups.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/object.h"
+
+namespace engine {
+
+std::vector<Rect*> LayoutGroup::children() const {
+  std::vector<Rect*> found;
+  for (const SceneObject* child : object().children()) {
+    if (!child->activeSelf() || child->gone()) continue;
+    const LayoutWish* wish = child->get<LayoutWish>();
+    Rect* rect = wish && wish->ignored ? nullptr : child->get<Rect>();
+    if (rect) found.push_back(rect);
+  }
+  return found;
+}
+
+Line LineLayout::line(int axis) const {
+  return {padding, spacing, axis ? sizesHeight : sizesWidth, axis ? spreadsHeight : spreadsWidth, align[axis]};
+}
+
+std::vector<Wish> LineLayout::wishes(int axis, const std::vector<Rect*>& children) const {
+  const bool sizes = axis ? sizesHeight : sizesWidth;
+  std::vector<Wish> out;
+  for (const Rect* child : children) {
+    const float now = child->size()[axis];
+    out.push_back(sizes ? wishOf(child->object(), axis) : Wish{now, now, 0});
+  }
+  return out;
+}
+
+void LineLayout::measureAs(int axis, bool vertical) {
+  const auto all = wishes(axis, children());
+  wish_[axis] = vertical == (axis == 1) ? wishAlong(line(axis), all, axis) : wishAcross(line(axis), all, axis);
+}
+
+void LineLayout::placeAs(int axis, bool vertical) {
+  const std::vector<Rect*> all = children();
+  const float room = object().getOrAdd<Rect>().size()[axis];
+  std::vector<Slot> slots;
+  if (vertical == (axis == 1)) shareAlong(line(axis), wishes(axis, all), room, axis, slots);
+  else shareAcross(line(axis), wishes(axis, all), room, axis, slots);
+  for (size_t i = 0; i < all.size(); ++i) all[i]->setSlot(axis, slots[i].at, slots[i].size);
+}
+
+int GridLayout::columnsFor(float width) const {
+  if (columns > 0) return columns;
+  const float room = width - padding.along(0) + spacing.x;
+  return std::max(1, static_cast<int>(std::floor(room / std::max(cellSize.x + spacing.x, 1e-3f) + 1e-3f)));
+}
+
+void GridLayout::measure(int axis) {
+  const int count = static_cast<int>(children().size());
+  const int wide = axis == 0 ? (columns > 0 ? columns : std::max(count, 1)) : columnsFor(object().getOrAdd<Rect>().size().x);
+  const int cells = axis == 0 ? std::min(wide, std::max(count, 1)) : (count + wide - 1) / wide;
+  const float liked = static_cast<float>(cells) * (cellSize[axis] + spacing[axis]) - (cells ? spacing[axis] : 0) + padding.along(axis);
+  const float least = axis == 0 && columns <= 0 ? cellSize.x + padding.along(0) : liked;
+  wish_[axis] = {least, liked, 0};
+}
+
+void GridLayout::place(int axis) {
+  const std::vector<Rect*> all = children();
+  const glm::vec2 room = object().getOrAdd<Rect>().size();
+  const int wide = columnsFor(room.x), count = static_cast<int>(all.size());
+  const int cells = axis == 0 ? std::min(wide, count) : (count + wide - 1) / wide;
+  const float used = static_cast<float>(cells) * (cellSize[axis] + spacing[axis]) - (cells ? spacing[axis] : 0);
+  const float begin = padding.before(axis) + std::max(0.0f, room[axis] - padding.along(axis) - used) * align[axis];
+  for (int i = 0; i < count; ++i) {
+    const int cell = axis == 0 ? i % wide : i / wide;
+    all[static_cast<size_t>(i)]->setSlot(axis, begin + static_cast<float>(cell) * (cellSize[axis] + spacing[axis]), cellSize[axis]);
+  }
+}
+
+Wish LayoutWish::wish(int axis) {
+  // What it does not say comes from what the object shows.
+  Wish out;
+  for (const auto& component : object().components()) {
+    auto* other = component->active() ? detail::cast<Wishes>(*component) : nullptr;
+    if (!other || other == this) continue;
+    const Wish own = other->wish(axis);
+    out = {std::max(out.least, own.least), std::max(out.liked, own.liked), std::max(out.stretch, own.stretch)};
+  }
+  if (least[axis] >= 0) out.least = least[axis];
+  if (liked[axis] >= 0) out.liked = liked[axis];
+  if (stretch[axis] >= 0) out.stretch = stretch[axis];
+  return out;
+}
+
+void FitSize::place(int axis) {
+  if (axis ? !height : !width) return;
+  const Wish wish = wishOf(object(), axis);
+  object().getOrAdd<Rect>().setSize(axis, std::max(wish.least, wish.liked));
+}
+
+}  // namespace engine

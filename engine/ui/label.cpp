@@ -1,0 +1,114 @@
+#include "engine/ui/label.h"
+
+#include <algorithm>
+
+#include "engine/ui/pictures.h"
+#include "engine/ui/theme.h"
+
+namespace engine {
+
+void Label::changed() {
+  shaped_.reset();
+  arrangedFor_ = {glm::vec2(NAN), glm::vec2(NAN)};
+  repaint();
+  wishChanged(*this);
+}
+
+void Label::setText(const std::string& text) {
+  if (text == text_) return;
+  text_ = text;
+  changed();
+}
+
+void Label::setStyle(const std::string& name) {
+  if (name == style_) return;
+  style_ = name;
+  changed();
+}
+
+void Label::setSize(float size) {
+  if (size_ == size) return;
+  size_ = size;
+  changed();
+}
+
+float Label::size() const { return size_.value_or(Theme::text(style_).size); }
+Color Label::plainColor() const { return Theme::text(style_).paint.color; }
+
+void Label::wantStops(bool on) {
+  if (on == stops_) return;
+  stops_ = on;
+  changed();
+}
+
+const ShapedText& Label::shaped() {
+  if (!shaped_) shaped_.emplace(rich ? readMarkup(text_) : withoutMarkup(text_), font.empty() ? Theme::text(style_).font : font);
+  return *shaped_;
+}
+
+ShapedText::Frame Label::frame(float width, float size) const {
+  return {size, width, align, Theme::text(style_).lineHeight, stops_};
+}
+
+Wish Label::wish(int axis) {
+  if (axis == 0) return {0, shaped().width() * size() + 0.01f};
+  return {0, shaped().measure(frame(wraps ? rect().size().x : 1e9f, size())).y};
+}
+
+void Label::arrange(const Box& box) {
+  if (arrangedFor_ == box) return;
+  arrangedFor_ = box;
+  const glm::vec2 room = box.size();
+  float now = size();
+  if (least > 0) {
+    const auto fits = [&](float size) {
+      if (!wraps) return shaped().width() * size <= room.x + 0.01f;
+      return shaped().longestWord() * size <= room.x && shaped().measure(frame(room.x, size)).y <= room.y + 0.01f;
+    };
+    while (now > least && !fits(now)) now = std::max(least, now * 0.95f);
+  }
+  // One line is aligned in the rectangle as well, though it may reach over it.
+  placed_ = shaped().arrange(frame(wraps ? room.x : std::max(room.x, shaped().width() * now), now));
+  const float over = wraps ? 0 : std::max(0.0f, shaped().width() * now - room.x);
+  const float share = align == TextAlign::Centre ? 0.5f : align == TextAlign::End || align == TextAlign::Right ? 1.0f : 0.0f;
+  origin_ = {box.low.x - over * share, box.low.y + placed_.size.y + (room.y - placed_.size.y) * rise};
+}
+
+const PlacedText& Label::placed() {
+  arrange(rect().box());
+  return placed_;
+}
+
+glm::vec2 Label::origin() {
+  arrange(rect().box());
+  return origin_;
+}
+
+void Label::paint(Painter& painter, const Box& box) {
+  arrange(box);
+  const TextStyle& style = Theme::text(style_);
+  TextPaint paint = style.paint;
+  const float opacity = alpha() / std::max(style.paint.color.a, 1e-3f);
+  paint.color = color();
+  paint.outline /= style.size;
+  paint.shadow /= style.size;
+  paint.shadowSoftness /= style.size;
+  paint.outlineColor.a *= opacity;
+  paint.shadowColor.a *= opacity;
+  painter.text(placed_, shaped().source(), origin_, paint);
+  for (const PlacedText::Piece& piece : placed_.sprites) {
+    const Sprite& sprite = spriteNamed(shaped().source().sprites[piece.index]);
+    paintSprite(painter, {origin_ + piece.box.low, origin_ + piece.box.high}, sprite, {Color(1, 1, 1, alpha())});
+  }
+}
+
+std::optional<std::string> Label::linkAt(const glm::vec2& screenPoint) const {
+  const auto at = screenToRect(rect(), screenPoint);
+  if (!at) return std::nullopt;
+  auto& self = const_cast<Label&>(*this);
+  const PlacedText::Piece* link = self.placed().linkAt(*at - self.origin());
+  if (!link) return std::nullopt;
+  return self.shaped().source().links[link->index];
+}
+
+}  // namespace engine

@@ -1,0 +1,108 @@
+#include "engine/ui/layout.h"
+
+#include <algorithm>
+
+#include "base/data/per_run.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+namespace {
+
+std::vector<Ref<SceneObject>>& marked() {
+  static std::vector<Ref<SceneObject>> roots;
+  return roots;
+}
+bool arranging = false;
+
+template <class F>
+void eachArranger(SceneObject& object, F&& call) {
+  for (size_t i = 0; i < object.components().size(); ++i) {
+    Component& component = *object.components()[i];
+    if (!component.active()) continue;
+    if (auto* arranger = detail::cast<Arranges>(component)) guarded(component.type().name, [&] { call(*arranger); });
+  }
+}
+
+void measureAll(SceneObject& object, int axis) {
+  if (!object.active() || object.gone()) return;
+  for (size_t i = 0; i < object.children().size(); ++i) measureAll(*object.children()[i], axis);
+  eachArranger(object, [axis](Arranges& arranger) { arranger.measure(axis); });
+}
+
+void placeAll(SceneObject& object, int axis) {
+  if (!object.active() || object.gone()) return;
+  eachArranger(object, [axis](Arranges& arranger) { arranger.place(axis); });
+  for (size_t i = 0; i < object.children().size(); ++i) placeAll(*object.children()[i], axis);
+}
+
+bool arranges(const SceneObject& object, bool children) {
+  for (const auto& component : object.components()) {
+    if (!component->active()) continue;
+    const auto* arranger = detail::cast<Arranges>(*component);
+    if (arranger && (!children || arranger->placesChildren())) return true;
+  }
+  return false;
+}
+
+int depthOf(const SceneObject* object) {
+  int depth = 0;
+  for (; object; object = object->parent()) ++depth;
+  return depth;
+}
+
+}  // namespace
+
+Wish wishOf(const SceneObject& object, int axis) {
+  Wish out;
+  int rank = -1;
+  for (const auto& component : object.components()) {
+    if (!component->active()) continue;
+    auto* one = detail::cast<Wishes>(*component);
+    if (!one) continue;
+    const Wish wish = one->wish(axis);
+    if (one->rank() > rank) {
+      out = wish;
+      rank = one->rank();
+    } else if (one->rank() == rank) {
+      out = {std::max(out.least, wish.least), std::max(out.liked, wish.liked), std::max(out.stretch, wish.stretch)};
+    }
+  }
+  return out;
+}
+
+void markLayout(SceneObject& object) {
+  if (arranging) return;
+  // The topmost group of an unbroken chain decides for all below it.
+  SceneObject* root = arranges(object, false) ? &object : nullptr;
+  for (SceneObject* above = object.parent(); above && arranges(*above, true); above = above->parent()) root = above;
+  if (root && std::find(marked().begin(), marked().end(), Ref<SceneObject>(root)) == marked().end()) marked().push_back(root);
+}
+
+void wishChanged(Component& component) {
+  if (!arranging && component.active()) markLayout(component.object());
+}
+
+void layoutNow(SceneObject& object) {
+  const bool outer = std::exchange(arranging, true);
+  for (const int axis : {0, 1}) {
+    measureAll(object, axis);
+    placeAll(object, axis);
+  }
+  arranging = outer;
+}
+
+void runLayout() {
+  std::vector<Ref<SceneObject>> roots;
+  roots.swap(marked());
+  std::erase_if(roots, [](const Ref<SceneObject>& root) { return !root; });
+  // What lies further out goes first; what it has just placed needs no second turn.
+  std::stable_sort(roots.begin(), roots.end(), [](const auto& a, const auto& b) { return depthOf(a.get()) < depthOf(b.get()); });
+  for (size_t i = 0; i < roots.size(); ++i) {
+    const auto inside = [&](const Ref<SceneObject>& other) { return roots[i]->isBelow(*other); };
+    if (std::none_of(roots.begin(), roots.begin() + static_cast<std::ptrdiff_t>(i), inside)) layoutNow(*roots[i]);
+  }
+}
+
+}  // namespace engine

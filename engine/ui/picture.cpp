@@ -1,0 +1,75 @@
+#include "engine/ui/picture.h"
+
+#include <algorithm>
+
+#include "engine/ui/pictures.h"
+#include "engine/ui/theme.h"
+
+namespace engine {
+
+const Sprite* Picture::shown() const {
+  if (own_) return &*own_;
+  return sprite.empty() ? nullptr : &spriteNamed(sprite);
+}
+
+void Picture::setSprite(const std::string& name) {
+  if (name == sprite && !own_) return;
+  sprite = name;
+  own_.reset();
+  repaint();
+  wishChanged(*this);
+}
+
+void Picture::setSprite(const Sprite& made) {
+  own_ = made;
+  repaint();
+  wishChanged(*this);
+}
+
+void Picture::setAmount(float amount) {
+  if (amount == amount_) return;
+  amount_ = amount;
+  repaint();
+}
+
+Wish Picture::wish(int axis) {
+  const Sprite* now = shown();
+  return now && now->border == glm::vec4(0) ? Wish{0, now->size[axis]} : Wish{};
+}
+
+Box Picture::drawn() const {
+  const Box box = rect().box();
+  const Sprite* now = shown();
+  if (!now || !keepsShape || now->border != glm::vec4(0) || now->size.x <= 0 || now->size.y <= 0) return box;
+  const glm::vec2 half = now->size * std::min(box.size().x / now->size.x, box.size().y / now->size.y) * 0.5f;
+  return {box.centre() - half, box.centre() + half};
+}
+
+void Picture::paint(Painter& painter, const Box&) {
+  const Sprite* now = shown();
+  // Without a sprite it is a plain surface, as designers use for washes of colour.
+  if (!now) {
+    const Box box = rect().box();
+    const glm::vec2 corners[4] = {box.low, {box.low.x, box.high.y}, box.high, {box.high.x, box.low.y}};
+    return painter.corners(corners, color());
+  }
+  paintSprite(painter, drawn(), *now, {color(), fill, amount_, reversed});
+}
+
+void Card::setStyle(const std::string& name) {
+  if (name == style) return;
+  style = name;
+  repaint();
+}
+
+void Card::paint(Painter& painter, const Box& box) {
+  CardPaint card = Theme::card(style);
+  const Color tint = color();
+  for (Color* part : {&card.top, &card.bottom, &card.rim, &card.edge}) {
+    *part = {part->r * tint.r, part->g * tint.g, part->b * tint.b, part->a * tint.a};
+  }
+  card.shadow.a *= tint.a;
+  paintCard(painter, box, card);
+}
+
+}  // namespace engine

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "engine/ui/graphic.h"
+#include "engine/ui/paint/sprite.h"
+#include "engine/ui/layout.h"
+
+namespace engine {
+
+// A sprite in its rectangle: stretched, with corners that keep their size where the sprite has borders, or filled in part.
+class Picture : public Graphic, public Wishes {
+ public:
+  std::string sprite;              // by name, as templates write it
+  FillKind fill = FillKind::Whole;
+  bool reversed = false;
+  bool keepsShape = true;          // as large as fits; ignored for sprites with borders
+
+  void setSprite(const std::string& name);
+  void setSprite(const Sprite& sprite);                   // made by code: a camera's picture, a download
+  const Sprite* shown() const;                            // none while nothing is set
+  float amount() const { return amount_; }
+  void setAmount(float amount);
+
+  Wish wish(int axis) override;                           // the sprite's own size
+  Box drawn() const;                                      // the part of the rectangle that it covers
+
+ protected:
+  void paint(Painter& painter, const Box& box) override;
+
+ private:
+  friend struct base::Fields<Picture>;
+  float amount_ = 1;
+  std::optional<Sprite> own_;
+};
+
+// A piece of card in one of the theme's styles; the colour tints it.
+class Card : public Graphic {
+ public:
+  std::string style = "panel";
+  void setStyle(const std::string& name);
+
+ protected:
+  void paint(Painter& painter, const Box& box) override;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Names<engine::FillKind> {
+  static constexpr EnumName list[] = {{"Whole", engine::FillKind::Whole},
+                                      {"Horizontal", engine::FillKind::Horizontal},
+                                      {"Vertical", engine::FillKind::Vertical},
+                                      {"Radial", engine::FillKind::Radial}};
+};
+template <>
+struct base::Fields<engine::Picture> {
+  using Base = engine::Graphic;
+  using P = engine::Picture;
+  static constexpr Entry list[] = {field<&P::sprite>("sprite"), field<&P::fill>("fill"), field<&P::amount_>("amount"),
+                                   field<&P::reversed>("reversed"), field<&P::keepsShape>("keepsShape")};
+};
+template <>
+struct base::Fields<engine::Card> {
+  using Base = engine::Graphic;
+  static constexpr Entry list[] = {field<&engine::Card::style>("style")};
+};

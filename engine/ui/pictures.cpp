@@ -1,0 +1,31 @@
+#include "engine/ui/pictures.h"
+
+#include "engine/draw/shader.h"
+#include "engine/scene/assets.h"
+
+namespace engine {
+
+static std::unique_ptr<Asset> decodePicture(const std::string& file, std::string bytes) {
+  auto asset = std::make_unique<SpriteAsset>();
+  asset->sprite = makeSprite(file, decodeImage(bytes), asset->pixelsPerUnit);
+  return asset;
+}
+
+void registerPictureFiles() {
+  registerAsset<SpriteAsset>();
+  for (const char* extension : {".png", ".jpg"}) registerAssetFile(extension, decodePicture);
+}
+
+void SpriteAsset::onLoaded() {
+  sprite = spriteNamed(picture);
+  sprite.size *= 2 / pixelsPerUnit;
+  sprite.border = border;
+}
+
+const Sprite& spriteNamed(std::string_view name) {
+  if (const Ref<SpriteAsset> found = load<SpriteAsset>(name)) return found->sprite;
+  if (!name.empty()) reportMissing("Sprite", name);
+  return missingSprite();
+}
+
+}  // namespace engine

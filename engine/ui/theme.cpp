@@ -1,0 +1,34 @@
+#include "engine/ui/theme.h"
+
+#include "engine/draw/shader.h"
+#include "engine/scene/assets.h"
+
+namespace engine {
+
+void Theme::setColors(const base::OrderedMap<std::string, Color>& colors) {
+  for (const auto& [name, color] : colors) nameColor(name, color);
+}
+
+static const Theme* theme() {
+  static Ref<Theme> current;
+  if (!current) current = load<Theme>("ui/theme");
+  return current.get();
+}
+
+const TextStyle& Theme::text(const std::string& name) {
+  static const TextStyle plain;
+  const Theme* now = theme();
+  const TextStyle* found = now ? now->texts.find(name) : nullptr;
+  if (!found && !name.empty()) reportMissing("Text style", name);
+  return found ? *found : plain;
+}
+
+const CardPaint& Theme::card(const std::string& name) {
+  static const CardPaint plain{.radius = 20, .top = {1, 0.98f, 0.95f}, .bottom = {1, 0.96f, 0.89f}};
+  const Theme* now = theme();
+  const CardPaint* found = now ? now->cards.find(name) : nullptr;
+  if (!found && !name.empty()) reportMissing("Card style", name);
+  return found ? *found : plain;
+}
+
+}  // namespace engine
