@@ -69,9 +69,21 @@ float Canvas::unitsPerPixel() const {
 
 Camera* Canvas::camera() const { return Camera::forLayer(object().layer()); }
 
+static std::vector<Canvas*>& canvases() {
+  static std::vector<Canvas*> all;
+  return all;
+}
+std::vector<Canvas*> Canvas::all() { return canvases(); }
+
 void Canvas::onEnabled() {
+  canvases().push_back(this);
   show();
   fit();
+}
+
+void Canvas::onDisabled() {
+  std::erase(canvases(), this);
+  hide();
 }
 
 void Canvas::fit() {

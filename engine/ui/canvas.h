@@ -19,6 +19,7 @@ class Canvas : public Component, public Visible {
   glm::vec2 design{800, 1422.22f};   // at least this is seen; zero: one unit a pixel
   float unitsPerPixel() const;
   Camera* camera() const;            // the first that draws its layer
+  static std::vector<Canvas*> all(); // the active ones, in order of their creation
 
   // Objects below that take touches and lie under a point of the screen, topmost first.
   void hits(const glm::vec2& screenPoint, std::vector<SceneObject*>& found) const;
@@ -26,7 +27,7 @@ class Canvas : public Component, public Visible {
   void onCreated() override { fit(); }
   void onEnabled() override;
   void onUpdate() override { fit(); }
-  void onDisabled() override { hide(); }
+  void onDisabled() override;
   void addTo(Frame& frame) override;
   bool claimsOthers() const override { return true; }
 

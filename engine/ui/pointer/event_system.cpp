@@ -1,0 +1,125 @@
+#include "engine/ui/pointer/event_system.h"
+
+#include <algorithm>
+
+#include "base/data/per_run.h"
+#include "engine/device/input.h"
+#include "engine/draw/camera.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/pointer/pick.h"
+
+namespace engine {
+
+static base::PerRun<EventSystem> systems;
+EventSystem& EventSystem::current() { return *systems; }
+
+void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const {
+  std::vector<Canvas*> canvases = Canvas::all();
+  std::stable_sort(canvases.begin(), canvases.end(), [](const Canvas* a, const Canvas* b) { return a->order > b->order; });
+  std::vector<SceneObject*> objects;
+  for (const Canvas* canvas : canvases) {
+    objects.clear();
+    canvas->hits(screenPoint, objects);
+    for (SceneObject* object : objects) found.push_back({object, canvas->camera(), 0});
+  }
+  const auto first = static_cast<std::ptrdiff_t>(found.size());
+  for (PickVolume* volume : PickVolume::all()) {
+    Camera* camera = Camera::forLayer(volume->object().layer());
+    const auto distance = camera ? volume->distance(camera->ray(screenPoint)) : std::nullopt;
+    if (distance) found.push_back({&volume->object(), camera, *distance});
+  }
+  std::stable_sort(found.begin() + first, found.end(), [](const Hit& a, const Hit& b) { return a.distance < b.distance; });
+}
+
+void EventSystem::select(const Ref<SceneObject>& object) {
+  if (object == selected_) return;
+  const Ref<SceneObject> before = std::exchange(selected_, object);
+  if (before) eachWithRole<ISelectedHandler>(*before, [](ISelectedHandler& role) { role.OnSelected(false); });
+  if (object) eachWithRole<ISelectedHandler>(*object, [](ISelectedHandler& role) { role.OnSelected(true); });
+}
+
+void EventSystem::dropSelection() {
+  if (!selected_) return;
+  // A touch beside the selected text field ends the typing.
+  const auto beside = [&](const glm::vec2& at) {
+    std::vector<Hit> found;
+    hits(at, found);
+    return std::none_of(found.begin(), found.end(), [&](const Hit& hit) { return hit.object == selected_; });
+  };
+  for (const Touch& touch : input().touches()) {
+    if (touch.phase == TouchPhase::Began && beside(touch.position)) return select({});
+  }
+  if (input().mouse().wentDown[0] && beside(input().mouse().position)) select({});
+}
+
+void EventSystem::process() {
+  dropSelection();
+  if (module_) return module_();
+  simpleRule();
+  if (selected_) eachWithRole<ISelectedHandler>(*selected_, [](ISelectedHandler& role) { role.OnUpdateSelected(); });
+}
+
+// ---- the simple rule ----------------------------------------------------------------------------------------------
+
+void EventSystem::simpleRule() {
+  constexpr int kMouse = -1;
+  for (Press& press : presses_) press.seen = false;
+  for (const Touch& touch : input().touches()) {
+    if (touch.phase == TouchPhase::Began) begin(touch.finger, touch.position);
+    move(touch.finger, touch.position);
+    if (touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled) end(touch.finger, touch.phase == TouchPhase::Ended);
+  }
+  const Mouse& mouse = input().mouse();
+  if (mouse.wentDown[0]) begin(kMouse, mouse.position);
+  if (mouse.down[0] || mouse.wentUp[0]) move(kMouse, mouse.position);
+  if (mouse.wentUp[0]) end(kMouse, true);
+  std::vector<int> lost;
+  for (const Press& press : presses_) {
+    if (!press.seen) lost.push_back(press.finger);
+  }
+  for (const int finger : lost) end(finger, false);
+}
+
+void EventSystem::begin(int finger, const glm::vec2& position) {
+  std::vector<Hit> found;
+  hits(position, found);
+  Press press{finger};
+  press.event.position = press.event.pressPosition = position;
+  press.seen = true;
+  for (const Hit& hit : found) {
+    if (!hit.object || !hit.object->get<IClickHandler>()) continue;
+    press.target = hit.object;
+    press.event.currentRaycast = hit;
+    break;
+  }
+  std::erase_if(presses_, [finger](const Press& old) { return old.finger == finger; });
+  presses_.push_back(press);
+  if (press.target) eachWithRole<IPressHandler>(*press.target, [&](IPressHandler& role) { role.OnPointerPressed(press.event); });
+}
+
+void EventSystem::move(int finger, const glm::vec2& position) {
+  for (Press& press : presses_) {
+    if (press.finger != finger) continue;
+    press.seen = true;
+    press.event.delta = position - press.event.position;
+    press.event.position = position;
+  }
+}
+
+void EventSystem::end(int finger, bool clicks) {
+  const auto found = std::find_if(presses_.begin(), presses_.end(), [finger](const Press& press) { return press.finger == finger; });
+  if (found == presses_.end()) return;
+  Press press = *found;
+  presses_.erase(found);
+  if (!press.target) return;
+  constexpr float kSlip = 16;  // pixels that a click may move
+  const glm::vec2 moved = press.event.position - press.event.pressPosition;
+  if (clicks && glm::dot(moved, moved) <= kSlip * kSlip) {
+    eachWithRole<IClickHandler>(*press.target, [&](IClickHandler& role) { role.OnPointerClicked(press.event); });
+  } else {
+    eachWithRole<IAntiClickHandler>(*press.target, [&](IAntiClickHandler& role) { role.OnAntiClick(press.event); });
+  }
+  if (press.target) eachWithRole<IReleaseHandler>(*press.target, [&](IReleaseHandler& role) { role.OnPointerReleased(press.event); });
+}
+
+}  // namespace engine

@@ -1,0 +1,66 @@
+// Finds what lies under a finger, remembers which object is selected, and once a frame lets the game's input module give
+// out the touches. Until the game has set one, a press and a click reach whatever button lies on top: the first screens
+// need a way to try again before the rest of the game exists.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "engine/ui/pointer/roles.h"
+
+namespace engine {
+
+class EventSystem {
+ public:
+  static EventSystem& current();  // of this run
+
+  // The interface first, topmost before what it covers; then pick volumes of the scene, nearest first.
+  void hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const;
+
+  void select(const Ref<SceneObject>& object);  // nothing: takes the selection away
+  SceneObject* selected() const { return selected_.get(); }
+
+  // Empty: the simple rule again.
+  void setInputModule(std::function<void()> process) { module_ = std::move(process); }
+
+  void process();  // once a frame
+
+  // A finger or the mouse, by the simple rule.
+ private:
+  struct Press {
+    int finger = 0;
+    PointerEvent event;
+    Ref<SceneObject> target;
+    bool seen = false;
+  };
+  void begin(int finger, const glm::vec2& position);
+  void move(int finger, const glm::vec2& position);
+  void end(int finger, bool clicks);
+  void simpleRule();
+  void dropSelection();
+
+  std::function<void()> module_;
+  Ref<SceneObject> selected_;
+  std::vector<Press> presses_;
+};
+
+// Every component of the object that has the role, in their order.
+template <class Role, class F>
+void eachWithRole(SceneObject& object, F&& call);
+
+}  // namespace engine
+
+#include "engine/scene/object.h"
+
+namespace engine {
+
+template <class Role, class F>
+void eachWithRole(SceneObject& object, F&& call) {
+  for (size_t i = 0; i < object.components().size(); ++i) {
+    Component& component = *object.components()[i];
+    if (component.gone()) continue;
+    if (Role* role = detail::cast<Role>(component)) call(*role);
+  }
+}
+
+}  // namespace engine

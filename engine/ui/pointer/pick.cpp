@@ -1,0 +1,46 @@
+#include "engine/ui/pointer/pick.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/scene/object.h"
+
+namespace engine {
+
+static std::vector<PickVolume*>& volumes() {
+  static std::vector<PickVolume*> all;
+  return all;
+}
+
+std::span<PickVolume* const> PickVolume::all() { return volumes(); }
+void PickVolume::onEnabled() { volumes().push_back(this); }
+void PickVolume::onDisabled() { std::erase(volumes(), this); }
+
+std::optional<float> PickBox::distance(const Ray& ray) const {
+  // In its own space the box is straight; a step along the ray is as long there as here.
+  const glm::mat4 back = transform().inverse();
+  const glm::vec3 from = glm::vec3(back * glm::vec4(ray.from, 1)) - centre, along = back * glm::vec4(ray.direction, 0);
+  float enter = 0, leave = 1e9f;
+  for (int axis = 0; axis < 3; ++axis) {
+    const float half = std::abs(size[axis]) / 2;
+    if (std::abs(along[axis]) < 1e-12f) {
+      if (std::abs(from[axis]) > half) return std::nullopt;
+      continue;
+    }
+    const float a = (-half - from[axis]) / along[axis], b = (half - from[axis]) / along[axis];
+    enter = std::max(enter, std::min(a, b));
+    leave = std::min(leave, std::max(a, b));
+  }
+  return enter <= leave ? std::optional(enter) : std::nullopt;
+}
+
+std::optional<float> PickSphere::distance(const Ray& ray) const {
+  const glm::vec3 scale = glm::abs(transform().scale()), middle = transform().toWorld(centre) - ray.from;
+  const float reach = radius * std::max({scale.x, scale.y, scale.z}), ahead = glm::dot(middle, ray.direction);
+  const float aside = glm::dot(middle, middle) - ahead * ahead, inside = reach * reach - aside;
+  if (inside < 0 || ahead + std::sqrt(inside) < 0) return std::nullopt;
+  return std::max(0.0f, ahead - std::sqrt(inside));
+}
+
+}  // namespace engine

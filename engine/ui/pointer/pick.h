@@ -1,0 +1,48 @@
+// Volumes in the scene that fingers can hit. They serve nothing else.
+#pragma once
+
+#include <optional>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/component.h"
+
+namespace engine {
+
+class PickVolume : public Component {
+ public:
+  glm::vec3 centre{0};  // in the space of its object
+  // How far along the ray it is hit.
+  virtual std::optional<float> distance(const Ray& ray) const = 0;
+  void onEnabled() override;
+  void onDisabled() override;
+  static std::span<PickVolume* const> all();  // the active ones
+};
+
+class PickBox : public PickVolume {
+ public:
+  glm::vec3 size{1};
+  std::optional<float> distance(const Ray& ray) const override;
+};
+
+class PickSphere : public PickVolume {
+ public:
+  float radius = 0.5f;  // times the largest scale of its object
+  std::optional<float> distance(const Ray& ray) const override;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::PickVolume> {
+  static constexpr Entry list[] = {field<&engine::PickVolume::centre>("centre")};
+};
+template <>
+struct base::Fields<engine::PickBox> {
+  using Base = engine::PickVolume;
+  static constexpr Entry list[] = {field<&engine::PickBox::size>("size")};
+};
+template <>
+struct base::Fields<engine::PickSphere> {
+  using Base = engine::PickVolume;
+  static constexpr Entry list[] = {field<&engine::PickSphere::radius>("radius")};
+};
