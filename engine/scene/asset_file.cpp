@@ -191,6 +191,12 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
         if (object.layer() != 0 && !children[i].find("layer") && !children[i].find("at"))
           child.setLayers(object.layer());
       }
+    } else if (const ComponentType* type = ComponentType::find(name)) {
+      Component* component = nullptr;
+      for (const auto& old : object.components()) {
+        if (!component && &old->type() == type) component = old.get();
+      }
+      addComponent(component ? *component : object.add(*type), value);
     } else if (name != "position" && name != "rotation" && name != "scale" && name != "use" && name != "at") {
       fail("unknown field of an object");
     }
@@ -215,14 +221,18 @@ void AssetFileReader::addComponents(SceneObject& object, const Value& list) {
       component = object.components()[old].get();
       changed[old] = true;
     }
-    if (!component) component = &object.add(*type);
-    if (const Value* enabled = components[i].find("enabled");
-        enabled && !(type->record && type->record->find("enabled"))) {
-      if (enabled->kind() != Kind::Bool) fail("\"enabled\" is true or false");
-      component->enable(enabled->asBool());
-    }
-    unread_.emplace_back(component, &components[i]);
+    addComponent(component ? *component : object.add(*type), components[i]);
   }
+}
+
+void AssetFileReader::addComponent(Component& component, const Value& fields) {
+  if (!fields.isMap()) fail("expected the fields of " + std::string(component.type().name));
+  const base::Record* record = component.type().record;
+  if (const Value* enabled = fields.find("enabled"); enabled && !(record && record->find("enabled"))) {
+    if (enabled->kind() != Kind::Bool) fail("\"enabled\" is true or false");
+    component.enable(enabled->asBool());
+  }
+  unread_.emplace_back(&component, &fields);
 }
 
 }  // namespace engine

@@ -4,6 +4,10 @@
 //      "panel": {"node": 2}, "icon": {"asset": "ui/gear"}, "tapped": [{"node": 2, "call": "Close"}]}],
 //    "children": [{"id": 2, "name": "Panel", "active": false, "use": "ui/panel"}]}
 //
+// The type of a component may also stand as a key of its own, which reads better where each comes once:
+//
+//   {"name": "Title", "Rect": {"anchors": "top"}, "Label": {"style": "title", "text": "Settings"}}
+//
 // References name a node by its id or its path of names from the root ("Panel/Row"), an asset by its path, or write a
 // data object in place. "use" puts another template here; its components are changed by naming their types again, and
 // objects inside it with {"at": "Row/Icon", ...} among the children.
@@ -42,6 +46,7 @@ class AssetFileReader : public AuthoredReader {
   void change(SceneObject& object, const base::Value& node, int depth);
   void readPose(Transform& transform, const base::Value& node);
   void addComponents(SceneObject& object, const base::Value& list);
+  void addComponent(Component& component, const base::Value& fields);
   SceneObject& used(const base::Value& path, SceneObject* parent);
   Asset& keep(std::unique_ptr<Asset> asset);
 

@@ -31,17 +31,20 @@ struct Roles {
   explicit Roles(const SceneObject& object) {
     for (const auto& component : object.components()) {
       if (!component->active()) continue;
-      if (auto* found = detail::cast<Graphic>(*component)) graphic = found;
-      else if (auto* found = detail::cast<Mask>(*component)) mask = found;
-      else if (auto* found = detail::cast<OpacityGroup>(*component)) opacity = found;
+      if (auto* found = detail::cast<Graphic>(*component))
+        graphic = found;
+      else if (auto* found = detail::cast<Mask>(*component))
+        mask = found;
+      else if (auto* found = detail::cast<OpacityGroup>(*component))
+        opacity = found;
     }
   }
 };
 
 }  // namespace
 
-std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture, const std::shared_ptr<Material>& own,
-                                            std::string_view shader) {
+std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture,
+                                            const std::shared_ptr<Material>& own, std::string_view shader) {
   using Key = std::tuple<const Texture*, const Material*, std::string_view>;
   static std::map<Key, std::weak_ptr<Material>> known;
   std::weak_ptr<Material>& place = known[{texture.get(), own.get(), shader}];
@@ -57,7 +60,8 @@ std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& text
 void assignQuads(Mesh& mesh, std::vector<Vertex> vertices) {
   std::vector<uint32_t> corners;
   corners.reserve(vertices.size() / 4 * 6);
-  for (uint32_t i = 0; i + 3 < vertices.size(); i += 4) corners.insert(corners.end(), {i, i + 1, i + 2, i, i + 2, i + 3});
+  for (uint32_t i = 0; i + 3 < vertices.size(); i += 4)
+    corners.insert(corners.end(), {i, i + 1, i + 2, i, i + 2, i + 3});
   mesh.assign(std::move(vertices), std::move(corners));
 }
 
@@ -173,8 +177,10 @@ void Canvas::close(Frame& frame) {
       const glm::mat4& place = batch.graphics[i]->transform().matrix();
       for (uint32_t v = piece.first; v < piece.end; ++v) {
         Vertex& vertex = vertices.emplace_back(painted[v]);
-        vertex.position = glm::vec3(place[0]) * vertex.position.x + glm::vec3(place[1]) * vertex.position.y + glm::vec3(place[3]);
-        if (piece.opacity < 1) vertex.color.a = static_cast<uint8_t>(static_cast<float>(vertex.color.a) * piece.opacity + 0.5f);
+        vertex.position =
+            glm::vec3(place[0]) * vertex.position.x + glm::vec3(place[1]) * vertex.position.y + glm::vec3(place[3]);
+        if (piece.opacity < 1)
+          vertex.color.a = static_cast<uint8_t>(static_cast<float>(vertex.color.a) * piece.opacity + 0.5f);
       }
     }
     assignQuads(batch.mesh, std::move(vertices));
@@ -212,7 +218,8 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
 
 // ---- touching -----------------------------------------------------------------------------------------------------
 
-static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& screen, const glm::vec2& world, std::vector<SceneObject*>& found) {
+static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& screen, const glm::vec2& world,
+                       std::vector<SceneObject*>& found) {
   if (!object.active() || object.gone()) return;
   const Roles roles(object);
   if (roles.opacity && !roles.opacity->takesTouches) return;

@@ -15,11 +15,11 @@ class Canvas : public Component, public Visible {
  public:
   static constexpr int kUpdateOrder = UpdateOrder::Entry - 10;  // sizes are right before anybody reads them
 
-  int order = 0;                     // of several canvases, higher ones lie on top
-  glm::vec2 design{800, 1422.22f};   // at least this is seen; zero: one unit a pixel
+  int order = 0;                    // of several canvases, higher ones lie on top
+  glm::vec2 design{800, 1422.22f};  // at least this is seen; zero: one unit a pixel
   float unitsPerPixel() const;
-  Camera* camera() const;            // the first that draws its layer
-  static std::vector<Canvas*> all(); // the active ones, in order of their creation
+  Camera* camera() const;             // the first that draws its layer
+  static std::vector<Canvas*> all();  // the active ones, in order of their creation
 
   // Objects below that take touches and lie under a point of the screen, topmost first.
   void hits(const glm::vec2& screenPoint, std::vector<SceneObject*>& found) const;
@@ -36,7 +36,7 @@ class Canvas : public Component, public Visible {
   int rebuilt() const { return rebuilt_; }
 
  private:
-  struct Piece {                     // one part of one graphic, as it was drawn
+  struct Piece {  // one part of one graphic, as it was drawn
     uint64_t graphic;
     uint32_t version, place, first, end;
     float opacity;
@@ -51,7 +51,7 @@ class Canvas : public Component, public Visible {
     Mesh mesh;
     size_t size = 0;
   };
-  struct Around {                    // what holds for a subtree
+  struct Around {  // what holds for a subtree
     float opacity = 1;
     glm::vec4 clip{-1e9f, -1e9f, 1e9f, 1e9f};
   };
@@ -62,7 +62,7 @@ class Canvas : public Component, public Visible {
   void addModel(Visible& model, const Around& around, Frame& frame);
   void close(Frame& frame);
 
-  std::deque<Batch> batches_;        // kept from picture to picture; meshes do not move
+  std::deque<Batch> batches_;  // kept from picture to picture; meshes do not move
   std::deque<glm::vec4> clips_;
   size_t used_ = 0;
   bool open_ = false;
@@ -70,7 +70,8 @@ class Canvas : public Component, public Visible {
 };
 
 // A material that shows this texture, and letters. Shared by everybody who asks for the same.
-std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture, const std::shared_ptr<Material>& own,
+std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture,
+                                            const std::shared_ptr<Material>& own,
                                             std::string_view shader = "Interface");
 // Gives a mesh rectangles of four vertices each.
 void assignQuads(Mesh& mesh, std::vector<Vertex> vertices);

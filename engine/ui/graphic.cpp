@@ -61,8 +61,10 @@ void Graphic::addTo(Frame& frame) {
       const size_t first = i ? painter.parts[i].first : 0;
       const size_t end = i + 1 < painter.parts.size() ? painter.parts[i + 1].first : painter.vertices.size();
       auto part = std::make_unique<Standing::Part>();
-      assignQuads(part->mesh, {painter.vertices.begin() + static_cast<std::ptrdiff_t>(first), painter.vertices.begin() + static_cast<std::ptrdiff_t>(end)});
-      part->material = interfaceMaterial(painter.parts.empty() ? nullptr : painter.parts[i].texture, material, "Sprite");
+      assignQuads(part->mesh, {painter.vertices.begin() + static_cast<std::ptrdiff_t>(first),
+                               painter.vertices.begin() + static_cast<std::ptrdiff_t>(end)});
+      part->material =
+          interfaceMaterial(painter.parts.empty() ? nullptr : painter.parts[i].texture, material, "Sprite");
       standing_->parts.push_back(std::move(part));
     }
   }

@@ -18,11 +18,11 @@ class Graphic : public Component, public RectFollower, public Visible {
   // To another colour in so many real seconds: also while the game stands still.
   void fade(const Color& color, float seconds, bool alsoAlpha = true);
 
-  bool touchTarget = false;              // takes touches, within its rectangle
-  std::shared_ptr<Material> material;    // of its own; none: the common one
+  bool touchTarget = false;            // takes touches, within its rectangle
+  std::shared_ptr<Material> material;  // of its own; none: the common one
 
-  Rect& rect() const;                    // added when missing
-  void repaint();                        // at the next picture
+  Rect& rect() const;  // added when missing
+  void repaint();      // at the next picture
 
   // For the canvas.
   const Painter& painted();
@@ -31,7 +31,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   void onEnabled() override;
   void onDisabled() override;
   void onResized() override { repaint(); }
-  void addTo(Frame& frame) override;     // in the world
+  void addTo(Frame& frame) override;  // in the world
 
  protected:
   virtual void paint(Painter& painter, const Box& box) = 0;
@@ -46,9 +46,9 @@ class Graphic : public Component, public RectFollower, public Visible {
   uint32_t version_ = 0, letters_ = 0;
   bool stale_ = true;
   mutable Ref<Rect> rect_;
-  struct Standing;                       // what it needs in the world
+  struct Standing;  // what it needs in the world
   std::shared_ptr<Standing> standing_;
-  int fades_ = 0;                        // the newest ends the others
+  int fades_ = 0;  // the newest ends the others
 };
 
 // Takes touches and shows nothing.

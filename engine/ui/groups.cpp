@@ -41,8 +41,10 @@ void LineLayout::placeAs(int axis, bool vertical) {
   const std::vector<Rect*> all = children();
   const float room = object().getOrAdd<Rect>().size()[axis];
   std::vector<Slot> slots;
-  if (vertical == (axis == 1)) shareAlong(line(axis), wishes(axis, all), room, axis, slots);
-  else shareAcross(line(axis), wishes(axis, all), room, axis, slots);
+  if (vertical == (axis == 1))
+    shareAlong(line(axis), wishes(axis, all), room, axis, slots);
+  else
+    shareAcross(line(axis), wishes(axis, all), room, axis, slots);
   for (size_t i = 0; i < all.size(); ++i) all[i]->setSlot(axis, slots[i].at, slots[i].size);
 }
 
@@ -54,9 +56,11 @@ int GridLayout::columnsFor(float width) const {
 
 void GridLayout::measure(int axis) {
   const int count = static_cast<int>(children().size());
-  const int wide = axis == 0 ? (columns > 0 ? columns : std::max(count, 1)) : columnsFor(object().getOrAdd<Rect>().size().x);
+  const int wide =
+      axis == 0 ? (columns > 0 ? columns : std::max(count, 1)) : columnsFor(object().getOrAdd<Rect>().size().x);
   const int cells = axis == 0 ? std::min(wide, std::max(count, 1)) : (count + wide - 1) / wide;
-  const float liked = static_cast<float>(cells) * (cellSize[axis] + spacing[axis]) - (cells ? spacing[axis] : 0) + padding.along(axis);
+  const float liked =
+      static_cast<float>(cells) * (cellSize[axis] + spacing[axis]) - (cells ? spacing[axis] : 0) + padding.along(axis);
   const float least = axis == 0 && columns <= 0 ? cellSize.x + padding.along(0) : liked;
   wish_[axis] = {least, liked, 0};
 }
@@ -70,7 +74,8 @@ void GridLayout::place(int axis) {
   const float begin = padding.before(axis) + std::max(0.0f, room[axis] - padding.along(axis) - used) * align[axis];
   for (int i = 0; i < count; ++i) {
     const int cell = axis == 0 ? i % wide : i / wide;
-    all[static_cast<size_t>(i)]->setSlot(axis, begin + static_cast<float>(cell) * (cellSize[axis] + spacing[axis]), cellSize[axis]);
+    all[static_cast<size_t>(i)]->setSlot(axis, begin + static_cast<float>(cell) * (cellSize[axis] + spacing[axis]),
+                                         cellSize[axis]);
   }
 }
 

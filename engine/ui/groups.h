@@ -11,7 +11,7 @@ namespace engine {
 class LayoutGroup : public Component, public Arranges, public Wishes, public RectFollower {
  public:
   Padding padding;
-  glm::vec2 align{0, 0};             // of what is smaller than its room: 0 left or top, 1 right or bottom
+  glm::vec2 align{0, 0};  // of what is smaller than its room: 0 left or top, 1 right or bottom
 
   void rebuild() { markLayout(object()); }  // after a change of the fields
   int rank() const override { return 1; }   // a picture behind a group does not decide about its size
@@ -23,7 +23,7 @@ class LayoutGroup : public Component, public Arranges, public Wishes, public Rec
   void onResized() override { rebuild(); }
 
  protected:
-  std::vector<Rect*> children() const;      // those that take part
+  std::vector<Rect*> children() const;  // those that take part
   Wish wish_[2];
 };
 
@@ -32,7 +32,7 @@ class LineLayout : public LayoutGroup {
  public:
   bool vertical = false;
   float spacing = 0;
-  bool sizesWidth = true, sizesHeight = true;     // else children keep the size they have
+  bool sizesWidth = true, sizesHeight = true;        // else children keep the size they have
   bool spreadsWidth = false, spreadsHeight = false;  // children share what is left over
 
   void measure(int axis) override { measureAs(axis, vertical); }
@@ -65,7 +65,7 @@ class GridLayout : public LayoutGroup {
 class LayoutWish : public Component, public Wishes {
  public:
   glm::vec2 least{-1}, liked{-1}, stretch{-1};
-  bool ignored = false;              // groups leave the object alone
+  bool ignored = false;  // groups leave the object alone
   int rank() const override { return 2; }
   Wish wish(int axis) override;
   void onEnabled() override { wishChanged(*this); }
@@ -86,33 +86,34 @@ class FitSize : public Component, public Arranges {
 template <>
 struct base::Fields<engine::Padding> {
   using P = engine::Padding;
-  static constexpr Entry list[] = {field<&P::left>("left"), field<&P::right>("right"), field<&P::top>("top"), field<&P::bottom>("bottom")};
+  static constexpr Entry list[] = {field<&P::left>("left"), field<&P::right>("right"), field<&P::top>("top"),
+                                   field<&P::bottom>("bottom")};
 };
 template <>
 struct base::Fields<engine::LayoutGroup> {
-  static constexpr Entry list[] = {field<&engine::LayoutGroup::padding>("padding"), field<&engine::LayoutGroup::align>("align")};
+  static constexpr Entry list[] = {field<&engine::LayoutGroup::padding>("padding"),
+                                   field<&engine::LayoutGroup::align>("align")};
 };
 template <>
 struct base::Fields<engine::LineLayout> {
   using Base = engine::LayoutGroup;
   using L = engine::LineLayout;
-  static constexpr Entry list[] = {field<&L::vertical>("vertical"),
-                                   field<&L::spacing>("spacing"),
-                                   field<&L::sizesWidth>("sizesWidth"),
-                                   field<&L::sizesHeight>("sizesHeight"),
-                                   field<&L::spreadsWidth>("spreadsWidth"),
-                                   field<&L::spreadsHeight>("spreadsHeight")};
+  static constexpr Entry list[] = {field<&L::vertical>("vertical"),         field<&L::spacing>("spacing"),
+                                   field<&L::sizesWidth>("sizesWidth"),     field<&L::sizesHeight>("sizesHeight"),
+                                   field<&L::spreadsWidth>("spreadsWidth"), field<&L::spreadsHeight>("spreadsHeight")};
 };
 template <>
 struct base::Fields<engine::GridLayout> {
   using Base = engine::LayoutGroup;
   using G = engine::GridLayout;
-  static constexpr Entry list[] = {field<&G::cellSize>("cellSize"), field<&G::spacing>("spacing"), field<&G::columns>("columns")};
+  static constexpr Entry list[] = {field<&G::cellSize>("cellSize"), field<&G::spacing>("spacing"),
+                                   field<&G::columns>("columns")};
 };
 template <>
 struct base::Fields<engine::LayoutWish> {
   using L = engine::LayoutWish;
-  static constexpr Entry list[] = {field<&L::least>("least"), field<&L::liked>("liked"), field<&L::stretch>("stretch"), field<&L::ignored>("ignored")};
+  static constexpr Entry list[] = {field<&L::least>("least"), field<&L::liked>("liked"), field<&L::stretch>("stretch"),
+                                   field<&L::ignored>("ignored")};
 };
 template <>
 struct base::Fields<engine::FitSize> {

@@ -42,7 +42,8 @@ void Label::wantStops(bool on) {
 }
 
 const ShapedText& Label::shaped() {
-  if (!shaped_) shaped_.emplace(rich ? readMarkup(text_) : withoutMarkup(text_), font.empty() ? Theme::text(style_).font : font);
+  if (!shaped_)
+    shaped_.emplace(rich ? readMarkup(text_) : withoutMarkup(text_), font.empty() ? Theme::text(style_).font : font);
   return *shaped_;
 }
 
@@ -70,7 +71,9 @@ void Label::arrange(const Box& box) {
   // One line is aligned in the rectangle as well, though it may reach over it.
   placed_ = shaped().arrange(frame(wraps ? room.x : std::max(room.x, shaped().width() * now), now));
   const float over = wraps ? 0 : std::max(0.0f, shaped().width() * now - room.x);
-  const float share = align == TextAlign::Centre ? 0.5f : align == TextAlign::End || align == TextAlign::Right ? 1.0f : 0.0f;
+  const float share = align == TextAlign::Centre                             ? 0.5f
+                      : align == TextAlign::End || align == TextAlign::Right ? 1.0f
+                                                                             : 0.0f;
   origin_ = {box.low.x - over * share, box.low.y + placed_.size.y + (room.y - placed_.size.y) * rise};
 }
 

@@ -77,7 +77,8 @@ void markLayout(SceneObject& object) {
   // The topmost group of an unbroken chain decides for all below it.
   SceneObject* root = arranges(object, false) ? &object : nullptr;
   for (SceneObject* above = object.parent(); above && arranges(*above, true); above = above->parent()) root = above;
-  if (root && std::find(marked().begin(), marked().end(), Ref<SceneObject>(root)) == marked().end()) marked().push_back(root);
+  if (root && std::find(marked().begin(), marked().end(), Ref<SceneObject>(root)) == marked().end())
+    marked().push_back(root);
 }
 
 void wishChanged(Component& component) {
@@ -98,7 +99,8 @@ void runLayout() {
   roots.swap(marked());
   std::erase_if(roots, [](const Ref<SceneObject>& root) { return !root; });
   // What lies further out goes first; what it has just placed needs no second turn.
-  std::stable_sort(roots.begin(), roots.end(), [](const auto& a, const auto& b) { return depthOf(a.get()) < depthOf(b.get()); });
+  std::stable_sort(roots.begin(), roots.end(),
+                   [](const auto& a, const auto& b) { return depthOf(a.get()) < depthOf(b.get()); });
   for (size_t i = 0; i < roots.size(); ++i) {
     const auto inside = [&](const Ref<SceneObject>& other) { return roots[i]->isBelow(*other); };
     if (std::none_of(roots.begin(), roots.begin() + static_cast<std::ptrdiff_t>(i), inside)) layoutNow(*roots[i]);

@@ -1,5 +1,6 @@
-// The one layout pass of a frame. Groups ask their children how large they want to be, from the leaves up, then give them
-// their places, from the root down: first all widths, then all heights, since a text needs its width to know its height.
+// The one layout pass of a frame. Groups ask their children how large they want to be, from the leaves up, then give
+// them their places, from the root down: first all widths, then all heights, since a text needs its width to know its
+// height.
 #pragma once
 
 #include "engine/scene/ref.h"
@@ -22,8 +23,8 @@ class Wishes {
 class Arranges {
  public:
   virtual ~Arranges() = default;
-  virtual void measure(int axis) = 0;     // children are measured already
-  virtual void place(int axis) = 0;       // its own rectangle is placed already
+  virtual void measure(int axis) = 0;  // children are measured already
+  virtual void place(int axis) = 0;    // its own rectangle is placed already
   virtual bool placesChildren() const { return true; }
 };
 
@@ -32,7 +33,7 @@ Wish wishOf(const SceneObject& object, int axis);
 // Something under this object wants another size: the groups concerned get their turn at the end of the frame.
 void markLayout(SceneObject& object);
 void wishChanged(Component& component);
-void layoutNow(SceneObject& object);      // this subtree, at once
-void runLayout();                         // what was marked; the frame calls it
+void layoutNow(SceneObject& object);  // this subtree, at once
+void runLayout();                     // what was marked; the frame calls it
 
 }  // namespace engine

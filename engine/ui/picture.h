@@ -1,27 +1,28 @@
 #pragma once
 
 #include "engine/ui/graphic.h"
-#include "engine/ui/paint/sprite.h"
 #include "engine/ui/layout.h"
+#include "engine/ui/paint/sprite.h"
 
 namespace engine {
 
-// A sprite in its rectangle: stretched, with corners that keep their size where the sprite has borders, or filled in part.
+// A sprite in its rectangle: stretched, with corners that keep their size where the sprite has borders, or filled in
+// part.
 class Picture : public Graphic, public Wishes {
  public:
-  std::string sprite;              // by name, as templates write it
+  std::string sprite;  // by name, as templates write it
   FillKind fill = FillKind::Whole;
   bool reversed = false;
-  bool keepsShape = true;          // as large as fits; ignored for sprites with borders
+  bool keepsShape = true;  // as large as fits; ignored for sprites with borders
 
   void setSprite(const std::string& name);
-  void setSprite(const Sprite& sprite);                   // made by code: a camera's picture, a download
-  const Sprite* shown() const;                            // none while nothing is set
+  void setSprite(const Sprite& sprite);  // made by code: a camera's picture, a download
+  const Sprite* shown() const;           // none while nothing is set
   float amount() const { return amount_; }
   void setAmount(float amount);
 
-  Wish wish(int axis) override;                           // the sprite's own size
-  Box drawn() const;                                      // the part of the rectangle that it covers
+  Wish wish(int axis) override;  // the sprite's own size
+  Box drawn() const;             // the part of the rectangle that it covers
 
  protected:
   void paint(Painter& painter, const Box& box) override;

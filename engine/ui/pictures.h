@@ -27,5 +27,6 @@ void registerPictureFiles();
 template <>
 struct base::Fields<engine::SpriteAsset> {
   using S = engine::SpriteAsset;
-  static constexpr Entry list[] = {field<&S::picture>("picture"), field<&S::pixelsPerUnit>("pixelsPerUnit"), field<&S::border>("border")};
+  static constexpr Entry list[] = {field<&S::picture>("picture"), field<&S::pixelsPerUnit>("pixelsPerUnit"),
+                                   field<&S::border>("border")};
 };

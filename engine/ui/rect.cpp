@@ -53,8 +53,10 @@ glm::vec3 Rect::anchored() const {
 }
 
 void Rect::setAnchored(const glm::vec3& place) {
-  if (settled_) transform().setLocalPosition(glm::vec3(reference_, 0) + place);
-  else anchored_ = place;
+  if (settled_)
+    transform().setLocalPosition(glm::vec3(reference_, 0) + place);
+  else
+    anchored_ = place;
 }
 
 void Rect::setAnchorMin(const glm::vec2& anchor) {
@@ -125,22 +127,33 @@ void Rect::setSlot(int axis, float from, float size) {
 std::array<glm::vec3, 4> Rect::corners() const {
   const Box own = box();
   const Transform& at = transform();
-  return {at.toWorld({own.low, 0}), at.toWorld({own.low.x, own.high.y, 0}), at.toWorld({own.high, 0}), at.toWorld({own.high.x, own.low.y, 0})};
+  return {at.toWorld({own.low, 0}), at.toWorld({own.low.x, own.high.y, 0}), at.toWorld({own.high, 0}),
+          at.toWorld({own.high.x, own.low.y, 0})};
 }
 
-bool Rect::contains(const glm::vec3& worldPoint) const { return box().contains(glm::vec2(transform().toLocal(worldPoint))); }
+bool Rect::contains(const glm::vec3& worldPoint) const {
+  return box().contains(glm::vec2(transform().toLocal(worldPoint)));
+}
 
 void Rect::setAnchors(const std::string& words) {
   glm::vec2 min{0.5f}, max{0.5f};
   for (const std::string& word : base::split(words, " ", true)) {
-    if (word == "fill") min = {0, 0}, max = {1, 1};
-    else if (word == "wide") min.x = 0, max.x = 1;
-    else if (word == "tall") min.y = 0, max.y = 1;
-    else if (word == "left") min.x = max.x = 0;
-    else if (word == "right") min.x = max.x = 1;
-    else if (word == "top") min.y = max.y = 1;
-    else if (word == "bottom") min.y = max.y = 0;
-    else if (word != "centre") throw base::BadFormat("\"" + word + "\" is no anchor: fill, wide, tall, left, right, top, bottom, centre");
+    if (word == "fill")
+      min = {0, 0}, max = {1, 1};
+    else if (word == "wide")
+      min.x = 0, max.x = 1;
+    else if (word == "tall")
+      min.y = 0, max.y = 1;
+    else if (word == "left")
+      min.x = max.x = 0;
+    else if (word == "right")
+      min.x = max.x = 1;
+    else if (word == "top")
+      min.y = max.y = 1;
+    else if (word == "bottom")
+      min.y = max.y = 0;
+    else if (word != "centre")
+      throw base::BadFormat("\"" + word + "\" is no anchor: fill, wide, tall, left, right, top, bottom, centre");
   }
   anchorMin_ = min;
   anchorMax_ = max;

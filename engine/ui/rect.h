@@ -1,5 +1,5 @@
-// Where a piece of the interface lies in the rectangle above it. Its corners hang on the anchors, which are parts of that
-// rectangle (0 to 1); everything is right whenever it is read, also in the middle of an update.
+// Where a piece of the interface lies in the rectangle above it. Its corners hang on the anchors, which are parts of
+// that rectangle (0 to 1); everything is right whenever it is read, also in the middle of an update.
 //
 //   "Rect": {"anchors": "top left", "place": [20, -20], "size": [440, 104]}       measured from that corner
 //   "Rect": {"anchors": "fill", "inset": [20, 100, 20, 40]}                       left, bottom, right, top
@@ -40,9 +40,9 @@ class Rect final : public Component {
   void setOffsetMin(const glm::vec2& min) { setOffsets(min, offsetMax()); }
   void setOffsetMax(const glm::vec2& max) { setOffsets(offsetMin(), max); }
 
-  Box box() const;                         // in its own space, the pivot at 0
+  Box box() const;  // in its own space, the pivot at 0
   glm::vec2 size() const;
-  void setSize(int axis, float size);      // whatever the anchors are
+  void setSize(int axis, float size);  // whatever the anchors are
   // Fixes one direction at `from` (counted from the left, or from the top) with this size. Layouts use it.
   void setSlot(int axis, float from, float size);
   std::array<glm::vec3, 4> corners() const;  // in the world: bottom-left, top-left, top-right, bottom-right
@@ -64,8 +64,8 @@ class Rect final : public Component {
   void changed();
 
   glm::vec2 anchorMin_{0.5f}, anchorMax_{0.5f}, pivot_{0.5f}, sizeDelta_{100};
-  glm::vec3 anchored_{0};    // until the rectangle above is known; then the transform knows it
-  glm::vec2 reference_{0};   // where the anchors put the pivot, in the space of the object above
+  glm::vec3 anchored_{0};   // until the rectangle above is known; then the transform knows it
+  glm::vec2 reference_{0};  // where the anchors put the pivot, in the space of the object above
   glm::vec2 size_{0};
   bool settled_ = false;
 };
@@ -85,12 +85,13 @@ std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenP
 template <>
 struct base::Fields<engine::Rect> {
   using R = engine::Rect;
-  static constexpr Entry list[] = {field<&R::anchorMin_>("anchorMin"),
-                                   field<&R::anchorMax_>("anchorMax"),
-                                   field<&R::pivot_>("pivot"),
-                                   field<&R::sizeDelta_>("size"),
-                                   prop<&R::anchored, static_cast<void (R::*)(const glm::vec3&)>(&R::setAnchored)>("anchored"),
-                                   engine::written<&R::setAnchors>("anchors"),
-                                   engine::written<&R::setPlace>("place"),
-                                   engine::written<&R::setInset>("inset")};
+  static constexpr Entry list[] = {
+      field<&R::anchorMin_>("anchorMin"),
+      field<&R::anchorMax_>("anchorMax"),
+      field<&R::pivot_>("pivot"),
+      field<&R::sizeDelta_>("size"),
+      prop<&R::anchored, static_cast<void (R::*)(const glm::vec3&)>(&R::setAnchored)>("anchored"),
+      engine::written<&R::setAnchors>("anchors"),
+      engine::written<&R::setPlace>("place"),
+      engine::written<&R::setInset>("inset")};
 };

@@ -9,15 +9,16 @@ void Theme::setColors(const base::OrderedMap<std::string, Color>& colors) {
   for (const auto& [name, color] : colors) nameColor(name, color);
 }
 
-static const Theme* theme() {
-  static Ref<Theme> current;
-  if (!current) current = load<Theme>("ui/theme");
-  return current.get();
+static Ref<Theme> current;
+
+void Theme::use(std::string_view path) {
+  current = load<Theme>(path);
+  if (!current) reportMissing("Theme", path);
 }
 
 const TextStyle& Theme::text(const std::string& name) {
   static const TextStyle plain;
-  const Theme* now = theme();
+  const Theme* now = current.get();
   const TextStyle* found = now ? now->texts.find(name) : nullptr;
   if (!found && !name.empty()) reportMissing("Text style", name);
   return found ? *found : plain;
@@ -25,7 +26,7 @@ const TextStyle& Theme::text(const std::string& name) {
 
 const CardPaint& Theme::card(const std::string& name) {
   static const CardPaint plain{.radius = 20, .top = {1, 0.98f, 0.95f}, .bottom = {1, 0.96f, 0.89f}};
-  const Theme* now = theme();
+  const Theme* now = current.get();
   const CardPaint* found = now ? now->cards.find(name) : nullptr;
   if (!found && !name.empty()) reportMissing("Card style", name);
   return found ? *found : plain;

@@ -13,7 +13,9 @@ constexpr base::Entry written(std::string_view name) {
   entry.name = name;
   entry.kind = base::Entry::Kind::Property;
   entry.type = &base::typeOf<Value>;
-  entry.write = [](void* object, const void* from) { (static_cast<Class*>(object)->*Set)(*static_cast<const Value*>(from)); };
+  entry.write = [](void* object, const void* from) {
+    (static_cast<Class*>(object)->*Set)(*static_cast<const Value*>(from));
+  };
   return entry;
 }
 

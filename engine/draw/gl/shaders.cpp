@@ -230,13 +230,22 @@ float letter() {
 }
 
 // A rectangle with round corners: vUv.xy counts from its middle, vUv.zw is half its size.
+float outside(vec2 at) {
+  float radius = min(vForm.x, min(vUv.z, vUv.w));
+  vec2 q = abs(at) - vUv.zw + radius;
+  return min(max(q.x, q.y), 0.0) + length(max(q, 0.0)) - radius;
+}
 float box() {
-  float radius = min(vForm.x, min(vUv.z, vUv.w)), soft = vForm.z;
-  vec2 q = abs(vUv.xy) - vUv.zw + radius;
-  float d = min(max(q.x, q.y), 0.0) + length(max(q, 0.0)) - radius;
+  float d = outside(vUv.xy), soft = vForm.z;
   if (soft > 0.0) return smoothstep(soft, -soft, d);
   float pixel = max(length(vec2(dFdx(vUv.x), dFdy(vUv.x))), 1e-4);
   return clamp(0.5 - d / pixel, 0.0, 1.0);
+}
+// What shows of it behind its twin that lies vForm.z higher. They overlap by half a pixel, so nothing shines through.
+float rest() {
+  float pixel = max(length(vec2(dFdx(vUv.x), dFdy(vUv.x))), 1e-4);
+  float own = clamp(0.5 - outside(vUv.xy) / pixel, 0.0, 1.0);
+  return own * clamp(1.0 + outside(vUv.xy - vec2(0.0, vForm.z)) / pixel, 0.0, 1.0);
 }
 
 void main() {
@@ -248,6 +257,7 @@ void main() {
   if (form == 1) oColor = vec4(vColor.rgb, vColor.a * letter());
   else if (form == 2) oColor = vec4(vColor.rgb, vColor.a * box());
   else if (form == 3) oColor = vColor;
+  else if (form == 4) oColor = vec4(vColor.rgb, vColor.a * rest());
   else oColor = vColor * texture(_MainTex, vUv.xy);
 #endif
 }

@@ -11,13 +11,11 @@ void paintCard(Painter& painter, const Box& place, const CardPaint& card) {
                 card.shadowSoftness);
   }
   const Box face{place.low + glm::vec2(0, card.edgeHeight), place.high};
-  if (card.edgeHeight > 0) painter.box({place.low, place.high - glm::vec2(0, card.edgeHeight)}, card.radius, card.edge);
-  if (card.rim.a && card.rimHeight > 0) {
-    painter.box(face, card.radius, card.rim);
-    painter.box({face.low, face.high - glm::vec2(0, card.rimHeight)}, card.radius, card.top, card.bottom);
-  } else {
-    painter.box(face, card.radius, card.top, card.bottom);
-  }
+  if (card.edgeHeight > 0)
+    painter.boxBehind({place.low, place.high - glm::vec2(0, card.edgeHeight)}, card.radius, card.edge, card.edgeHeight);
+  const float rim = card.rim.a > 0 ? card.rimHeight : 0;
+  if (rim > 0) painter.boxBehind(face, card.radius, card.rim, -rim);
+  painter.box({face.low, face.high - glm::vec2(0, rim)}, card.radius, card.top, card.bottom);
 }
 
 }  // namespace engine

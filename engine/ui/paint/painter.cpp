@@ -10,7 +10,7 @@ namespace engine {
 namespace {
 
 // What the shader makes of a rectangle, told in the second number of its normal.
-enum Form : int8_t { Letter = 1, RoundBox = 2, Plain = 3, Picture = 127 };
+enum Form : int8_t { Letter = 1, RoundBox = 2, Plain = 3, BoxBehind = 4, Picture = 127 };
 
 PackedNormal form(Form form, int8_t x = 0, int8_t z = 0) {
   PackedNormal out;
@@ -28,7 +28,7 @@ void add(std::vector<Vertex>& out, const Box& at, const Box& uv, const glm::vec2
   out.push_back({{at.high.x, at.low.y, 0}, form, bottom, {uv.high.x, uv.low.y}, more});
 }
 
-int8_t whole(float value) { return static_cast<int8_t>(std::clamp(std::lround(value), 0L, 127L)); }
+int8_t whole(float value) { return static_cast<int8_t>(std::clamp(std::lround(value), -127L, 127L)); }
 
 }  // namespace
 
@@ -52,6 +52,13 @@ void Painter::box(const Box& place, float radius, const Color& top, const Color&
   const glm::vec2 middle = place.centre();
   add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(RoundBox, whole(radius), whole(soft)),
       top, bottom);
+}
+
+void Painter::boxBehind(const Box& place, float radius, const Color& color, float rise) {
+  const glm::vec2 half = place.size() * 0.5f, middle = place.centre(), reach = half + 1.0f;
+  if (half.x <= 0 || half.y <= 0) return;
+  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(BoxBehind, whole(radius), whole(rise)),
+      color, color);
 }
 
 void Painter::picture(const Box& place, const Box& uv, const Color& color) {

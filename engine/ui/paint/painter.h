@@ -22,7 +22,7 @@ class Painter {
   // Boxes and letters need no texture, so they join any part.
   struct Part {
     std::shared_ptr<Texture> texture;
-    size_t first = 0;            // vertex
+    size_t first = 0;  // vertex
   };
   std::vector<Vertex> vertices;  // four for each rectangle: bottom-left, top-left, top-right, bottom-right
   std::vector<Part> parts;       // each goes on to the next
@@ -34,6 +34,8 @@ class Painter {
   // Round corners stay round at any size; `soft` blurs the edge that far to both sides, for shadows.
   void box(const Box& place, float radius, const Color& top, const Color& bottom, float soft = 0);
   void box(const Box& place, float radius, const Color& color) { box(place, radius, color, color); }
+  // Only what can be seen of a box behind another of the same size that lies so much higher: faded cards stay even.
+  void boxBehind(const Box& place, float radius, const Color& color, float rise);
   void picture(const Box& place, const Box& uv, const Color& color);
   void corners(const glm::vec2 (&places)[4], const Color& color);  // any four corners, one colour
   void text(const PlacedText& text, const RichText& source, const glm::vec2& topLeft, const TextPaint& paint);

@@ -15,7 +15,8 @@ EventSystem& EventSystem::current() { return *systems; }
 
 void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const {
   std::vector<Canvas*> canvases = Canvas::all();
-  std::stable_sort(canvases.begin(), canvases.end(), [](const Canvas* a, const Canvas* b) { return a->order > b->order; });
+  std::stable_sort(canvases.begin(), canvases.end(),
+                   [](const Canvas* a, const Canvas* b) { return a->order > b->order; });
   std::vector<SceneObject*> objects;
   for (const Canvas* canvas : canvases) {
     objects.clear();
@@ -28,7 +29,8 @@ void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) co
     const auto distance = camera ? volume->distance(camera->ray(screenPoint)) : std::nullopt;
     if (distance) found.push_back({&volume->object(), camera, *distance});
   }
-  std::stable_sort(found.begin() + first, found.end(), [](const Hit& a, const Hit& b) { return a.distance < b.distance; });
+  std::stable_sort(found.begin() + first, found.end(),
+                   [](const Hit& a, const Hit& b) { return a.distance < b.distance; });
 }
 
 void EventSystem::select(const Ref<SceneObject>& object) {
@@ -67,7 +69,8 @@ void EventSystem::simpleRule() {
   for (const Touch& touch : input().touches()) {
     if (touch.phase == TouchPhase::Began) begin(touch.finger, touch.position);
     move(touch.finger, touch.position);
-    if (touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled) end(touch.finger, touch.phase == TouchPhase::Ended);
+    if (touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled)
+      end(touch.finger, touch.phase == TouchPhase::Ended);
   }
   const Mouse& mouse = input().mouse();
   if (mouse.wentDown[0]) begin(kMouse, mouse.position);
@@ -94,7 +97,8 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
   }
   std::erase_if(presses_, [finger](const Press& old) { return old.finger == finger; });
   presses_.push_back(press);
-  if (press.target) eachWithRole<IPressHandler>(*press.target, [&](IPressHandler& role) { role.OnPointerPressed(press.event); });
+  if (press.target)
+    eachWithRole<IPressHandler>(*press.target, [&](IPressHandler& role) { role.OnPointerPressed(press.event); });
 }
 
 void EventSystem::move(int finger, const glm::vec2& position) {
@@ -107,7 +111,8 @@ void EventSystem::move(int finger, const glm::vec2& position) {
 }
 
 void EventSystem::end(int finger, bool clicks) {
-  const auto found = std::find_if(presses_.begin(), presses_.end(), [finger](const Press& press) { return press.finger == finger; });
+  const auto found =
+      std::find_if(presses_.begin(), presses_.end(), [finger](const Press& press) { return press.finger == finger; });
   if (found == presses_.end()) return;
   Press press = *found;
   presses_.erase(found);
@@ -119,7 +124,8 @@ void EventSystem::end(int finger, bool clicks) {
   } else {
     eachWithRole<IAntiClickHandler>(*press.target, [&](IAntiClickHandler& role) { role.OnAntiClick(press.event); });
   }
-  if (press.target) eachWithRole<IReleaseHandler>(*press.target, [&](IReleaseHandler& role) { role.OnPointerReleased(press.event); });
+  if (press.target)
+    eachWithRole<IReleaseHandler>(*press.target, [&](IReleaseHandler& role) { role.OnPointerReleased(press.event); });
 }
 
 }  // namespace engine

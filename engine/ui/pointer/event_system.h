@@ -1,6 +1,6 @@
-// Finds what lies under a finger, remembers which object is selected, and once a frame lets the game's input module give
-// out the touches. Until the game has set one, a press and a click reach whatever button lies on top: the first screens
-// need a way to try again before the rest of the game exists.
+// Finds what lies under a finger, remembers which object is selected, and once a frame lets the game's input module
+// give out the touches. Until the game has set one, a press and a click reach whatever button lies on top: the first
+// screens need a way to try again before the rest of the game exists.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,5 @@
-// What an object can do with fingers. It takes part by carrying components with these roles; who gets a touch is decided
-// by the game's dispatcher, and until there is one by the event system's own simple rule.
+// What an object can do with fingers. It takes part by carrying components with these roles; who gets a touch is
+// decided by the game's dispatcher, and until there is one by the event system's own simple rule.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -14,8 +14,8 @@ class SceneObject;
 // One thing under a point of the screen.
 struct Hit {
   Ref<SceneObject> object;
-  Ref<Camera> camera;   // that shows it
-  float distance = 0;   // from the camera; 0 for the interface
+  Ref<Camera> camera;  // that shows it
+  float distance = 0;  // from the camera; 0 for the interface
 };
 
 // Places are pixels of the picture from the bottom-left. Handlers may change the record and pass it on.

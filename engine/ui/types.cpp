@@ -1,0 +1,31 @@
+#include "engine/ui/types.h"
+
+#include "engine/scene/component_type.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/group.h"
+#include "engine/ui/groups.h"
+#include "engine/ui/label.h"
+#include "engine/ui/picture.h"
+#include "engine/ui/pictures.h"
+#include "engine/ui/theme.h"
+
+namespace engine {
+
+void registerInterfaceTypes() {
+  registerComponent<Rect>();
+  registerComponent<Canvas>();
+  registerComponent<OpacityGroup>();
+  registerComponent<Mask>();
+  registerComponent<NonDrawingGraphic>();
+  registerComponent<Picture>();
+  registerComponent<Card>();
+  registerComponent<Label>();
+  registerComponent<LineLayout>();
+  registerComponent<GridLayout>();
+  registerComponent<LayoutWish>();
+  registerComponent<FitSize>();
+  registerAsset<Theme>();
+  registerPictureFiles();
+}
+
+}  // namespace engine

@@ -1,0 +1,113 @@
+#include "engine/ui/canvas.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/shader.h"
+#include "engine/ui/group.h"
+#include "engine/ui/label.h"
+#include "engine/ui/picture.h"
+#include "tests/kit/interface/interface.h"
+#include "tests/kit/pictures/golden.h"
+
+namespace engine {
+namespace {
+
+// A list that is cut off by its mask, with a model between the row behind it and the label before it.
+constexpr const char* kList =
+    R"({"name": "Panel", "layer": "Interface", "Rect": {"size": [300, 360]}, "Card": {"style": "panel"}, "children": [
+  {"name": "Title", "Rect": {"anchors": "wide top", "place": [0, -10], "size": [0, 50]}, "Label": {"style": "title", "text": "Homes", "align": "Centre"}},
+  {"name": "View", "Rect": {"anchors": "fill", "inset": [20, 28, 20, 70]}, "Mask": {}, "children": [
+    {"name": "Row", "Rect": {"anchors": "wide top", "size": [0, 120]}, "Card": {"style": "frame"}, "children": [
+      {"name": "Model", "position": [-70, -60, -60], "rotation": [-20, 35, 0], "scale": [80, 80, 80]},
+      {"name": "Label", "Rect": {"anchors": "right", "size": [100, 40]}, "Label": {"text": "Box", "color": "warning"}}]},
+    {"name": "Cut", "Rect": {"anchors": "wide top", "place": [60, -140], "size": [0, 200]}, "Card": {"style": "primary"}, "OpacityGroup": {"alpha": 0.5}}]}]})";
+
+class Canvases : public testing::Test {
+ protected:
+  kit::Interface ui{{400, 500}};
+  Material model;
+  Canvases() {
+    ui.canvas->design = {0, 0};
+    model.enable("_VARIANT_UI");
+  }
+  void addModel() {
+    ui.find("Model").add<MeshFilter>().setMesh(missingMesh());
+    ui.find("Model").add<MeshRenderer>().setMaterials({std::make_shared<Material>(model)});
+  }
+};
+
+TEST_F(Canvases, DrawModelsAndMasksInTheOrderOfTheTree) {
+  ui.show(kList);
+  addModel();
+  ui.frame();
+  EXPECT_EQ(tests::differsFromGolden(ui.picture(), "ui_list_with_model"), "");
+  // On another camera's layer the model hangs here but stands there.
+  ui.find("Model").setLayer(18);
+  ui.frame();
+  ui.picture();
+  for (const DrawItem& item : ui.drawn.items) {
+    EXPECT_TRUE(item.mesh != missingMesh().get() || !item.clip);
+  }
+}
+
+TEST_F(Canvases, SendOnlyWhatChanged) {
+  ui.show(kList);
+  SceneObject& row = ui.find("Row");
+  for (int i = 0; i < 200; ++i) copy(row, &ui.find("Panel"));
+  ui.frame();
+  ui.picture();
+  EXPECT_LT(ui.cost.calls, 12) << "two hundred rows with a label each";
+  ui.frame();
+  ui.picture();
+  EXPECT_EQ(ui.canvas->rebuilt(), 0);
+  ui.find("Title").get<Label>()->setText("Shops");
+  ui.frame();
+  ui.picture();
+  EXPECT_EQ(ui.canvas->rebuilt(), 1);
+  ui.find("Panel").transform().setLocalEuler({0, 0, 10});
+  ui.frame();
+  ui.picture();
+  EXPECT_GT(ui.canvas->rebuilt(), 1);
+}
+
+TEST_F(Canvases, AMissingSpriteIsNamedOnceAndShownAsAStandIn) {
+  std::vector<std::string> told;
+  onMissing([&](const std::string& text) { told.push_back(text); });
+  ui.show(R"({"layer": "Interface", "Rect": {}, "Picture": {"sprite": "no/such"}, "children": [
+    {"name": "Text", "Rect": {}, "Label": {"text": "<sprite name=\"no/such\">"}}]})");
+  ui.frame();
+  const Image seen = ui.picture();
+  onMissing({});
+  EXPECT_EQ(told.size(), 1u);
+  EXPECT_EQ(seen.at(170, 220)[0], 255) << "magenta or white";
+  EXPECT_EQ(seen.at(170, 220)[2], 255);
+}
+
+TEST_F(Canvases, ALabelShrinksToFitAndSaysWhichLinkIsTouched) {
+  ui.show(R"({"layer": "Interface", "name": "Text", "Rect": {"size": [200, 40]},
+    "Label": {"text": "read the <link=\"https://a.example\">terms</link>", "least": 10, "wraps": false, "size": 60}})");
+  ui.frame();
+  Label& label = *ui.find("Text").get<Label>();
+  EXPECT_LE(label.placed().size.x, 200.1f);
+  EXPECT_GT(label.placed().size.x, 180);
+  const glm::vec3 seen = ui.canvas->camera()->worldToScreen({90, 0, 0});
+  EXPECT_EQ(label.linkAt(seen), "https://a.example");
+  EXPECT_EQ(label.linkAt(ui.canvas->camera()->worldToScreen({-90, 0, 0})), std::nullopt);
+}
+
+TEST_F(Canvases, FadesInRealTimeAndTheNewestFadeWins) {
+  ui.show(R"({"layer": "Interface", "name": "Wash", "Rect": {}, "Picture": {}})");
+  ui.app->time().scale = 0;  // the game stands still
+  Picture& wash = *ui.find("Wash").get<Picture>();
+  ui.frame(0.1);
+  wash.fade({1, 0, 0, 0}, 0.2f);
+  ui.frame(0.1);
+  EXPECT_NEAR(wash.alpha(), 0.5f, 0.01f);
+  wash.fade({0, 0, 1, 1}, 0.1f, false);
+  ui.frames(3, 0.1);
+  EXPECT_EQ(wash.color(), Color(0, 0, 1, 0.5f));
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,108 @@
+#include "engine/ui/rect.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/ui/groups.h"
+#include "engine/ui/label.h"
+#include "tests/kit/interface/interface.h"
+
+namespace engine {
+namespace {
+
+// Left, bottom, width and height in the world, as whole numbers.
+std::string told(const SceneObject& object) {
+  const auto corners = object.get<Rect>()->corners();
+  const glm::vec2 size = corners[2] - corners[0];
+  const auto whole = [](float n) { return std::to_string(std::lround(n)); };
+  return whole(corners[0].x) + "," + whole(corners[0].y) + " " + whole(size.x) + "x" + whole(size.y);
+}
+
+TEST(Rect, HangsOnItsAnchorsAndIsRightWheneverItIsRead) {
+  kit::Interface ui({800, 1422});
+  ui.canvas->design = {0, 0};
+  ui.show(R"({"name": "Panel", "Rect": {"anchors": "top left", "place": [20, -20], "size": [440, 100]}, "children": [
+    {"name": "Bar", "Rect": {"anchors": "wide bottom", "place": [0, 8], "size": [-40, 20]}},
+    {"name": "Icon", "Rect": {"anchors": "centre", "size": [64, 64]}},
+    {"name": "Inside", "Rect": {"anchors": "fill", "inset": [10, 20, 30, 40]}}]})");
+  ui.frame();
+  EXPECT_EQ(told(ui.find("Panel")), "-380,591 440x100");
+  EXPECT_EQ(told(ui.find("Bar")), "-360,599 400x20");
+  EXPECT_EQ(told(ui.find("Icon")), "-192,609 64x64");
+  EXPECT_EQ(told(ui.find("Inside")), "-370,611 400x40");
+
+  // Everything within one update, without waiting for a frame.
+  Rect &panel = *ui.find("Panel").get<Rect>(), &icon = *ui.find("Icon").get<Rect>();
+  panel.setSize(0, 200);
+  EXPECT_EQ(told(ui.find("Bar")), "-360,599 160x20");
+  icon.transform().setPosition({0, 0, 0});  // moved by hand, it keeps its distance from the anchors
+  const glm::vec3 anchored = icon.anchored();
+  panel.setSize(1, 300);
+  EXPECT_EQ(icon.anchored(), anchored);
+  icon.object().setParent(&ui.canvas->object(), Keep::World);
+  const std::string before = told(icon.object());
+  icon.object().setParent(&panel.object(), Keep::World);
+  EXPECT_EQ(told(icon.object()), before);
+  icon.setPivot({0, 1});
+  icon.setOffsets({0, -64}, {64, 0});
+  EXPECT_EQ(icon.anchored(), glm::vec3(0)) << "the upper left corner on the anchor";
+
+  SceneObject& fresh = copy(ui.find("Bar"), &panel.object(), Attach::Fresh);
+  EXPECT_EQ(fresh.get<Rect>()->anchored(), glm::vec3(0)) << "a fresh child stands on its anchors";
+  EXPECT_EQ(fresh.get<Rect>()->size(), glm::vec2(160, 20));
+}
+
+TEST(Canvas, ShowsAtLeastItsDesignOnEveryScreen) {
+  const std::pair<glm::ivec2, glm::vec2> cases[] = {
+      {{1080, 1920}, {800, 1422.22f}}, {{1080, 2340}, {800, 1733.3f}}, {{1536, 2048}, {1066.7f, 1422.22f}}};
+  for (const auto& [pixels, units] : cases) {
+    const kit::Interface ui(pixels);
+    const glm::vec2 size = ui.canvas->object().get<Rect>()->size();
+    EXPECT_NEAR(size.x, units.x, 0.1f);
+    EXPECT_NEAR(size.y, units.y, 0.1f);
+    EXPECT_EQ(ui.canvas->camera()->height, size.y) << "one unit of the interface is one of the world";
+  }
+}
+
+TEST(Layout, RowsFollowTheirContentInOnePass) {
+  kit::Interface ui({800, 1422});
+  ui.show(R"({"name": "List", "Rect": {"anchors": "top", "size": [400, 0]}, "FitSize": {},
+    "LineLayout": {"vertical": true, "spacing": 10, "padding": {"left": 20, "right": 20, "top": 5, "bottom": 5}}, "children": [
+      {"name": "Text", "Rect": {}, "Label": {"text": "one two three four five six seven eight nine ten eleven twelve"}},
+      {"name": "Row", "Rect": {}, "LineLayout": {"spacing": 4}, "children": [
+        {"name": "Fixed", "Rect": {}, "LayoutWish": {"liked": [60, 40]}},
+        {"name": "Rest", "Rect": {}, "LayoutWish": {"stretch": [1, 0], "liked": [0, 30]}},
+        {"name": "Hidden", "active": false, "Rect": {}, "LayoutWish": {"liked": [500, 500]}},
+        {"name": "Badge", "Rect": {"size": [7, 7]}, "LayoutWish": {"ignored": true}}]}]})");
+  ui.frame();
+  Rect &list = *ui.find("List").get<Rect>(), &text = *ui.find("Text").get<Rect>();
+  EXPECT_EQ(text.size().x, 360);
+  const auto lines = ui.find("Text").get<Label>()->placed().lines.size();
+  EXPECT_GT(lines, 1u);
+  EXPECT_NEAR(text.size().y, lines * 27 * 1.25f, 1) << "the height follows from the width";
+  EXPECT_EQ(ui.find("Fixed").get<Rect>()->size(), glm::vec2(60, 40));
+  EXPECT_EQ(ui.find("Rest").get<Rect>()->size().x, 360 - 60 - 4);
+  EXPECT_EQ(ui.find("Badge").get<Rect>()->size(), glm::vec2(7, 7));
+  EXPECT_NEAR(list.size().y, text.size().y + 40 + 10 + 10, 0.1f);
+
+  ui.find("Text").get<Label>()->setText("short");
+  EXPECT_GT(text.size().y, 60) << "until the pass";
+  ui.frame();
+  EXPECT_NEAR(list.size().y, 27 * 1.25f + 40 + 10 + 10, 1);
+  ui.find("Hidden").setActive(true);
+  layoutNow(list.object());
+  EXPECT_EQ(ui.find("Row").get<Rect>()->size().y, 500);
+}
+
+TEST(Layout, GridsFillLineByLine) {
+  kit::Interface ui;
+  ui.show(
+      R"({"name": "Grid", "Rect": {"size": [330, 0]}, "FitSize": {}, "GridLayout": {"cellSize": [100, 50], "spacing": [10, 5], "align": [0.5, 0]},
+    "children": [{"name": "A", "Rect": {}}, {"name": "B", "Rect": {}}, {"name": "C", "Rect": {}}, {"name": "D", "Rect": {}}]})");
+  ui.frame();
+  EXPECT_EQ(ui.find("Grid").get<Rect>()->size(), glm::vec2(330, 105));
+  EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -80) << "its middle, from the top";
+  EXPECT_EQ(ui.find("C").get<Rect>()->anchored().x, 5 + 220 + 50);
+}
+
+}  // namespace
+}  // namespace engine

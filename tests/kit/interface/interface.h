@@ -1,0 +1,81 @@
+// A screen with an empty interface, for templates written in the test itself. Nothing is drawn until a picture is asked
+// for.
+#pragma once
+
+#include "base/io/files.h"
+#include "engine/draw/camera.h"
+#include "engine/draw/gl/device.h"
+#include "engine/draw/types.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/values.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/theme.h"
+#include "engine/ui/types.h"
+#include "tests/kit/scene/stage.h"
+
+namespace kit {
+
+class Interface : public Stage {
+ public:
+  explicit Interface(glm::ivec2 pixels = {1080, 1920}) {
+    engine::registerSceneTypes();
+    engine::registerDrawTypes();
+    engine::registerInterfaceTypes();
+    app->assets().addFolder("content/templates");
+    engine::Theme::use("ui/theme");
+    app->at(engine::Phase::Layout).add({this, [](void*) { engine::runLayout(); }});
+    engine::setScreenSize(pixels);
+
+    engine::SceneObject& eye = engine::makeObject("UICamera");
+    eye.transform().setPosition({0, 0, -1000});
+    auto& camera = eye.add<engine::Camera>();
+    camera.parallel = true;
+    camera.nearest = 1;
+    camera.farthest = 2000;
+    camera.depth = 10;
+    camera.setLayers({engine::Layer::Interface});
+    camera.background = {0.74f, 0.73f, 0.91f, 1};
+    engine::SceneObject& object = engine::makeObject("Canvas");
+    object.setLayer(engine::Layer::Interface);
+    canvas = &object.add<engine::Canvas>();
+  }
+
+  // Puts a template, written as JSON, under the canvas.
+  engine::SceneObject& show(const std::string& json) {
+    const std::string name = "test" + std::to_string(++files_);
+    base::writeFile(folder_.file(name + ".json"), json);
+    app->assets().addFolder(folder_.path());
+    const engine::SceneObject& original = *engine::load<engine::SceneObject>(name);
+    engine::SceneObject& made = engine::copy(original, &canvas->object());
+    made.rename(original.name());
+    return made;
+  }
+  engine::SceneObject& find(std::string_view name) {
+    engine::SceneObject* found = canvas->object().find(name);
+    if (!found) throw base::NotFound(std::string(name));
+    return *found;
+  }
+
+  engine::Image picture() {
+    if (!device_) {
+      context_.emplace();
+      device_.emplace();
+    }
+    engine::gather(drawn);
+    cost = device_->draw(drawn, engine::screenSize().x, engine::screenSize().y);
+    return device_->picture();
+  }
+
+  engine::Canvas* canvas = nullptr;
+  engine::Frame drawn;
+  engine::DrawCost cost;
+
+ private:
+  base::TempFolder folder_;
+  int files_ = 0;
+  std::optional<engine::gl::Offscreen> context_;
+  std::optional<engine::gl::Device> device_;
+};
+
+}  // namespace kit
