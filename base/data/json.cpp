@@ -125,7 +125,9 @@ class Reader {
       items.reserve(count);
       for (size_t i = from; i < stack_.size(); i += 2) {
         // The last of two equal names counts.
-        items.set(stack_[i].takeText(), std::move(stack_[i + 1]));
+        CompactText name = stack_[i].takeText();
+        if (limits_.uniqueNames && items.contains(name)) fail("\"" + name.str() + "\" occurs twice in a map");
+        items.set(std::move(name), std::move(stack_[i + 1]));
       }
       stack_.resize(from);
       return Value(std::move(items));

@@ -1,0 +1,271 @@
+#include "content/tool/check_records.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "game/data/definitions/field_access.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/records/daily_task.h"
+#include "game/data/records/field_facts.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/data/records/setting.h"
+
+namespace content {
+
+using namespace game;
+using wire::Codec;
+using wire::Field;
+using wire::Message;
+using Form = Codec::Form;
+
+namespace {
+
+// Every text that is an id must lead to a record of its kind.
+class References {
+ public:
+  References(const IProtoDatabase& db, Faults& faults) : db_(db), faults_(faults) {}
+
+  void check(const ProtoData& record) {
+    const Message::Subtype* kind = wire::messageOf<ProtoData>().subtypeOf(&record);
+    if (kind) walk(record.id, "", *kind->message, kind->down(const_cast<ProtoData*>(&record)));
+  }
+
+ private:
+  void walk(const std::string& id, const std::string& path, const Message& message, void* object) {
+    for (const Field& field : message.fields) {
+      const std::string name =
+          field.marks & wire::kSubtype ? path : path + (path.empty() ? "" : ".") + std::string(field.entry->name);
+      visit(id, name, factsOf(*field.entry), *field.codec, field.in(object));
+    }
+  }
+
+  void visit(const std::string& id, const std::string& path, const FieldFacts& facts, const Codec& codec, void* value) {
+    if (codec.form == Form::Message) return walk(id, path, *codec.message, value);
+    if (codec.form == Form::Held) {
+      if (void* held = codec.holder->get(value)) visit(id, path, facts, *codec.element, held);
+    } else if (codec.form == Form::List) {
+      for (size_t i = 0, size = codec.holder->size(value); i < size; ++i) {
+        visit(id, path + "[" + std::to_string(i) + "]", facts, *codec.element, codec.holder->at(value, i));
+      }
+    } else if (codec.form == Form::Text && facts.refersTo) {
+      reference(id, path, *static_cast<const std::string*>(value), facts.refersTo());
+    }
+  }
+
+  void reference(const std::string& id, const std::string& path, const std::string& to, const base::Type& kind) {
+    if (to.empty()) return;
+    const auto* target = db_.GetDataByTypeAndId<ProtoData>(to);
+    const bool fits = target && (&kind == &base::typeOf<ProtoData>() || target->typeName() == kind.shortName());
+    if (fits) return;
+    const std::string wanted(&kind == &base::typeOf<ProtoData>() ? "record" : kind.shortName());
+    faults_.add(id, path,
+                target ? "\"" + to + "\" is a " + std::string(target->typeName()) + ", not a " + wanted
+                       : "there is no " + wanted + " \"" + to + "\"");
+  }
+
+  const IProtoDatabase& db_;
+  Faults& faults_;
+};
+
+void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& faults) {
+  if (!needed.isMap()) return;
+  for (const auto& [kind, ids] : needed.asMap()) {
+    for (const base::Value& id : ids.asList()) {
+      const auto* record = db.GetDataByTypeAndId<ProtoData>(id.asText());
+      if (!record || record->typeName() != kind.view()) {
+        faults.add("the game needs the " + kind.str() + " \"" + std::string(id.asText()) + "\"");
+      }
+    }
+  }
+}
+
+void checkBuildings(const IProtoDatabase& db, Faults& faults) {
+  const auto linked = [&](const ProtoBuilding& building, const std::string& to, const char* field,
+                          std::string ProtoBuildingConstruction::*back) {
+    const auto* other = db.GetDataByTypeAndId<ProtoBuilding>(to);
+    if (other && other->ConstructionData.*back != building.id) {
+      faults.add(building.id, std::string("ConstructionData.") + field, "\"" + to + "\" does not lead back here");
+    }
+  };
+  const size_t count = db.GetDataByType<ProtoBuilding>().size();
+  std::set<ZoneType> zones;
+  for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
+    linked(building, building.ConstructionData.UpgradeTo, "UpgradeTo", &ProtoBuildingConstruction::UpgradeFrom);
+    linked(building, building.ConstructionData.UpgradeFrom, "UpgradeFrom", &ProtoBuildingConstruction::UpgradeTo);
+    if (static_cast<size_t>(building.Level(db)) >= count) {
+      faults.add(building.id, "ConstructionData.UpgradeFrom", "the levels lead back to themselves");
+      continue;
+    }
+    if (building.ConstructionData.X < 1 || building.ConstructionData.Z < 1) {
+      faults.add(building.id, "ConstructionData", "X and Z must be at least 1");
+    }
+    // The HUD shows the price of the first base building, the tool places the heaviest.
+    if (building.ZoneData && building.Level(db) == 0 && zones.insert(building.ZoneData->Type).second &&
+        ProtoBuilding::GetCakeRandom(db, building.ZoneData->Type, 0, 0, true) != &building) {
+      faults.add(building.id, "ZoneData.Weight", "the first building of a zone must be its heaviest");
+    }
+  }
+}
+
+void checkCities(const IProtoDatabase& db, Faults& faults) {
+  for (const ProtoCity& city : db.GetDataByType<ProtoCity>()) {
+    const CityDimensions size = city.GetDimensions();
+    const auto inside = [&](ProtoTileCoordinate tile) {
+      return tile.X >= size.MinX && tile.X <= size.MaxX && tile.Z >= size.MinZ && tile.Z <= size.MaxZ;
+    };
+    if (size.MinX < -TileCoordinates::halfSize || size.MinZ < -TileCoordinates::halfSize) {
+      faults.add(city.id, "", "is larger than " + std::to_string(TileCoordinates::maxSize) + " tiles");
+    }
+    std::set<int32_t> built, taken;
+    for (const ProtoStartingBuilding& start : city.StartingBuildings) {
+      const ProtoTileCoordinate tile = start.Tile.value_or(ProtoTileCoordinate());
+      const std::string where = tile.ToTileCoordinates().ToString();
+      if (!inside(tile)) faults.add(city.id, "StartingBuildings", where + " lies outside the city");
+      if (!built.insert(tile.GetIndex()).second) faults.add(city.id, "StartingBuildings", where + " is built on twice");
+    }
+    for (const ProtoSubdivision& land : city.Subdivisions) {
+      const std::string field = "Subdivisions." + land.SubdivisionId;
+      const auto& tiles = land.Tiles;
+      for (const ProtoTileCoordinate tile : tiles) {
+        const std::string where = tile.ToTileCoordinates().ToString();
+        if (!inside(tile)) faults.add(city.id, field, where + " lies outside the city");
+        if (!taken.insert(tile.GetIndex()).second) faults.add(city.id, field, where + " belongs to two subdivisions");
+      }
+      if (!land.SignCoordinate || std::find(tiles.begin(), tiles.end(), *land.SignCoordinate) == tiles.end()) {
+        faults.add(city.id, field, "the sign does not stand on its land");
+      }
+    }
+  }
+}
+
+void checkCitizens(const IProtoDatabase& db, Faults& faults) {
+  for (const ProtoCitizen& citizen : db.GetDataByType<ProtoCitizen>()) {
+    if (citizen.Type == CitizenType::HERO && citizen.RarityId.empty()) faults.add(citizen.id, "RarityId", "is missing");
+  }
+  for (const ProtoCitizenRarity& rarity : db.GetDataByType<ProtoCitizenRarity>()) {
+    if (rarity.CityScore.size() < 7) faults.add(rarity.id, "CityScore", "must cover the levels 0 to 6");
+  }
+  for (const ProtoCitizenAction& action : db.GetDataByType<ProtoCitizenAction>()) {
+    const size_t levels = ProtoSetting::ParseStringToIntArray(action.Levels, action.id + ".Levels").size();
+    const size_t amounts = ProtoSetting::ParseStringToIntArray(action.LootAmounts, action.id + ".LootAmounts").size();
+    if (levels != amounts) faults.add(action.id, "LootAmounts", "must have as many numbers as Levels");
+  }
+}
+
+void checkLoot(const IProtoDatabase& db, Faults& faults) {
+  for (const ProtoChestLootTable& chest : db.GetDataByType<ProtoChestLootTable>()) {
+    for (const ProtoRandomLootInfoList& group : chest.RandomDrops) {
+      float sum = 0;
+      for (const ProtoFixedLootInfo& drop : group.protoRandomLootInfos) sum += drop.Random ? drop.Random->DropRate : 0;
+      if (std::abs(sum - 1) > 0.001f) faults.add(chest.id, "RandomDrops", "the rates of a group must add up to 1");
+    }
+  }
+  // An item that its own table hands out would expand for ever.
+  for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
+    std::set<std::string> seen;
+    std::vector<const ProtoCityItem*> open{&item};
+    while (!open.empty()) {
+      const auto* table = db.GetDataByTypeAndId<ProtoCityLootTable>(open.back()->LootTable);
+      open.pop_back();
+      if (!table) continue;
+      for (const auto* drops : {&table->FixedDrops, &table->WeightedDrops}) {
+        for (const ProtoCityLootDrop& drop : *drops) {
+          if (drop.ItemId == item.id) return faults.add(item.id, "LootTable", "leads back to the item itself");
+          const auto* next = db.GetDataByTypeAndId<ProtoCityItem>(drop.ItemId);
+          if (next && seen.insert(next->id).second) open.push_back(next);
+        }
+      }
+    }
+  }
+}
+
+void checkGoals(const IProtoDatabase& db, Faults& faults) {
+  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
+  int firsts = 0;
+  for (const ProtoQuest& quest : quests) {
+    firsts += quest.first;
+    size_t steps = 0;
+    for (const ProtoQuest* next = &quest; next && steps <= quests.size(); ++steps)
+      next = quests.find(next->nextQuestId);
+    if (steps > quests.size()) faults.add(quest.id, "nextQuestId", "the quests lead back to themselves");
+    for (const ProtoQuestReward& reward : quest.Rewards) {
+      const auto* city = db.GetDataByTypeAndId<ProtoCity>(reward.subdivisionCity);
+      const auto named = [&](const ProtoSubdivision& land) { return land.SubdivisionId == reward.subdivisionId; };
+      if (reward.subdivisionId.empty()) continue;
+      if (!city || std::none_of(city->Subdivisions.begin(), city->Subdivisions.end(), named)) {
+        faults.add(quest.id, "Rewards.subdivisionId", "there is no such land \"" + reward.subdivisionId + "\"");
+      }
+    }
+    const auto completes = [](const ProtoQuestSequence& step) {
+      return step.type == ProtoQuestSequenceType::QUEST_COMPLETE;
+    };
+    if (std::none_of(quest.Outro.begin(), quest.Outro.end(), completes)) {
+      faults.add(quest.id, "Outro", "needs a step QUEST_COMPLETE, or the shown inventory stays frozen");
+    }
+  }
+  if (!quests.empty() && firsts != 1) faults.add("exactly one quest must be the first, not " + std::to_string(firsts));
+
+  std::set<std::string> scheduled;
+  for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
+    if (schedule.ProjectChoices.empty()) faults.add(schedule.id, "ProjectChoices", "must have a step");
+    for (const ProtoProjectChoice& choice : schedule.ProjectChoices) {
+      for (const std::string* project : {&choice.Project1, &choice.Project2}) {
+        if (!project->empty() && !scheduled.insert(*project).second) {
+          faults.add(schedule.id, "ProjectChoices", "\"" + *project + "\" belongs to two steps");
+        }
+      }
+    }
+  }
+
+  // A goal advances only with the kind of id that its event carries.
+  using Goal = DailyTaskGoalType;
+  for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) {
+    const auto any = [&](std::initializer_list<Goal> types) {
+      return std::find(types.begin(), types.end(), goal.goalType) != types.end();
+    };
+    if (!goal.item.empty() && !any({Goal::COLLECT_FROM_CARS, Goal::COLLECT_FROM_BALLOONS, Goal::FUND_PROJECT,
+                                    Goal::PLAY_MINIGAME, Goal::PLAY_MINIGAME_VISIT})) {
+      faults.add(goal.id, "item", "no such event names an item");
+    }
+    if (!goal.building.empty() && !any({Goal::MERGE, Goal::UPGRADE_BUILDING})) {
+      faults.add(goal.id, "building", "no such event names a building");
+    }
+    if (!goal.critter.empty() && !any({Goal::COLLECT_CRITTERS})) {
+      faults.add(goal.id, "critter", "no such event names a critter");
+    }
+  }
+}
+
+void checkOverrides(const IProtoDatabase& db, Faults& faults) {
+  for (const ProtoDataOverride& over : db.GetDataByType<ProtoDataOverride>()) {
+    const auto* target = db.GetDataByTypeAndId<ProtoData>(over.protoObjectId);
+    if (!target) continue;
+    try {
+      if (GeneratedSerializerOverrides::GetValue(*target, over.overrideFieldIndex)) continue;
+      faults.add(over.id, "overrideFieldIndex", "leads to no field of " + target->ToString());
+    } catch (const base::Error& error) {
+      faults.add(over.id, "overrideFieldIndex", error.message());
+    }
+  }
+}
+
+}  // namespace
+
+void checkRecords(const ProtoDatabase& db, const base::Value& needed, Faults& faults) {
+  References references(db, faults);
+  for (const ProtoData& record : db.GetDataByType<ProtoData>()) references.check(record);
+  checkNeeded(db, needed, faults);
+  checkBuildings(db, faults);
+  checkCities(db, faults);
+  checkCitizens(db, faults);
+  checkLoot(db, faults);
+  checkGoals(db, faults);
+  checkOverrides(db, faults);
+}
+
+}  // namespace content

@@ -1,0 +1,13 @@
+// Faults of content that the running game would only show as gaps, or would not survive.
+#pragma once
+
+#include "base/data/value.h"
+#include "content/tool/faults.h"
+#include "game/data/definitions/proto_database.h"
+
+namespace content {
+
+// `needed` maps kinds of records to the ids that the game asks for by name.
+void checkRecords(const game::ProtoDatabase& db, const base::Value& needed, Faults& faults);
+
+}  // namespace content

@@ -1,0 +1,66 @@
+// definitions OUT.protodb NEEDED.json SOURCE.json...   compiles the records of the game, in the order of the files
+// definitions --print FILE.protodb                     shows what a definitions file holds, in the form of the sources
+#include <cstdio>
+#include <cstring>
+
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "content/tool/check_records.h"
+#include "content/tool/records.h"
+#include "game/data/definitions/proto_database_file.h"
+#include "game/data/records/register_records.h"
+#include "game/data/wire/generated_serializer.h"
+
+namespace {
+
+constexpr base::JsonLimits kAuthored{.comments = true, .uniqueNames = true};
+
+base::Value readSource(const char* path) {
+  try {
+    return base::parseJson(base::readText(path), kAuthored);
+  } catch (const base::Error& error) {
+    throw base::BadFormat(std::string(path) + ": " + error.message());
+  }
+}
+
+int print(const char* path) {
+  const auto file = game::GeneratedSerializer::Deserialize<game::ProtoDatabaseFile>(base::readFile(path));
+  base::ValueMap records;
+  for (const auto& [id, record] : file.Data) records.set(id, content::writeRecord(*record));
+  std::puts(base::writeJson(records, {.indent = 2}).c_str());
+  return 0;
+}
+
+int compile(const char* out, const char* needed, char** sources) {
+  content::Faults faults;
+  game::ProtoDatabaseFile file;
+  for (; *sources; ++sources) {
+    content::readRecords(base::fileName(*sources), readSource(*sources), file.Data, faults);
+  }
+  if (faults.empty()) {
+    game::ProtoDatabase db;
+    db.LoadCustom([&](game::ProtoDatabase::DataMap& data) { return data = file.Data, true; });
+    content::checkRecords(db, readSource(needed), faults);
+  }
+  for (const std::string& line : faults.lines()) std::fprintf(stderr, "%s\n", line.c_str());
+  if (!faults.empty()) return 1;
+  base::makeFolder(std::string(base::folderOf(out)));
+  base::replaceFile(out, game::GeneratedSerializer::Serialize(file), base::Flush::Never);
+  return 0;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  game::registerRecords();
+  try {
+    if (count == 3 && std::strcmp(arguments[1], "--print") == 0) return print(arguments[2]);
+    if (count > 3) return compile(arguments[1], arguments[2], arguments + 3);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+  std::fprintf(stderr,
+               "usage: definitions OUT.protodb NEEDED.json SOURCE.json...\n       definitions --print FILE.protodb\n");
+  return 2;
+}

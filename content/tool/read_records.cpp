@@ -1,0 +1,238 @@
+#include <cmath>
+
+#include "base/data/hash.h"
+#include "base/error/error.h"
+#include "content/tool/expression_text.h"
+#include "content/tool/records.h"
+#include "game/data/records/field_facts.h"
+#include "game/data/records/setting.h"
+#include "game/data/records/tile_coordinates.h"
+
+namespace content {
+
+using base::Kind;
+using base::Shape;
+using base::Value;
+using game::wire::Codec;
+using game::wire::Field;
+using game::wire::Message;
+using Form = Codec::Form;
+
+namespace {
+
+class RecordReader {
+ public:
+  RecordReader(std::string_view id, Faults& faults) : id_(id), faults_(faults) {}
+
+  void record(const Message& message, void* object, const Value& source) {
+    for (const auto& [name, value] : source.asMap())
+      if (name != "type") member(message, object, name, value);
+  }
+
+ private:
+  struct Wrong {
+    std::string what;
+  };
+
+  // Notes a fault with the way to the field, and goes on with the next.
+  template <class Work>
+  void within(std::string_view step, Work work) {
+    const size_t before = path_.size();
+    if (!path_.empty() && step[0] != '[') path_ += '.';
+    path_ += step;
+    try {
+      work();
+    } catch (const Wrong& wrong) {
+      faults_.add(id_, path_, wrong.what);
+    } catch (const base::Error& error) {
+      faults_.add(id_, path_, error.message());
+    }
+    path_.resize(before);
+  }
+
+  void member(const Message& message, void* object, std::string_view name, const Value& value) {
+    within(name, [&] {
+      for (const Field& field : message.fields) {
+        if (field.marks & game::wire::kSubtype) continue;
+        if (field.entry->name == name) return read(field, field.in(object), value);
+      }
+      const Field* subtype = subtypeOf(message);
+      const Message* part = subtype ? subtype->codec->element->message : nullptr;
+      for (const Field& field : part ? part->fields : std::vector<Field>()) {
+        if (field.entry->name != name) continue;
+        void* held = subtype->in(object);
+        void* place = subtype->codec->holder->get(held);
+        return read(field, field.in(place ? place : subtype->codec->holder->add(held)), value);
+      }
+      throw Wrong{"there is no such field"};
+    });
+  }
+
+  static const Field* subtypeOf(const Message& message) {
+    const bool has = !message.fields.empty() && message.fields[0].marks & game::wire::kSubtype;
+    return has ? &message.fields[0] : nullptr;
+  }
+
+  void read(const Field& field, void* to, const Value& source) {
+    const Codec& codec = *field.codec;
+    if (codec.form != Form::List) return value(codec, game::factsOf(*field.entry), to, source);
+    if (!source.isList()) throw Wrong{"must be a list"};
+    codec.holder->clear(to);
+    size_t index = 0;
+    for (const Value& item : source.asList()) {
+      within("[" + std::to_string(index++) + "]", [&] {
+        if (codec.element->type == &base::typeOf<game::ProtoTileCoordinate>() && item.size() == 4) {
+          return area(*static_cast<std::vector<game::ProtoTileCoordinate>*>(to), item.asList());
+        }
+        void* element = codec.holder->add(to);
+        value(*codec.element, game::factsOf(*field.entry), element, item);
+        const Field* subtype = field.marks & game::wire::kSubtypesOnly ? subtypeOf(*codec.element->message) : nullptr;
+        if (subtype && !subtype->codec->holder->get(subtype->in(element))) {
+          subtype->codec->holder->add(subtype->in(element));
+        }
+      });
+    }
+  }
+
+  static void area(std::vector<game::ProtoTileCoordinate>& tiles, const base::ValueList& corners) {
+    const auto at = [&](size_t i) { return static_cast<int32_t>(corners[i].asInt()); };
+    for (int32_t x = at(0); x <= at(2); ++x)
+      for (int32_t z = at(1); z <= at(3); ++z) tiles.push_back({x, z});
+  }
+
+  void value(const Codec& codec, const game::FieldFacts& facts, void* to, const Value& source) {
+    switch (codec.form) {
+      case Form::Boolean:
+        *static_cast<bool*>(to) = source.asBool();
+        break;
+      case Form::Int32:
+        *static_cast<int32_t*>(to) = whole(codec, facts, source);
+        break;
+      case Form::Int64:
+        *static_cast<int64_t*>(to) = source.asInt();
+        break;
+      case Form::Single:
+        *static_cast<float*>(to) = static_cast<float>(source.asDouble());
+        break;
+      case Form::Double:
+        *static_cast<double*>(to) = source.asDouble();
+        break;
+      case Form::Text:
+        *static_cast<std::string*>(to) = source.asText();
+        break;
+      case Form::Bytes: {
+        const std::string bytes = base::fromBase64(std::string(source.asText()));
+        static_cast<std::vector<uint8_t>*>(to)->assign(bytes.begin(), bytes.end());
+        break;
+      }
+      case Form::Message:
+        message(*codec.message, to, source);
+        break;
+      case Form::Surrogate:
+        if (codec.type != &base::typeOf<game::ProtoExpression>()) throw Wrong{"cannot be written in a source"};
+        *static_cast<game::ProtoExpression*>(to) = readExpression(source.asText());
+        break;
+      case Form::Held:
+        if (source.isNull())
+          codec.holder->clear(to);
+        else
+          value(*codec.element, facts, codec.holder->add(to), source);
+        break;
+      default:
+        throw Wrong{"cannot be written in a source"};
+    }
+  }
+
+  void message(const Message& message, void* to, const Value& source) {
+    if (source.isMap()) return record(message, to, source);
+    if (!source.isList()) throw Wrong{"must be a record"};
+    const size_t first = subtypeOf(message) ? 1 : 0;
+    if (source.size() > message.fields.size() - first) throw Wrong{"has more values than fields"};
+    for (size_t i = 0; i < source.size(); ++i) {
+      const Field& field = message.fields[first + i];
+      within(field.entry->name, [&] { read(field, field.in(to), source.asList()[i]); });
+    }
+  }
+
+  static int32_t whole(const Codec& codec, const game::FieldFacts& facts, const Value& source) {
+    const base::EnumTable names = facts.flags.empty() ? codec.type->names : facts.flags;
+    const auto named = [&](const Value& name) {
+      const base::EnumName* found = base::findValue(names, name.asText());
+      if (found) return static_cast<int32_t>(found->value);
+      std::string known;
+      for (const base::EnumName& one : names) known.append(known.empty() ? "" : ", ").append(one.name);
+      throw Wrong{"\"" + std::string(name.asText()) + "\" is none of " + known};
+    };
+    if (source.isText() && !names.empty()) return named(source);
+    if (source.isList() && !facts.flags.empty()) {
+      int32_t bits = 0;
+      for (const Value& name : source.asList()) bits |= named(name);
+      return bits;
+    }
+    const int64_t number = source.asInt();
+    if (number != static_cast<int32_t>(number)) throw Wrong{std::to_string(number) + " does not fit"};
+    return static_cast<int32_t>(number);
+  }
+
+  std::string_view id_;
+  Faults& faults_;
+  std::string path_;
+};
+
+std::string settingText(const Value& value) {
+  switch (value.kind()) {
+    case Kind::Bool:
+      return value.asBool() ? "true" : "false";
+    case Kind::Int:
+      return base::toText(value.asInt());
+    case Kind::Double:
+      return base::toExactText(value.asDouble());
+    case Kind::Text:
+      return std::string(value.asText());
+    default:
+      throw base::WrongType("a record needs a map, a setting a plain value");
+  }
+}
+
+std::shared_ptr<game::ProtoData> makeRecord(std::string_view kind) {
+  const Message& all = game::wire::messageOf<game::ProtoData>();
+  for (const Message::Subtype& subtype : all.subtypes) {
+    if (subtype.message->type->shortName() != kind) continue;
+    return std::shared_ptr<game::ProtoData>(static_cast<game::ProtoData*>(subtype.up(subtype.message->create())));
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+void readRecords(std::string_view file, const Value& source, RecordMap& records, Faults& faults) {
+  if (!source.isMap()) return faults.add(std::string(file) + ": must map ids to records");
+  for (const auto& [key, value] : source.asMap()) {
+    const std::string id = key.str();
+    if (records.contains(id)) {
+      faults.add(std::string(file) + ": " + id + ": another file holds a record with this id");
+      continue;
+    }
+    faults.from(id, file);
+    try {
+      if (!value.isMap()) {
+        records.set(id, std::make_shared<game::ProtoSetting>(id, settingText(value)));
+        continue;
+      }
+      const Value* kind = value.find<Kind::Text>("type");
+      const std::shared_ptr<game::ProtoData> record = kind ? makeRecord(kind->asText()) : nullptr;
+      if (!record) {
+        faults.add(id, "type", kind ? "there is no kind \"" + std::string(kind->asText()) + "\"" : "is missing");
+        continue;
+      }
+      record->id = id;
+      records.set(id, record);
+      const Message::Subtype& subtype = *game::wire::messageOf<game::ProtoData>().subtypeOf(record.get());
+      RecordReader(id, faults).record(*subtype.message, subtype.down(record.get()), value);
+    } catch (const base::Error& error) {
+      faults.add(id, "", error.message());
+    }
+  }
+}
+
+}  // namespace content

@@ -1,0 +1,96 @@
+#include "base/data/hash.h"
+#include "content/tool/expression_text.h"
+#include "content/tool/records.h"
+#include "game/data/records/field_facts.h"
+
+namespace content {
+
+using base::Value;
+using game::wire::Codec;
+using game::wire::Field;
+using game::wire::Message;
+using Form = Codec::Form;
+
+namespace {
+
+void writeFields(const Message& message, const void* object, base::ValueMap& to);
+
+Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* value) {
+  switch (codec.form) {
+    case Form::Boolean:
+      return *static_cast<const bool*>(value);
+    case Form::Int32: {
+      const int32_t number = *static_cast<const int32_t*>(value);
+      if (const base::EnumName* name = base::findName(codec.type->names, number)) return name->name;
+      base::ValueList bits;
+      int32_t left = number;
+      for (const base::EnumName& bit : facts.flags) {
+        if (!(left & bit.value)) continue;
+        left &= ~static_cast<int32_t>(bit.value);
+        bits.push_back(bit.name);
+      }
+      return left || facts.flags.empty() ? Value(number) : Value(std::move(bits));
+    }
+    case Form::Int64:
+      return *static_cast<const int64_t*>(value);
+    // The shortest text of the float, not all digits of the double that it would become.
+    case Form::Single:
+      return std::strtod(base::toExactText(*static_cast<const float*>(value)).c_str(), nullptr);
+    case Form::Double:
+      return *static_cast<const double*>(value);
+    case Form::Text:
+      return *static_cast<const std::string*>(value);
+    case Form::Bytes: {
+      const auto& bytes = *static_cast<const std::vector<uint8_t>*>(value);
+      return base::base64({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    }
+    case Form::Surrogate:
+      return writeExpression(*static_cast<const game::ProtoExpression*>(value));
+    case Form::Message: {
+      base::ValueMap fields;
+      writeFields(*codec.message, value, fields);
+      return fields;
+    }
+    case Form::Held: {
+      const void* held = codec.holder->get(const_cast<void*>(value));
+      return held ? writeValue(*codec.element, facts, held) : Value();
+    }
+    case Form::List: {
+      base::ValueList items;
+      for (size_t i = 0, size = codec.holder->size(value); i < size; ++i) {
+        items.push_back(writeValue(*codec.element, facts, codec.holder->at(const_cast<void*>(value), i)));
+      }
+      return items;
+    }
+    default:
+      return {};
+  }
+}
+
+void writeFields(const Message& message, const void* object, base::ValueMap& to) {
+  for (const Field& field : message.fields) {
+    const game::FieldFacts& facts = game::factsOf(*field.entry);
+    const void* value = field.in(object);
+    if (field.marks & game::wire::kSubtype) {
+      const void* part = field.codec->holder->get(const_cast<void*>(value));
+      if (part) writeFields(*field.codec->element->message, part, to);
+      continue;
+    }
+    Value written = writeValue(*field.codec, facts, value);
+    if (written == writeValue(*field.codec, facts, field.in(message.fresh))) continue;
+    to.set(field.entry->name, std::move(written));
+  }
+}
+
+}  // namespace
+
+Value writeRecord(const game::ProtoData& record) {
+  base::ValueMap fields;
+  fields.set("type", Value(record.typeName()));
+  if (const Message::Subtype* kind = game::wire::messageOf<game::ProtoData>().subtypeOf(&record)) {
+    writeFields(*kind->message, kind->down(const_cast<game::ProtoData*>(&record)), fields);
+  }
+  return fields;
+}
+
+}  // namespace content

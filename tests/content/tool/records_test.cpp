@@ -1,0 +1,126 @@
+#include "content/tool/records.h"
+
+#include <gtest/gtest.h>
+
+#include "base/data/json.h"
+#include "content/tool/check_records.h"
+#include "content/tool/expression_text.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/register_records.h"
+
+namespace {
+
+using content::Faults;
+using Lines = std::vector<std::string>;
+
+base::Value json(std::string_view text) { return base::parseJson(text, {.comments = true, .uniqueNames = true}); }
+
+TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
+  game::registerRecords();
+  Faults faults;
+  content::RecordMap records;
+  content::readRecords("a.json", json(R"({
+    "range": 20, "ratio": 0.1, "on": true,
+    "home": {"type": "ProtoBuilding", "MyTags": ["HOME", "PARK"], "ConstructionData": {"UpgradeXpProgression": "CRITTER"}},
+    "city": {"type": "ProtoCity", "StartingBuildings": [["home", [3, -2]]],
+             "Subdivisions": [{"Tiles": [[0, 0], [1, 0, 2, 1]]}]},
+    "loot": {"type": "ProtoCityLootTable", "WeightedDrops": [{"ItemId": "Coin", "Weight": 2}, {"ItemId": "Rep"}]},
+    "item": {"type": "ProtoInventoryItem", "UnlockExpression": "'level' 1 Count Call 3 GE"}
+  })"),
+                       records, faults);
+  EXPECT_EQ(faults.lines(), Lines{});
+  const auto& home = dynamic_cast<game::ProtoBuilding&>(*records.at("home"));
+  EXPECT_EQ(home.MyTags, 17);
+  EXPECT_EQ(home.ConstructionData.UpgradeXpProgression, game::BuildingXPProgression::CRITTER);
+  const auto& city = dynamic_cast<game::ProtoCity&>(*records.at("city"));
+  EXPECT_EQ(city.StartingBuildings[0].Tile, (game::ProtoTileCoordinate{3, -2}));
+  EXPECT_EQ(city.Subdivisions[0].Tiles.size(), 5u);
+  const auto& loot = dynamic_cast<game::ProtoCityLootTable&>(*records.at("loot"));
+  EXPECT_EQ(loot.WeightedDrops[0].Weighted->Weight, 2);
+  EXPECT_TRUE(loot.WeightedDrops[1].Weighted);
+  EXPECT_EQ(base::writeJson(content::writeRecord(*records.at("ratio"))),
+            R"({"type":"ProtoSetting","stringValue":"0.1"})");
+
+  // What is printed can be read again.
+  for (const auto& [id, record] : records) {
+    content::RecordMap again;
+    base::ValueMap source;
+    source.set(id, content::writeRecord(*record));
+    content::readRecords("b.json", source, again, faults);
+    EXPECT_EQ(faults.lines(), Lines{});
+    EXPECT_EQ(content::writeRecord(*again.at(id)), content::writeRecord(*record)) << id;
+  }
+}
+
+TEST(RecordSources, FaultsNameFileRecordAndField) {
+  game::registerRecords();
+  Faults faults;
+  content::RecordMap records;
+  content::readRecords("a.json", json(R"({"home": {"type": "ProtoBuilding"}})"), records, faults);
+  content::readRecords("b.json", json(R"({
+    "home": {"type": "ProtoCar"},
+    "x": {"type": "ProtoShip"},
+    "y": {"type": "ProtoBuilding", "Costs": 1, "NumCars": 2.5, "ZoneData": {"Type": "PIER"},
+          "OutingData": {"LootDrops": [{"Amount": 1}, {"Amount": "many"}]}},
+    "z": [1]
+  })"),
+                       records, faults);
+  EXPECT_EQ(
+      faults.lines(),
+      (Lines{"b.json: home: another file holds a record with this id", "b.json: x.type: there is no kind \"ProtoShip\"",
+             "b.json: y.Costs: there is no such field", "b.json: y.NumCars: Expected int, found double.",
+             "b.json: y.ZoneData.Type: \"PIER\" is none of EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE",
+             "b.json: y.OutingData.LootDrops[1].Amount: Expected double, found text.",
+             "b.json: z: a record needs a map, a setting a plain value"}));
+  EXPECT_THROW(json(R"({"a": 1, "a": 2})"), base::BadFormat);
+}
+
+TEST(RecordSources, ExpressionsKeepTheirTokens) {
+  const char* text = R"('it\'s' 3 3000000000 5L 2.5f 2.0 true GetGameSettingInt Call GE LogicalAnd)";
+  const game::ProtoExpression expression = content::readExpression(text);
+  EXPECT_EQ(expression.RPNStream.size(), 11u);
+  EXPECT_EQ(expression.RPNStream[0].StringValue->str(), "it's");
+  EXPECT_EQ(expression.RPNStream[2].Type, game::VariantType::Double);
+  EXPECT_EQ(expression.RPNStream[8].Type, game::VariantType::Operator);
+  EXPECT_EQ(content::writeExpression(content::readExpression(content::writeExpression(expression))),
+            content::writeExpression(expression));
+  EXPECT_THROW(content::readExpression("'open"), base::BadFormat);
+  EXPECT_THROW(content::readExpression("3x"), base::BadFormat);
+}
+
+TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
+  game::ProtoDatabase db;
+  Faults faults;
+  db.LoadCustom([&](content::RecordMap& records) {
+    content::readRecords("a.json", json(R"({
+      "BuildingEmpty": {"type": "ProtoBuilding", "ConstructionData": [1, 1]},
+      "villa": {"type": "ProtoBuilding", "ConstructionData": [1, 1], "ZoneData": {"Type": "HOME", "Weight": 1}},
+      "home": {"type": "ProtoBuilding", "ConstructionData": {"X": 1, "Z": 1, "UpgradeTo": "villa"},
+               "ZoneData": {"Type": "HOME", "Weight": 2}, "TapSound": "villa",
+               "OutingData": {"LootDrops": [{"ItemId": "Coins"}]}},
+      "city": {"type": "ProtoCity", "Width": 4, "Height": 4, "StartingBuildings": [["home", [2, 0]]],
+               "Subdivisions": [{"SubdivisionId": "east", "Tiles": [[0, 0]], "SignCoordinate": [1, 0]}]},
+      "box": {"type": "ProtoCityItem", "LootTable": "boxes"},
+      "boxes": {"type": "ProtoCityLootTable", "FixedDrops": [{"ItemId": "box"}]},
+      "exp": {"type": "ProtoDataOverride", "protoObjectId": "home", "overrideFieldIndex": "400~2~99"}
+    })"),
+                         records, faults);
+    return true;
+  });
+  checkRecords(db, json(R"({"ProtoCityItem": ["Coin"], "ProtoBuilding": ["home"]})"), faults);
+  EXPECT_EQ(faults.lines(), (Lines{
+                                "a.json: home.OutingData.LootDrops[0].ItemId: there is no ProtoCityItem \"Coins\"",
+                                "a.json: home.TapSound: \"villa\" is a ProtoBuilding, not a ProtoSound",
+                                "the game needs the ProtoCityItem \"Coin\"",
+                                "a.json: villa.ZoneData.Weight: the first building of a zone must be its heaviest",
+                                "a.json: home.ConstructionData.UpgradeTo: \"villa\" does not lead back here",
+                                "a.json: city.StartingBuildings: 2,0 lies outside the city",
+                                "a.json: city.Subdivisions.east: the sign does not stand on its land",
+                                "a.json: box.LootTable: leads back to the item itself",
+                                "a.json: exp.overrideFieldIndex: leads to no field of [ProtoBuilding : \"home\"]",
+                            }));
+}
+
+}  // namespace
