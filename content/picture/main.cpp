@@ -1,4 +1,4 @@
-// tools/picture NAME OUT.png [--size 1080x1920] [--frames 1] [--yaw 60] [--pitch 30]
+// tools/picture NAME OUT.png [--size 1080x1920] [--frames 1] [--fingers FILE] [--yaw 60] [--pitch 30]
 // Draws a stage, every look whose name matches, or stickers (stickers/coin), into a picture. No display is needed.
 #include <fnmatch.h>
 
@@ -9,13 +9,14 @@
 
 #include "base/io/files.h"
 #include "content/looks_tool/sticker.h"
+#include "content/picture/game_picture.h"
 #include "content/picture/stage_file.h"
 #include "engine/draw/gl/device.h"
 
 namespace {
 
 struct Wish {
-  std::string name, out = "picture.png";
+  std::string name, out = "picture.png", fingers;
   int width = 1080, height = 1080, frames = 1;
   float yaw = 60, pitch = 30;
 };
@@ -39,6 +40,8 @@ Wish read(int count, char** words) {
       wish.yaw = static_cast<float>(std::atof(value));
     else if (word == "--pitch")
       wish.pitch = static_cast<float>(std::atof(value));
+    else if (word == "--fingers")
+      wish.fingers = value;
     else
       throw base::BadArgument("there is no option " + word);
   }
@@ -60,7 +63,8 @@ int drawStickers(const Wish& wish, const std::string& pattern, const content::Lo
   if (names.empty()) throw base::NotFound("there is no sticker \"" + pattern + "\"");
   engine::Image sheet(wish.width, wish.height);
   for (size_t i = 0; i < sheet.rgba.size(); ++i) sheet.rgba[i] = i % 4 == 3 ? 255 : i % 4 == 2 ? 231 : 190;
-  const int columns = std::max(1, static_cast<int>(std::ceil(std::sqrt(static_cast<double>(names.size()) * wish.width / wish.height))));
+  const int columns =
+      std::max(1, static_cast<int>(std::ceil(std::sqrt(static_cast<double>(names.size()) * wish.width / wish.height))));
   const int cell = wish.width / columns;
   for (size_t i = 0; i < names.size(); ++i) {
     const engine::Image one = stickers.draw(names[i], cell);
@@ -78,7 +82,10 @@ int drawStickers(const Wish& wish, const std::string& pattern, const content::Lo
   return 0;
 }
 
-int draw(const Wish& wish) {
+int draw(const Wish& wish, const std::string& builtIn) {
+  const content::GameWish game{wish.name,    wish.out, wish.width, wish.height, wish.frames,
+                               wish.fingers, builtIn,  wish.yaw,   wish.pitch};
+  if (content::isTemplate(game)) return content::drawGame(game), 0;
   content::LookBook book;
   book.readFolder("content/looks");
   constexpr std::string_view kStickers = "stickers/";
@@ -107,7 +114,8 @@ int draw(const Wish& wish) {
     cost = device.draw(stage.frame(aspect, static_cast<float>(i) / 60), wish.width, wish.height);
   }
   engine::writePng(wish.out, device.picture());
-  std::cout << wish.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles and " << cost.shadowTriangles << " for shadows\n";
+  std::cout << wish.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles and "
+            << cost.shadowTriangles << " for shadows\n";
   return 0;
 }
 
@@ -115,7 +123,7 @@ int draw(const Wish& wish) {
 
 int main(int count, char** words) {
   try {
-    return draw(read(count, words));
+    return draw(read(count, words), base::joinPath(base::folderOf(words[0]), "content/built-in"));
   } catch (const base::Error& error) {
     std::cerr << error.message() << "\n";
     return 1;

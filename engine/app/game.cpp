@@ -37,8 +37,9 @@ class Game {
       window_.poll();
       while (app_.paused() && !leaving_) window_.wait(0.5);
       const base::TimeSpan now = base::steadyNow();
-      app_.frame((now - last).totalSeconds());
+      app_.frame(options_.step > 0 ? options_.step : (now - last).totalSeconds());
       last = now;
+      if (options_.step > 0) continue;
       base::rest(1.0 / std::max(1, app_.time().targetRate) - (base::steadyNow() - now).totalSeconds());
     }
     if (!options_.picture.empty()) writePng(options_.picture, device_.picture());

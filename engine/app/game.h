@@ -14,6 +14,7 @@ struct GameOptions {
   glm::ivec2 size{540, 960};
   bool offscreen = false;     // a surface that nobody sees; needs no display
   int frames = 0;             // ends after so many; 0: when the player leaves
+  double step = 0;            // seconds a frame, for pictures that can be repeated; 0: as they pass
   std::string picture;        // a file for the last frame
   std::string contentFolder;  // what is built in
   std::string dataFolder;     // the player's own files

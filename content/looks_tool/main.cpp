@@ -1,0 +1,34 @@
+// looks CONTENT OUT KEPT: writes every look and sticker of a content folder as the files that the game loads. What was
+// baked before is taken from the folder KEPT.
+#include <iostream>
+#include <set>
+
+#include "base/io/files.h"
+#include "content/looks_tool/pack.h"
+
+int main(int count, char** words) {
+  if (count != 4) {
+    std::cerr << "looks CONTENT OUT KEPT\n";
+    return 2;
+  }
+  try {
+    const std::string out = words[2];
+    std::set<std::string> names;
+    for (const auto& [name, bytes] : content::packLooks(words[1], words[3])) {
+      const std::string file = base::joinPath(out, name);
+      base::makeFolder(std::string(base::folderOf(file)));
+      base::replaceFile(file, bytes, base::Flush::Never);
+      names.insert(name);
+    }
+    // What is no longer described goes.
+    for (const std::string folder : {"looks", "stickers"}) {
+      for (const std::string& old : base::listFiles(base::joinPath(out, folder))) {
+        if (!names.count(folder + "/" + old)) base::removeFile(base::joinPath(out, folder + "/" + old));
+      }
+    }
+    return 0;
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << "\n";
+    return 1;
+  }
+}

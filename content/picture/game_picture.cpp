@@ -1,0 +1,118 @@
+#include "content/picture/game_picture.h"
+
+#include <algorithm>
+#include <cmath>
+#include <sstream>
+
+#include "base/io/files.h"
+#include "engine/app/game.h"
+#include "engine/device/input.h"
+#include "engine/draw/camera.h"
+#include "engine/draw/mesh_renderer.h"
+
+namespace content {
+
+using namespace engine;
+
+namespace {
+
+constexpr double kStep = 1.0 / 60;
+
+struct Move {
+  int frame;
+  InputEvent event;
+};
+
+std::vector<Move> readFingers(const std::string& file) {
+  std::vector<Move> moves;
+  if (file.empty()) return moves;
+  std::istringstream lines(base::readText(file));
+  std::string line;
+  while (std::getline(lines, line)) {
+    if (line.empty() || line[0] == '#') continue;
+    std::istringstream words(line);
+    Move move{0, {InputEvent::Kind::TouchDown}};
+    std::string what;
+    if (!(words >> move.frame >> what >> move.event.position.x >> move.event.position.y))
+      throw base::BadFormat(file + ": \"" + line + "\" makes no sense");
+    words >> move.event.number;
+    if (what == "down")
+      move.event.kind = InputEvent::Kind::TouchDown;
+    else if (what == "move")
+      move.event.kind = InputEvent::Kind::TouchMove;
+    else if (what == "up")
+      move.event.kind = InputEvent::Kind::TouchUp;
+    else
+      throw base::BadFormat(file + ": a finger goes down, moves or goes up, but not \"" + what + "\"");
+    moves.push_back(move);
+  }
+  return moves;
+}
+
+// A template without a camera gets one that sees all of it.
+void addCamera(const GameWish& wish) {
+  if (Camera::main()) return;
+  glm::vec3 low(1e9f), high(-1e9f);
+  for (const MeshRenderer* renderer : World::current().all<MeshRenderer>()) {
+    const auto* filter = renderer->object().get<MeshFilter>();
+    if (!filter || !filter->mesh()) continue;
+    const Bounds& b = filter->mesh()->bounds();
+    for (int i = 0; i < 8; ++i) {
+      const glm::vec3 corner(i & 1 ? b.low.x : b.high.x, i & 2 ? b.low.y : b.high.y, i & 4 ? b.low.z : b.high.z);
+      const glm::vec3 at = renderer->transform().toWorld(corner);
+      low = glm::min(low, at);
+      high = glm::max(high, at);
+    }
+  }
+  if (low.x > high.x) low = glm::vec3(-1), high = glm::vec3(1);
+  Camera& camera = makeObject("Camera").add<Camera>();
+  camera.fieldOfView = 25;
+  camera.background = {0.74f, 0.73f, 0.91f};
+  const float wide =
+      glm::length(high - low) / std::min(1.0f, static_cast<float>(wish.width) / static_cast<float>(wish.height));
+  const float distance = wide * 0.55f / std::tan(glm::radians(camera.fieldOfView / 2));
+  camera.shadowDistance = distance * 2;
+  camera.farthest = distance * 3 + 50;
+  camera.transform().setEuler({wish.pitch, wish.yaw, 0});
+  camera.transform().setPosition((low + high) / 2.0f - camera.transform().forward() * distance);
+}
+
+}  // namespace
+
+bool isTemplate(const GameWish& wish) {
+  return base::fileExists(base::joinPath(wish.contentFolder, wish.name + ".json"));
+}
+
+void drawGame(const GameWish& wish) {
+  const base::TempFolder player;
+  GameOptions options;
+  options.size = {wish.width, wish.height};
+  options.offscreen = true;
+  options.frames = wish.frames + 1;  // the first one brings the scene
+  options.step = kStep;
+  options.picture = wish.out;
+  options.contentFolder = wish.contentFolder;
+  options.dataFolder = player.path();
+  const std::vector<Move> moves = readFingers(wish.fingers);
+  int frame = 0;
+  base::Subscription replay;
+  runGame(options, [&](App& app) {
+    constexpr std::string_view kScenes = "scenes/";
+    if (wish.name.rfind(kScenes, 0) == 0) {
+      app.scenes().load(wish.name.substr(kScenes.size()));
+    } else {
+      const Ref<SceneObject> original = load<SceneObject>(wish.name);
+      if (!original) throw base::NotFound("\"" + wish.name + "\" is no template");
+      copy(*original);
+      addCamera(wish);
+    }
+    replay = app.at(Phase::After).on([&] {
+      ++frame;
+      for (const Move& move : moves) {
+        if (move.frame == frame) input().post(move.event);
+      }
+    });
+  });
+}
+
+}  // namespace content
