@@ -194,7 +194,7 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
       next = quests.find(next->nextQuestId);
     if (steps > quests.size()) faults.add(quest.id, "nextQuestId", "the quests lead back to themselves");
     for (const ProtoQuestReward& reward : quest.Rewards) {
-      const auto* city = db.GetDataByTypeAndId<ProtoCity>(reward.subdivisionCity);
+      const auto* city = db.GetDataByTypeAndId<ProtoCity>("city_" + reward.subdivisionCity);
       const auto named = [&](const ProtoSubdivision& land) { return land.SubdivisionId == reward.subdivisionId; };
       if (reward.subdivisionId.empty()) continue;
       if (!city || std::none_of(city->Subdivisions.begin(), city->Subdivisions.end(), named)) {

@@ -25,8 +25,10 @@ class RecordReader {
   RecordReader(std::string_view id, Faults& faults) : id_(id), faults_(faults) {}
 
   void record(const Message& message, void* object, const Value& source) {
-    for (const auto& [name, value] : source.asMap())
-      if (name != "type") member(message, object, name, value);
+    for (const auto& [name, value] : source.asMap()) {
+      const bool kind = path_.empty() && name == "type";  // parts of records may have a field of that name
+      if (!kind) member(message, object, name, value);
+    }
   }
 
  private:

@@ -8,6 +8,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
+#include "game/data/records/quest.h"
 #include "game/data/records/register_records.h"
 
 namespace {
@@ -27,6 +28,7 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
     "city": {"type": "ProtoCity", "StartingBuildings": [["home", [3, -2]]],
              "Subdivisions": [{"Tiles": [[0, 0], [1, 0, 2, 1]]}]},
     "loot": {"type": "ProtoCityLootTable", "WeightedDrops": [{"ItemId": "Coin", "Weight": 2}, {"ItemId": "Rep"}]},
+    "quest": {"type": "ProtoQuest", "Outro": [{"type": "QUEST_COMPLETE"}]},
     "item": {"type": "ProtoInventoryItem", "UnlockExpression": "'level' 1 Count Call 3 GE"}
   })"),
                        records, faults);
@@ -40,6 +42,8 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
   const auto& loot = dynamic_cast<game::ProtoCityLootTable&>(*records.at("loot"));
   EXPECT_EQ(loot.WeightedDrops[0].Weighted->Weight, 2);
   EXPECT_TRUE(loot.WeightedDrops[1].Weighted);
+  const auto& quest = dynamic_cast<game::ProtoQuest&>(*records.at("quest"));
+  EXPECT_EQ(quest.Outro[0].type, game::ProtoQuestSequenceType::QUEST_COMPLETE);
   EXPECT_EQ(base::writeJson(content::writeRecord(*records.at("ratio"))),
             R"({"type":"ProtoSetting","stringValue":"0.1"})");
 
