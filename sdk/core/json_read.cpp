@@ -1,4 +1,6 @@
+#include <bit>
 #include <charconv>
+#include <cstring>
 
 #include "base/error/error.h"
 #include "base/text/text.h"
@@ -19,6 +21,19 @@ constexpr auto kWordBreak = [] {
     breaks[static_cast<unsigned char>(c)] = true;
   return breaks;
 }();
+
+// The next quote or backslash, eight bytes at a time.
+const char* endOfPlain(const char* at, const char* end) {
+  constexpr uint64_t ones = 0x0101010101010101, tops = ones << 7;
+  const auto zeros = [](uint64_t word) { return (word - ones) & ~word & tops; };
+  for (; end - at >= 8; at += 8) {
+    uint64_t word;
+    std::memcpy(&word, at, 8);
+    if (const uint64_t hits = zeros(word ^ ones * '"') | zeros(word ^ ones * '\\')) return at + (std::countr_zero(hits) >> 3);
+  }
+  while (at < end && *at != '"' && *at != '\\') ++at;
+  return at;
+}
 
 enum class Token {
   None,
@@ -160,7 +175,7 @@ class Parser {
   bool string(CompactText& result) {
     if (at_ < end_) ++at_;
     const char* from = at_;
-    while (at_ < end_ && *at_ != '"' && *at_ != '\\') ++at_;
+    at_ = endOfPlain(at_, end_);
     if (at_ == end_) return false;
     if (*at_ == '"') {
       result = CompactText(std::string_view(from, at_++ - from));
@@ -169,7 +184,7 @@ class Parser {
     std::string text(from, at_ - from);
     for (;;) {
       from = at_;
-      while (at_ < end_ && *at_ != '"' && *at_ != '\\') ++at_;
+      at_ = endOfPlain(at_, end_);
       text.append(from, at_ - from);
       if (at_ == end_) return false;
       if (*at_++ == '"') {

@@ -1,0 +1,106 @@
+// What the SDK does all the time: log calls that nobody reads, saves in their forgiving JSON, queues of jobs.
+#include <rapidjson/document.h>
+#include <rapidjson/stringbuffer.h>
+#include <rapidjson/writer.h>
+
+#include <chrono>
+
+#include "benchmarks/bench.h"
+#include "sdk/core/json.h"
+#include "sdk/tasks/batcher.h"
+
+namespace {
+
+using namespace sdk;
+using base::Value;
+using bench::Comparison;
+using bench::Figure;
+using bench::keep;
+
+struct Silent {};
+
+const Comparison silentCall(
+    "log: a call at a disabled level", "test of a flag", 0,
+    [] { Log<Silent>::Trace("{0} coins for {1}", 5, "a player"); },
+    [] {
+      static volatile bool wanted = false;
+      if (wanted) Log<Silent>::Error("never");
+    });
+
+const Figure silentAllocations("log: allocations of 1000 calls at a disabled level", [] {
+  Log<Silent>::Trace("{0}", 1);
+  const long before = bench::allocations();
+  for (int i = 0; i < 1000; ++i) Log<Silent>::Trace("{0} coins for {1}", i, "a player");
+  return static_cast<double>(bench::allocations() - before);
+});
+
+// About 1 MB: a grown city with long histories.
+const std::string& save() {
+  static const std::string text = [] {
+    Value tiles = Value::map();
+    for (int i = 0; i < 7000; ++i) {
+      tiles.asMap().set(std::to_string(32000 + i),
+                        Value::map({{"ProtoId", i % 3 ? "BuildingHomeBasic_0" : "BuildingRoad"},
+                                    {"Rotation", i % 4},
+                                    {"ConstructionTime", "638397650456000000:0"},
+                                    {"Population", i % 9},
+                                    {"Bonus", i % 7 == 0},
+                                    {"Happiness", i * 0.25},
+                                    {"Owner", nullptr}}));
+    }
+    return Json::Serialize(Value::map({{"Ver", 4}, {"Tiles", tiles}}));
+  }();
+  return text;
+}
+
+const Comparison readSave(
+    "save: read 1 MB forgivingly", "RapidJSON", 1.5, [] { keep(Json::Deserialize(save())); },
+    [] {
+      rapidjson::Document document;
+      document.Parse(save().data(), save().size());
+      keep(document);
+    });
+
+const Comparison writeSave(
+    "save: write 1 MB", "RapidJSON", 1.5,
+    [] {
+      static const Value value = Json::Deserialize(save());
+      keep(Json::Serialize(value));
+    },
+    [] {
+      static const auto document = [] {
+        auto* made = new rapidjson::Document;
+        made->Parse(save().data(), save().size());
+        return made;
+      }();
+      rapidjson::StringBuffer buffer;
+      rapidjson::Writer<rapidjson::StringBuffer> writer(buffer);
+      document->Accept(writer);
+      keep(buffer);
+    });
+
+// Nanoseconds for each of `count` jobs that are queued and then sent in batches; the best of several rounds.
+double perJob(int count) {
+  const auto beat = std::make_shared<ManualHeartBeat>();
+  size_t sent = 0;
+  Batcher<int> batcher(beat, [&](const std::vector<int>& jobs, auto done) {
+    sent += jobs.size();
+    done(BatchRetryType::None);
+  });
+  double best = 1e9;
+  for (int round = 0; round < 5; ++round) {
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < count; ++i) batcher.Add(i);
+    while (batcher.QueuedJobs() > 0) batcher.SendBatchImmediately();
+    const std::chrono::duration<double, std::nano> took = std::chrono::steady_clock::now() - start;
+    best = std::min(best, took.count() / count);
+  }
+  return sent == 5 * static_cast<size_t>(count) ? best : 1e9;
+}
+const Figure manyJobs(
+    "batcher: cost of a job among 64,000, beside one among 4,000", [] { return perJob(64000) / perJob(4000); }, 2,
+    "times");
+const Figure oneJob(
+    "batcher: cost of a job among 64,000", [] { return perJob(64000); }, 0, "ns");
+
+}  // namespace
