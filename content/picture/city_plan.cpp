@@ -116,7 +116,7 @@ void CityPlan::build(Stage& stage) {
           const glm::vec3 off(static_cast<float>(random() * 0.7 - 0.35), 0.03f,
                               static_cast<float>(random() * 0.7 - 0.35));
           stage.add({pick(kTrees), spot + off, static_cast<float>(random() * 360),
-                     static_cast<float>(0.8 + random() * 0.35)});
+                     static_cast<float>(1.0 + random() * 0.45)});
         }
         continue;
       }

@@ -62,7 +62,7 @@ void main() {
   }
   // Unpainted, everything is white card; what was dark stays readable as blue pencil.
   float tone = dot(paint, vec3(0.35, 0.5, 0.15));
-  vec3 card = mix(vec3(0.60, 0.63, 0.95), vec3(0.935, 0.937, 0.985), smoothstep(0.12, 0.42, tone));
+  vec3 card = mix(vec3(0.55, 0.58, 0.90), vec3(0.84, 0.87, 0.985), smoothstep(0.02, 0.55, tone));
   vPaint = light(mix(paint, card, iAmounts.w));
   vMore = vec4(aColor.a, aUv.y * (1.0 - iAmounts.w), 1.0 - aUv.z, iAmounts.w);
   vWorld = world;
