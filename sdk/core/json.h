@@ -16,6 +16,8 @@
 
 namespace sdk {
 
+class JsonObject;
+
 namespace detail {
 
 // Writes values of any type: maps with keys of any type, sequences, texts, numbers; the rest as text.
@@ -30,6 +32,7 @@ class JsonOut {
   void write(std::string_view text);  // with quotes; all but plain ASCII as escapes
 
  private:
+  friend class sdk::JsonObject;
   void open();
   void member(bool first);
   void close();
@@ -66,12 +69,37 @@ class Json {
   }
 };
 
+// One object, member by member. A class that has `void Serialize(sdk::JsonObject& out) const` is written that way wherever
+// it stands:
+//
+//   void Serialize(sdk::JsonObject& out) const { out.member("x", Number), out.member("id", Id); }
+class JsonObject {
+ public:
+  explicit JsonObject(detail::JsonOut& out) : out_(out) { out_.open(); }
+  ~JsonObject() { out_.close(); }
+  JsonObject(const JsonObject&) = delete;
+
+  template <class T>
+  void member(std::string_view key, const T& value) {
+    out_.member(std::exchange(first_, false));
+    out_.writeKey(key);
+    out_.write(value);
+  }
+
+ private:
+  detail::JsonOut& out_;
+  bool first_ = true;
+};
+
 namespace detail {
 
 template <class T>
 void JsonOut::write(const T& value) {
   using base::toText;
-  if constexpr (std::is_same_v<T, std::nullptr_t>) {
+  if constexpr (requires(JsonObject& object) { value.Serialize(object); }) {
+    JsonObject object(*this);
+    value.Serialize(object);
+  } else if constexpr (std::is_same_v<T, std::nullptr_t>) {
     text_ += "null";
   } else if constexpr (
       requires {

@@ -1,0 +1,277 @@
+#include "game/data/save/blob_fields.h"
+
+#include "base/text/number.h"
+#include "game/data/records/city.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/save/save_values.h"
+
+namespace game {
+namespace {
+
+using base::OffsetDate;
+using base::OptText;
+using base::Value;
+
+// ---- writing ------------------------------------------------------------------------------------------------------
+
+template <class T>
+void write(sdk::JsonObject& out, const char* key, const T& value) {
+  out.member(key, value);
+}
+void write(sdk::JsonObject& out, const char* key, const OffsetDate& value) { out.member(key, dateText(value)); }
+template <class T>
+void write(sdk::JsonObject& out, const char* key, const Observable<T>& value) {
+  write(out, key, value.Value());
+}
+template <class Map>
+requires std::is_same_v<typename Map::mapped_type, OffsetDate>
+void write(sdk::JsonObject& out, const char* key, const Map& value) {
+  struct Dates {
+    const Map& map;
+    void Serialize(sdk::JsonObject& dates) const {
+      for (const auto& [name, date] : map) {
+        if constexpr (std::is_integral_v<typename Map::key_type>)
+          dates.member(std::to_string(name), dateText(date));
+        else
+          dates.member(name, dateText(date));
+      }
+    }
+  };
+  out.member(key, Dates{value});
+}
+void write(sdk::JsonObject& out, const char* key, const Observable<TimestampCheckingMode>& mode) {
+  if (mode.Value() == TimestampCheckingMode::EnableAll) return;
+  out.member(key, base::flagsText(base::Names<TimestampCheckingMode>::list, static_cast<int64_t>(mode.Value())));
+}
+void write(sdk::JsonObject& out, const char*, const SessionInfo& value) { value.Serialize(out); }
+
+// ---- reading ------------------------------------------------------------------------------------------------------
+
+template <class K>
+K keyOf(std::string_view text) {
+  if constexpr (std::is_same_v<K, std::string>) {
+    return std::string(text);
+  } else {
+    K key = 0;
+    if (base::parse(text, key) != base::Parse::Ok) throw base::BadFormat("The key is no number.");
+    return key;
+  }
+}
+
+// One value of a map or list, by its type.
+template <class T>
+struct Element {
+  static T read(const Value& value, const PlayerBlob&, const std::string&) { return SaveValues::ChangeType<T>(value); }
+};
+template <class T>
+requires std::is_constructible_v<T, const Value&>
+struct Element<std::shared_ptr<T>> {
+  static std::shared_ptr<T> read(const Value& value, const PlayerBlob&, const std::string&) {
+    return std::make_shared<T>(value);
+  }
+};
+template <>
+struct Element<AppRatingData> {
+  static AppRatingData read(const Value& value, const PlayerBlob&, const std::string&) { return AppRatingData(value); }
+};
+template <>
+struct Element<std::shared_ptr<CityData>> {
+  static std::shared_ptr<CityData> read(const Value& value, const PlayerBlob& blob, const std::string& cityId) {
+    const auto* plan =
+        blob.protodb() ? blob.protodb()->GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(cityId))
+                       : nullptr;
+    return std::make_shared<CityData>(value, plan);
+  }
+};
+template <>
+struct Element<std::shared_ptr<MinigameWinnings>> {
+  static std::shared_ptr<MinigameWinnings> read(const Value& value, const PlayerBlob&, const std::string&) {
+    auto winnings = std::make_shared<MinigameWinnings>();
+    if (value.isMap()) {
+      for (const auto& [name, count] : value.asMap())
+        winnings->set(name.str(), Observable<int32_t>(sdk::Convert<int32_t>(count)));
+    }
+    return winnings;
+  }
+};
+
+enum class Nulls { Fail, Zero };  // what a null means where a number is wanted
+
+template <Nulls nulls = Nulls::Fail, class T>
+void read(PlayerBlob& blob, const Value& saved, const char* key, T& value) {
+  if constexpr (requires { typename T::mapped_type; }) {
+    using K = typename T::key_type;
+    using V = typename T::mapped_type;
+    if constexpr (std::is_same_v<V, OffsetDate>) {
+      // One bad entry costs only itself.
+      SaveValues::PopulateDictionary(
+          saved, value, key, keyOf<K>,
+          [&](const Value& date, const K&) {
+            return SaveValues::ObjectToDateTimeOffset(key, date).value_or(OffsetDate());
+          },
+          true);
+    } else if constexpr (nulls == Nulls::Zero) {
+      SaveValues::PopulateDictionary(saved, value, key, keyOf<K>,
+                                     [](const Value& item, const K&) { return sdk::Convert<V>(item); });
+    } else {
+      SaveValues::PopulateDictionary(saved, value, key, keyOf<K>, [&](const Value& item, const K& name) {
+        if constexpr (std::is_same_v<K, std::string>)
+          return Element<V>::read(item, blob, name);
+        else
+          return Element<V>::read(item, blob, std::string());
+      });
+    }
+  } else {
+    SaveValues::PopulateList(saved, value, key, [&](const Value& item) {
+      return Element<typename T::value_type>::read(item, blob, std::string());
+    });
+  }
+}
+void read(PlayerBlob&, const Value& saved, const char* key, bool& value) {
+  value = SaveValues::ExtractBool(saved, key).value_or(false);
+}
+void read(PlayerBlob&, const Value& saved, const char* key, int32_t& value) {
+  value = SaveValues::ExtractInt(saved, key).value_or(0);
+}
+void read(PlayerBlob&, const Value& saved, const char* key, OptText& value) {
+  value = SaveValues::ExtractString(saved, key);
+}
+void read(PlayerBlob&, const Value& saved, const char* key, OffsetDate& value) {
+  value = SaveValues::ExtractDateTimeOffset(saved, key).value_or(OffsetDate());
+}
+void read(PlayerBlob&, const Value& saved, const char* key, TimestampCheckingMode& value) {
+  value = TimestampCheckingMode::EnableAll;
+  const std::string text = SaveValues::ExtractString(saved, key).value_or("");
+  int32_t bits = 0;
+  if (base::parse(text, bits) != base::Parse::Ok) {
+    bits = 0;
+    for (const std::string& name : base::split(text, ",")) {
+      const auto mode = base::parseName<TimestampCheckingMode>(base::trim(name));
+      if (!mode) return;
+      bits |= static_cast<int32_t>(*mode);
+    }
+  }
+  value = static_cast<TimestampCheckingMode>(bits);
+}
+template <class T>
+void read(PlayerBlob& blob, const Value& saved, const char* key, Observable<T>& value) {
+  T fresh{};
+  read(blob, saved, key, fresh);
+  value.SetValue(std::move(fresh));
+}
+void read(PlayerBlob&, const Value& saved, const char*, SessionInfo& value) { value.Deserialize(saved); }
+
+// ---- copying ------------------------------------------------------------------------------------------------------
+
+template <class T>
+void copy(T& to, const T& from) {
+  to = from;
+}
+template <class T>
+void copy(Observable<T>& to, const Observable<T>& from) {
+  to.SetValue(from.Value());
+}
+template <class T>
+requires requires(T& t) { t.Clear(); }
+void copy(T& to, const T& from) {
+  to.Clear();
+  for (const auto& item : from) {
+    if constexpr (requires { typename T::mapped_type; })
+      to.Add(item.first, item.second);
+    else
+      to.Add(item);
+  }
+}
+// Cities change in one step: whoever follows them must never see a player without any.
+void copy(ObservableDictionary<std::string, std::shared_ptr<CityData>>& to,
+          const ObservableDictionary<std::string, std::shared_ptr<CityData>>& from) {
+  to.ReplaceWith(from);
+}
+void copy(SessionInfo& to, const SessionInfo& from) { to.CopyFrom(from); }
+
+// ---- the table ----------------------------------------------------------------------------------------------------
+
+template <auto member, Nulls nulls = Nulls::Fail, bool counted = true>
+constexpr BlobField field(const char* key, const char* name) {
+  BlobField row{key, name};
+  row.write = [](const PlayerBlob& blob, sdk::JsonObject& out, const char* key) { write(out, key, blob.*member); };
+  row.read = [](PlayerBlob& blob, const Value& saved, const char* key) {
+    if constexpr (nulls == Nulls::Zero)
+      read<Nulls::Zero>(blob, saved, key, blob.*member);
+    else
+      read(blob, saved, key, blob.*member);
+  };
+  row.copy = [](PlayerBlob& to, const PlayerBlob& from) { copy(to.*member, from.*member); };
+  if constexpr (counted)
+    row.sum = [](const PlayerBlob& blob, const char* name, OperationLog* log) {
+      return ChecksumHelper::GetChecksum(blob.*member, name, log);
+    };
+  return row;
+}
+constexpr BlobField shared(BlobField row) { return row.inSummary = true, row; }
+
+using B = PlayerBlob;
+constexpr Nulls kZero = Nulls::Zero;
+template <auto member>
+constexpr BlobField uncounted(const char* key, const char* name) {
+  return field<member, Nulls::Fail, false>(key, name);
+}
+
+constexpr BlobField kFields[] = {
+    shared(field<&B::Initialized>("Initialized", "Initialized")),
+    shared(field<&B::PlayerName>("PlayerName", "PlayerName")),
+    shared(field<&B::Locale>("Loc", "Locale")),
+    shared(field<&B::PlayerStats, kZero>("ProfileStats", "PlayerStats")),
+    field<&B::CompletedFTUEs>("CompletedFTUEs", "CompletedFTUEs"),
+    field<&B::DiscoveredIds>("Discovered", "DiscoveredIds"),
+    uncounted<&B::Inventory>("Inventory", "Inventory"),  // an older name; "inventory" below is the one that counts
+    field<&B::PaidInventory>("PaidInventory", "PaidInventory"),
+    field<&B::MostRecentTransactionMap>("MostRecentTransactionMap", "MostRecentTransactionMap"),
+    field<&B::ChestTypeOpenCounts, kZero>("ChestTypeOpenCounts", "ChestTypeOpenCounts"),
+    field<&B::ChestSeed>("ChestSeed", "ChestSeed"),
+    field<&B::GrantedChests>("ChestGrant", "GrantedChests"),
+    field<&B::AppRatingHistory>("AppRatingHistory", "AppRatingHistory"),
+    field<&B::Flags, kZero>("Flags", "Flags"),
+    field<&B::PurchaseHistory>("PurchaseHistory", "PurchaseHistory"),
+    field<&B::GDPRFlag>("GDPRFlag", "GDPRFlag"),
+    field<&B::SessionInfo>("SessionCount", "SessionInfo"),
+    uncounted<&B::TimestampCheckingMode>("TimestampCheckingMode", "TimestampCheckingMode"),
+    field<&B::Cities>("Cities", "Cities"),
+    field<&B::Storage>("Storage", "Storage"),
+    field<&B::Minigames>("minigames", "Minigames"),
+    field<&B::LastMinigameTimes>("minigametimes", "LastMinigameTimes"),
+    field<&B::ProjectScheduleProgress>("projects", "ProjectScheduleProgress"),
+    field<&B::ProjectChoiceNext>("projectsc", "ProjectChoiceNext"),
+    field<&B::NewProjects>("projectsn", "NewProjects"),
+    field<&B::CompletedQuest>("CompletedQuest", "CompletedQuest"),
+    field<&B::QuestProgress>("QuestProgress", "QuestProgress"),
+    field<&B::PopulationMilestoneIndex>("popmile", "PopulationMilestoneIndex"),
+    field<&B::DailyTaskStartTime>("dtst", "DailyTaskStartTime"),
+    field<&B::DailyTasks>("dt", "DailyTasks"),
+    field<&B::DailyTasksRewardCollected>("dtrc", "DailyTasksRewardCollected"),
+    field<&B::MaxPlaced, kZero>("maxused", "MaxPlaced"),
+    field<&B::Inventory>("inventory", "Inventory"),
+    field<&B::DynamicQuestInventory>("dqprogress", "DynamicQuestInventory"),
+    field<&B::DynamicQuestId>("dqid", "DynamicQuestId"),
+    field<&B::CompletedDynamicQuests>("dqcomplete", "CompletedDynamicQuests"),
+    field<&B::DynamicQuestSeed>("dqseed", "DynamicQuestSeed"),
+    field<&B::Rep>("test3_rep", "Rep"),
+    field<&B::LastSeenRank>("test3_rank", "LastSeenRank"),
+    field<&B::ContestAck>("test3_contestAck", "ContestAck"),
+    field<&B::Citizens>("citizens", "Citizens"),
+    field<&B::CitizenNumberHoles>("citizenHoles", "CitizenNumberHoles"),
+    field<&B::CitizenActions>("citizenActions", "CitizenActions"),
+    field<&B::CitizenActionNumber>("citizenActionNumber", "CitizenActionNumber"),
+    field<&B::VisitWeek>("VisitWeek", "VisitWeek"),
+    field<&B::VisitNum>("VisitNum", "VisitNum"),
+    field<&B::LastVisitTimes>("LastVisitTimes", "LastVisitTimes"),
+    shared(field<&B::UsedValiditySignatures>("UsedValiditySignatures", "UsedValiditySignatures")),
+    shared(field<&B::UsedValiditySignatureTimestamps>("UsedValiditySignatureTimestamps",
+                                                      "UsedValiditySignatureTimestamps")),
+};
+
+}  // namespace
+
+std::span<const BlobField> blobFields() { return kFields; }
+
+}  // namespace game

@@ -1,0 +1,182 @@
+#include "game/data/save/checksum.h"
+
+#include <unordered_map>
+
+#include "base/data/hash.h"
+#include "game/data/schedule/time_based_int64.h"
+
+namespace game {
+namespace {
+
+using sdk::LogLevel;
+
+// Every tile brings two texts, and the same few come again and again.
+int32_t hashOf(std::string_view text) {
+  thread_local std::unordered_map<std::string, int32_t> known;
+  thread_local base::Sha1 sha;
+  thread_local std::string key;
+  key.assign(text);
+  if (const auto found = known.find(key); found != known.end()) return found->second;
+
+  bool beyond = false;
+  for (const char c : text) beyond |= static_cast<unsigned char>(c) >= 0xED;
+  if (!beyond) {
+    sha.add(text);
+  } else {
+    // Sixteen units at a time, each run encoded by itself: a pair that the cut parts becomes two replacement
+    // characters.
+    const std::u16string units = base::toUtf16(text);
+    size_t at = 0;
+    for (; at + 16 < units.size(); at += 16)
+      sha.add(base::outward(base::fromUtf16(std::u16string_view(units).substr(at, 16))));
+    sha.add(base::outward(base::fromUtf16(std::u16string_view(units).substr(at))));
+  }
+  const std::string digest = sha.finish();
+  int32_t sum;
+  std::memcpy(&sum, digest.data(), sizeof sum);
+  if (text.size() <= 64) {
+    if (known.size() > 4096) known.clear();
+    known.emplace(key, sum);
+  }
+  return sum;
+}
+
+template <class T>
+int32_t told(std::string_view field, T value, int32_t sum, OperationLog* log) {
+  if (log) log->AppendLineFormat(LogLevel::Info, "Checksum: {0}: {1} = {2}", std::string(field), std::move(value), sum);
+  return sum;
+}
+
+// In this order, since each term may write lines.
+int32_t joined(std::initializer_list<int32_t> terms) {
+  int32_t sum = 0;
+  for (const int32_t term : terms) sum ^= term;
+  return sum;
+}
+
+int32_t record(std::string_view field, const char* name, int32_t sum, OperationLog* log) {
+  return told(field, std::string(name), sum, log);
+}
+
+}  // namespace
+
+int32_t ChecksumHelper::RotateLeft(int32_t value, int32_t by) {
+  const auto bits = static_cast<uint32_t>(value);
+  by &= 31;
+  return static_cast<int32_t>(by == 0 ? bits : bits << by | bits >> (32 - by));
+}
+
+int32_t ChecksumHelper::Fold(int64_t value) { return static_cast<int32_t>(value ^ value >> 32); }
+
+void ChecksumHelper::total(std::string_view field, int32_t sum, Log log) {
+  if (log) log->AppendLineFormat(LogLevel::Info, "Checksum: {0}: {1}", std::string(field), sum);
+}
+
+int32_t ChecksumHelper::GetChecksum(bool value, std::string_view field, Log log) {
+  return told(field, value, value ? 1 : 0, log);
+}
+int32_t ChecksumHelper::GetChecksum(int32_t value, std::string_view field, Log log) {
+  return told(field, value, value, log);
+}
+int32_t ChecksumHelper::GetChecksum(int64_t value, std::string_view field, Log log) {
+  return told(field, value, Fold(value), log);
+}
+int32_t ChecksumHelper::GetChecksum(const std::string& value, std::string_view field, Log log) {
+  return told(field, value, hashOf(value), log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const base::OptText& value, std::string_view field, Log log) {
+  return value ? GetChecksum(*value, field, log) : told(field, std::string("null"), 0, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const base::OffsetDate& value, std::string_view field, Log log) {
+  const int32_t sum = joined(
+      {GetChecksum(value.ticks, "Ticks", log), GetChecksum(value.offset * base::TimeSpan::kMinute, "Offset", log)});
+  return told(field, value, sum, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const std::optional<base::OffsetDate>& value, std::string_view field, Log log) {
+  return value ? GetChecksum(*value, field, log) : told(field, std::string("null"), 0, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const TileCoordinates& value, std::string_view field, Log log) {
+  GetChecksum(value.index, "Coords", log);
+  return told(field, "(" + value.ToString() + ")", value.index, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const TimeBasedInt64& value, std::string_view field, Log log) {
+  const int32_t sum = static_cast<int32_t>(value.InternalValue) ^ GetChecksum(value.InternalLastModification, "", log);
+  total(field, sum, log);
+  return sum;
+}
+
+int32_t ChecksumHelper::GetChecksum(const TileData& value, std::string_view field, Log log) {
+  const int32_t sum = joined({GetChecksum(base::nameOf(value.Offset), "Offset", log), GetChecksum(value.Id, "Id", log),
+                              GetChecksum(value.Seed, "Seed", log), GetChecksum(value.Rotation, "Rotation", log),
+                              GetChecksum(value.ConstructionTime, "ConstructionTime", log)});
+  return record(field, "TileData", sum, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const TileVisit& value, std::string_view field, Log log) {
+  return record(field, "TileVisit",
+                joined({GetChecksum(value.Visitor, "Visitor", log), GetChecksum(value.Data, "Data", log)}), log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const TapToCollectData& value, std::string_view field, Log log) {
+  return record(field, "TapToCollectData", GetChecksum(value.Payload, "Payload", log), log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const CitizenData& value, std::string_view field, Log log) {
+  const int32_t sum = joined({GetChecksum(value.Number, "Number", log), GetChecksum(value.Id, "Id", log),
+                              GetChecksum(value.Name, "Name", log), GetChecksum(value.Level, "Level", log)});
+  return record(field, "CitizenData", sum, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const CitizenActionData& value, std::string_view field, Log log) {
+  // Both numbers are told but do not count.
+  GetChecksum(value.ActionNumber, "ActionNumber", log);
+  GetChecksum(value.Number, "Number", log);
+  const int32_t sum = joined({GetChecksum(value.Level, "Level", log), GetChecksum(value.Id, "Id", log),
+                              GetChecksum(value.Tile, "Tile", log), GetChecksum(value.EndTime, "EndTime", log)});
+  return record(field, "CitizenActionData", sum, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const DailyTaskData& value, std::string_view field, Log log) {
+  const int32_t sum =
+      joined({GetChecksum(value.GoalId, "GoalId", log), GetChecksum(value.StartAmount, "StartAmount", log),
+              GetChecksum(value.Requirement, "Requirement", log), GetChecksum(value.Progress, "Progress", log),
+              GetChecksum(value.RewardId, "RewardId", log), GetChecksum(value.Collected, "Collected", log)});
+  return record(field, "DailyTaskData", sum, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view field, Log log) {
+  int32_t tiles = 0;
+  for (const auto& [index, tile] : value.TileDict) {
+    if (!tile || !tile->IsEmptyPlot()) tiles += pair(index, tile, log);
+  }
+  total("Tiles", tiles, log);
+  const int32_t sum =
+      joined({tiles, GetChecksum(value.Placed, "Placed", log),
+              GetChecksum(value.AverageCurrencyPerHour, "AverageCurrencyPerHour", log),
+              GetChecksum(value.LastBankTime, "LastBankTime", log),
+              GetChecksum(value.MinigameHosts, "MinigameHosts", log), GetChecksum(value.Salt, "Salt", log),
+              GetChecksum(value.VisitData, "VisitData", log), GetChecksum(value.VisitWeek, "VisitWeek", log),
+              GetChecksum(value.VisitIndex, "VisitIndex", log), GetChecksum(value.TapToCollect, "TapToCollect", log)});
+  return record(field, "CityData", sum, log);
+}
+
+int32_t ChecksumHelper::GetChecksum(const AppRatingData& value, std::string_view field, Log log) {
+  const int32_t sum = joined({GetChecksum(value.ReleaseVersion, "ReleaseVersion", nullptr),
+                              GetChecksum(value.LastRating, "LastRating", nullptr)});
+  total(field, sum, log);
+  return sum;
+}
+
+int32_t ChecksumHelper::GetChecksum(const SessionInfo& value, std::string_view field, Log log) {
+  const int32_t sum = joined({GetChecksum(value.SessionCount, "SessionCount", nullptr),
+                              GetChecksum(value.SessionTimestamp, "SessionTimestamp", nullptr)});
+  total(field, sum, log);
+  return sum;
+}
+
+}  // namespace game

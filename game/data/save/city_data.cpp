@@ -1,0 +1,113 @@
+#include "game/data/save/city_data.h"
+
+#include "base/text/number.h"
+#include "game/data/records/city.h"
+#include "game/data/save/save_values.h"
+#include "sdk/core/json.h"
+
+namespace game {
+namespace {
+
+using base::Value;
+
+std::string sameKey(std::string_view key) { return std::string(key); }
+
+int32_t indexKey(std::string_view key) {
+  int32_t index = 0;
+  if (base::parse(key, index) != base::Parse::Ok) throw base::BadFormat("Not a tile index.");
+  return index;
+}
+
+template <class T>
+auto made(const Value& saved, int32_t) {
+  return std::make_shared<T>(saved);
+}
+
+// What the writer leaves out of a tile's visits.
+bool isKept(const TileVisit& visit) { return visit.Visitor > 0 && visit.Data && !visit.Data->empty(); }
+
+}  // namespace
+
+TileVisit::TileVisit(const Value& saved)
+    : Visitor(SaveValues::ExtractLong(saved, "v").value_or(0)),
+      Data(SaveValues::ExtractString(saved, "d").value_or("")) {}
+
+void TileVisit::Serialize(sdk::JsonObject& out) const {
+  out.member("v", Visitor);
+  out.member("d", Data);
+}
+
+TapToCollectData::TapToCollectData(const Value& saved) {
+  SaveValues::PopulateDictionary(saved, Payload, "payload", sameKey, [](const Value& value, const std::string&) {
+    return SaveValues::ChangeType<int32_t>(value);
+  });
+}
+
+void TapToCollectData::Serialize(sdk::JsonObject& out) const { out.member("payload", Payload); }
+
+CityData::CityData(const Value& saved, const ProtoCity* plan)
+    : Salt(SaveValues::ExtractInt(saved, "salt").value_or(0)),
+      LastBankTime(SaveValues::ExtractDateTimeOffset(saved, "time").value_or(base::OffsetDate())),
+      VisitWeek(SaveValues::ExtractInt(saved, "visitw").value_or(0)),
+      VisitIndex(SaveValues::ExtractInt(saved, "visiti").value_or(0)) {
+  SaveValues::PopulateDictionary(
+      saved, AverageCurrencyPerHour, "currencyperhour", sameKey,
+      [](const Value& value, const std::string&) { return SaveValues::ChangeType<int32_t>(value); });
+  SaveValues::PopulateDictionary(saved, Placed, "used", sameKey,
+                                 [](const Value& value, const std::string&) { return sdk::Convert<int32_t>(value); });
+  populateTiles(saved, plan);
+  SaveValues::PopulateDictionary(
+      saved, MinigameHosts, "minigamehosts", sameKey,
+      [](const Value& value, const std::string&) { return SaveValues::ChangeType<int64_t>(value); });
+  SaveValues::PopulateDictionary(saved, VisitData, "visitd", indexKey, [](const Value& value, int32_t) {
+    auto visits = std::make_shared<std::vector<TileVisit>>();
+    if (value.isList()) {
+      for (const Value& visit : value.asList()) visits->emplace_back(visit);
+    }
+    return visits;
+  });
+  SaveValues::PopulateList(saved, UnlockedSubdivisions, "landunlock", SaveValues::ChangeType<std::string>);
+  SaveValues::PopulateDictionary(saved, TapToCollect, "taptocollect", indexKey, made<TapToCollectData>);
+}
+
+void CityData::populateTiles(const Value& saved, const ProtoCity* plan) {
+  SaveValues::PopulateDictionary(saved, TileDict, "citytiles", indexKey, made<TileData>);
+  const CityDimensions area = plan ? plan->GetDimensions() : CityDimensions(30, 30);
+  for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
+    for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) {
+      const int32_t index = TileCoordinates::Index(x, z);
+      if (!TileDict.ContainsKey(index)) TileDict.Add(index, std::make_shared<TileData>(TileData::kEmpty, index));
+    }
+  }
+}
+
+void CityData::Serialize(sdk::JsonObject& out) const {
+  out.member("salt", Salt);
+  out.member("currencyperhour", AverageCurrencyPerHour);
+  out.member("time", dateText(LastBankTime.Value()));
+  out.member("used", Placed);
+  // Empty plots come back by themselves.
+  struct Built {
+    const CityData& city;
+    void Serialize(sdk::JsonObject& tiles) const {
+      for (const auto& [index, tile] : city.TileDict) {
+        if (!tile->IsEmptyPlot()) tiles.member(std::to_string(index), *tile);
+      }
+    }
+  };
+  out.member("citytiles", Built{*this});
+  out.member("minigamehosts", MinigameHosts);
+  base::OrderedMap<int32_t, std::vector<TileVisit>> visits;
+  for (const auto& [index, all] : VisitData) {
+    std::vector<TileVisit>& kept = visits[index];
+    for (const TileVisit& visit : *all)
+      if (isKept(visit)) kept.push_back(visit);
+  }
+  out.member("visitd", visits);
+  out.member("visitw", VisitWeek);
+  out.member("visiti", VisitIndex);
+  out.member("landunlock", UnlockedSubdivisions);
+  out.member("taptocollect", TapToCollect);
+}
+
+}  // namespace game

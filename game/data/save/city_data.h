@@ -1,0 +1,78 @@
+// One city of a player: its tiles, what it earns, what waits to be collected, who has visited.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "game/data/observable/observable.h"
+#include "game/data/observable/observable_dictionary.h"
+#include "game/data/observable/observable_hash_set.h"
+#include "game/data/save/subtractive_random.h"
+#include "game/data/save/tile_data.h"
+
+namespace game {
+
+struct ProtoCity;
+
+// What a visitor has left on a tile.
+struct TileVisit {
+  int64_t Visitor = 0;
+  base::OptText Data;
+
+  TileVisit() = default;
+  TileVisit(int64_t visitor, base::OptText data) : Visitor(visitor), Data(std::move(data)) {}
+  explicit TileVisit(const base::Value& saved);
+  void Serialize(sdk::JsonObject& out) const;
+};
+using TileVisits = std::shared_ptr<std::vector<TileVisit>>;
+
+// The currency that waits on a tile for a tap.
+struct TapToCollectData {
+  base::OrderedMap<std::string, int32_t> Payload;
+
+  TapToCollectData() = default;
+  explicit TapToCollectData(const base::Value& saved);
+  void Serialize(sdk::JsonObject& out) const;
+};
+
+enum class TapToCollectModification : int32_t { REFRESH, REMOVED, SET };
+
+class CityData {
+ public:
+  using TapToCollectModification = game::TapToCollectModification;
+  using TapMap = base::OrderedMap<int32_t, std::shared_ptr<TapToCollectData>>;
+
+  int32_t Salt = 0;  // seeds the city's looks and marks its visits
+  Observable<base::OffsetDate> LastBankTime;
+  SafeObservableDictionary<std::string, int32_t> AverageCurrencyPerHour;
+  ObservableDictionary<int32_t, std::shared_ptr<TileData>> TileDict;  // by packed tile index
+  ObservableDictionary<std::string, int32_t> Placed;                  // how many of each building stand here
+  TapMap TapToCollect;
+  // The map, what happened, the tile, the currency and its amount there; raised by the actions that change the map.
+  base::Event<const TapMap&, game::TapToCollectModification, int32_t, base::OptText, int32_t> TapToCollectModified;
+  base::OrderedMap<std::string, int64_t> MinigameHosts;
+  ObservableDictionary<int32_t, TileVisits> VisitData;
+  int32_t VisitWeek = 0;
+  int32_t VisitIndex = 0;  // how much of that week's visits has been taken over
+  ObservableHashSet<std::string> UnlockedSubdivisions;
+
+  CityData() = default;
+  // Every free place within the city's bounds gets an empty plot; without a plan it measures 30 by 30.
+  CityData(const base::Value& saved, const ProtoCity* plan);
+  void Serialize(sdk::JsonObject& out) const;
+
+  SubtractiveRandom GetRNG() const { return SubtractiveRandom(Salt); }
+  static std::string GetCityProtoDataIdFromCityId(std::string_view cityId) { return "city_" + std::string(cityId); }
+
+ private:
+  void populateTiles(const base::Value& saved, const ProtoCity* plan);
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::TapToCollectModification> {
+  using enum game::TapToCollectModification;
+  static constexpr EnumName list[] = {{"REFRESH", REFRESH}, {"REMOVED", REMOVED}, {"SET", SET}};
+};

@@ -1,0 +1,244 @@
+#include "game/data/save/player_blob.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/loot.h"
+#include "game/data/save/blob_fields.h"
+#include "game/data/save/save_values.h"
+
+namespace game {
+namespace {
+
+using Log = sdk::Log<PlayerBlob>;
+
+// In the order in which a divergence is looked for.
+constexpr std::string_view kSumOrder[] = {"PlayerName",
+                                          "Initialized",
+                                          "Locale",
+                                          "MostRecentTransactionMap",
+                                          "CompletedFTUEs",
+                                          "DiscoveredIds",
+                                          "Inventory",
+                                          "PaidInventory",
+                                          "GrantedChests",
+                                          "ChestTypeOpenCounts",
+                                          "ChestSeed",
+                                          "Flags",
+                                          "PurchaseHistory",
+                                          "GDPRFlag",
+                                          "AppRatingHistory",
+                                          "PlayerStats",
+                                          "SessionInfo",
+                                          "UsedValiditySignatures",
+                                          "UsedValiditySignatureTimestamps",
+                                          "Cities",
+                                          "Storage",
+                                          "Minigames",
+                                          "LastMinigameTimes",
+                                          "ProjectScheduleProgress",
+                                          "ProjectChoiceNext",
+                                          "NewProjects",
+                                          "CompletedQuest",
+                                          "QuestProgress",
+                                          "MaxPlaced",
+                                          "DailyTaskStartTime",
+                                          "DailyTasks",
+                                          "DailyTasksRewardCollected",
+                                          "DynamicQuestInventory",
+                                          "DynamicQuestId",
+                                          "CompletedDynamicQuests",
+                                          "DynamicQuestSeed",
+                                          "Rep",
+                                          "LastSeenRank",
+                                          "ContestAck",
+                                          "Citizens",
+                                          "CitizenNumberHoles",
+                                          "CitizenActions",
+                                          "CitizenActionNumber",
+                                          "VisitWeek",
+                                          "VisitNum",
+                                          "LastVisitTimes",
+                                          "PopulationMilestoneIndex"};
+
+const std::vector<const BlobField*>& summedFields() {
+  static const auto fields = [] {
+    std::vector<const BlobField*> ordered;
+    for (const std::string_view name : kSumOrder) {
+      for (const BlobField& field : blobFields())
+        if (field.sum && field.name == name) ordered.push_back(&field);
+    }
+    return ordered;
+  }();
+  return fields;
+}
+
+}  // namespace
+
+PlayerBlob::PlayerBlob(int32_t chestSeed, const IProtoDatabase* protodb, std::shared_ptr<const IPatcher> patcher)
+    : ChestSeed(chestSeed), protodb_(protodb), patcher_(std::move(patcher)) {}
+
+PlayerBlob::PlayerBlob(sdk::Pid playerId, const IProtoDatabase* protodb, std::shared_ptr<const IPatcher> patcher)
+    : PlayerBlob(static_cast<int32_t>(playerId.Value()), protodb, std::move(patcher)) {}
+
+const char* PlayerBlob::GetBlobNameForBlobType(PlayerBlobType mode) {
+  switch (mode) {
+    case PlayerBlobType::Full:
+      return kBlobName;
+    case PlayerBlobType::Summary:
+      return kSummaryBlobName;
+  }
+  throw base::BadArgument("There is no such form of a player's data.");
+}
+
+std::string PlayerBlob::Serialize(PlayerBlobType type) const {
+  struct Text {
+    const PlayerBlob& blob;
+    PlayerBlobType type;
+    void Serialize(sdk::JsonObject& out) const {
+      bool versioned = false;
+      for (const BlobField& field : blobFields()) {
+        if (type != PlayerBlobType::Full && !field.inSummary) continue;
+        if (!versioned && std::string_view(field.key) == "UsedValiditySignatures") {
+          if (type == PlayerBlobType::Summary)
+            out.member("SessionTimestamp", dateText(blob.SessionInfo.SessionTimestamp.Value()));
+          out.member("Ver", kVersion);
+          versioned = true;
+        }
+        field.write(blob, out, field.key);
+      }
+    }
+  };
+  return sdk::Json::Serialize(Text{*this, type});
+}
+
+void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJson) {
+  if (patcher_) {
+    PlayerBlob fresh(ChestSeed.Value(), protodb_);
+    fresh.Deserialize(blobAsString, throwIfBadJson);
+    patcher_->PatchBlob(fresh);
+    CopyFrom(fresh);
+    return;
+  }
+  base::Value saved;
+  if (blobAsString) {
+    try {
+      saved = sdk::Json::Deserialize(*blobAsString);
+    } catch (const base::Error&) {
+      if (throwIfBadJson) throw;
+      Log::Error(std::current_exception(), "Error deserializing blob; clearing contents.");
+    }
+    if (!saved.isMap() && throwIfBadJson) throw base::BadFormat("Malformed JSON");
+  }
+  read(saved);
+}
+
+void PlayerBlob::read(const base::Value& saved) {
+  Version = SaveValues::ExtractLong(saved, "Ver").value_or(0);
+  for (const BlobField& field : blobFields()) field.read(*this, saved, field.key);
+}
+
+void PlayerBlob::CopyFrom(const PlayerBlob& source) {
+  Version = source.Version;
+  for (const BlobField& field : blobFields()) field.copy(*this, source);
+}
+
+int32_t PlayerBlob::ComputeChecksum(OperationLog* log) const {
+  int32_t sum = 0;
+  for (const BlobField* field : summedFields()) sum ^= field->sum(*this, field->name, log);
+  return sum;
+}
+
+void PlayerBlob::SetInventoryAmount(const std::string& key, int32_t amount) {
+  const int32_t* held = Inventory.TryGetValue(key);
+  if (held && *held == amount) return;
+  Inventory.Set(key, amount);
+  IsDirty = true;
+}
+
+int32_t PlayerBlob::AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool paid) {
+  const auto* item = protodb_ ? protodb_->GetDataByTypeAndId<ProtoInventoryItem>(key) : nullptr;
+  const int32_t cap = item ? item->MaxInventoryCount : std::numeric_limits<int32_t>::max();
+  const int32_t current = GetInventoryAmount(key);
+  const int64_t most = std::max(cap, current);
+  const auto amount =
+      static_cast<int32_t>(std::clamp<int64_t>(int64_t{current} + amountToAdd, 0, std::max<int64_t>(most, 0)));
+  SetInventoryAmount(key, amount);
+  if (paid || amountToAdd < 0) AddPaidInventoryAmount(key, amountToAdd);
+  return amount;
+}
+
+int32_t PlayerBlob::AddPaidInventoryAmount(const std::string& key, int32_t amountToAdd) {
+  const auto amount = static_cast<int32_t>(
+      std::clamp<int64_t>(int64_t{GetPaidInventoryAmount(key)} + amountToAdd, 0, std::numeric_limits<int32_t>::max()));
+  PaidInventory.Set(key, amount);
+  return amount;
+}
+
+base::OptText PlayerBlob::GetHardCostCurrencyName(const IProtoDatabase& db) {
+  return db.SettingAsText(kHardCostCurrency);
+}
+int32_t PlayerBlob::GetHardCostCurrency(const IProtoDatabase& db) const {
+  return GetInventoryAmount(GetHardCostCurrencyName(db).value_or(""));
+}
+
+void PlayerBlob::SetFlag(const std::string& flag, int32_t value) {
+  if (flag.empty()) throw base::BadArgument("flag");
+  const int32_t* held = Flags.TryGetValue(flag);
+  if (held && *held == value) return;
+  Flags.Set(flag, value);
+  IsDirty = true;
+}
+
+void PlayerBlob::AddGrantedChestIfNotPresent(const std::string& chestId) {
+  if (GrantedChests.Contains(chestId)) return;
+  GrantedChests.Add(chestId);
+  IsDirty = true;
+}
+
+void PlayerBlob::SetAppRatingHistory(const std::string& platform, const AppRatingData& appRating) {
+  AppRatingHistory.Set(platform, appRating);
+  IsDirty = true;
+}
+
+std::string PlayerBlob::GetCurrencyFlow(int32_t paidAmount, int32_t freeAmount, bool inflow) {
+  return std::string(paidAmount < 1 ? "free" : freeAmount < 1 ? "paid" : "mixed") + (inflow ? "_credit" : "_spend");
+}
+
+bool PlayerBlob::ShouldFetch(ClientServerType side, const PlayerBlob* primary) const {
+  return side == ClientServerType::Server || primary != this;
+}
+
+void PlayerBlob::HandleFetchResult(const sdk::BlobDataResult& result) {
+  if (result.IsSuccessful()) {
+    const sdk::BlobData& data = result.SuccessValue();
+    try {
+      PlayerBlob fresh(ChestSeed.Value(), protodb_, patcher_);
+      fresh.Deserialize(data.Blob, true);
+      CopyFrom(fresh);
+      cas_ = data.Cas;
+      LoadState.SetValue(BlobLoadState::LoadedExisting);
+    } catch (const base::Error&) {
+      Log::Error(std::current_exception(), "The stored data of a player is damaged.");
+      LoadState.SetValue(BlobLoadState::NotLoaded);
+    }
+  } else {
+    const bool none = result.ErrorValue() == sdk::StorageError::DoesNotExist;
+    LoadState.SetValue(none ? BlobLoadState::CreatedNew : BlobLoadState::NotLoaded);
+  }
+  IsDirty = false;
+  HandledFetchResult.raise(result);
+}
+
+base::Task<sdk::CasResult> PlayerBlob::WriteToStorage(sdk::BlobId blobId, sdk::IStorageService& service) {
+  auto saving = service.SaveBlob(std::move(blobId), Serialize(), cas_, false, std::nullopt, true);
+  const sdk::CasResult result = co_await saving;
+  if (result.IsSuccessful()) {
+    cas_ = result.SuccessValue();
+    IsDirty = false;
+  }
+  co_return result;
+}
+
+}  // namespace game

@@ -1,0 +1,184 @@
+// The player's whole lasting state. Only actions change it; screens and views follow its observables. The same class
+// holds the player's own save, the server's copy, and what is read of other players.
+//
+// Loading and copying change the contents of the fields, never the fields themselves: whoever has subscribed stays so.
+// blob_fields.cpp lists every field with its stored name; a new field needs one line there.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "game/data/observable/observable_list.h"
+#include "game/data/save/city_data.h"
+#include "game/data/save/player_records.h"
+#include "game/data/save/regular_blob.h"
+
+namespace game {
+
+class IProtoDatabase;
+class OperationLog;
+
+enum class BlobLoadState : int32_t { NotLoaded, LoadedExisting, CreatedNew, Corrupted };
+enum class PlayerBlobType : int32_t { Full, Summary };
+
+// Which checks of an action's time are left out; only where cheats are allowed.
+enum class TimestampCheckingMode : int32_t {
+  EnableAll = 0,
+  DisableUpdateMRT = 1,
+  DisableEarliestPossibleTimeCheck = 2,
+  DisableAfterGraceWindowCheck = 4,
+  DisableNotAfterMostRecentTimestampCheck = 8,
+  DisableAll = -1
+};
+
+using MinigameWinnings = base::OrderedMap<std::string, Observable<int32_t>>;  // counter by name
+
+class PlayerBlob final : public IRegularBlob {
+ public:
+  static constexpr int64_t kVersion = 4;
+  static constexpr const char* kBlobName = "user";
+  static constexpr const char* kSummaryBlobName = "summary";
+  static constexpr const char* kHardCostCurrency = "HardCostCurrency";
+  static constexpr const char* kTermsOfServiceVersion = "TermsOfServiceVersion";
+  static constexpr const char* kHasPurchasedStarterPack = "HasPurchasedStarterPack";
+  static constexpr const char* Inventory_Gold_ID = "Coin";
+  static constexpr const char* Inventory_EP_TravelTrade_ID = "EPYellow";
+  static constexpr const char* Inventory_EP_RestRec_ID = "EPGreen";
+  static constexpr const char* Inventory_EP_CultureEd_ID = "EPViolet";
+  static constexpr const char* Inventory_EP_HealthSafety_ID = "EPPink";
+  static constexpr const char* Inventory_EP_IndustryTech_ID = "EPWhite";
+
+  explicit PlayerBlob(int32_t chestSeed = 0, const IProtoDatabase* protodb = nullptr,
+                      std::shared_ptr<const IPatcher> patcher = nullptr);
+  PlayerBlob(sdk::Pid playerId, const IProtoDatabase* protodb, std::shared_ptr<const IPatcher> patcher);
+  PlayerBlob(const PlayerBlob&) = delete;
+  PlayerBlob& operator=(const PlayerBlob&) = delete;
+
+  static const char* GetBlobNameForBlobType(PlayerBlobType mode);
+
+  int64_t Version = 0;  // of the text it was read from
+  bool IsDirty = false;
+  bool Initialized = false;  // a new player's state has been set up
+
+  // Who and where
+  Observable<base::OptText> PlayerName, Locale;
+  ObservableHashSet<std::string> CompletedFTUEs;
+  ObservableHashSet<std::string> DiscoveredIds;
+  ObservableDictionary<std::string, int32_t> Flags, PlayerStats;
+  game::SessionInfo SessionInfo;
+  ObservableDictionary<std::string, AppRatingData> AppRatingHistory;  // by platform
+  Observable<int32_t> GDPRFlag;
+
+  // Cities and what belongs to them
+  ObservableDictionary<std::string, std::shared_ptr<CityData>> Cities;
+  ObservableDictionary<std::string, int32_t> Storage;    // buildings off the board
+  ObservableDictionary<std::string, int32_t> MaxPlaced;  // the most that ever stood, by building
+  ObservableList<std::shared_ptr<CitizenData>> Citizens;
+  std::vector<int32_t> CitizenNumberHoles;
+  ObservableList<std::shared_ptr<CitizenActionData>> CitizenActions;
+  int32_t CitizenActionNumber = 0;
+  Observable<int32_t> PopulationMilestoneIndex;
+
+  // Belongings
+  SafeObservableDictionary<std::string, int32_t> Inventory;
+  ObservableDictionary<std::string, int32_t> PaidInventory;  // the part of it that was paid for
+  SafeObservableDictionary<std::string, int32_t> ChestTypeOpenCounts;
+  Observable<int32_t> ChestSeed;
+  ObservableList<std::string> GrantedChests;
+  ObservableList<std::string> PurchaseHistory;
+
+  // Goals
+  Observable<base::OptText> CompletedQuest;
+  Observable<int32_t> QuestProgress;
+  ObservableDictionary<std::string, int32_t> ProjectScheduleProgress;
+  ObservableDictionary<std::string, std::string> ProjectChoiceNext;
+  base::OrderedMap<std::string, base::OffsetDate> NewProjects;
+  Observable<base::OffsetDate> DailyTaskStartTime;
+  std::vector<std::shared_ptr<DailyTaskData>> DailyTasks;
+  Observable<bool> DailyTasksRewardCollected;
+  SafeObservableDictionary<std::string, int32_t> DynamicQuestInventory;
+  Observable<base::OptText> DynamicQuestId;
+  std::vector<std::string> CompletedDynamicQuests;
+  int32_t DynamicQuestSeed = 0;
+
+  // Others
+  ObservableDictionary<std::string, std::shared_ptr<MinigameWinnings>> Minigames;
+  base::OrderedMap<std::string, base::OffsetDate> LastMinigameTimes;
+  SafeObservableDictionary<int32_t, int32_t> Rep, LastSeenRank;  // by contest period
+  int32_t ContestAck = 0;
+  int32_t VisitWeek = 0, VisitNum = 0;
+  base::OrderedMap<int64_t, base::OffsetDate> LastVisitTimes;
+
+  // Bookkeeping
+  ObservableDictionary<int64_t, base::OffsetDate> MostRecentTransactionMap;  // by device
+  Observable<game::TimestampCheckingMode> TimestampCheckingMode;
+  ObservableList<std::string> UsedValiditySignatures;
+  ObservableList<int64_t> UsedValiditySignatureTimestamps;
+  Observable<BlobLoadState> LoadState;
+  base::Event<const sdk::BlobDataResult&> HandledFetchResult;
+
+  const IProtoDatabase* protodb() const { return protodb_; }
+
+  // ---- the stored text ----
+  std::string Serialize(PlayerBlobType type = PlayerBlobType::Full) const;
+  // Replaces everything. Bad text throws, or else clears the save with a line in the log.
+  void Deserialize(const base::OptText& blobAsString, bool throwIfBadJson);
+  void CopyFrom(const PlayerBlob& source);  // records are shared afterwards
+  // Equal on the device and on the server as long as both copies agree.
+  int32_t ComputeChecksum(OperationLog* log = nullptr) const;
+
+  // ---- small changes, for actions ----
+  int32_t GetInventoryAmount(std::string_view key) const { return Inventory[key]; }
+  int32_t GetPaidInventoryAmount(std::string_view key) const { return PaidInventory.Items().valueOr(key, 0); }
+  int32_t GetStorageAmount(std::string_view id) const { return Storage.Items().valueOr(id, 0); }
+  void SetInventoryAmount(const std::string& key, int32_t amount);
+  // Stops at the item's cap and at 0; what already lies above the cap is not cut. Spending uses up what was paid for.
+  int32_t AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool paid);
+  int32_t AddPaidInventoryAmount(const std::string& key, int32_t amountToAdd);
+  static base::OptText GetHardCostCurrencyName(const IProtoDatabase& db);
+  int32_t GetHardCostCurrency(const IProtoDatabase& db) const;
+  void SetFlag(const std::string& flag, int32_t value);
+  void AddGrantedChestIfNotPresent(const std::string& chestId);
+  void SetAppRatingHistory(const std::string& platform, const AppRatingData& appRating);
+  static std::string GetCurrencyFlow(int32_t paidAmount, int32_t freeAmount, bool inflow);  // "free_credit"
+
+  // ---- server storage ----
+  bool Changed() const override { return IsDirty; }
+  void SetChanged(bool changed) override { IsDirty = changed; }
+  std::optional<sdk::Cas> Cas() const override { return cas_; }
+  void SetCas(std::optional<sdk::Cas> cas) override { cas_ = cas; }
+  bool ShouldFetch(ClientServerType side, const PlayerBlob* primary) const override;
+  // A damaged text changes nothing and leaves the save "not loaded": an emptied one would be written back.
+  void HandleFetchResult(const sdk::BlobDataResult& result) override;
+  base::Task<sdk::CasResult> WriteToStorage(sdk::BlobId blobId, sdk::IStorageService& service) override;
+
+ private:
+  void read(const base::Value& saved);
+
+  const IProtoDatabase* protodb_;
+  std::shared_ptr<const IPatcher> patcher_;
+  std::optional<sdk::Cas> cas_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::BlobLoadState> {
+  using enum game::BlobLoadState;
+  static constexpr EnumName list[] = {{"NotLoaded", NotLoaded},
+                                      {"LoadedExisting", LoadedExisting},
+                                      {"CreatedNew", CreatedNew},
+                                      {"Corrupted", Corrupted}};
+};
+template <>
+struct base::Names<game::TimestampCheckingMode> {
+  using enum game::TimestampCheckingMode;
+  static constexpr EnumName list[] = {
+      {"EnableAll", EnableAll},
+      {"DisableUpdateMRT", DisableUpdateMRT},
+      {"DisableEarliestPossibleTimeCheck", DisableEarliestPossibleTimeCheck},
+      {"DisableAfterGraceWindowCheck", DisableAfterGraceWindowCheck},
+      {"DisableNotAfterMostRecentTimestampCheck", DisableNotAfterMostRecentTimestampCheck},
+      {"DisableAll", DisableAll}};
+};

@@ -1,0 +1,67 @@
+#include "game/data/save/tile_data.h"
+
+#include "base/text/text.h"
+#include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/save/save_values.h"
+#include "sdk/core/json.h"
+
+namespace game {
+namespace {
+
+// The first homes were called otherwise.
+base::OptText currentId(base::OptText id) {
+  if (!id || id->empty()) return TileData::kEmpty;
+  if (!id->starts_with("BuildingHome_")) return id;
+  return base::replaceAll(*id, "BuildingHome_", "BuildingHomeBasic_");
+}
+
+}  // namespace
+
+TileData::TileData(const base::Value& saved)
+    : Offset(base::parseName<TileReference>(SaveValues::ExtractString(saved, "o").value_or(""))
+                 .value_or(TileReference::O)),
+      ConstructionTime(SaveValues::ExtractDateTimeOffset(saved, "c").value_or(base::OffsetDate())),
+      Id(currentId(SaveValues::ExtractString(saved, "n"))),
+      Rotation(SaveValues::ExtractInt(saved, "r").value_or(0)),
+      Seed(SaveValues::ExtractInt(saved, "s").value_or(0)),
+      PaletteId(SaveValues::ExtractString(saved, "p")),
+      CritterId(SaveValues::ExtractString(saved, "cr")),
+      Xp(SaveValues::ExtractInt(saved, "x").value_or(0)),
+      Population(SaveValues::ExtractInt(saved, "u").value_or(0)) {}
+
+void TileData::Serialize(sdk::JsonObject& out) const {
+  if (Offset != TileReference::O) out.member("o", base::nameOf(Offset));
+  if (!IsEmptyPlot()) {
+    out.member("n", Id);
+    out.member("s", Seed);
+  }
+  if (Rotation != 0) out.member("r", Rotation);
+  if (!ConstructionTime.isNone()) out.member("c", dateText(ConstructionTime));
+  if (PaletteId && !PaletteId->empty()) out.member("p", PaletteId);
+  if (CritterId && !CritterId->empty()) out.member("cr", CritterId);
+  if (Xp > 0) out.member("x", Xp);
+  if (Population > 0) out.member("u", Population);
+}
+
+std::shared_ptr<TileData> TileData::Clone() const {
+  auto clone = std::make_shared<TileData>(*this);
+  clone->Moved = clone->Rebuild = clone->Bonus = false;
+  clone->zoneType_.reset();
+  return clone;
+}
+
+game::ZoneType TileData::ZoneType(const IProtoDatabase& db) const {
+  if (!zoneType_) {
+    const ProtoBuilding& building = ProtoBuilding::Find(db, Id.value_or(""));
+    zoneType_ = building.ZoneData ? building.ZoneData->Type : game::ZoneType::FROSTING;
+  }
+  return *zoneType_;
+}
+
+int32_t TileData::PickRotation(int32_t neighbors, int32_t rand) {
+  const int32_t rotation = rand % 4;
+  return neighbors < 1 || (neighbors >> rotation & 1) ? rotation : -1;
+}
+
+}  // namespace game

@@ -1,0 +1,126 @@
+#include "game/transactions/processor/operation_context.h"
+
+#include "game/transactions/processor/transaction_result.h"
+
+namespace game {
+
+namespace {
+constexpr int kWriteAttempts = 10;
+
+std::vector<sdk::BlobId> idsOf(const auto& blobs) {
+  std::vector<sdk::BlobId> ids;
+  for (const auto& [id, blob] : blobs) ids.push_back(id);
+  return ids;
+}
+}  // namespace
+
+void BlobContext::RequestPrimaryPlayerBlob() {
+  if (GetPrimaryPlayerBlobOrNull()) return;
+  const sdk::Pid player = session_.PrimaryPid();
+  fetched_ = std::make_shared<PlayerBlob>(player, &session_.ProtoDB(), session_.Patcher());
+  RequestOtherPlayerBlob({player, PlayerBlob::kSummaryBlobName});
+  regular_.set(sdk::BlobId(player, PlayerBlob::kBlobName), fetched_);
+}
+
+void BlobContext::RequestOtherPlayerBlob(const sdk::BlobId& blobId) {
+  if (regular_.contains(blobId)) return;
+  regular_.set(blobId, std::make_shared<PlayerBlob>(blobId.UserId, &session_.ProtoDB(), session_.Patcher()));
+}
+
+void BlobContext::RequestAppendBlob(const sdk::BlobId& blobId) { append_.add(blobId, base::OptText()); }
+
+PlayerBlob& BlobContext::GetPrimaryPlayerBlobOrThrow() const {
+  if (PlayerBlob* blob = GetPrimaryPlayerBlobOrNull()) return *blob;
+  throw TransactionResultException(TransactionResultType::MissingPrimaryBlob);
+}
+
+bool BlobContext::TryGetAppendBlob(const sdk::BlobId& blobId, base::OptText& text) const {
+  const base::OptText* held = append_.find(blobId);
+  if (held) text = *held;
+  return held != nullptr;
+}
+
+base::Task<> BlobContext::FetchRequestedData() {
+  const auto regular = fetchRegularBlobs();  // both are under way together
+  const auto append = fetchAppendBlobs();
+  co_await regular;
+  co_await append;
+}
+
+base::Task<> BlobContext::fetchRegularBlobs() {
+  std::vector<sdk::BlobId> wanted;
+  for (const auto& [id, blob] : regular_) {
+    if (blob->ShouldFetch(session_.ClientServer(), GetPrimaryPlayerBlobOrNull())) wanted.push_back(id);
+  }
+  if (wanted.empty()) co_return;
+  const auto reading = session_.ServiceLocator().Storage().GetBlobs(std::move(wanted), false, false);
+  const sdk::MultiBlobDataResult read = co_await reading;
+  if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
+  for (const auto& [id, result] : read.SuccessValue()) {
+    if (const auto* blob = regular_.find(id)) (*blob)->HandleFetchResult(result);
+  }
+}
+
+base::Task<> BlobContext::fetchAppendBlobs() {
+  if (append_.empty()) co_return;
+  const auto reading = session_.ServiceLocator().Storage().GetBlobs(idsOf(append_), true, false);
+  const sdk::MultiBlobDataResult read = co_await reading;
+  if (!read.IsSuccessful()) {
+    log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch append blobs");
+    throw base::Error("Failed to fetch append blobs");
+  }
+  for (const auto& [id, result] : read.SuccessValue()) {
+    if (result.IsSuccessful() && result.SuccessValue().Blob) append_.set(id, result.SuccessValue().Blob);
+  }
+}
+
+void BlobContext::AddBlobRetryAction(std::shared_ptr<IRegularBlob> blob, std::function<void()> action) {
+  retries_.emplace_back(std::move(blob), std::move(action));
+}
+
+base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
+  Blobs open;
+  for (const auto& [id, blob] : regular_) {
+    if (blob->Changed()) open.emplace_back(id, blob);
+  }
+  for (int attempt = 0; attempt < kWriteAttempts; ++attempt) {
+    std::vector<base::Task<sdk::CasResult>> saving;
+    for (const auto& [id, blob] : open) saving.push_back(blob->WriteToStorage(id, storage));
+    Blobs failed;
+    for (size_t i = 0; i < saving.size(); ++i) {
+      const sdk::CasResult saved = co_await saving[i];
+      if (!saved.IsSuccessful()) failed.push_back(open[i]);
+    }
+    open = std::move(failed);
+    if (open.empty()) co_return true;
+    if (retries_.empty()) co_return false;
+
+    const auto reading = storage.GetBlobs(idsOf(open), false, false);
+    const sdk::MultiBlobDataResult read = co_await reading;
+    if (!read.IsSuccessful()) {
+      log_.AppendLine(sdk::LogLevel::Error, "WriteOtherBlobs CAS failure failed to re-fetch blobs");
+      throw base::Error("Failed to fetch blobs");
+    }
+    for (const auto& [id, blob] : open) {
+      if (const auto* result = read.SuccessValue().find(id)) blob->HandleFetchResult(*result);
+    }
+    for (const auto& [blob, action] : retries_) {
+      if (std::ranges::any_of(open, [&](const auto& entry) { return entry.second == blob; })) action();
+    }
+    std::erase_if(open, [](const auto& entry) { return !entry.second->Changed(); });
+  }
+  co_return false;
+}
+
+OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& session,
+                                   PlayerBlob& primary)
+    : log_(log), session_(session), blobs_(session, log, &primary) {
+  if (session.IsServer()) throw base::BadArgument("Only use this constructor on the client.");
+}
+
+OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& session)
+    : log_(log), session_(session), blobs_(session, log, nullptr) {
+  if (!session.IsServer()) throw base::BadArgument("Only use this constructor on the server.");
+}
+
+}  // namespace game

@@ -1,0 +1,93 @@
+// What the actions of one operation work with: its log, the session, and the stored data that they have asked for.
+//
+// Actions never read server storage themselves. Each first names what it needs (`Transaction::RequestData`), one fetch
+// reads it all, and then they run. The same code serves the device, where the player's own save is at hand, and the
+// server, where it is fetched like the rest.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/data/ordered.h"
+#include "game/data/save/operation_log.h"
+#include "game/data/save/player_blob.h"
+#include "game/transactions/processor/transaction_context.h"
+
+namespace game {
+
+class BlobContext {
+ public:
+  // `primary`: the player's own save on the device; null on the server.
+  BlobContext(const TransactionContext& session, OperationLog& log, PlayerBlob* primary)
+      : session_(session), log_(log), local_(primary) {}
+  BlobContext(const BlobContext&) = delete;
+
+  // ---- what is needed ----
+  void RequestPrimaryPlayerBlob();
+  void RequestOtherPlayerBlob(const sdk::BlobId& blobId);
+  void RequestAppendBlob(const sdk::BlobId& blobId);
+  // The blob that is registered under the id, or a new one. Another type under the same id is an error.
+  template <class T, class F>
+  std::shared_ptr<T> RequestRegularBlob(const sdk::BlobId& blobId, F&& createBlob) {
+    if (const auto* held = regular_.find(blobId)) {
+      if (auto same = std::dynamic_pointer_cast<T>(*held)) return same;
+      throw base::BadOperation(blobId.ToString() + " is being requested with a different type.");
+    }
+    std::shared_ptr<T> made = createBlob();
+    regular_.set(blobId, made);
+    return made;
+  }
+
+  base::Task<> FetchRequestedData();
+
+  // ---- what came ----
+  PlayerBlob* GetPrimaryPlayerBlobOrNull() const { return local_ ? local_ : fetched_.get(); }
+  PlayerBlob& GetPrimaryPlayerBlobOrThrow() const;  // ends the action with MissingPrimaryBlob
+  template <class T>
+  T& GetRegularBlobOrThrow(const sdk::BlobId& blobId) const {
+    return dynamic_cast<T&>(*regular_.at(blobId));
+  }
+  // False when it was never requested; the text stays absent when there is none in storage.
+  bool TryGetAppendBlob(const sdk::BlobId& blobId, base::OptText& text) const;
+
+  // ---- writing back ----
+  // Called for a blob whose save has failed and which was read again: make the change once more.
+  void AddBlobRetryAction(std::shared_ptr<IRegularBlob> blob, std::function<void()> action);
+  // Saves all that has changed; where another writer was faster, reads again and repeats. False when some are left.
+  base::Task<bool> WriteOtherBlobs(sdk::IStorageService& storage);
+
+ private:
+  using Blobs = std::vector<std::pair<sdk::BlobId, std::shared_ptr<IRegularBlob>>>;
+  base::Task<> fetchRegularBlobs();
+  base::Task<> fetchAppendBlobs();
+
+  const TransactionContext& session_;
+  OperationLog& log_;
+  PlayerBlob* local_;
+  std::shared_ptr<PlayerBlob> fetched_;
+  base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>> regular_;
+  base::OrderedMap<sdk::BlobId, base::OptText> append_;
+  std::vector<std::pair<std::shared_ptr<IRegularBlob>, std::function<void()>>> retries_;
+};
+
+class OperationContext {
+ public:
+  // On the device.
+  OperationContext(game::OperationLog& log, const game::TransactionContext& session, PlayerBlob& primary);
+  // On the server.
+  OperationContext(game::OperationLog& log, const game::TransactionContext& session);
+
+  game::OperationLog& OperationLog() { return log_; }
+  const game::TransactionContext& TransactionContext() const { return session_; }
+  game::BlobContext& BlobContext() { return blobs_; }
+  base::Task<> FetchRequestedData() { return blobs_.FetchRequestedData(); }
+
+ private:
+  game::OperationLog& log_;
+  const game::TransactionContext& session_;
+  game::BlobContext blobs_;
+};
+
+}  // namespace game

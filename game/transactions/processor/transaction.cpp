@@ -1,0 +1,126 @@
+#include "game/transactions/processor/transaction.h"
+
+#include "base/tasks/clock.h"
+#include "base/text/format.h"
+#include "game/transactions/processor/operation_context.h"
+
+namespace game {
+
+using enum TransactionResultType;
+
+ProgressLossInfo::ProgressLossInfo(ProgressLossSeverity severity, std::optional<base::OffsetDate> start,
+                                   std::optional<base::OffsetDate> end)
+    : Severity(severity), StartTime(start), EndTime(end) {
+  if (start && end && *start > *end) throw base::BadArgument("startTime must not come after endTime.");
+}
+
+void ProgressLossInfo::Add(const ProgressLossInfo& other) {
+  Severity = std::max(Severity, other.Severity);
+  if (other.StartTime && (!StartTime || *other.StartTime < *StartTime)) StartTime = other.StartTime;
+  if (other.EndTime && (!EndTime || *other.EndTime > *EndTime)) EndTime = other.EndTime;
+}
+
+base::Task<> Transaction::RequestData(OperationContext& operation) {
+  operation.BlobContext().RequestPrimaryPlayerBlob();
+  return base::finished();
+}
+
+base::Task<> Transaction::HandleServerResultAsync(OperationContext&, const TransactionResult&) {
+  return base::finished();
+}
+
+Pushability Transaction::GetPushability(const OperationContext&) const { return Pushability::Ready; }
+
+bool Transaction::IsUnrecoverableError(const TransactionResult& result) const {
+  switch (result.ResultType) {
+    case Success:
+    case Timeout:
+    case Exception:
+    case MissingPrimaryBlob:
+    case ProtoDBNotLoaded:
+    case NotProcessed:
+    case TransactionWasNull:
+    case InvalidTimestampDeviceIdIsZero:
+    case ServiceNotResponding:
+    case InternalServerError:
+      return false;
+    default:
+      return true;
+  }
+}
+
+sdk::LogLevel Transaction::GetLogLevelForResult(const TransactionResult& result) const {
+  return result.ResultType == Success || result.ResultType == NameContainsProfanity ? sdk::LogLevel::Info
+                                                                                    : sdk::LogLevel::Error;
+}
+
+std::string Transaction::ToString() const { return "TransactionSystem.Transaction"; }
+
+void Transaction::VerifyAboveModifyBelowCheckpoint(OperationContext& operation) const {
+  if (operation.TransactionContext().IsServer()) return;
+  const PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
+  switch (blob.LoadState.Value()) {
+    case BlobLoadState::NotLoaded:
+    case BlobLoadState::CreatedNew:
+      return;
+    case BlobLoadState::LoadedExisting:
+      if (blob.ComputeChecksum() != ChecksumAtBeginning)
+        throw TransactionResultException(VerifyAboveModifyBelowCheckpointViolation);
+      return;
+    default:
+      throw base::BadOperation("Need case block for BlobLoadState." + base::nameOf(blob.LoadState.Value()));
+  }
+}
+
+base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationContext& operation) {
+  const TransactionContext& session = operation.TransactionContext();
+  PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
+  const int32_t skipped = session.AllowCheats() ? static_cast<int32_t>(blob.TimestampCheckingMode.Value()) : 0;
+  const auto checks = [&](TimestampCheckingMode mode) { return !(skipped & static_cast<int32_t>(mode)); };
+  const auto refused = [](TransactionResultType type, const char* form, const base::OffsetDate& a,
+                          const base::OffsetDate& b) {
+    return std::make_shared<TransactionResult>(type, base::format(form, a, b));
+  };
+
+  DeviceId = session.DeviceId();
+  if (DeviceId == 0) {
+    if (session.IsServer()) co_return std::make_shared<TransactionResult>(InvalidTimestampDeviceIdIsZero);
+    const auto running = ProcessWithTimestampAsync(operation);
+    const TransactionResultPtr result = co_await running;
+    co_return result;
+  }
+
+  static const base::OffsetDate earliest = base::OffsetDate::utc(base::Date::of(2018, 6, 1));
+  const base::OffsetDate* last = blob.MostRecentTransactionMap.TryGetValue(DeviceId);
+  const base::OffsetDate mostRecent = last ? *last : base::OffsetDate();
+  const base::OffsetDate latest = base::OffsetDate::utc(base::utcNow()).plus({2 * base::TimeSpan::kHour});
+  if (checks(TimestampCheckingMode::DisableEarliestPossibleTimeCheck) && Timestamp < earliest) {
+    co_return refused(InvalidTimestampBeforeEarliestPossibleTime, "{0:o} < {1:o}", Timestamp, earliest);
+  }
+  if (checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck) && Timestamp < mostRecent) {
+    co_return refused(InvalidTimestampNotAfterMostRecentTimestamp, "{0:o} < {1:o}", Timestamp, mostRecent);
+  }
+  if (checks(TimestampCheckingMode::DisableAfterGraceWindowCheck) && Timestamp > latest) {
+    co_return refused(InvalidTimestampAfterGraceWindow, "{0:o} > {1:o}", Timestamp, latest);
+  }
+
+  const auto running = ProcessWithTimestampAsync(operation);
+  const TransactionResultPtr result = co_await running;
+  if (result->IsSuccess() && checks(TimestampCheckingMode::DisableUpdateMRT) && Timestamp > mostRecent) {
+    blob.MostRecentTransactionMap.Set(DeviceId, Timestamp);
+    blob.IsDirty = true;
+  }
+  co_return result;
+}
+
+Pushability TimeBasedTransaction::GetPushability(const OperationContext& operation) const {
+  const int64_t device = operation.TransactionContext().DeviceId();
+  if (DeviceId != 0 && DeviceId == device) return Pushability::Ready;
+  return device != 0 ? Pushability::WantsRebase : Pushability::RetryLater;
+}
+
+}  // namespace game
+
+CITY_TABLE(Transaction, field<&T::ChecksumAtBeginning>("ChecksumAtBeginning").wire(2),
+           field<&T::ChecksumAtEnd>("ChecksumAtEnd").wire(3), field<&T::ClientProcessLog>("ClientProcessLog").wire(4));
+CITY_TABLE(TimeBasedTransaction, field<&T::Timestamp>("Timestamp").wire(1), field<&T::DeviceId>("DeviceId").wire(3));

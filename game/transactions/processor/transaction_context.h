@@ -1,0 +1,67 @@
+// What every action of a session may need beside the save: on which side it runs, who plays, the definitions, the
+// services.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/data/event.h"
+#include "game/data/observable/observable.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/save/regular_blob.h"
+#include "game/transactions/processor/services.h"
+
+namespace game {
+
+// The words of a setting, parted by blanks, commas, semicolons, bars or tabs. Follows the definitions as they load.
+class SplitProtoSetting {
+ public:
+  SplitProtoSetting(const IProtoDatabase& db, std::string settingId);
+  const std::vector<std::string>& Words() const { return words_; }
+
+ private:
+  void load();
+  const IProtoDatabase& db_;
+  std::string settingId_;
+  std::vector<std::string> words_;
+  base::Subscription loaded_;
+};
+
+class TransactionContext {
+ public:
+  struct Parts {
+    ClientServerType ClientServer = ClientServerType::Client;
+    std::string AppId;
+    const Observable<sdk::Pid>* PrimaryPid;  // both are shared with the game and read at each use
+    const Observable<int64_t>* DeviceId;     // 0 while unknown
+    const IProtoDatabase* ProtoDB;
+    std::shared_ptr<const IPatcher> Patcher;
+    ProtoExpressionBaseEvalContext* ExpressionContext = nullptr;
+    IServiceLocator* ServiceLocator;
+    bool AllowCheats = false;
+  };
+  explicit TransactionContext(Parts parts);
+
+  ClientServerType ClientServer() const { return parts_.ClientServer; }
+  bool IsServer() const { return parts_.ClientServer == ClientServerType::Server; }
+  bool AllowCheats() const { return parts_.AllowCheats; }
+  const std::string& AppId() const { return parts_.AppId; }
+  sdk::Pid PrimaryPid() const { return parts_.PrimaryPid->Value(); }
+  int64_t DeviceId() const { return parts_.DeviceId->Value(); }
+  const IProtoDatabase& ProtoDB() const { return *parts_.ProtoDB; }
+  const std::shared_ptr<const IPatcher>& Patcher() const { return parts_.Patcher; }
+  ProtoExpressionBaseEvalContext& ExpressionContext() const;
+  IServiceLocator& ServiceLocator() const { return *parts_.ServiceLocator; }
+  const SplitProtoSetting& PlayerNameBlacklist() const { return blacklist_; }
+
+  // These end an action with their result.
+  void EnsureProtoDBIsLoadedOrThrow() const;
+  void EnsureCheatsAllowedOrThrow() const;
+
+ private:
+  Parts parts_;
+  SplitProtoSetting blacklist_;
+};
+
+}  // namespace game

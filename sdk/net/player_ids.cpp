@@ -1,0 +1,27 @@
+#include "sdk/net/player_ids.h"
+
+#include "base/text/number.h"
+#include "sdk/core/preconditions.h"
+
+namespace sdk {
+namespace detail {
+
+int64_t checkedId(int64_t id, const char* condition) { return Preconditions::True(id > 0, condition) ? id : 0; }
+
+int64_t parsedId(std::string_view text, const char* condition) {
+  int64_t id = 0;
+  if (base::parse(text, id) == base::Parse::Ok) return checkedId(id, condition);
+  Preconditions::True(false, "unable to parse '" + std::string(text) + "' as long");
+  return 0;
+}
+
+}  // namespace detail
+
+Snuid::Snuid(const base::OptText& snuid) {
+  const bool given = Preconditions::True(snuid && !snuid->empty());
+  const bool notZero = Preconditions::True(snuid != "0", "'0' is invalid Snuid");
+  const bool notOne = Preconditions::True(snuid != "1", "'1' is invalid Snuid");
+  if (given && notZero && notOne) text_ = snuid;
+}
+
+}  // namespace sdk

@@ -1,0 +1,78 @@
+// Who somebody is: a player, an account, a user of a social network. Invalid input leaves the value empty and logs.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "base/text/text.h"
+
+namespace sdk {
+
+namespace detail {
+int64_t checkedId(int64_t id, const char* condition);
+int64_t parsedId(std::string_view text, const char* condition);
+}  // namespace detail
+
+// The account id; for accounts of games it is the number of the player id.
+class Qid {
+ public:
+  constexpr Qid() = default;
+  explicit Qid(int64_t qid) : id_(detail::checkedId(qid, "qid > 0")) {}
+  explicit Qid(std::string_view text) : id_(detail::parsedId(text, "qid > 0")) {}
+  int64_t Value() const { return id_; }
+  std::string ToString() const { return std::to_string(id_); }
+  friend auto operator<=>(const Qid&, const Qid&) = default;
+
+ private:
+  int64_t id_ = 0;
+};
+
+// The key of everything a player owns and does with others.
+class Pid {
+ public:
+  constexpr Pid() = default;
+  explicit Pid(int64_t pid) : id_(detail::checkedId(pid, "pid > 0")) {}
+  explicit Pid(std::string_view text) : id_(detail::parsedId(text, "pid > 0")) {}
+  int64_t Value() const { return id_; }
+  Qid ToQid() const { return Qid(id_); }
+  static Pid FromQid(Qid qid) { return Pid(qid.Value()); }
+  std::string ToString() const { return std::to_string(id_); }
+  friend auto operator<=>(const Pid&, const Pid&) = default;
+
+ private:
+  int64_t id_ = 0;
+};
+
+class Snuid {
+ public:
+  Snuid() = default;
+  explicit Snuid(const base::OptText& snuid);
+  std::string ToString() const { return text_.value_or("not set"); }
+  friend bool operator==(const Snuid&, const Snuid&) = default;
+  friend auto operator<=>(const Snuid&, const Snuid&) = default;
+
+ private:
+  base::OptText text_;
+};
+
+inline std::string toText(const Pid& id) { return id.ToString(); }
+inline std::string toText(const Qid& id) { return id.ToString(); }
+inline std::string toText(const Snuid& id) { return id.ToString(); }
+
+}  // namespace sdk
+
+template <>
+struct std::hash<sdk::Pid> {
+  size_t operator()(const sdk::Pid& id) const { return std::hash<int64_t>()(id.Value()); }
+};
+template <>
+struct std::hash<sdk::Qid> {
+  size_t operator()(const sdk::Qid& id) const { return std::hash<int64_t>()(id.Value()); }
+};
+template <>
+struct std::hash<sdk::Snuid> {
+  size_t operator()(const sdk::Snuid& id) const { return std::hash<std::string>()(id.ToString()); }
+};

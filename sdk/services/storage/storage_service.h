@@ -1,0 +1,85 @@
+// Server storage: texts kept by player and name. A token changes with every write, so that nobody overwrites what he has
+// not seen.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/data/names.h"
+#include "base/data/ordered.h"
+#include "base/tasks/task.h"
+#include "sdk/core/result.h"
+#include "sdk/net/player_ids.h"
+
+namespace sdk {
+
+struct BlobId {
+  Pid UserId;
+  std::string BlobName;
+
+  BlobId() = default;
+  BlobId(Pid userId, std::string blobName) : UserId(userId), BlobName(std::move(blobName)) {}
+  std::string ToString() const { return "[BlobId: UserId=" + UserId.ToString() + ", BlobName=" + BlobName + "]"; }
+  friend bool operator==(const BlobId&, const BlobId&) = default;
+};
+inline std::string toText(const BlobId& id) { return id.ToString(); }
+
+// The token of one stored version.
+struct Cas {
+  int64_t Value = 0;
+  friend auto operator<=>(const Cas&, const Cas&) = default;
+};
+inline std::string toText(Cas cas) { return std::to_string(cas.Value); }
+
+enum class StorageError : int32_t {
+  Unknown = -1,
+  InternalError = -2,
+  AlreadyExists = -3,
+  DoesNotExist = -4,  // never stored
+  CasMismatch = -5,   // the token is not that of the stored version
+  NegativeInitialValue = -6
+};
+
+enum class BlobType : int32_t { Regular, Append, Private, Increment, PrivateIncrement };
+
+struct BlobData {
+  base::OptText Blob;
+  std::optional<sdk::Cas> Cas;
+  bool IsBlobChanged = true;
+};
+
+using BlobDataResult = Result<BlobData, StorageError>;
+using BlobDataResults = base::OrderedMap<BlobId, BlobDataResult>;  // an entry for each blob that was asked for
+using MultiBlobDataResult = Result<BlobDataResults, StorageError>;
+using CasResult = Result<Cas, StorageError>;
+using AppendResult = Result<int64_t, StorageError>;  // the new length
+
+class IStorageService {
+ public:
+  virtual ~IStorageService() = default;
+  virtual base::Task<MultiBlobDataResult> GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) = 0;
+  virtual base::Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) = 0;
+  // Without a token a blob is only created, when `createOnNull` allows it.
+  virtual base::Task<CasResult> SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
+                                         std::optional<int32_t> ttl, bool createOnNull) = 0;
+  virtual base::Task<AppendResult> AppendToBlob(BlobId blobId, std::string text, std::optional<int32_t> ttl) = 0;
+  virtual base::Task<Result<StorageError>> DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) = 0;
+};
+
+}  // namespace sdk
+
+template <>
+struct std::hash<sdk::BlobId> {
+  size_t operator()(const sdk::BlobId& id) const {
+    return std::hash<sdk::Pid>()(id.UserId) * 31 + std::hash<std::string>()(id.BlobName);
+  }
+};
+template <>
+struct base::Names<sdk::StorageError> {
+  using enum sdk::StorageError;
+  static constexpr EnumName list[] = {{"Unknown", Unknown},           {"InternalError", InternalError},
+                                      {"AlreadyExists", AlreadyExists}, {"DoesNotExist", DoesNotExist},
+                                      {"CasMismatch", CasMismatch},   {"NegativeInitialValue", NegativeInitialValue}};
+};

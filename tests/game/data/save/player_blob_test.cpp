@@ -1,0 +1,192 @@
+#include "game/data/save/player_blob.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/save/checksum.h"
+#include "game/data/save/save_values.h"
+#include "sdk/core/json.h"
+
+namespace game {
+namespace {
+
+using base::OffsetDate;
+using base::OptText;
+
+int32_t sum(const auto& value) { return ChecksumHelper::GetChecksum(value, "", nullptr); }
+
+TEST(Checksum, FollowsTheAgreedRulesToTheBit) {
+  EXPECT_EQ(sum(std::string("abc")), 910072233);
+  EXPECT_EQ(sum(std::string()), -291292710);
+  EXPECT_EQ(sum(OptText()), 0);
+  EXPECT_EQ(sum(int64_t{0x0000000100000002}), 3);
+  EXPECT_EQ(sum(int64_t{-1}), 0);
+  EXPECT_EQ(sum(OffsetDate::utc(636634080000000000)), -1768224942);
+  EXPECT_EQ(sum(OffsetDate::of(636634080000000000, 60)), -144740518);
+  EXPECT_EQ(sum(OffsetDate()), 0);
+  EXPECT_EQ(sum(base::OrderedMap<std::string, int32_t>{{"abc", 5}}), 910070697);
+  EXPECT_EQ(sum(std::vector<int32_t>{1, 2, 3}), 11);
+  EXPECT_EQ(sum(base::OrderedSet<int32_t>{1, 2, 3}), 6);
+
+  // A pair that stands across the sixteenth unit is cut in two.
+  const std::string straddling = std::string(15, 'a') + "\xF0\x9F\x98\x80";
+  EXPECT_EQ(sum(straddling), sum(std::string(15, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));
+  const std::string whole = std::string(14, 'a') + "\xF0\x9F\x98\x80";
+  EXPECT_NE(sum(whole), sum(std::string(14, 'a') + "\xEF\xBF\xBD\xEF\xBF\xBD"));
+
+  TileData tile("BuildingShop_0", 7), painted = tile;
+  painted.PaletteId = "red", painted.CritterId = "owl", painted.Xp = 3, painted.Population = 4;
+  EXPECT_EQ(sum(tile), sum(painted));
+  CityData city;
+  city.TileDict.Set(5, std::make_shared<TileData>(TileData::kEmpty, 5));
+  EXPECT_EQ(sum(city), sum(CityData()));
+}
+
+std::shared_ptr<CityData> city() {
+  auto city = std::make_shared<CityData>(base::Value(), nullptr);
+  city->Salt = 7;
+  auto house = std::make_shared<TileData>("BuildingHomeBasic_0", 11);
+  house->Population = 4;
+  house->ConstructionTime = OffsetDate::of(638397650456000000, 60);
+  city->TileDict.Set(32896, house);
+  city->VisitData.Set(32896, std::make_shared<std::vector<TileVisit>>(std::vector<TileVisit>{{42, "like"}, {0, "x"}, {5, ""}}));
+  auto tap = std::make_shared<TapToCollectData>();
+  tap->Payload.set("Coin", 12);
+  city->TapToCollect.set(32896, tap);
+  return city;
+}
+
+TEST(PlayerBlob, ReadsBackWhatItWrites) {
+  PlayerBlob blob(sdk::Pid((int64_t{1} << 32) + 1), nullptr, nullptr);
+  EXPECT_EQ(blob.ChestSeed.Value(), 1);
+  blob.PlayerName.SetValue("J\"\xF0\x9F\x98\x80");
+  blob.Inventory.Set("Coin", 300);
+  blob.Cities.Set("0", city());
+  blob.MostRecentTransactionMap.Set(12, OffsetDate::utc(638397650456000000));
+  blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(MinigameWinnings{{"balls", Observable<int32_t>(3)}}));
+  blob.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+  blob.Rep.Set(3, 9);
+  blob.TimestampCheckingMode.SetValue(static_cast<TimestampCheckingMode>(5));
+  blob.AppRatingHistory.Set("Android", AppRatingData("1.0", OffsetDate()));
+  const std::string text = blob.Serialize();
+
+  PlayerBlob other;
+  other.Deserialize(text, true);
+  EXPECT_EQ(other.Serialize(), text);
+  EXPECT_EQ(other.Cities["0"]->VisitData[32896]->size(), 1u);  // marks of nobody are not kept
+  EXPECT_EQ(other.Cities["0"]->TileDict.Count(), 900);
+  EXPECT_EQ(other.Cities["0"]->TileDict[29041]->Seed, 29041);
+  EXPECT_EQ(static_cast<int>(other.TimestampCheckingMode.Value()), 5);
+  blob.Cities["0"]->VisitData.Set(32896, std::make_shared<std::vector<TileVisit>>(std::vector<TileVisit>{{42, "like"}}));
+  EXPECT_EQ(other.ComputeChecksum(), blob.ComputeChecksum());
+}
+
+TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
+  const auto keys = [](PlayerBlobType type) {
+    const base::Value saved = sdk::Json::Deserialize(PlayerBlob().Serialize(type));
+    std::string all;
+    for (const auto& [key, value] : saved.asMap()) all += key.str() + " ";
+    return all;
+  };
+  EXPECT_EQ(keys(PlayerBlobType::Summary),
+            "Initialized PlayerName Loc ProfileStats SessionTimestamp Ver UsedValiditySignatures UsedValiditySignatureTimestamps ");
+  const std::string full = keys(PlayerBlobType::Full);
+  EXPECT_EQ(std::count(full.begin(), full.end(), ' '), 50);
+  EXPECT_TRUE(full.starts_with("Initialized PlayerName Loc ProfileStats CompletedFTUEs Discovered Inventory PaidInventory "));
+  EXPECT_TRUE(full.ends_with("VisitNum LastVisitTimes Ver UsedValiditySignatures UsedValiditySignatureTimestamps "));
+  EXPECT_NE(PlayerBlob().Serialize().find("\"dtst\":\"0:0\""), std::string::npos);
+}
+
+TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
+  PlayerBlob blob;
+  const auto read = [&](const std::string& text) {
+    blob.Deserialize(text, true);
+    return blob.Serialize();
+  };
+  read(R"({"Inventory":{"Coin":5}})");
+  EXPECT_EQ(blob.Inventory.Count(), 0);  // "inventory" alone counts
+  read(R"({"ProfileStats":{"a":"12","b":2.5,"c":3.5,"d":null},"Flags":[],"ChestGrant":{}})");
+  EXPECT_EQ(blob.PlayerStats.Items(), (base::OrderedMap<std::string, int32_t>{{"a", 12}, {"b", 2}, {"c", 4}, {"d", 0}}));
+  read(R"({"MostRecentTransactionMap":{"x":"0:0","5":"12ab","6":null,"7":"638397650456000000:0"}})");
+  EXPECT_EQ(blob.MostRecentTransactionMap.Keys(), (std::vector<int64_t>{6, 7}));
+  read(R"({"TimestampCheckingMode":"DisableAll"})");
+  EXPECT_EQ(blob.TimestampCheckingMode.Value(), TimestampCheckingMode::DisableAll);
+  read(R"({"TimestampCheckingMode":"disableall"})");
+  EXPECT_EQ(blob.TimestampCheckingMode.Value(), TimestampCheckingMode::EnableAll);
+  read(R"({"Cities":{"0":{"citytiles":{"32896":{"n":"BuildingHome_0"},"32897":{"n":""}}}}})");
+  EXPECT_EQ(blob.Cities["0"]->TileDict[32896]->Id, "BuildingHomeBasic_0");
+  EXPECT_TRUE(blob.Cities["0"]->TileDict[32897]->IsEmptyPlot());
+
+  for (const char* bad : {R"({"dtst":"12ab"})", "[]", R"({"Inventory":{"Coin":null}})", R"({"test3_rep":{"x":1}})", R"({"Flags":5})"}) {
+    EXPECT_THROW(read(bad), base::Error) << bad;
+  }
+  blob.PlayerName.SetValue("Anna");
+  blob.Deserialize("[]", false);
+  EXPECT_EQ(blob.PlayerName.Value(), OptText());
+}
+
+TEST(PlayerBlob, CopyingTellsOfItsCitiesOnce) {
+  PlayerBlob blob, source;
+  source.Cities.Set("0", city());
+  source.Cities.Set("1", city());
+  int changes = 0;
+  const base::Subscription on = blob.Cities.CollectionModified.on([&](const auto& change) {
+    ++changes;
+    EXPECT_EQ(change.Modification, DictionaryModification::ReplaceRange);
+  });
+  blob.CopyFrom(source);
+  EXPECT_EQ(changes, 1);
+  EXPECT_EQ(blob.ComputeChecksum(), source.ComputeChecksum());
+}
+
+TEST(PlayerBlob, AmountsStayWithinTheirBounds) {
+  PlayerBlob blob;
+  EXPECT_EQ(blob.AddInventoryAmount("Coin", std::numeric_limits<int32_t>::max(), false), std::numeric_limits<int32_t>::max());
+  EXPECT_EQ(blob.AddInventoryAmount("Coin", 5, false), std::numeric_limits<int32_t>::max());  // never wraps to nothing
+  EXPECT_EQ(blob.AddInventoryAmount("gold", 25, true), 25);
+  EXPECT_EQ(blob.AddInventoryAmount("gold", -30, false), 0);
+  EXPECT_EQ(blob.GetPaidInventoryAmount("gold"), 0);
+  blob.IsDirty = false;
+  blob.SetInventoryAmount("gold", 0);
+  blob.SetFlag("cars", 1);
+  EXPECT_TRUE(std::exchange(blob.IsDirty, false));
+  blob.SetFlag("cars", 1);
+  EXPECT_FALSE(blob.IsDirty);
+  EXPECT_EQ(PlayerBlob::GetCurrencyFlow(0, 5, true) + PlayerBlob::GetCurrencyFlow(3, 0, false) + PlayerBlob::GetCurrencyFlow(3, 2, true),
+            "free_creditpaid_spendmixed_credit");
+}
+
+TEST(PlayerBlob, ADamagedStoredCopyNeverEmptiesIt) {
+  PlayerBlob blob;
+  blob.PlayerName.SetValue("Anna");
+  sdk::BlobData data{"{\"Flags\":5}", sdk::Cas{3}};
+  blob.HandleFetchResult(sdk::BlobDataResult::Success(data));
+  EXPECT_EQ(blob.PlayerName.Value(), "Anna");
+  EXPECT_EQ(blob.LoadState.Value(), BlobLoadState::NotLoaded);
+  EXPECT_FALSE(blob.Cas());
+  blob.HandleFetchResult(sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist));
+  EXPECT_EQ(blob.LoadState.Value(), BlobLoadState::CreatedNew);
+  EXPECT_EQ(blob.PlayerName.Value(), "Anna");
+}
+
+TEST(SubtractiveRandom, GivesEveryDeviceTheSameCity) {
+  const std::pair<int32_t, std::array<int32_t, 3>> rows[] = {{0, {1559595546, 1755192844, 1649316166}}, {42, {1434747710, 302596119, 269548474}}};
+  for (const auto& [seed, draws] : rows) {
+    SubtractiveRandom random(seed);
+    for (const int32_t draw : draws) EXPECT_EQ(random.Next(), draw);
+  }
+  SubtractiveRandom(std::numeric_limits<int32_t>::min()).Next();
+}
+
+TEST(OperationLog, GoesOutInPartsAndOnlyWhenSomethingMatters) {
+  OperationLog log;
+  log.Append(sdk::LogLevel::Info, "a");
+  log.AppendLineFormat(sdk::LogLevel::Info, "b{0}", 1);
+  EXPECT_EQ(log.TextSince(0), "I ab1\n");
+  EXPECT_EQ(log.LogLevel, sdk::LogLevel::Info);
+  log.Warn("careful");
+  EXPECT_EQ(log.TextSince(2), "W careful\n");
+  EXPECT_EQ(log.LogLevel, sdk::LogLevel::Warn);
+}
+
+}  // namespace
+}  // namespace game
