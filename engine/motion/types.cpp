@@ -2,7 +2,10 @@
 
 #include <glm/vec4.hpp>
 
+#include "engine/motion/animator.h"
+#include "engine/motion/clip_player.h"
 #include "engine/motion/color.h"
+#include "engine/motion/particles.h"
 #include "engine/scene/authored.h"
 #include "engine/scene/values.h"
 
@@ -16,8 +19,97 @@ static Color readColor(AuthoredReader& reader, const Value& from) {
   return *color;
 }
 
+// [[time, value], ...] makes a soft line, [[time, value, slope before, slope after], ...] says it all; "linear" and
+// "ease" run from 0 to 1.
+static Curve readCurve(AuthoredReader& reader, const Value& from) {
+  if (from.isText() && from.asText() == "linear") return Curve::linear();
+  if (from.isText() && from.asText() == "ease") return Curve::ease();
+  if (!from.isList()) reader.fail("expected a list of keys, \"linear\" or \"ease\"");
+  std::vector<Curve::Key> keys;
+  bool slopes = false;
+  for (size_t i = 0; i < from.size(); ++i) {
+    const AuthoredReader::At at(reader, i);
+    const Value& key = from.asList()[i];
+    if (!key.isList() || (key.size() != 2 && key.size() != 4)) {
+      reader.fail("expected [time, value] or [time, value, slope before, slope after]");
+    }
+    Curve::Key& made = keys.emplace_back();
+    float* const parts[] = {&made.time, &made.value, &made.in, &made.out};
+    for (size_t part = 0; part < key.size(); ++part) reader.read(*parts[part], key.asList()[part]);
+    if (i > 0 && (key.size() == 4) != slopes) reader.fail("some keys have slopes and others do not");
+    slopes = key.size() == 4;
+  }
+  return slopes ? Curve(std::move(keys)) : Curve::smooth(std::move(keys));
+}
+
+static void readKeys(AuthoredReader& reader, const Value& list, const std::function<void(float, const Value&)>& take) {
+  if (!list.isList()) reader.fail("expected a list of keys");
+  float last = 0;
+  for (size_t i = 0; i < list.size(); ++i) {
+    const AuthoredReader::At at(reader, i);
+    const Value& key = list.asList()[i];
+    if (!key.isList() || key.size() != 2) reader.fail("expected a time and its value");
+    float time = 0;
+    reader.read(time, key.asList()[0]);
+    if (!(time >= last && time <= 1)) reader.fail("times run from 0 to 1, in order");
+    last = time;
+    take(time, key.asList()[1]);
+  }
+}
+
+// [[time, colour], ...], or colours and opacities apart: {"colors": [[time, colour], ...], "alphas": [[time, 0.5],
+// ...]}
+static Gradient readGradient(AuthoredReader& reader, const Value& from) {
+  Gradient gradient;
+  if (!from.isMap()) {
+    readKeys(reader, from, [&](float time, const Value& value) {
+      const Color color = readColor(reader, value);
+      gradient.colors.push_back({time, color});
+      gradient.alphas.push_back({time, color.a});
+    });
+    return gradient;
+  }
+  for (const auto& [name, list] : from.asMap()) {
+    const std::string_view key(name);
+    const AuthoredReader::At at(reader, key);
+    if (key == "colors") {
+      readKeys(reader, list, [&](float time, const Value& value) {
+        gradient.colors.push_back({time, readColor(reader, value)});
+      });
+    } else if (key == "alphas") {
+      readKeys(reader, list, [&](float time, const Value& value) {
+        gradient.alphas.push_back({time, 1});
+        reader.read(gradient.alphas.back().alpha, value);
+      });
+    } else {
+      reader.fail("a gradient has \"colors\" and \"alphas\"");
+    }
+  }
+  return gradient;
+}
+
+static Range readRange(AuthoredReader& reader, const Value& from) {
+  Range range;
+  if (!from.isList()) {
+    reader.read(range.least, from);
+    return range.least;
+  }
+  if (from.size() != 2) reader.fail("expected a number, or the least and the most");
+  reader.read(range.least, from.asList()[0]);
+  reader.read(range.most, from.asList()[1]);
+  return range;
+}
+
 void registerMotionTypes() {
   registerSceneTypes();
+  registerValue<Curve>(readCurve);
+  registerValue<Gradient>(readGradient);
+  registerValue<Range>(readRange);
+  registerAsset<Clip>();
+  registerAsset<AnimatorController>();
+  registerComponent<ClipPlayer>();
+  registerComponent<Animator>();
+  registerComponent<ParticleSystem>();
   registerValue<Color>(readColor);
   registerValue<Color32>(
       [](AuthoredReader& reader, const Value& from) { return static_cast<Color32>(readColor(reader, from)); });

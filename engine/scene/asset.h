@@ -10,19 +10,22 @@
 
 namespace engine {
 
-class AuthoredReader;
 class SceneObject;
+struct AssetType;
 
 class Asset : public Referable {
  public:
   const std::string& path() const { return path_; }  // without extension
   std::string_view name() const;                     // its last part
+  const AssetType* type() const { return type_; }    // of authored data, else none
   virtual void onLoaded() {}                         // all authored fields are there
 
  private:
   friend class AssetSource;
   friend class AssetFileReader;
+  friend std::unique_ptr<Asset> cloneData(const Asset& original);
   std::string path_;
+  const AssetType* type_ = nullptr;
 };
 
 // An object that waits to be copied.
@@ -52,6 +55,9 @@ void registerAsset() {
   AssetType::add({base::typeOf<T>().shortName(), &base::recordOf<T>(), [] { return std::unique_ptr<Asset>(new T()); },
                   [](Asset& asset) -> void* { return static_cast<T*>(&asset); }});
 }
+
+// A copy of authored data for somebody who wants to change it.
+std::unique_ptr<Asset> cloneData(const Asset& original);
 
 // Other kinds of files, by extension: ".png". The function gets the bytes and throws BadFormat when they are no good.
 using AssetDecoder = std::unique_ptr<Asset> (*)(const std::string& file, std::string bytes);

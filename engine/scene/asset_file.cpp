@@ -45,7 +45,9 @@ std::unique_ptr<Asset> AssetFileReader::makeData(const Value& value, const Asset
   if (!name) fail("a data object needs its \"type\"");
   type = AssetType::find(name->asText());
   if (!type) fail("unknown type \"" + std::string(name->asText()) + "\"");
-  return type->make();
+  std::unique_ptr<Asset> made = type->make();
+  made->type_ = type;
+  return made;
 }
 
 void AssetFileReader::fillData(Asset& asset, const AssetType& type, const Value& value) {

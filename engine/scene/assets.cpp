@@ -8,6 +8,7 @@
 #include "base/tasks/pool.h"
 #include "engine/scene/app.h"
 #include "engine/scene/asset_file.h"
+#include "engine/scene/copying.h"
 #include "engine/scene/faults.h"
 
 namespace engine {
@@ -35,6 +36,17 @@ void AssetType::add(const AssetType& type) {
   if (!added && at->second.record != type.record) {
     throw base::BadOperation("Two classes of data are called " + std::string(type.name) + ".");
   }
+}
+
+std::unique_ptr<Asset> cloneData(const Asset& original) {
+  const AssetType* type = original.type_;
+  if (!type) throw base::BadArgument(original.path_ + " is no authored data.");
+  std::unique_ptr<Asset> copied = type->make();
+  copied->path_ = original.path_;
+  copied->type_ = type;
+  detail::copyFields(*type->record, type->whole(*copied), type->whole(const_cast<Asset&>(original)));
+  copied->onLoaded();
+  return copied;
 }
 
 static std::unordered_map<std::string, AssetDecoder>& decoders() {

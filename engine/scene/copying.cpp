@@ -72,15 +72,12 @@ void redirect(const Type& type, void* value, void* context, Redirect other) {
   }
 }
 
-void copyFields(const ComponentType& type, Component& to, Component& from) {
-  if (!type.record) return;
-  void* target = type.whole(to);
-  void* source = type.whole(from);
-  for (const Record::Member& member : type.record->members) {
+void copyFields(const Record& record, void* to, const void* from) {
+  for (const Record::Member& member : record.members) {
     if (member.entry->kind == Entry::Kind::Field) {
-      if (const auto assign = member.entry->type().assign) assign(member.value(target), member.value(source));
+      if (const auto assign = member.entry->type().assign) assign(member.value(to), member.value(from));
     } else if (member.entry->kind == Entry::Kind::Property && member.entry->write && member.entry->read) {
-      member.set(target, member.get(source));
+      member.set(to, member.get(from));
     }
   }
 }

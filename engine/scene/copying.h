@@ -18,7 +18,7 @@ bool holdsRefs(const base::Type& type);
 void redirect(const base::Type& type, void* value, void* context, Redirect other);
 const RefAccess* refAccess(const base::Type& type);  // none: not a reference
 
-void copyFields(const ComponentType& type, Component& to, Component& from);
+void copyFields(const base::Record& record, void* to, const void* from);
 
 }  // namespace detail
 }  // namespace engine

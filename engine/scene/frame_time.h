@@ -10,7 +10,7 @@ struct FrameTime {
   // Settings of the game.
   double maxAdvance = 0.1;  // game time never moves further in one frame, however long it took
   double scale = 1;
-  int targetRate = 60;       // frames a second
+  int targetRate = 60;  // frames a second
 
   double delta = 0;      // game seconds since the last frame: min(real, maxAdvance) * scale
   double now = 0;        // their sum

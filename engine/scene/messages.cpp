@@ -37,6 +37,10 @@ Any fitted(const Any& from, const Type& type) {
 }
 
 int send(const Ref<SceneObject>& ref, std::string_view function, const Any& argument) {
+  return sendWith(ref, function, [&](const Type& wanted) { return fitted(argument, wanted); });
+}
+
+int sendWith(const Ref<SceneObject>& ref, std::string_view function, const std::function<Any(const Type&)>& argument) {
   SceneObject* object = ref.get();
   if (!object || object->isTemplate()) return 0;
   int called = 0;
@@ -46,7 +50,7 @@ int send(const Ref<SceneObject>& ref, std::string_view function, const Any& argu
     const base::Record::Member* member = record && !component.gone() ? record->find(function) : nullptr;
     if (!member || !member->entry->call) continue;
     Any fit;
-    if (member->entry->type && !(fit = fitted(argument, member->entry->type()))) {
+    if (member->entry->type && !(fit = argument(member->entry->type()))) {
       reportWarning(std::string(component.type().name) + "." + std::string(function) + " does not take this argument.");
       continue;
     }

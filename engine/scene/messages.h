@@ -2,6 +2,7 @@
 // lists such a function in its table gets the call. Nobody there is fine.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +16,9 @@ class SceneObject;
 
 // Without or with one argument; numbers fit each other. Answers how many were called.
 int send(const Ref<SceneObject>& object, std::string_view function, const base::Any& argument = {});
+// The same for callers that make the argument as the function wants it; an empty one leaves that function alone.
+int sendWith(const Ref<SceneObject>& object, std::string_view function,
+             const std::function<base::Any(const base::Type&)>& argument);
 // After so many seconds of game time. It belongs to the object and arrives also while that is switched off.
 void sendLater(const Ref<SceneObject>& object, std::string_view function, double seconds, base::Any argument = {});
 

@@ -72,7 +72,9 @@ SceneObject& World::cloneTree(const SceneObject& original, bool dormant, uint64_
     copied.enabled_ = component->enabled_;
     copied.update_ = component->update_;
     copied.late_ = component->late_;
-    detail::copyFields(component->type(), copied, *component);
+    if (const base::Record* record = component->type().record) {
+      detail::copyFields(*record, component->type().whole(copied), component->type().whole(*component));
+    }
     component->copy_ = &copied;
   }
   object.children_.reserve(original.children_.size());

@@ -4,6 +4,7 @@
 #include "engine/device/input.h"
 #include "engine/device/native_bridge.h"
 #include "engine/device/preferences.h"
+#include "engine/motion/moving.h"
 #include "engine/scene/faults.h"
 
 namespace engine {
@@ -22,6 +23,7 @@ DeviceSteps::DeviceSteps(App& app) : app_(app) {
     deliverMessages();
     input().nextFrame();
   });
+  motion_ = app.at(Phase::Motion).on([&app] { moveAll(static_cast<float>(app.time().delta)); });
 }
 
 DeviceSteps::~DeviceSteps() { sendFaultsTo({}); }

@@ -1,0 +1,228 @@
+#include "engine/motion/animator.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "engine/scene/faults.h"
+
+namespace engine {
+
+using Controller = AnimatorController;
+
+ParameterId::ParameterId(std::string_view name) {
+  uint32_t value = 2166136261u;
+  for (const char c : name) value = (value ^ static_cast<uint8_t>(c)) * 16777619u;
+  hash = static_cast<int32_t>(value);
+}
+
+int Controller::find(std::string_view state) const {
+  const auto found = std::find_if(states.begin(), states.end(), [&](const State& s) { return s.name == state; });
+  return found == states.end() ? -1 : static_cast<int>(found - states.begin());
+}
+
+void Controller::onLoaded() {
+  const auto check = [&](const std::vector<Transition>& transitions) {
+    for (const Transition& transition : transitions) {
+      if (find(transition.to) < 0) throw base::BadFormat(path() + ": there is no state \"" + transition.to + "\"");
+      for (const Condition& condition : transition.when) {
+        const auto named = [&](const Parameter& parameter) { return parameter.name == condition.parameter; };
+        if (std::none_of(parameters.begin(), parameters.end(), named)) {
+          throw base::BadFormat(path() + ": there is no parameter \"" + condition.parameter + "\"");
+        }
+      }
+    }
+  };
+  check(anywhere);
+  for (const State& state : states) check(state.transitions);
+}
+
+// ---- parameters ---------------------------------------------------------------------------------------------------
+
+void Animator::prepare() {
+  if (prepared_ == controller.get()) return;
+  prepared_ = controller.get();
+  hashes_.clear();
+  stages_.clear();
+  if (prepared_) {
+    for (const Controller::Parameter& parameter : prepared_->parameters)
+      hashes_.push_back(ParameterId(parameter.name).hash);
+    for (const Controller::State& state : prepared_->states) {
+      Stage& stage = stages_.emplace_back();
+      if (state.clip) stage.pose = ClipPose(state.clip, object());
+      for (const Ref<StateBehaviour>& behaviour : state.behaviours) {
+        if (!behaviour) continue;
+        stage.behaviours.emplace_back(static_cast<StateBehaviour*>(cloneData(*behaviour).release()));
+      }
+    }
+  }
+  reset();
+}
+
+void Animator::reset() {
+  values_.clear();
+  if (prepared_) {
+    for (const Controller::Parameter& parameter : prepared_->parameters) values_.push_back(parameter.value);
+  }
+  now_ = next_ = {};
+}
+
+std::span<const Controller::Parameter> Animator::parameters() const {
+  return controller ? std::span<const Controller::Parameter>(controller->parameters)
+                    : std::span<const Controller::Parameter>();
+}
+
+bool Animator::hasParameter(ParameterId id) const {
+  const auto all = parameters();
+  return std::any_of(all.begin(), all.end(),
+                     [&](const auto& parameter) { return ParameterId(parameter.name).hash == id.hash; });
+}
+
+void Animator::set(ParameterId id, Controller::Kind kind, float value) {
+  if (!object().active()) return;
+  prepare();
+  for (size_t i = 0; i < hashes_.size(); ++i) {
+    if (hashes_[i] == id.hash && prepared_->parameters[i].kind == kind) values_[i] = value;
+  }
+}
+
+float Animator::get(ParameterId id) const {
+  for (size_t i = 0; i < hashes_.size() && i < values_.size(); ++i) {
+    if (hashes_[i] == id.hash) return values_[i];
+  }
+  for (const Controller::Parameter& parameter : parameters()) {
+    if (ParameterId(parameter.name).hash == id.hash) return parameter.value;
+  }
+  return 0;
+}
+
+// ---- states -------------------------------------------------------------------------------------------------------
+
+float Animator::length(int state) const {
+  const Ref<Clip>& clip = prepared_->states[static_cast<size_t>(state)].clip;
+  const float duration = clip ? clip->duration() : 0;
+  return duration > 0 ? duration : 1;
+}
+
+AnimatorState Animator::describe(const Playing& playing) const {
+  if (playing.state < 0 || !prepared_ || prepared_ != controller.get()) return {};
+  const Controller::State& state = prepared_->states[static_cast<size_t>(playing.state)];
+  return {state.name, playing.time / length(playing.state), length(playing.state), state.speed * speed,
+          state.clip && state.clip->loop};
+}
+
+AnimatorState Animator::state() const { return describe(now_); }
+
+template <class F>
+void Animator::tell(const Playing& playing, F&& hook) {
+  if (playing.state < 0) return;
+  const AnimatorState state = describe(playing);
+  for (const auto& behaviour : stages_[static_cast<size_t>(playing.state)].behaviours) {
+    guarded(behaviour->type()->name, [&] { hook(*behaviour, state); });
+  }
+}
+
+void Animator::play(std::string_view name, float normalizedTime) {
+  prepare();
+  const int state = prepared_ ? prepared_->find(name) : -1;
+  if (state < 0) return;
+  tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
+  now_ = {state, normalizedTime * length(state), normalizedTime * length(state) - (normalizedTime > 0 ? 0.0f : 1.0f)};
+  next_ = {};
+  tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
+}
+
+bool Animator::holds(const Transition& transition, const Playing& from) const {
+  if (from.time < transition.after * length(from.state)) return false;
+  return std::all_of(transition.when.begin(), transition.when.end(), [&](const Controller::Condition& condition) {
+    const float value = get(condition.parameter);
+    switch (condition.is) {
+      case Controller::Is::Set:
+        return value != 0;
+      case Controller::Is::Unset:
+        return value == 0;
+      case Controller::Is::Equal:
+        return value == condition.value;
+      case Controller::Is::NotEqual:
+        return value != condition.value;
+      case Controller::Is::Greater:
+        return value > condition.value;
+      case Controller::Is::Less:
+        return value < condition.value;
+    }
+    return false;
+  });
+}
+
+const Animator::Transition* Animator::choose() const {
+  for (const Transition& transition : prepared_->anywhere) {
+    if (prepared_->find(transition.to) != now_.state && holds(transition, now_)) return &transition;
+  }
+  for (const Transition& transition : prepared_->states[static_cast<size_t>(now_.state)].transitions) {
+    if (holds(transition, now_)) return &transition;
+  }
+  return nullptr;
+}
+
+void Animator::take(const Transition& transition) {
+  for (const Controller::Condition& condition : transition.when) {
+    const int32_t hash = ParameterId(condition.parameter).hash;
+    for (size_t i = 0; i < hashes_.size(); ++i) {
+      if (hashes_[i] == hash && prepared_->parameters[i].kind == Controller::Kind::Trigger) values_[i] = 0;
+    }
+  }
+  if (transition.seconds <= 0) return play(transition.to);
+  next_ = {prepared_->find(transition.to)};
+  faded_ = 0;
+  fade_ = transition.seconds;
+  tell(next_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
+}
+
+void Animator::show(Playing& playing, float weight) {
+  if (playing.state < 0) return;
+  const ClipPose& pose = stages_[static_cast<size_t>(playing.state)].pose;
+  if (!pose.clip()) return;
+  const float duration = pose.clip()->duration();
+  const bool wraps = pose.clip()->loop && duration > 0;
+  pose.show(wraps ? playing.time - std::floor(playing.time / duration) * duration : playing.time, weight);
+  const float from = std::exchange(playing.fired, playing.time);
+  pose.fire(object(), from, playing.time);
+}
+
+void Animator::move(float seconds) {
+  prepare();
+  if (!prepared_ || prepared_->states.empty()) return;
+  const bool begins = now_.state < 0;
+  if (begins) play(prepared_->states[0].name);
+  const auto advance = [&](Playing& playing) {
+    if (playing.state >= 0)
+      playing.time += seconds * speed * prepared_->states[static_cast<size_t>(playing.state)].speed;
+  };
+  if (!begins) advance(now_);
+  advance(next_);
+  if (next_.state >= 0 && (faded_ += seconds) >= fade_) {
+    tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
+    now_ = std::exchange(next_, {});
+  }
+  const int before = now_.state;
+  if (next_.state < 0) {
+    if (const Transition* transition = choose()) take(*transition);
+  }
+  if (!begins && now_.state == before) {
+    tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateUpdated(*this, s, 0); });
+  }
+  show(now_, 1);
+  if (next_.state >= 0) show(next_, faded_ / fade_);
+}
+
+void Animator::onDisabled() {
+  rest();
+  reset();
+}
+
+void Animator::onDestroyed() {
+  for (const Stage& stage : stages_) {
+    for (const auto& behaviour : stage.behaviours) guarded(behaviour->type()->name, [&] { behaviour->onEnded(); });
+  }
+}
+
+}  // namespace engine

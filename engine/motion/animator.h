@@ -1,0 +1,87 @@
+// Moves an object through the states of its controller. Parameters that nobody has authored are ignored, and so is what
+// is set on a sleeping object: it begins anew when it wakes.
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "engine/motion/animator_controller.h"
+#include "engine/motion/moving.h"
+
+namespace engine {
+
+// A parameter by name, or by the number that stands for the name.
+class ParameterId {
+ public:
+  ParameterId(std::string_view name);
+  ParameterId(const std::string& name) : ParameterId(std::string_view(name)) {}
+  ParameterId(const char* name) : ParameterId(std::string_view(name)) {}
+  explicit ParameterId(int32_t hash) : hash(hash) {}
+  int32_t hash;
+};
+
+class Animator : public Component, public Moving {
+ public:
+  Ref<AnimatorController> controller;
+  float speed = 1;
+
+  void setBool(ParameterId id, bool value) { set(id, AnimatorController::Kind::Bool, value); }
+  void setInteger(ParameterId id, int value) { set(id, AnimatorController::Kind::Int, static_cast<float>(value)); }
+  void setFloat(ParameterId id, float value) { set(id, AnimatorController::Kind::Float, value); }
+  void setTrigger(ParameterId id) {
+    set(id, AnimatorController::Kind::Trigger, 1);
+  }  // waits until a transition takes it
+  void resetTrigger(ParameterId id) { set(id, AnimatorController::Kind::Trigger, 0); }
+  bool getBool(ParameterId id) const { return get(id) != 0; }
+  int getInteger(ParameterId id) const { return static_cast<int>(get(id)); }
+  float getFloat(ParameterId id) const { return get(id); }
+  bool hasParameter(ParameterId id) const;
+  std::span<const AnimatorController::Parameter> parameters() const;
+
+  AnimatorState state() const;  // of layer 0; while one fades into the next, the old one
+  void play(std::string_view state, float normalizedTime = 0);  // at once, without a transition
+
+  void onDisabled() override;
+  void onEnabled() override { go(); }
+  void onDestroyed() override;
+  void move(float seconds) override;
+
+ private:
+  using Transition = AnimatorController::Transition;
+  struct Playing {
+    int state = -1;
+    float time = 0, fired = -1;  // seconds; up to where events were called
+  };
+  struct Stage {  // what belongs to one state here
+    ClipPose pose;
+    std::vector<std::unique_ptr<StateBehaviour>> behaviours;
+  };
+
+  void set(ParameterId id, AnimatorController::Kind kind, float value);
+  float get(ParameterId id) const;
+  void prepare();
+  void reset();
+  bool holds(const Transition& transition, const Playing& from) const;
+  void take(const Transition& transition);
+  const Transition* choose() const;
+  AnimatorState describe(const Playing& playing) const;
+  float length(int state) const;
+  template <class F>
+  void tell(const Playing& playing, F&& hook);
+  void show(Playing& playing, float weight);
+
+  const AnimatorController* prepared_ = nullptr;
+  std::vector<float> values_;
+  std::vector<int32_t> hashes_;
+  std::vector<Stage> stages_;
+  Playing now_, next_;
+  float faded_ = 0, fade_ = 0;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Animator> {
+  using C = engine::Animator;
+  static constexpr Entry list[] = {field<&C::controller>("controller"), field<&C::speed>("speed")};
+};

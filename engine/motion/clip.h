@@ -1,0 +1,95 @@
+// Animation by tracks: each writes one number of an object below the animated one. A clip writes only what it holds.
+//
+//   {"type": "Clip", "tracks": [{"of": "Panel/Icon", "value": "position.y", "keys": [[0, 0], [0.3, 40]]},
+//                               {"value": "AnimatedAlpha.alpha", "keys": [[0, 0], [0.2, 1]]}],
+//    "events": [{"time": 0.3, "call": "playSound", "text": "Pop"}]}
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/motion/curve.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+// What a clip or a state hands to the functions it calls. They may also take just the text, a number, or nothing.
+struct AnimationEvent {
+  std::string functionName, stringParameter;
+  int intParameter = 0;
+  float floatParameter = 0;
+  friend bool operator==(const AnimationEvent&, const AnimationEvent&) = default;
+};
+void sendEvent(const Ref<SceneObject>& object, const AnimationEvent& event);
+
+class Clip final : public Asset {
+ public:
+  // "position", "rotation" and "scale" are local and have the parts x, y, z; "active" switches; anything else is a
+  // field of a component, "Image.color.a".
+  struct Track {
+    std::string of, value;
+    Curve keys;
+  };
+  struct Event {
+    float time = 0;
+    std::string call, text;
+    int number = 0;
+    float amount = 0;
+  };
+
+  std::vector<Track> tracks;
+  std::vector<Event> events;
+  float length = 0;  // 0: up to the last key or event
+  bool loop = false;
+
+  float duration() const;
+};
+
+// A clip on a living object: the tracks have found what they write.
+class ClipPose {
+ public:
+  ClipPose() = default;
+  ClipPose(const Ref<Clip>& clip, SceneObject& root);
+  const Ref<Clip>& clip() const { return clip_; }
+
+  // Shows the clip as it is at a time. Below weight 1 it is mixed with what is there.
+  void show(float time, float weight = 1) const;
+  // Calls the events after `from`, up to and with `to`; times run on over loops.
+  void fire(SceneObject& root, float from, float to) const;
+
+ private:
+  struct Target {
+    enum class Kind : uint8_t { Position, Rotation, Scale, Active, Number, Flag, Whole } kind;
+    int axis = 0;
+    Ref<SceneObject> object;
+    Ref<Component> component;
+    const base::Record::Member* member = nullptr;
+    const Curve* curve = nullptr;
+  };
+  bool find(Target& target, std::string_view value) const;
+  static void write(const Target& target, float value, float weight);
+
+  Ref<Clip> clip_;
+  std::vector<Target> targets_;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Clip::Track> {
+  using C = engine::Clip::Track;
+  static constexpr Entry list[] = {field<&C::of>("of"), field<&C::value>("value"), field<&C::keys>("keys")};
+};
+template <>
+struct base::Fields<engine::Clip::Event> {
+  using C = engine::Clip::Event;
+  static constexpr Entry list[] = {field<&C::time>("time"), field<&C::call>("call"), field<&C::text>("text"),
+                                   field<&C::number>("int"), field<&C::amount>("float")};
+};
+template <>
+struct base::Fields<engine::Clip> {
+  using C = engine::Clip;
+  static constexpr Entry list[] = {field<&C::tracks>("tracks"), field<&C::events>("events"),
+                                   field<&C::length>("length"), field<&C::loop>("loop")};
+};

@@ -1,0 +1,53 @@
+#include "engine/motion/clip_player.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace engine {
+
+void ClipPlayer::choose(std::string_view name) {
+  for (const Ref<Clip>& clip : clips) {
+    if (!clip || (!name.empty() && clip->name() != name)) continue;
+    if (pose_.clip() != clip) pose_ = ClipPose(clip, object());
+    return;
+  }
+}
+
+void ClipPlayer::play(std::string_view name) {
+  choose(name);
+  if (!pose_.clip() || (!name.empty() && pose_.clip()->name() != name)) return;
+  time_ = 0;
+  playing_ = true;
+}
+
+void ClipPlayer::sample() {
+  if (!pose_.clip()) choose("");
+  const float duration = length();
+  const bool wraps = pose_.clip() && pose_.clip()->loop && duration > 0;
+  pose_.show(wraps ? time_ - std::floor(time_ / duration) * duration : time_);
+}
+
+void ClipPlayer::onEnabled() {
+  go();
+  if (playAutomatically) play();
+}
+
+void ClipPlayer::onDisabled() {
+  rest();
+  playing_ = false;
+}
+
+void ClipPlayer::move(float seconds) {
+  if (!playing_) return;
+  const float before = time_;
+  time_ += seconds * speed;
+  const bool over = !pose_.clip() || (!pose_.clip()->loop && time_ >= length());
+  if (over) {
+    time_ = length();
+    playing_ = false;
+  }
+  sample();
+  pose_.fire(object(), before == 0 ? -1 : before, time_);
+}
+
+}  // namespace engine

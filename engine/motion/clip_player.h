@@ -1,0 +1,44 @@
+// Plays clips on its object by itself, without states: for bars, pop-ups and whatever is shown at a given time.
+#pragma once
+
+#include "engine/motion/clip.h"
+#include "engine/motion/moving.h"
+
+namespace engine {
+
+class ClipPlayer : public Component, public Moving {
+ public:
+  std::vector<Ref<Clip>> clips;  // the first is played when nobody names one
+  bool playAutomatically = true;
+  float speed = 1;
+
+  void play() { play(""); }
+  void play(std::string_view name);  // from its beginning; an unknown name does nothing
+  void stop() { playing_ = false; }
+  bool playing() const { return playing_; }
+  float length() const { return pose_.clip() ? pose_.clip()->duration() : 0; }
+  float time() const { return time_; }
+  void setTime(float seconds) { time_ = seconds; }
+  float normalizedTime() const { return length() > 0 ? time_ / length() : 0; }
+  void setNormalizedTime(float share) { time_ = share * length(); }
+  void sample();  // shows the present time once, playing or not
+  void choose(std::string_view name);
+
+  void onEnabled() override;
+  void onDisabled() override;
+  void move(float seconds) override;
+
+ private:
+  ClipPose pose_;
+  float time_ = 0;
+  bool playing_ = false;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::ClipPlayer> {
+  using C = engine::ClipPlayer;
+  static constexpr Entry list[] = {field<&C::clips>("clips"), field<&C::playAutomatically>("playAutomatically"),
+                                   field<&C::speed>("speed"), call<&C::stop>("Stop")};
+};

@@ -1,0 +1,24 @@
+// Whatever the motion phase of a frame moves on: animators, clips, particles.
+#pragma once
+
+namespace engine {
+
+class Moving {
+ public:
+  Moving() = default;
+  Moving(const Moving&) = delete;
+  virtual ~Moving() { rest(); }
+  virtual void move(float seconds) = 0;  // game time
+
+ protected:
+  void go();    // from `onEnabled`
+  void rest();  // from `onDisabled`
+
+ private:
+  friend void moveAll(float seconds);
+  int place_ = -1;
+};
+
+void moveAll(float seconds);  // each guarded, in the order in which they began
+
+}  // namespace engine

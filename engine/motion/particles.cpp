@@ -1,0 +1,171 @@
+#include "engine/motion/particles.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace engine {
+
+template <class F>
+void ParticleSystem::withChildren(F&& apply) {
+  for (ParticleSystem* system : object().all<ParticleSystem>(Search::All)) apply(*system);
+}
+
+void ParticleSystem::restart() {
+  time_ = owed_ = owedByDistance_ = 0;
+  lastPlace_ = transform().position();
+  random_ = base::Random(seeded_ ? seed_ : base::chance().next());
+}
+
+void ParticleSystem::play() {
+  withChildren([](ParticleSystem& system) {
+    if (!system.playing_) system.restart();
+    system.playing_ = system.running_ = true;
+  });
+}
+
+void ParticleSystem::stop() {
+  withChildren([](ParticleSystem& system) { system.playing_ = false; });
+}
+
+void ParticleSystem::clear() {
+  withChildren([](ParticleSystem& system) { system.particles_.clear(); });
+}
+
+void ParticleSystem::setSeed(uint64_t seed) {
+  seed_ = seed;
+  seeded_ = true;
+}
+
+void ParticleSystem::simulate(float seconds, bool fromTheStart) {
+  withChildren([&](ParticleSystem& system) {
+    if (fromTheStart) {
+      system.particles_.clear();
+      system.restart();
+    }
+    system.playing_ = system.running_ = true;
+    constexpr float kStep = 1.0f / 30;
+    for (float left = std::min(seconds, 600.0f); left > 1e-5f; left -= kStep) system.step(std::min(left, kStep));
+  });
+}
+
+bool ParticleSystem::alive() const {
+  for (const ParticleSystem* system : object().all<ParticleSystem>(Search::All)) {
+    if (system->playing_ || !system->particles_.empty()) return true;
+  }
+  return false;
+}
+
+void ParticleSystem::onEnabled() {
+  go();
+  if (playAutomatically && !playing_) {
+    restart();
+    playing_ = running_ = true;
+  }
+}
+
+void ParticleSystem::onDisabled() {
+  rest();
+  particles_.clear();
+  playing_ = running_ = false;
+}
+
+void ParticleSystem::move(float seconds) {
+  if (running_ && seconds > 0) step(seconds);
+}
+
+static float drawn(base::Random& random, const Range& range) { return random.between(range.least, range.most); }
+
+void ParticleSystem::bear(const glm::vec3& origin) {
+  if (count() >= maximum) return;
+  Particle particle;
+  particle.life = std::max(drawn(random_, life), 1e-3f);
+  particle.size = drawn(random_, size);
+  particle.turn = drawn(random_, turn);
+  particle.spin = drawn(random_, spin);
+  particle.color = startColor;
+  glm::vec3 place{0}, direction{0, 0, 1};
+  const float around =
+      (radiusSpeed != 0 ? std::fmod(time_ * radiusSpeed, 1.0f) : random_.between(0.0f, 1.0f)) * 6.2831853f;
+  if (shape == Shape::Cone) {
+    const float share = std::sqrt(random_.between(0.0f, 1.0f)), lean = glm::radians(angle) * share;
+    const glm::vec3 side(std::cos(around), std::sin(around), 0);
+    place = side * radius * share;
+    direction = side * std::sin(lean) + glm::vec3(0, 0, std::cos(lean));
+  } else if (shape == Shape::Sphere) {
+    const float height = random_.between(-1.0f, 1.0f), width = std::sqrt(std::max(0.0f, 1 - height * height));
+    direction = {std::cos(around) * width, height, std::sin(around) * width};
+    place = direction * radius * std::cbrt(random_.between(0.0f, 1.0f));
+  } else if (shape == Shape::Box) {
+    for (int axis = 0; axis < 3; ++axis) place[axis] = random_.between(-0.5f, 0.5f) * box[axis];
+  }
+  const glm::quat turning = fromEuler(turned);
+  place = turning * place;
+  direction = turning * direction;
+  const float pace = drawn(random_, speed);
+  if (inWorld) {
+    particle.position = origin + transform().vectorToWorld(place);
+    particle.velocity = transform().rotation() * direction * pace;
+  } else {
+    particle.position = place;
+    particle.velocity = direction * pace;
+  }
+  particles_.push_back(particle);
+}
+
+void ParticleSystem::emit(int number, const glm::vec3& from, const glm::vec3& to) {
+  for (int i = 0; i < number && count() < maximum; ++i) {
+    bear(from + (to - from) * ((static_cast<float>(i) + 0.5f) / static_cast<float>(number)));
+  }
+}
+
+// The whole part of what is owed; a rate without end or sense owes nothing.
+static int due(float& owed) {
+  if (!std::isfinite(owed)) owed = 0;
+  const float whole = std::floor(std::clamp(owed, 0.0f, 1e6f));
+  owed -= whole;
+  return static_cast<int>(whole);
+}
+
+void ParticleSystem::step(float seconds) {
+  for (Particle& particle : particles_) {
+    particle.age += seconds;
+    particle.velocity += pull * seconds;
+    particle.velocity *= std::max(0.0f, 1 - drag * seconds);
+    particle.position += particle.velocity * seconds;
+    particle.turn += particle.spin * seconds;
+  }
+  std::erase_if(particles_, [](const Particle& particle) { return particle.age >= particle.life; });
+
+  const glm::vec3 place = transform().position(), before = std::exchange(lastPlace_, place);
+  if (playing_) {
+    const float from = time_ - startDelay;
+    time_ += seconds;
+    const float to = time_ - startDelay;
+    if (emits && to > 0) {
+      owed_ += rate * rateFactor * (to - std::max(from, 0.0f));
+      owedByDistance_ += ratePerUnit * ratePerUnitFactor * glm::length(place - before);
+      emit(due(owed_) + due(owedByDistance_), before, place);
+      for (const Burst& burst : bursts) {
+        if (burst.time < to && (burst.time >= from || from <= 0)) emit(burst.count, place, place);
+      }
+    }
+    if (to >= duration) {
+      time_ -= loop ? duration : 0;
+      playing_ = loop;
+    }
+  }
+  if (!playing_ && particles_.empty() && std::exchange(running_, false)) stopped_.raise();
+}
+
+Color ParticleSystem::colorOf(const Particle& particle) const {
+  if (colorOverLife.empty()) return particle.color;
+  const Color over = colorOverLife.at(particle.share());
+  const Color& own = particle.color;
+  return {own.r * over.r, own.g * over.g, own.b * over.b, own.a * over.a};
+}
+
+float ParticleSystem::sizeOf(const Particle& particle) const {
+  return particle.size * (sizeOverLife.empty() ? 1 : sizeOverLife.at(particle.share()));
+}
+
+}  // namespace engine

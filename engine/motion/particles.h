@@ -1,0 +1,141 @@
+// Many small things that are born, fly and fade: smoke, stars, coins. Numbers only; whoever draws reads `particles`.
+#pragma once
+
+#include <functional>
+#include <glm/vec3.hpp>
+#include <span>
+
+#include "base/data/event.h"
+#include "base/data/random.h"
+#include "engine/motion/curve.h"
+#include "engine/motion/gradient.h"
+#include "engine/motion/moving.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+// A value drawn anew for each particle.
+struct Range {
+  float least = 0, most = 0;
+  Range() = default;
+  Range(float both) : least(both), most(both) {}
+  Range(float least, float most) : least(least), most(most) {}
+  friend bool operator==(const Range&, const Range&) = default;
+};
+
+struct Particle {
+  glm::vec3 position{0}, velocity{0};  // in the space of the system, or in the world
+  float age = 0, life = 1;
+  float size = 1, turn = 0, spin = 0;  // degrees
+  Color color;
+  float share() const { return age / life; }
+};
+
+class ParticleSystem : public Component, public Moving {
+ public:
+  enum class Shape : uint8_t { Point, Cone, Sphere, Box };
+  struct Burst {
+    float time = 0;
+    int count = 10;
+  };
+
+  // Authored, and changed at will while it runs.
+  float duration = 5;  // of one round of emission
+  bool loop = true, playAutomatically = true, inWorld = false;
+  float startDelay = 0;
+  float rate = 10, ratePerUnit = 0;             // a second, and by distance moved
+  float rateFactor = 1, ratePerUnitFactor = 1;  // what saves work on weak devices
+  std::vector<Burst> bursts;
+  int maximum = 1000;
+  bool emits = true;
+  Range life = 1, speed = 1, size = 1, turn, spin;
+  Color startColor;
+  Gradient colorOverLife;  // times the first
+  Curve sizeOverLife;      // without keys: as it began
+  glm::vec3 pull{0};       // added to the speed each second
+  float drag = 0;          // share of the speed lost each second
+  Shape shape = Shape::Cone;
+  float radius = 0.1f, angle = 25;  // of the cone, degrees
+  float radiusSpeed = 0;            // how fast the place of birth runs around, rounds a second; 0: anywhere
+  glm::vec3 box{1}, turned{0};      // turned: of the shape, degrees
+
+  // With the systems below this object.
+  void play();
+  void stop();  // no more are born; the living ones finish
+  void clear();
+  void simulate(float seconds, bool restart = true);  // at once, in small steps
+  bool alive() const;
+  void setSeed(uint64_t seed);  // the same seed gives the same picture
+
+  bool playing() const { return playing_; }
+  int count() const { return static_cast<int>(particles_.size()); }
+  std::span<const Particle> particles() const { return particles_; }
+  Color colorOf(const Particle& particle) const;
+  float sizeOf(const Particle& particle) const;
+  base::Event<>& stopped() { return stopped_; }  // the last one has gone after `stop`, or the end of the duration
+
+  void onEnabled() override;
+  void onDisabled() override;
+  void move(float seconds) override;
+
+ private:
+  template <class F>
+  void withChildren(F&& apply);
+  void step(float seconds);
+  void emit(int count, const glm::vec3& from, const glm::vec3& to);
+  void bear(const glm::vec3& origin);
+  void restart();
+
+  std::vector<Particle> particles_;
+  base::Random random_{0};
+  uint64_t seed_ = 0;
+  bool seeded_ = false, playing_ = false, running_ = false;  // running: until `stopped` was told
+  float time_ = 0, owed_ = 0, owedByDistance_ = 0;
+  glm::vec3 lastPlace_{0};
+  base::Event<> stopped_;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Names<engine::ParticleSystem::Shape> {
+  using E = engine::ParticleSystem::Shape;
+  static constexpr EnumName list[] = {{"Point", E::Point}, {"Cone", E::Cone}, {"Sphere", E::Sphere}, {"Box", E::Box}};
+};
+template <>
+struct base::Fields<engine::ParticleSystem::Burst> {
+  using C = engine::ParticleSystem::Burst;
+  static constexpr Entry list[] = {field<&C::time>("time"), field<&C::count>("count")};
+};
+template <>
+struct base::Fields<engine::ParticleSystem> {
+  using C = engine::ParticleSystem;
+  static constexpr Entry list[] = {field<&C::duration>("duration"),
+                                   field<&C::loop>("loop"),
+                                   field<&C::playAutomatically>("playAutomatically"),
+                                   field<&C::inWorld>("inWorld"),
+                                   field<&C::startDelay>("startDelay"),
+                                   field<&C::rate>("rate"),
+                                   field<&C::ratePerUnit>("ratePerUnit"),
+                                   field<&C::rateFactor>("rateFactor"),
+                                   field<&C::ratePerUnitFactor>("ratePerUnitFactor"),
+                                   field<&C::bursts>("bursts"),
+                                   field<&C::maximum>("maximum"),
+                                   field<&C::emits>("emits"),
+                                   field<&C::life>("life"),
+                                   field<&C::speed>("speed"),
+                                   field<&C::size>("size"),
+                                   field<&C::turn>("turn"),
+                                   field<&C::spin>("spin"),
+                                   field<&C::startColor>("startColor"),
+                                   field<&C::colorOverLife>("colorOverLife"),
+                                   field<&C::sizeOverLife>("sizeOverLife"),
+                                   field<&C::pull>("pull"),
+                                   field<&C::drag>("drag"),
+                                   field<&C::shape>("shape"),
+                                   field<&C::radius>("radius"),
+                                   field<&C::angle>("angle"),
+                                   field<&C::radiusSpeed>("radiusSpeed"),
+                                   field<&C::box>("box"),
+                                   field<&C::turned>("turned")};
+};

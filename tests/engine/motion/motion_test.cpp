@@ -1,0 +1,207 @@
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "engine/motion/animator.h"
+#include "engine/motion/clip_player.h"
+#include "engine/motion/particles.h"
+#include "engine/motion/types.h"
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+class Receiver : public Component {
+ public:
+  float alpha = 0;
+  Color color;
+  std::vector<std::string> got;
+  void playSound(std::string id) { got.push_back("sound " + id); }
+  void count(int number) { got.push_back("count " + std::to_string(number)); }
+  void whole(AnimationEvent event) {
+    got.push_back("whole " + event.stringParameter + std::to_string(event.intParameter));
+  }
+};
+
+std::vector<std::string>* told;
+
+class Teller : public StateBehaviour {
+ public:
+  std::string name;
+  int entries = 0;  // kept between visits, apart for each animator
+  void onStateEntered(Animator&, const AnimatorState& state, int) override {
+    told->push_back(name + " entered " + state.name + " " + std::to_string(++entries));
+  }
+  void onStateUpdated(Animator&, const AnimatorState& state, int) override {
+    if (state.normalizedTime >= 1)
+      told->push_back(name + " round " + std::to_string(static_cast<int>(state.normalizedTime)));
+  }
+  void onStateExited(Animator&, const AnimatorState&, int) override { told->push_back(name + " exited"); }
+  void onEnded() override { told->push_back(name + " ended"); }
+};
+
+}  // namespace
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Receiver> {
+  using C = engine::Receiver;
+  static constexpr Entry list[] = {field<&C::alpha>("alpha"), field<&C::color>("color"),
+                                   call<&C::playSound>("playSound"), call<&C::count>("count"),
+                                   call<&C::whole>("whole")};
+};
+template <>
+struct base::Fields<engine::Teller> {
+  static constexpr Entry list[] = {field<&engine::Teller::name>("name")};
+};
+
+namespace engine {
+namespace {
+
+using Log = std::vector<std::string>;
+
+class Motion : public testing::Test {
+ protected:
+  Motion() {
+    told = &log;
+    registerMotionTypes();
+    registerComponent<Receiver>();
+    registerAsset<Teller>();
+  }
+  SceneObject& make(const std::string& text) {
+    base::writeFile(folder.file("made.json"), text);
+    stage.app->assets().addFolder(folder.path());
+    return copy(*load<SceneObject>("made"));
+  }
+  Log taken() { return std::exchange(log, {}); }
+
+  Log log;
+  base::TempFolder folder;
+  kit::Stage stage;
+};
+
+TEST(Curves, HoldTheirEndsAndAreNotClamped) {
+  const struct {
+    Curve curve;
+    float time, expected;
+  } cases[] = {
+      {Curve(), 1, 0},
+      {Curve::linear(2, 4), 0.25f, 2.5f},
+      {Curve::linear(2, 4), 9, 4},
+      {Curve::ease(), 0.5f, 0.5f},
+      {Curve::ease(), 0.25f, 0.15625f},
+      {Curve({{0, 0, 0, 6}, {1, 1, 0, 0}}), 0.5f, 1.25f},  // shoots over
+      {Curve({{0, 1, 0, INFINITY}, {1, 5, 0, 0}}), 0.9f, 1},
+      {Curve::smooth({{0, 0}, {1, 1}, {2, 0}}), 1.0f, 1},
+  };
+  for (const auto& test : cases) EXPECT_FLOAT_EQ(test.curve.at(test.time), test.expected) << test.time;
+}
+
+TEST_F(Motion, ClipWritesOnlyWhatItHoldsAndCallsByName) {
+  SceneObject& object = make(R"({
+    "components": [{"type": "Receiver", "color": "#FF0000"},
+                   {"type": "ClipPlayer", "clips": [{"type": "Clip",
+                      "tracks": [{"of": "Icon", "value": "position.y", "keys": [[0, 0, 0, 10], [1, 10, 10, 0]]},
+                                 {"value": "Receiver.color.a", "keys": [[0, 0], [1, 1]]}],
+                      "events": [{"time": 0, "call": "playSound", "text": "Pop"}, {"time": 0.6, "call": "count", "int": 3},
+                                 {"time": 1, "call": "whole", "text": "x", "int": 4}, {"time": 1, "call": "nobody"}]}]}],
+    "children": [{"name": "Icon", "position": [7, 0, 0]}]})");
+  stage.app->time().maxAdvance = 10;
+  const Receiver& receiver = *object.get<Receiver>();
+  stage.frame(0.5);
+  EXPECT_EQ(object.find("Icon")->transform().localPosition(), glm::vec3(7, 5, 0));
+  EXPECT_EQ(receiver.color, Color(1, 0, 0, 0.5f));
+  EXPECT_EQ(receiver.got, Log({"sound Pop"}));
+  stage.frame(2);
+  EXPECT_EQ(receiver.got, Log({"sound Pop", "count 3", "whole x4"}));
+  ClipPlayer& player = *object.get<ClipPlayer>();
+  EXPECT_FALSE(player.playing());
+  player.setNormalizedTime(0.2f);
+  player.sample();
+  EXPECT_FLOAT_EQ(object.find("Icon")->transform().localPosition().y, 2);
+}
+
+constexpr const char* kStates = R"({"components": [{"type": "Animator", "controller": {
+  "type": "AnimatorController",
+  "parameters": [{"name": "state", "kind": "Int", "value": 1}, {"name": "out"}],
+  "states": [{"name": "Idle", "clip": {"type": "Clip", "length": 0.5, "loop": true}, "behaviours": [{"type": "Teller", "name": "idle"}],
+              "transitions": [{"to": "Popped", "when": [{"parameter": "state", "is": "Equal", "value": 2}]}]},
+             {"name": "Popped", "behaviours": [{"type": "Teller", "name": "popped"}],
+              "transitions": [{"to": "Idle", "when": [{"parameter": "out"}], "after": 1, "seconds": 0.5}]}]}}]})";
+
+TEST_F(Motion, AnimatorGoesThroughItsStates) {
+  SceneObject& object = make(kStates);
+  Animator& animator = *object.get<Animator>();
+  stage.app->time().maxAdvance = 10;
+  stage.frame(0.25);
+  EXPECT_EQ(taken(), Log({"idle entered Idle 1"}));
+  stage.frame(0.5);
+  stage.frame(0.5);
+  EXPECT_EQ(taken(), Log({"idle round 1", "idle round 2"}));
+  EXPECT_FLOAT_EQ(animator.state().normalizedTime, 2);
+
+  animator.setInteger("state", 2);
+  animator.setTrigger("out");
+  animator.setTrigger("unknown");
+  stage.frame(0.25);
+  EXPECT_EQ(taken(), Log({"idle exited", "popped entered Popped 1"}));
+  animator.setInteger("state", 1);
+  stage.frame(0.5);
+  EXPECT_TRUE(animator.getBool("out")) << "a trigger waits until a transition takes it";
+  stage.frame(0.5);
+  EXPECT_EQ(taken(), Log({"idle entered Idle 2", "popped round 1"}));
+  EXPECT_FALSE(animator.getBool("out"));
+  EXPECT_TRUE(animator.state().is("Popped")) << "the old one, while it fades";
+  stage.frame(0.5);
+  EXPECT_TRUE(animator.state().is("Idle"));
+  EXPECT_EQ(taken().at(0), "popped exited");
+
+  SceneObject& other = copy(object);
+  stage.frame(0.1);
+  EXPECT_EQ(taken().back(), "idle entered Idle 1") << "values of behaviours belong to one animator";
+  destroyNow(other);
+  EXPECT_EQ(taken(), Log({"idle ended", "popped ended"}));
+
+  animator.setInteger("state", 2);
+  object.setActive(false);
+  animator.setInteger("state", 2);
+  object.setActive(true);
+  stage.frame(0.1);
+  EXPECT_TRUE(animator.state().is("Idle")) << "it begins anew";
+}
+
+TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
+  SceneObject& object = make(
+      R"({"components": [{"type": "ParticleSystem", "rate": 20, "life": 1, "duration": 2, "loop": false, "bursts": [{"time": 0.7, "count": 7}],
+      "colorOverLife": [[0, "#FFFFFF"], [1, "#FFFFFF00"]]}]})");
+  ParticleSystem& system = *object.get<ParticleSystem>();
+  int ends = 0;
+  const auto subscription = system.stopped().on([&] { ++ends; });
+  stage.frames(30, 1.0 / 60);
+  EXPECT_NEAR(system.count(), 10, 1);
+  stage.frames(30, 1.0 / 60);
+  EXPECT_NEAR(system.count(), 27, 1);
+  EXPECT_NEAR(system.colorOf(system.particles()[0]).a, 0, 0.06);
+  system.stop();
+  stage.frames(30, 1.0 / 60);
+  EXPECT_TRUE(system.alive()) << "the living ones finish";
+  EXPECT_EQ(ends, 0);
+  stage.frames(31, 1.0 / 60);
+  EXPECT_FALSE(system.alive());
+  EXPECT_EQ(ends, 1);
+
+  const auto picture = [&] {
+    system.stop();
+    system.clear();
+    system.setSeed(0);
+    system.simulate(1.3f);
+    glm::vec3 sum{0};
+    for (const Particle& particle : system.particles()) sum += particle.position;
+    return std::pair(system.count(), sum);
+  };
+  EXPECT_EQ(picture(), picture()) << "the same seed gives the same picture";
+  system.maximum = 5;
+  EXPECT_EQ(picture().first, 5);
+}
+
+}  // namespace
+}  // namespace engine
