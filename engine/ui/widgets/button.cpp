@@ -1,0 +1,75 @@
+#include "engine/ui/widgets/button.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/app.h"
+
+namespace engine {
+
+void Button::OnPointerClicked(PointerEvent&) {
+  const Ref<Button> self(this);
+  clicked.raise();
+  if (self) tell(tapped);
+}
+
+// ---- springy ------------------------------------------------------------------------------------------------------
+
+SceneObject* Springy::shown() const {
+  if (face) return face.get();
+  return object().children().empty() ? nullptr : object().children()[0];
+}
+
+void Springy::scale(float size) {
+  now_ = size;
+  if (SceneObject* one = shown()) one->transform().setLocalScale({size, size, 1});
+}
+
+void Springy::OnPointerPressed(PointerEvent&) {
+  way_ = Way::Down;
+  since_ = frameTime().realNow;
+  from_ = now_;
+}
+
+void Springy::OnPointerReleased(PointerEvent&) {
+  way_ = Way::Back;
+  since_ = frameTime().realNow;
+  from_ = now_;
+}
+
+void Springy::onUpdate() {
+  if (way_ == Way::Still) return;
+  const auto passed = static_cast<float>(frameTime().realNow - since_);
+  const float share = std::clamp(passed / std::max(way_ == Way::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
+  if (way_ == Way::Down) {
+    scale(from_ + (pressed - from_) * share);
+    return;  // and stays
+  }
+  // Up over its size in the first half, then home.
+  const float half = share * 2, ease = std::sin((half > 1 ? half - 1 : half) * static_cast<float>(M_PI) / 2);
+  scale(half < 1 ? from_ + (over - from_) * ease : over + (1 - over) * ease);
+  if (share >= 1) way_ = Way::Still;
+}
+
+void Springy::onDisabled() {
+  way_ = Way::Still;
+  scale(1);
+}
+
+// ---- toggle -------------------------------------------------------------------------------------------------------
+
+void Toggle::show() {
+  if (mark) mark->setActive(on_);
+  if (blank) blank->setActive(!on_);
+}
+
+void Toggle::set(bool on) {
+  if (on == on_) return;
+  on_ = on;
+  show();
+  const Ref<Toggle> self(this);
+  switched.raise(on);
+  if (self) tell(changed, on);
+}
+
+}  // namespace engine

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "base/data/event.h"
+#include "engine/scene/component.h"
+#include "engine/ui/pointer/roles.h"
+#include "engine/ui/widgets/listener.h"
+
+namespace engine {
+
+class Button : public Component, public IPressHandler, public IClickHandler {
+ public:
+  Listeners tapped;
+  base::Event<> clicked;
+
+  void OnPointerPressed(PointerEvent&) override {}
+  void OnPointerClicked(PointerEvent& event) override;
+};
+
+// The list that it stands in can still be dragged with a finger that began on it.
+class DraggableButton : public Button, public IAllowsDragInput {};
+
+// Gives way under the finger and springs back over its size. It scales the object that shows the widget, by default the
+// first child, about its pivot; it goes on while the game stands still.
+class Springy : public Component, public IPressHandler, public IReleaseHandler {
+ public:
+  Ref<SceneObject> face;
+  float pressed = 0.94f, over = 1.06f;        // of its size
+  float pressSeconds = 0.08f, releaseSeconds = 0.18f;
+
+  void OnPointerPressed(PointerEvent&) override;
+  void OnPointerReleased(PointerEvent&) override;
+  void onUpdate() override;
+  void onDisabled() override;
+
+ private:
+  SceneObject* shown() const;
+  void scale(float size);
+  enum class Way { Still, Down, Back } way_ = Way::Still;
+  double since_ = 0;
+  float from_ = 1, now_ = 1;
+};
+
+// On or off. Tells only about real changes. `mark` is shown while it is on, `blank` while it is off.
+class Toggle : public Component, public IPressHandler, public IClickHandler {
+ public:
+  Ref<SceneObject> mark, blank;
+  Listeners changed;                          // with the state
+  base::Event<bool> switched;
+
+  bool on() const { return on_; }
+  void set(bool on);
+  void onEnabled() override { show(); }
+  void OnPointerPressed(PointerEvent&) override {}
+  void OnPointerClicked(PointerEvent&) override { set(!on_); }
+
+ private:
+  friend struct base::Fields<Toggle>;
+  void show();
+  bool on_ = false;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Button> {
+  static constexpr Entry list[] = {field<&engine::Button::tapped>("tapped")};
+};
+template <>
+struct base::Fields<engine::DraggableButton> {
+  using Base = engine::Button;
+  static constexpr std::span<const Entry> list{};
+};
+template <>
+struct base::Fields<engine::Springy> {
+  using S = engine::Springy;
+  static constexpr Entry list[] = {field<&S::face>("face"), field<&S::pressed>("pressed"), field<&S::over>("over"),
+                                   field<&S::pressSeconds>("pressSeconds"), field<&S::releaseSeconds>("releaseSeconds")};
+};
+template <>
+struct base::Fields<engine::Toggle> {
+  using T = engine::Toggle;
+  static constexpr Entry list[] = {field<&T::on_>("on"), field<&T::mark>("mark"), field<&T::blank>("blank"), field<&T::changed>("changed")};
+};

@@ -1,0 +1,131 @@
+#include "engine/ui/widgets/scroll_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/app.h"
+
+namespace engine {
+
+const Rect& ScrollView::window() const { return viewport ? *viewport : object().getOrAdd<Rect>(); }
+
+Box ScrollView::contentBox() const {
+  const Transform& space = window().transform();
+  const auto corners = content->corners();
+  const glm::vec3 a = space.toLocal(corners[0]), b = space.toLocal(corners[2]);
+  return {glm::min(a, b), glm::max(a, b)};
+}
+
+glm::vec2 ScrollView::beyond() const {
+  const Box view = window().box(), inner = contentBox();
+  glm::vec2 out{0};
+  for (int axis = 0; axis < 2; ++axis) {
+    const float room = view.size()[axis] - inner.size()[axis];
+    // What fits stays at the beginning: left, or on top.
+    if (room >= 0) out[axis] = axis ? view.high.y - inner.high.y : view.low.x - inner.low.x;
+    else if (inner.low[axis] > view.low[axis]) out[axis] = view.low[axis] - inner.low[axis];
+    else if (inner.high[axis] < view.high[axis]) out[axis] = view.high[axis] - inner.high[axis];
+  }
+  if (!horizontal) out.x = 0;
+  if (!vertical) out.y = 0;
+  return out;
+}
+
+void ScrollView::move(const glm::vec2& by) {
+  const glm::vec2 allowed{horizontal ? by.x : 0, vertical ? by.y : 0};
+  if (allowed == glm::vec2(0)) return;
+  content->setAnchored(glm::vec2(content->anchored()) + allowed);
+  moved.raise();
+}
+
+glm::vec2 ScrollView::position() const {
+  if (!content) return {0, 0};
+  const Box view = window().box(), inner = contentBox();
+  const glm::vec2 hidden = glm::max(inner.size() - view.size(), glm::vec2(0));
+  const glm::vec2 below = view.low - inner.low;
+  return {hidden.x > 0 ? below.x / hidden.x : 0, hidden.y > 0 ? below.y / hidden.y : 0};
+}
+
+void ScrollView::setPosition(const glm::vec2& position) {
+  if (!content) return;
+  const Box view = window().box(), inner = contentBox();
+  const glm::vec2 hidden = glm::max(inner.size() - view.size(), glm::vec2(0));
+  stop();
+  move(view.low - inner.low - hidden * position);
+  if (hidden.y <= 0) move({0, beyond().y});
+}
+
+void ScrollView::setPosition(int axis, float position) {
+  glm::vec2 now = this->position();
+  now[axis] = position;
+  setPosition(now);
+}
+
+void ScrollView::OnDragStarted(PointerEvent& event) {
+  const auto at = content ? screenToRect(window(), event.position) : std::nullopt;
+  if (!at || !active()) return;
+  dragging_ = true;
+  grip_ = *at;
+  start_ = last_ = content->anchored();
+  stop();
+}
+
+void ScrollView::OnDragMoved(PointerEvent& event) {
+  const auto at = dragging_ && content ? screenToRect(window(), event.position) : std::nullopt;
+  if (!at) return;
+  move(start_ + *at - grip_ - glm::vec2(content->anchored()));
+  if (movement == Movement::Unrestricted) return;
+  const glm::vec2 over = beyond(), view = window().size();
+  glm::vec2 back = over;
+  if (movement == Movement::Elastic) {
+    // The further it is pulled, the less it follows.
+    for (int axis = 0; axis < 2; ++axis) {
+      const float pulled = std::abs(over[axis]), room = std::max(view[axis], 1.0f);
+      back[axis] -= std::copysign((1 - 1 / (pulled * 0.55f / room + 1)) * room, over[axis]) * (pulled > 0 ? 1.0f : 0.0f);
+    }
+  }
+  move(back);
+}
+
+void ScrollView::OnDragStopped(PointerEvent&) { dragging_ = false; }
+
+void ScrollView::OnScroll(glm::vec2, float scrollAmount) {
+  if (!content || !active()) return;
+  stop();
+  const float step = -scrollAmount * wheelStep;
+  move(vertical ? glm::vec2(0, step) : glm::vec2(-step, 0));
+  if (movement != Movement::Unrestricted) move(beyond());
+}
+
+void ScrollView::onLateUpdate() {
+  const auto seconds = static_cast<float>(frameTime().realDelta);
+  if (!content || seconds <= 0) return;
+  if (dragging_) {
+    // The speed it will glide on with: smoothed, so a finger that rests before it lifts stops the list.
+    const glm::vec2 now = content->anchored(), speed = (now - last_) / seconds;
+    speed_ += (speed - speed_) * std::min(1.0f, seconds * 15);
+    last_ = now;
+    return;
+  }
+  const glm::vec2 over = movement == Movement::Unrestricted ? glm::vec2(0) : beyond();
+  for (int axis = 0; axis < 2; ++axis) {
+    glm::vec2 step{0};
+    if (std::abs(over[axis]) > 0.01f) {
+      speed_[axis] = 0;
+      step[axis] = std::abs(over[axis]) < 0.5f ? over[axis] : over[axis] * (1 - std::exp(-seconds * 12));
+    } else if (speed_[axis] != 0) {
+      speed_[axis] *= std::pow(slowing, seconds);
+      if (std::abs(speed_[axis]) < 4 || slowing <= 0) speed_[axis] = 0;
+      step[axis] = speed_[axis] * seconds;
+    }
+    move(step);
+    if (movement == Movement::Clamped) move(beyond());
+  }
+}
+
+void ScrollView::onDisabled() {
+  dragging_ = false;
+  stop();
+}
+
+}  // namespace engine

@@ -1,0 +1,54 @@
+#include "engine/ui/widgets/slider.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/object.h"
+
+namespace engine {
+
+float Slider::share() const { return most > least ? std::clamp((value_ - least) / (most - least), 0.0f, 1.0f) : 0; }
+
+void Slider::set(float value) {
+  if (whole) value = std::round(value);
+  value = std::clamp(value, std::min(least, most), std::max(least, most));
+  if (!(value != value_)) return;
+  value_ = value;
+  show();
+  const Ref<Slider> self(this);
+  moved.raise(value);
+  if (self) tell(changed, value);
+}
+
+void Slider::setDirection(Direction direction) {
+  direction_ = direction;
+  show();
+}
+
+void Slider::follow(const PointerEvent& event) {
+  const Rect& track = object().getOrAdd<Rect>();
+  const auto at = screenToRect(track, event.position);
+  if (!at) return;
+  const Box box = track.box();
+  const glm::vec2 part = (*at - box.low) / glm::max(box.size(), glm::vec2(1e-3f));
+  const float along = direction_ >= Direction::BottomToTop ? part.y : part.x;
+  const bool backwards = direction_ == Direction::RightToLeft || direction_ == Direction::TopToBottom;
+  set(least + (most - least) * std::clamp(backwards ? 1 - along : along, 0.0f, 1.0f));
+}
+
+void Slider::show() {
+  const int axis = direction_ >= Direction::BottomToTop ? 1 : 0;
+  const bool backwards = direction_ == Direction::RightToLeft || direction_ == Direction::TopToBottom;
+  const float from = backwards ? 1 - share() : 0, to = backwards ? 1 : share(), at = backwards ? from : to;
+  const auto set = [axis](Rect& rect, float low, float high) {
+    glm::vec2 min = rect.anchorMin(), max = rect.anchorMax();
+    min[axis] = low;
+    max[axis] = high;
+    rect.setAnchorMin(min);
+    rect.setAnchorMax(max);
+  };
+  if (filled) set(*filled, from, to);
+  if (handle) set(*handle, at, at);
+}
+
+}  // namespace engine

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "base/data/event.h"
+#include "engine/scene/component.h"
+#include "engine/ui/pointer/roles.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/widgets/listener.h"
+
+namespace engine {
+
+// A value between two ends, drawn as a part that is filled and a handle. Tells only about real changes.
+class Slider : public Component, public IPressHandler, public IClickHandler, public IDragStartHandler, public IDragMoveHandler, public RectFollower {
+ public:
+  enum class Direction : uint8_t { LeftToRight, RightToLeft, BottomToTop, TopToBottom };
+  float least = 0, most = 1;
+  bool whole = false;                     // whole numbers only
+  Ref<Rect> filled, handle;
+  Listeners changed;                      // with the value
+  base::Event<float> moved;
+
+  float value() const { return value_; }
+  void set(float value);
+  float share() const;                    // 0 to 1
+  Direction direction() const { return direction_; }
+  void setDirection(Direction direction);
+
+  void OnPointerPressed(PointerEvent& event) override { follow(event); }
+  void OnPointerClicked(PointerEvent&) override {}
+  void OnDragStarted(PointerEvent& event) override { follow(event); }
+  void OnDragMoved(PointerEvent& event) override { follow(event); }
+  void onEnabled() override { show(); }
+  void onResized() override { show(); }
+
+ private:
+  friend struct base::Fields<Slider>;
+  void follow(const PointerEvent& event);
+  void show();
+  float value_ = 0;
+  Direction direction_ = Direction::LeftToRight;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Names<engine::Slider::Direction> {
+  using D = engine::Slider::Direction;
+  static constexpr EnumName list[] = {{"LeftToRight", D::LeftToRight}, {"RightToLeft", D::RightToLeft}, {"BottomToTop", D::BottomToTop}, {"TopToBottom", D::TopToBottom}};
+};
+template <>
+struct base::Fields<engine::Slider> {
+  using S = engine::Slider;
+  static constexpr Entry list[] = {field<&S::value_>("value"),   field<&S::least>("least"),   field<&S::most>("most"),
+                                   field<&S::whole>("whole"),    field<&S::filled>("filled"), field<&S::handle>("handle"),
+                                   field<&S::direction_>("direction"), field<&S::changed>("changed")};
+};

@@ -1,0 +1,184 @@
+#include "engine/ui/widgets/text_field.h"
+
+#include <cmath>
+
+#include "base/text/text.h"
+#include "engine/device/input.h"
+#include "engine/device/window.h"
+#include "engine/scene/app.h"
+#include "engine/ui/label.h"
+#include "engine/ui/pointer/event_system.h"
+
+namespace engine {
+
+static Ref<TextField> typing;
+bool wantsKeyboard() { return typing && typing->selected(); }
+
+static constexpr std::string_view kDot = "•";
+
+TextField::TextField() { touchTarget = true; }
+
+void TextField::onEnabled() {
+  Graphic::onEnabled();
+  editor_.limit = static_cast<size_t>(std::max(limit, 0));
+  editor_.lines = lines;
+  if (label) {
+    label->rich = false;
+    label->wraps = lines;
+    label->wantStops(true);
+  }
+  show();
+}
+
+void TextField::onDisabled() {
+  if (selected_) EventSystem::current().select({});
+  Graphic::onDisabled();
+}
+
+void TextField::setText(const std::string& text) {
+  if (text == editor_.text()) return;
+  editor_.setText(text);
+  show();
+  tell(changed, text);
+}
+
+size_t TextField::shownByte(size_t byte) const {
+  if (!secret) return byte;
+  size_t letters = 0;
+  const std::string all = editor_.shown();
+  for (size_t at = 0; at < byte && at < all.size(); ++letters) base::nextCode(all, at);
+  return letters * kDot.size();
+}
+
+void TextField::show() {
+  std::string shown = editor_.shown();
+  if (secret) {
+    const size_t dots = shownByte(shown.size()) / kDot.size();
+    shown.clear();
+    for (size_t i = 0; i < dots; ++i) shown += kDot;
+  }
+  if (hint) hint->setActive(shown.empty());
+  if (label) label->setText(shown);
+  keepCursorInView();
+  repaint();
+}
+
+void TextField::keepCursorInView() {
+  if (!label || lines) return;
+  // The label moves along below its mask, so that the cursor stays inside.
+  const float room = label->rect().size().x, at = label->placed().stopOf(shownByte(editor_.shownCursor())).x;
+  const float width = label->placed().lines.empty() ? 0 : label->placed().lines[0].right;
+  glm::vec3 place = label->rect().anchored();
+  const float before = place.x;
+  if (label->align != TextAlign::Start && label->align != TextAlign::Left) return;
+  if (at + place.x > room) place.x = room - at;
+  if (at + place.x < 0) place.x = -at;
+  if (width + place.x < room) place.x = std::min(0.0f, room - width);
+  if (place.x != before) label->rect().setAnchored(place);
+}
+
+void TextField::OnPointerClicked(PointerEvent& event) {
+  EventSystem::current().select(&object());
+  if (!label || secret) return;
+  if (const auto at = screenToRect(label->rect(), event.position)) {
+    const size_t byte = label->placed().byteAt(*at - label->origin());
+    editor_.select(byte, byte);
+  }
+  touched_ = frameTime().realNow;
+  repaint();
+}
+
+void TextField::OnSelected(bool on) {
+  selected_ = on;
+  if (on) typing = this;
+  touched_ = frameTime().realNow;
+  if (!on && editor_.composing()) editor_.type(editor_.shown().substr(editor_.composedFrom(), editor_.composedLength()));
+  show();
+}
+
+bool TextField::key(int which) {
+  using Move = TextEditor::Move;
+  const bool select = input().isDown(Key::Shift), control = input().isDown(Key::Control);
+  const Move by = control || input().isDown(Key::Alt) ? Move::Word : Move::Letter;
+  switch (static_cast<Key>(which)) {
+    case Key::Left: editor_.left(by, select); return false;
+    case Key::Right: editor_.right(by, select); return false;
+    case Key::Home: editor_.left(Move::End, select); return false;
+    case Key::End: editor_.right(Move::End, select); return false;
+    case Key::Backspace: editor_.eraseLeft(by); return true;
+    case Key::Delete: editor_.eraseRight(by); return true;
+    case Key::Enter:
+      if (lines) {
+        editor_.type("\n");
+        return true;
+      }
+      tell(submitted, editor_.text());
+      return false;
+    default: break;
+  }
+  if (!control) return false;
+  switch (static_cast<Key>(which)) {
+    case Key::A: editor_.selectAll(); return false;
+    case Key::C:
+    case Key::X:
+      // What is hidden on the screen does not leave by the clipboard.
+      if (secret || editor_.selected().empty()) return false;
+      setClipboardText(editor_.selected());
+      if (static_cast<Key>(which) == Key::X) editor_.type("");
+      return true;
+    case Key::V: editor_.type(clipboardText()); return true;
+    default: return false;
+  }
+}
+
+void TextField::OnUpdateSelected() {
+  const std::string before = editor_.text();
+  const Ref<TextField> self(this);
+  for (const InputEvent& event : input().typing()) {
+    if (event.kind == InputEvent::Kind::Text) editor_.type(event.text);
+    else if (event.kind == InputEvent::Kind::Compose) editor_.compose(event.text, static_cast<size_t>(std::max(event.number, 0)));
+    else if (event.kind == InputEvent::Kind::KeyDown && !editor_.composing()) key(static_cast<int>(event.key));
+    if (!self) return;  // its answer to Enter may close the dialog
+  }
+  if (!input().typing().empty()) {
+    touched_ = frameTime().realNow;
+    show();
+  }
+  const bool shown = std::fmod(frameTime().realNow - touched_, 1.0) < 0.5;
+  if (shown != cursorShown_) repaint();
+  if (editor_.text() == before) return;
+  edited.raise();
+  if (self) tell(changed, editor_.text());
+}
+
+Color TextField::plainColor() const { return label ? label->color() : Color(0, 0, 0, 1); }
+
+void TextField::paint(Painter& painter, const Box& box) {
+  cursorShown_ = selected_ && std::fmod(frameTime().realNow - touched_, 1.0) < 0.5;
+  if (!selected_ || !label) return;
+  const PlacedText& placed = label->placed();
+  const glm::vec3 shift = transform().toLocal(label->transform().toWorld(glm::vec3(label->origin(), 0)));
+  const auto bar = [&](float from, float to, const PlacedText::Line& line, const Color& color) {
+    Box place{glm::vec2(shift) + glm::vec2(std::min(from, to), line.bottom), glm::vec2(shift) + glm::vec2(std::max(from, to), line.top)};
+    place.low.x = std::max(place.low.x, box.low.x);
+    place.high.x = std::min(place.high.x, box.high.x);
+    painter.box(place, 2, color);
+  };
+  if (placed.lines.empty()) return;
+  const auto from = placed.stopOf(shownByte(editor_.from())), to = placed.stopOf(shownByte(editor_.to()));
+  for (uint32_t i = from.line; i <= to.line && from.byte != to.byte; ++i) {
+    const PlacedText::Line& line = placed.lines[i];
+    bar(i == from.line ? from.x : line.left, i == to.line ? to.x : line.right, line, selection);
+  }
+  const auto cursor = placed.stopOf(shownByte(editor_.shownCursor()));
+  if (cursorShown_) bar(cursor.x - 1.5f, cursor.x + 1.5f, placed.lines[cursor.line], color());
+  if (editor_.composing()) {  // what is not final is underlined
+    const auto begin = placed.stopOf(shownByte(editor_.composedFrom()));
+    const auto end = placed.stopOf(shownByte(editor_.composedFrom() + editor_.composedLength()));
+    PlacedText::Line below = placed.lines[begin.line];
+    below.top = below.bottom + 3;
+    bar(begin.x, end.x, below, color());
+  }
+}
+
+}  // namespace engine

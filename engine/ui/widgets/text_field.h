@@ -1,0 +1,68 @@
+#pragma once
+
+#include "base/data/event.h"
+#include "engine/ui/label.h"
+#include "engine/ui/pointer/roles.h"
+#include "engine/ui/text/editor.h"
+#include "engine/ui/widgets/listener.h"
+
+namespace engine {
+
+
+
+// A line or a page to type in. It paints cursor and selection itself; the letters are a label below it, and `hint` is shown
+// while there is no text. It reads keys only in its turn as the selected object.
+class TextField : public Graphic, public IPressHandler, public IClickHandler, public ISelectedHandler {
+ public:
+  TextField();
+  Ref<Label> label;
+  Ref<SceneObject> hint;
+  int limit = 0;                       // in UTF-16 units; 0: none
+  bool lines = false;                  // Enter begins a new one
+  bool secret = false;                 // shows dots
+  Color selection{0.55f, 0.4f, 0.8f, 0.3f};
+  Listeners changed, submitted;        // with the text
+  base::Event<> edited;                // by the player
+
+  const std::string& text() const { return editor_.text(); }
+  void setText(const std::string& text);
+  TextEditor& editor() { return editor_; }
+  bool selected() const { return selected_; }
+
+  void OnPointerPressed(PointerEvent&) override {}
+  void OnPointerClicked(PointerEvent& event) override;
+  void OnSelected(bool on) override;
+  void OnUpdateSelected() override;
+  void onEnabled() override;
+  void onDisabled() override;
+
+ protected:
+  void paint(Painter& painter, const Box& box) override;
+  Color plainColor() const override;   // of the cursor: that of the letters
+
+ private:
+  friend struct base::Fields<TextField>;
+  std::string startText() const { return editor_.text(); }
+  void setStartText(const std::string& text) { editor_.setText(text); }
+  void show();
+  void keepCursorInView();
+  bool key(int key);                   // true: the text may have changed
+  size_t shownByte(size_t byte) const; // dots are longer than what they hide
+  TextEditor editor_;
+  bool selected_ = false, cursorShown_ = false;
+  double touched_ = 0;                 // the cursor stands still for a moment after each key
+};
+
+// Whether somebody is typing now: the app then shows the keyboard of the device.
+bool wantsKeyboard();
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::TextField> {
+  using Base = engine::Graphic;
+  using T = engine::TextField;
+  static constexpr Entry list[] = {field<&T::label>("label"),     field<&T::hint>("hint"),       field<&T::limit>("limit"),
+                                   field<&T::lines>("lines"),     field<&T::secret>("secret"),   field<&T::selection>("selection"),
+                                   field<&T::changed>("changed"), field<&T::submitted>("submitted"), prop<&T::startText, &T::setStartText>("text")};
+};
