@@ -13,6 +13,9 @@
 #include "engine/draw/light.h"
 #include "engine/draw/types.h"
 #include "engine/draw/visible.h"
+#include "engine/ui/theme.h"
+#include "engine/ui/widgets/interface_steps.h"
+#include "engine/ui/widgets/text_field.h"
 
 namespace engine {
 
@@ -31,6 +34,7 @@ class Game {
   }
 
   void run(const std::function<void(App&)>& begin) {
+    Theme::use("ui/theme");
     begin(app_);
     base::TimeSpan last = base::steadyNow();
     for (int count = 0; !leaving_ && (options_.frames == 0 || count < options_.frames); ++count) {
@@ -38,6 +42,7 @@ class Game {
       while (app_.paused() && !leaving_) window_.wait(0.5);
       const base::TimeSpan now = base::steadyNow();
       app_.frame(options_.step > 0 ? options_.step : (now - last).totalSeconds());
+      if (typing_ != wantsKeyboard()) (typing_ = wantsKeyboard()) ? window_.startTyping() : window_.stopTyping();
       last = now;
       if (options_.step > 0) continue;
       base::rest(1.0 / std::max(1, app_.time().targetRate) - (base::steadyNow() - now).totalSeconds());
@@ -60,12 +65,13 @@ class Game {
   }
 
   const GameOptions& options_;
-  bool leaving_ = false;
+  bool leaving_ = false, typing_ = false;
   Window window_;
   gl::Device device_;
   Frame frame_;
   App app_;
   DeviceSteps steps_{app_};
+  InterfaceSteps interface_{app_};
 };
 
 }  // namespace

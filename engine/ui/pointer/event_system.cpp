@@ -76,6 +76,16 @@ void EventSystem::simpleRule() {
   if (mouse.wentDown[0]) begin(kMouse, mouse.position);
   if (mouse.down[0] || mouse.wentUp[0]) move(kMouse, mouse.position);
   if (mouse.wentUp[0]) end(kMouse, true);
+  if (mouse.wheel != 0) {
+    std::vector<Hit> found;
+    hits(mouse.position, found);
+    for (const Hit& hit : found) {
+      auto* role = hit.object ? hit.object->get<IScrollHandler>() : nullptr;
+      if (!role) continue;
+      role->OnScroll(mouse.position, mouse.wheel * 100);
+      break;
+    }
+  }
   std::vector<int> lost;
   for (const Press& press : presses_) {
     if (!press.seen) lost.push_back(press.finger);
@@ -90,23 +100,50 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
   press.event.position = press.event.pressPosition = position;
   press.seen = true;
   for (const Hit& hit : found) {
-    if (!hit.object || !hit.object->get<IClickHandler>()) continue;
-    press.target = hit.object;
+    if (!hit.object) continue;
+    const bool drags = hit.object->get<IDragMoveHandler>();
+    if (drags) press.dragged = hit.object;
     press.event.currentRaycast = hit;
-    break;
+    auto* click = press.button ? nullptr : hit.object->get<IClickHandler>();
+    if (click) press.button = hit.object;
+    // A button keeps the touch to itself unless it lets a list behind it be dragged.
+    if (drags || (click && !dynamic_cast<IAllowsDragInput*>(click))) break;
   }
   std::erase_if(presses_, [finger](const Press& old) { return old.finger == finger; });
   presses_.push_back(press);
-  if (press.target)
-    eachWithRole<IPressHandler>(*press.target, [&](IPressHandler& role) { role.OnPointerPressed(press.event); });
+  if (press.dragged) {
+    eachWithRole<IDragStartHandler>(*press.dragged, [&](IDragStartHandler& role) { role.OnDragStarted(press.event); });
+  }
+  if (press.button) {
+    eachWithRole<IPressHandler>(*press.button, [&](IPressHandler& role) { role.OnPointerPressed(press.event); });
+  }
+}
+
+void EventSystem::letGo(Press& press, bool click) {
+  const Ref<SceneObject> button = std::exchange(press.button, nullptr);
+  if (!button) return;
+  if (click)
+    eachWithRole<IClickHandler>(*button, [&](IClickHandler& role) { role.OnPointerClicked(press.event); });
+  else
+    eachWithRole<IAntiClickHandler>(*button, [&](IAntiClickHandler& role) { role.OnAntiClick(press.event); });
+  if (button)
+    eachWithRole<IReleaseHandler>(*button, [&](IReleaseHandler& role) { role.OnPointerReleased(press.event); });
 }
 
 void EventSystem::move(int finger, const glm::vec2& position) {
-  for (Press& press : presses_) {
-    if (press.finger != finger) continue;
+  constexpr float kSlip = 16;  // pixels that a click may move
+  for (size_t i = 0; i < presses_.size(); ++i) {
+    if (presses_[i].finger != finger) continue;
+    Press press = presses_[i];
     press.seen = true;
     press.event.delta = position - press.event.position;
     press.event.position = position;
+    const glm::vec2 moved = position - press.event.pressPosition;
+    if (glm::dot(moved, moved) > kSlip * kSlip) letGo(press, false);
+    presses_[i] = press;
+    if (!press.dragged) return;
+    return eachWithRole<IDragMoveHandler>(*press.dragged,
+                                          [&](IDragMoveHandler& role) { role.OnDragMoved(press.event); });
   }
 }
 
@@ -116,16 +153,10 @@ void EventSystem::end(int finger, bool clicks) {
   if (found == presses_.end()) return;
   Press press = *found;
   presses_.erase(found);
-  if (!press.target) return;
-  constexpr float kSlip = 16;  // pixels that a click may move
-  const glm::vec2 moved = press.event.position - press.event.pressPosition;
-  if (clicks && glm::dot(moved, moved) <= kSlip * kSlip) {
-    eachWithRole<IClickHandler>(*press.target, [&](IClickHandler& role) { role.OnPointerClicked(press.event); });
-  } else {
-    eachWithRole<IAntiClickHandler>(*press.target, [&](IAntiClickHandler& role) { role.OnAntiClick(press.event); });
+  letGo(press, clicks);
+  if (press.dragged) {
+    eachWithRole<IDragStopHandler>(*press.dragged, [&](IDragStopHandler& role) { role.OnDragStopped(press.event); });
   }
-  if (press.target)
-    eachWithRole<IReleaseHandler>(*press.target, [&](IReleaseHandler& role) { role.OnPointerReleased(press.event); });
 }
 
 }  // namespace engine

@@ -1,6 +1,6 @@
 // Finds what lies under a finger, remembers which object is selected, and once a frame lets the game's input module
-// give out the touches. Until the game has set one, a press and a click reach whatever button lies on top: the first
-// screens need a way to try again before the rest of the game exists.
+// give out the touches. Until the game has set one, presses, clicks and drags reach what lies on top by a simple rule:
+// the first screens need a way to try again before the rest of the game exists.
 #pragma once
 
 #include <functional>
@@ -25,17 +25,17 @@ class EventSystem {
 
   void process();  // once a frame
 
-  // A finger or the mouse, by the simple rule.
  private:
-  struct Press {
+  struct Press {  // a finger or the mouse, by the simple rule
     int finger = 0;
     PointerEvent event;
-    Ref<SceneObject> target;
+    Ref<SceneObject> button, dragged;
     bool seen = false;
   };
   void begin(int finger, const glm::vec2& position);
   void move(int finger, const glm::vec2& position);
   void end(int finger, bool clicks);
+  static void letGo(Press& press, bool click);  // of its button
   void simpleRule();
   void dropSelection();
 

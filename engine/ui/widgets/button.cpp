@@ -40,7 +40,8 @@ void Springy::OnPointerReleased(PointerEvent&) {
 void Springy::onUpdate() {
   if (way_ == Way::Still) return;
   const auto passed = static_cast<float>(frameTime().realNow - since_);
-  const float share = std::clamp(passed / std::max(way_ == Way::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
+  const float share =
+      std::clamp(passed / std::max(way_ == Way::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
   if (way_ == Way::Down) {
     scale(from_ + (pressed - from_) * share);
     return;  // and stays

@@ -24,7 +24,7 @@ class DraggableButton : public Button, public IAllowsDragInput {};
 class Springy : public Component, public IPressHandler, public IReleaseHandler {
  public:
   Ref<SceneObject> face;
-  float pressed = 0.94f, over = 1.06f;        // of its size
+  float pressed = 0.94f, over = 1.06f;  // of its size
   float pressSeconds = 0.08f, releaseSeconds = 0.18f;
 
   void OnPointerPressed(PointerEvent&) override;
@@ -44,7 +44,7 @@ class Springy : public Component, public IPressHandler, public IReleaseHandler {
 class Toggle : public Component, public IPressHandler, public IClickHandler {
  public:
   Ref<SceneObject> mark, blank;
-  Listeners changed;                          // with the state
+  Listeners changed;  // with the state
   base::Event<bool> switched;
 
   bool on() const { return on_; }
@@ -74,10 +74,12 @@ template <>
 struct base::Fields<engine::Springy> {
   using S = engine::Springy;
   static constexpr Entry list[] = {field<&S::face>("face"), field<&S::pressed>("pressed"), field<&S::over>("over"),
-                                   field<&S::pressSeconds>("pressSeconds"), field<&S::releaseSeconds>("releaseSeconds")};
+                                   field<&S::pressSeconds>("pressSeconds"),
+                                   field<&S::releaseSeconds>("releaseSeconds")};
 };
 template <>
 struct base::Fields<engine::Toggle> {
   using T = engine::Toggle;
-  static constexpr Entry list[] = {field<&T::on_>("on"), field<&T::mark>("mark"), field<&T::blank>("blank"), field<&T::changed>("changed")};
+  static constexpr Entry list[] = {field<&T::on_>("on"), field<&T::mark>("mark"), field<&T::blank>("blank"),
+                                   field<&T::changed>("changed")};
 };

@@ -22,9 +22,12 @@ glm::vec2 ScrollView::beyond() const {
   for (int axis = 0; axis < 2; ++axis) {
     const float room = view.size()[axis] - inner.size()[axis];
     // What fits stays at the beginning: left, or on top.
-    if (room >= 0) out[axis] = axis ? view.high.y - inner.high.y : view.low.x - inner.low.x;
-    else if (inner.low[axis] > view.low[axis]) out[axis] = view.low[axis] - inner.low[axis];
-    else if (inner.high[axis] < view.high[axis]) out[axis] = view.high[axis] - inner.high[axis];
+    if (room >= 0)
+      out[axis] = axis ? view.high.y - inner.high.y : view.low.x - inner.low.x;
+    else if (inner.low[axis] > view.low[axis])
+      out[axis] = view.low[axis] - inner.low[axis];
+    else if (inner.high[axis] < view.high[axis])
+      out[axis] = view.high[axis] - inner.high[axis];
   }
   if (!horizontal) out.x = 0;
   if (!vertical) out.y = 0;
@@ -81,7 +84,8 @@ void ScrollView::OnDragMoved(PointerEvent& event) {
     // The further it is pulled, the less it follows.
     for (int axis = 0; axis < 2; ++axis) {
       const float pulled = std::abs(over[axis]), room = std::max(view[axis], 1.0f);
-      back[axis] -= std::copysign((1 - 1 / (pulled * 0.55f / room + 1)) * room, over[axis]) * (pulled > 0 ? 1.0f : 0.0f);
+      back[axis] -=
+          std::copysign((1 - 1 / (pulled * 0.55f / room + 1)) * room, over[axis]) * (pulled > 0 ? 1.0f : 0.0f);
     }
   }
   move(back);

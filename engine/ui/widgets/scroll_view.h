@@ -7,16 +7,20 @@
 
 namespace engine {
 
-// Moves its content under the finger, lets it glide on, and brings it back from beyond its ends. The content hangs where
-// its anchors put it and is moved from there.
-class ScrollView : public Component, public IDragStartHandler, public IDragMoveHandler, public IDragStopHandler, public IScrollHandler {
+// Moves its content under the finger, lets it glide on, and brings it back from beyond its ends. The content hangs
+// where its anchors put it and is moved from there.
+class ScrollView : public Component,
+                   public IDragStartHandler,
+                   public IDragMoveHandler,
+                   public IDragStopHandler,
+                   public IScrollHandler {
  public:
   enum class Movement : uint8_t { Unrestricted, Elastic, Clamped };
-  Ref<Rect> content, viewport;            // no viewport: its own rectangle
+  Ref<Rect> content, viewport;  // no viewport: its own rectangle
   bool horizontal = false, vertical = true;
   Movement movement = Movement::Elastic;
-  float slowing = 0.135f;                 // how much of its speed is left after a second; 0: no gliding
-  float wheelStep = 0.6f;                 // units for each step of the scroll amount
+  float slowing = 0.135f;  // how much of its speed is left after a second; 0: no gliding
+  float wheelStep = 0.6f;  // units for each step of the scroll amount
   base::Event<> moved;
 
   // 0 to 1 from the left and from below; 0 when everything fits.
@@ -34,8 +38,8 @@ class ScrollView : public Component, public IDragStartHandler, public IDragMoveH
 
  private:
   const Rect& window() const;
-  Box contentBox() const;                 // in the space of the window
-  glm::vec2 beyond() const;               // how far it would have to move back
+  Box contentBox() const;    // in the space of the window
+  glm::vec2 beyond() const;  // how far it would have to move back
   void move(const glm::vec2& by);
   glm::vec2 grip_{0}, start_{0}, speed_{0}, last_{0};
   bool dragging_ = false;
@@ -46,12 +50,14 @@ class ScrollView : public Component, public IDragStartHandler, public IDragMoveH
 template <>
 struct base::Names<engine::ScrollView::Movement> {
   using M = engine::ScrollView::Movement;
-  static constexpr EnumName list[] = {{"Unrestricted", M::Unrestricted}, {"Elastic", M::Elastic}, {"Clamped", M::Clamped}};
+  static constexpr EnumName list[] = {
+      {"Unrestricted", M::Unrestricted}, {"Elastic", M::Elastic}, {"Clamped", M::Clamped}};
 };
 template <>
 struct base::Fields<engine::ScrollView> {
   using S = engine::ScrollView;
-  static constexpr Entry list[] = {field<&S::content>("content"),   field<&S::viewport>("viewport"), field<&S::horizontal>("horizontal"),
-                                   field<&S::vertical>("vertical"), field<&S::movement>("movement"), field<&S::slowing>("slowing"),
+  static constexpr Entry list[] = {field<&S::content>("content"),       field<&S::viewport>("viewport"),
+                                   field<&S::horizontal>("horizontal"), field<&S::vertical>("vertical"),
+                                   field<&S::movement>("movement"),     field<&S::slowing>("slowing"),
                                    field<&S::wheelStep>("wheelStep")};
 };

@@ -9,18 +9,23 @@
 namespace engine {
 
 // A value between two ends, drawn as a part that is filled and a handle. Tells only about real changes.
-class Slider : public Component, public IPressHandler, public IClickHandler, public IDragStartHandler, public IDragMoveHandler, public RectFollower {
+class Slider : public Component,
+               public IPressHandler,
+               public IClickHandler,
+               public IDragStartHandler,
+               public IDragMoveHandler,
+               public RectFollower {
  public:
   enum class Direction : uint8_t { LeftToRight, RightToLeft, BottomToTop, TopToBottom };
   float least = 0, most = 1;
-  bool whole = false;                     // whole numbers only
+  bool whole = false;  // whole numbers only
   Ref<Rect> filled, handle;
-  Listeners changed;                      // with the value
+  Listeners changed;  // with the value
   base::Event<float> moved;
 
   float value() const { return value_; }
   void set(float value);
-  float share() const;                    // 0 to 1
+  float share() const;  // 0 to 1
   Direction direction() const { return direction_; }
   void setDirection(Direction direction);
 
@@ -44,12 +49,16 @@ class Slider : public Component, public IPressHandler, public IClickHandler, pub
 template <>
 struct base::Names<engine::Slider::Direction> {
   using D = engine::Slider::Direction;
-  static constexpr EnumName list[] = {{"LeftToRight", D::LeftToRight}, {"RightToLeft", D::RightToLeft}, {"BottomToTop", D::BottomToTop}, {"TopToBottom", D::TopToBottom}};
+  static constexpr EnumName list[] = {{"LeftToRight", D::LeftToRight},
+                                      {"RightToLeft", D::RightToLeft},
+                                      {"BottomToTop", D::BottomToTop},
+                                      {"TopToBottom", D::TopToBottom}};
 };
 template <>
 struct base::Fields<engine::Slider> {
   using S = engine::Slider;
-  static constexpr Entry list[] = {field<&S::value_>("value"),   field<&S::least>("least"),   field<&S::most>("most"),
-                                   field<&S::whole>("whole"),    field<&S::filled>("filled"), field<&S::handle>("handle"),
-                                   field<&S::direction_>("direction"), field<&S::changed>("changed")};
+  static constexpr Entry list[] = {
+      field<&S::value_>("value"),         field<&S::least>("least"),    field<&S::most>("most"),
+      field<&S::whole>("whole"),          field<&S::filled>("filled"),  field<&S::handle>("handle"),
+      field<&S::direction_>("direction"), field<&S::changed>("changed")};
 };

@@ -92,7 +92,8 @@ void TextField::OnSelected(bool on) {
   selected_ = on;
   if (on) typing = this;
   touched_ = frameTime().realNow;
-  if (!on && editor_.composing()) editor_.type(editor_.shown().substr(editor_.composedFrom(), editor_.composedLength()));
+  if (!on && editor_.composing())
+    editor_.type(editor_.shown().substr(editor_.composedFrom(), editor_.composedLength()));
   show();
 }
 
@@ -101,12 +102,24 @@ bool TextField::key(int which) {
   const bool select = input().isDown(Key::Shift), control = input().isDown(Key::Control);
   const Move by = control || input().isDown(Key::Alt) ? Move::Word : Move::Letter;
   switch (static_cast<Key>(which)) {
-    case Key::Left: editor_.left(by, select); return false;
-    case Key::Right: editor_.right(by, select); return false;
-    case Key::Home: editor_.left(Move::End, select); return false;
-    case Key::End: editor_.right(Move::End, select); return false;
-    case Key::Backspace: editor_.eraseLeft(by); return true;
-    case Key::Delete: editor_.eraseRight(by); return true;
+    case Key::Left:
+      editor_.left(by, select);
+      return false;
+    case Key::Right:
+      editor_.right(by, select);
+      return false;
+    case Key::Home:
+      editor_.left(Move::End, select);
+      return false;
+    case Key::End:
+      editor_.right(Move::End, select);
+      return false;
+    case Key::Backspace:
+      editor_.eraseLeft(by);
+      return true;
+    case Key::Delete:
+      editor_.eraseRight(by);
+      return true;
     case Key::Enter:
       if (lines) {
         editor_.type("\n");
@@ -114,11 +127,14 @@ bool TextField::key(int which) {
       }
       tell(submitted, editor_.text());
       return false;
-    default: break;
+    default:
+      break;
   }
   if (!control) return false;
   switch (static_cast<Key>(which)) {
-    case Key::A: editor_.selectAll(); return false;
+    case Key::A:
+      editor_.selectAll();
+      return false;
     case Key::C:
     case Key::X:
       // What is hidden on the screen does not leave by the clipboard.
@@ -126,8 +142,11 @@ bool TextField::key(int which) {
       setClipboardText(editor_.selected());
       if (static_cast<Key>(which) == Key::X) editor_.type("");
       return true;
-    case Key::V: editor_.type(clipboardText()); return true;
-    default: return false;
+    case Key::V:
+      editor_.type(clipboardText());
+      return true;
+    default:
+      return false;
   }
 }
 
@@ -135,9 +154,12 @@ void TextField::OnUpdateSelected() {
   const std::string before = editor_.text();
   const Ref<TextField> self(this);
   for (const InputEvent& event : input().typing()) {
-    if (event.kind == InputEvent::Kind::Text) editor_.type(event.text);
-    else if (event.kind == InputEvent::Kind::Compose) editor_.compose(event.text, static_cast<size_t>(std::max(event.number, 0)));
-    else if (event.kind == InputEvent::Kind::KeyDown && !editor_.composing()) key(static_cast<int>(event.key));
+    if (event.kind == InputEvent::Kind::Text)
+      editor_.type(event.text);
+    else if (event.kind == InputEvent::Kind::Compose)
+      editor_.compose(event.text, static_cast<size_t>(std::max(event.number, 0)));
+    else if (event.kind == InputEvent::Kind::KeyDown && !editor_.composing())
+      key(static_cast<int>(event.key));
     if (!self) return;  // its answer to Enter may close the dialog
   }
   if (!input().typing().empty()) {
@@ -159,7 +181,8 @@ void TextField::paint(Painter& painter, const Box& box) {
   const PlacedText& placed = label->placed();
   const glm::vec3 shift = transform().toLocal(label->transform().toWorld(glm::vec3(label->origin(), 0)));
   const auto bar = [&](float from, float to, const PlacedText::Line& line, const Color& color) {
-    Box place{glm::vec2(shift) + glm::vec2(std::min(from, to), line.bottom), glm::vec2(shift) + glm::vec2(std::max(from, to), line.top)};
+    Box place{glm::vec2(shift) + glm::vec2(std::min(from, to), line.bottom),
+              glm::vec2(shift) + glm::vec2(std::max(from, to), line.top)};
     place.low.x = std::max(place.low.x, box.low.x);
     place.high.x = std::min(place.high.x, box.high.x);
     painter.box(place, 2, color);

@@ -8,21 +8,19 @@
 
 namespace engine {
 
-
-
-// A line or a page to type in. It paints cursor and selection itself; the letters are a label below it, and `hint` is shown
-// while there is no text. It reads keys only in its turn as the selected object.
+// A line or a page to type in. It paints cursor and selection itself; the letters are a label below it, and `hint` is
+// shown while there is no text. It reads keys only in its turn as the selected object.
 class TextField : public Graphic, public IPressHandler, public IClickHandler, public ISelectedHandler {
  public:
   TextField();
   Ref<Label> label;
   Ref<SceneObject> hint;
-  int limit = 0;                       // in UTF-16 units; 0: none
-  bool lines = false;                  // Enter begins a new one
-  bool secret = false;                 // shows dots
+  int limit = 0;        // in UTF-16 units; 0: none
+  bool lines = false;   // Enter begins a new one
+  bool secret = false;  // shows dots
   Color selection{0.55f, 0.4f, 0.8f, 0.3f};
-  Listeners changed, submitted;        // with the text
-  base::Event<> edited;                // by the player
+  Listeners changed, submitted;  // with the text
+  base::Event<> edited;          // by the player
 
   const std::string& text() const { return editor_.text(); }
   void setText(const std::string& text);
@@ -38,7 +36,7 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
 
  protected:
   void paint(Painter& painter, const Box& box) override;
-  Color plainColor() const override;   // of the cursor: that of the letters
+  Color plainColor() const override;  // of the cursor: that of the letters
 
  private:
   friend struct base::Fields<TextField>;
@@ -46,11 +44,11 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   void setStartText(const std::string& text) { editor_.setText(text); }
   void show();
   void keepCursorInView();
-  bool key(int key);                   // true: the text may have changed
-  size_t shownByte(size_t byte) const; // dots are longer than what they hide
+  bool key(int key);                    // true: the text may have changed
+  size_t shownByte(size_t byte) const;  // dots are longer than what they hide
   TextEditor editor_;
   bool selected_ = false, cursorShown_ = false;
-  double touched_ = 0;                 // the cursor stands still for a moment after each key
+  double touched_ = 0;  // the cursor stands still for a moment after each key
 };
 
 // Whether somebody is typing now: the app then shows the keyboard of the device.
@@ -62,7 +60,8 @@ template <>
 struct base::Fields<engine::TextField> {
   using Base = engine::Graphic;
   using T = engine::TextField;
-  static constexpr Entry list[] = {field<&T::label>("label"),     field<&T::hint>("hint"),       field<&T::limit>("limit"),
-                                   field<&T::lines>("lines"),     field<&T::secret>("secret"),   field<&T::selection>("selection"),
-                                   field<&T::changed>("changed"), field<&T::submitted>("submitted"), prop<&T::startText, &T::setStartText>("text")};
+  static constexpr Entry list[] = {
+      field<&T::label>("label"),     field<&T::hint>("hint"),           field<&T::limit>("limit"),
+      field<&T::lines>("lines"),     field<&T::secret>("secret"),       field<&T::selection>("selection"),
+      field<&T::changed>("changed"), field<&T::submitted>("submitted"), prop<&T::startText, &T::setStartText>("text")};
 };

@@ -7,11 +7,9 @@
 #include "engine/draw/gl/device.h"
 #include "engine/draw/types.h"
 #include "engine/scene/layers.h"
-#include "engine/scene/values.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/layout.h"
 #include "engine/ui/theme.h"
-#include "engine/ui/types.h"
+#include "engine/ui/widgets/interface_steps.h"
 #include "tests/kit/scene/stage.h"
 
 namespace kit {
@@ -19,12 +17,9 @@ namespace kit {
 class Interface : public Stage {
  public:
   explicit Interface(glm::ivec2 pixels = {1080, 1920}) {
-    engine::registerSceneTypes();
     engine::registerDrawTypes();
-    engine::registerInterfaceTypes();
     app->assets().addFolder("content/templates");
     engine::Theme::use("ui/theme");
-    app->at(engine::Phase::Layout).add({this, [](void*) { engine::runLayout(); }});
     engine::setScreenSize(pixels);
 
     engine::SceneObject& eye = engine::makeObject("UICamera");
@@ -57,6 +52,20 @@ class Interface : public Stage {
     return *found;
   }
 
+  // A finger, in units from the middle of the screen. Each call is one frame.
+  void touch(engine::InputEvent::Kind kind, const glm::vec2& at, int finger = 0) {
+    engine::input().post({.kind = kind, .number = finger, .position = canvas->camera()->worldToScreen({at, 0})});
+    frame();
+  }
+  void tap(const glm::vec2& at) {
+    touch(engine::InputEvent::Kind::TouchDown, at);
+    touch(engine::InputEvent::Kind::TouchUp, at);
+  }
+  void tap(const engine::SceneObject& object) {
+    const auto corners = object.get<engine::Rect>()->corners();
+    tap(glm::vec2(corners[0] + corners[2]) * 0.5f);
+  }
+
   engine::Image picture() {
     if (!device_) {
       context_.emplace();
@@ -67,6 +76,7 @@ class Interface : public Stage {
     return device_->picture();
   }
 
+  engine::InterfaceSteps steps{*app};
   engine::Canvas* canvas = nullptr;
   engine::Frame drawn;
   engine::DrawCost cost;

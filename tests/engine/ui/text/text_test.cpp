@@ -129,7 +129,8 @@ TEST(Text, LooksAsApproved) {
   write("Пять домов", "Title", 24, {10, 90}, {plum});
   write("مدينة 24", "Title", 24, {-10, 50}, {plum});
   write("เมืองเล็กเติบโต", "Body", 20, {10, 15}, {plum});
-  write("+12", "Title", 62, {-146, 0}, {*parseColor("#FFD24A"), plum, *parseColor("#331F4D78"), 0.14f, {0, -0.08f}, 0.05f});
+  write("+12", "Title", 62, {-146, 0},
+        {*parseColor("#FFD24A"), plum, *parseColor("#331F4D78"), 0.14f, {0, -0.08f}, 0.05f});
   Mesh mesh;
   std::vector<uint32_t> corners;
   for (uint32_t i = 0; i < painter.vertices.size(); i += 4)

@@ -1,0 +1,15 @@
+#include "engine/ui/widgets/interface_steps.h"
+
+#include "engine/ui/layout.h"
+#include "engine/ui/pointer/event_system.h"
+#include "engine/ui/widgets/types.h"
+
+namespace engine {
+
+InterfaceSteps::InterfaceSteps(App& app) {
+  registerWidgetTypes();
+  steps_ += app.at(Phase::Input).on([] { EventSystem::current().process(); });
+  steps_ += app.at(Phase::Layout).on(runLayout);
+}
+
+}  // namespace engine

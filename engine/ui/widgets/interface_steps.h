@@ -1,0 +1,18 @@
+// Joins the interface to the frame: touches go out once the device has told of them, and everything finds its place
+// before the picture is drawn.
+#pragma once
+
+#include "base/data/event.h"
+#include "engine/scene/app.h"
+
+namespace engine {
+
+class InterfaceSteps {
+ public:
+  explicit InterfaceSteps(App& app);  // after the steps of the device
+
+ private:
+  base::Subscriptions steps_;
+};
+
+}  // namespace engine

@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+
+#include "engine/ui/group.h"
+#include "engine/ui/pointer/event_system.h"
+#include "engine/ui/pointer/pick.h"
+#include "tests/kit/interface/interface.h"
+
+namespace engine {
+namespace {
+
+using Kind = InputEvent::Kind;
+
+class Hits : public testing::Test {
+ protected:
+  kit::Interface ui{{800, 1422}};
+  Hits() { ui.canvas->design = {0, 0}; }
+
+  std::string at(const glm::vec2& units) {
+    std::vector<Hit> found;
+    EventSystem::current().hits(ui.canvas->camera()->worldToScreen({units, 0}), found);
+    std::string names;
+    for (const Hit& hit : found) names += (names.empty() ? "" : " ") + hit.object->name();
+    return names;
+  }
+};
+
+TEST_F(Hits, AreTheTouchTargetsThatCanBeSeenTopmostFirst) {
+  ui.show(R"({"layer": "Interface", "name": "Back", "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}, "children": [
+    {"name": "View", "Rect": {"size": [200, 200]}, "Mask": {}, "children": [
+      {"name": "Row", "Rect": {"size": [300, 100]}, "NonDrawingGraphic": {}, "children": [
+        {"name": "Text", "Rect": {"size": [300, 100]}, "Label": {"text": "no target"}},
+        {"name": "Icon", "Rect": {"place": [60, 0], "size": [50, 50], "pivot": [0, 0]}, "rotation": [0, 0, 45], "Card": {"touchTarget": true}}]}]},
+    {"name": "Ghosts", "Rect": {"size": [400, 400]}, "OpacityGroup": {"takesTouches": false}, "children": [
+      {"name": "Ghost", "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}}]},
+    {"name": "Off", "active": false, "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}}]})");
+  ui.frame();
+  EXPECT_EQ(at({0, 0}), "Row Back");
+  EXPECT_EQ(at({60, 30}), "Icon Row Back") << "a square that stands on its corner";
+  EXPECT_EQ(at({85, 5}), "Row Back") << "beside it";
+  EXPECT_EQ(at({120, 0}), "Back") << "the row is cut off there";
+  destroy(&ui.find("Row"));
+  EXPECT_EQ(at({0, 0}), "Back") << "gone at once";
+}
+
+TEST_F(Hits, FindTheSceneBehindTheInterfaceNearestFirst) {
+  SceneObject& eye = makeObject("BoardCamera");
+  eye.transform().setPosition({0, 0, -10});
+  eye.add<Camera>().setLayers({Layer::Board});
+  const auto volume = [](const char* name, float z) -> SceneObject& {
+    SceneObject& object = makeObject(name);
+    object.transform().setPosition({0, 0, z});
+    return object;
+  };
+  volume("Far", 5).add<PickBox>();
+  volume("Near", 0).add<PickSphere>().radius = 1;
+  SceneObject& turned = volume("Turned", 2);
+  turned.transform().setEuler({0, 45, 0});
+  turned.add<PickBox>().size = {8, 1, 0.1f};
+  SceneObject& unseen = volume("Unseen", -5);
+  unseen.add<PickBox>();
+  unseen.setLayer(9);  // no camera draws it
+  ui.show(R"({"layer": "Interface", "name": "Panel", "Rect": {"size": [10, 10]}, "NonDrawingGraphic": {}})");
+  ui.frame();
+  EXPECT_EQ(at({0, 0}), "Panel Near Turned Far");
+  EXPECT_EQ(at({300, 0}), "Turned") << "the long box reaches there";
+}
+
+// Notes what it is told. It stands for buttons, lists and buildings.
+struct Note : Component, IPressHandler, IReleaseHandler, IClickHandler, IAntiClickHandler {
+  std::string log;
+  void OnPointerPressed(PointerEvent&) override { log += "press "; }
+  void OnPointerReleased(PointerEvent&) override { log += "release "; }
+  void OnPointerClicked(PointerEvent&) override { log += "click "; }
+  void OnAntiClick(PointerEvent&) override { log += "anti "; }
+};
+struct Draggable : Component, IDragStartHandler, IDragMoveHandler, IDragStopHandler {
+  std::string log;
+  void OnDragStarted(PointerEvent&) override { log += "start "; }
+  void OnDragMoved(PointerEvent& event) override { log += std::to_string(std::lround(event.delta.x)) + " "; }
+  void OnDragStopped(PointerEvent&) override { log += "stop "; }
+};
+struct Through : Note, IAllowsDragInput {};
+
+TEST_F(Hits, WithoutADispatcherButtonsAndListsWorkAllTheSame) {
+  ui.show(R"({"layer": "Interface", "name": "List", "Rect": {"size": [400, 100]}, "NonDrawingGraphic": {}, "children": [
+    {"name": "Closed", "Rect": {"place": [-100, 0], "size": [100, 100]}, "NonDrawingGraphic": {}},
+    {"name": "Open", "Rect": {"place": [100, 0], "size": [100, 100]}, "NonDrawingGraphic": {}}]})");
+  Draggable& list = ui.find("List").add<Draggable>();
+  Note &closed = ui.find("Closed").add<Note>(), &open = ui.find("Open").add<Through>();
+  ui.frame();
+
+  ui.tap({-100, 0});
+  EXPECT_EQ(closed.log, "press click release ");
+  EXPECT_EQ(list.log, "") << "the button keeps the touch";
+  ui.touch(Kind::TouchDown, {100, 0});
+  ui.touch(Kind::TouchMove, {110, 0});
+  ui.touch(Kind::TouchMove, {130, 0});
+  ui.touch(Kind::TouchUp, {130, 0});
+  EXPECT_EQ(open.log, "press anti release ");
+  EXPECT_EQ(list.log, "start 0 10 20 0 stop ");
+
+  closed.log.clear();
+  ui.touch(Kind::TouchDown, {-100, 0});
+  ui.touch(Kind::TouchCancel, {-100, 0});
+  EXPECT_EQ(closed.log, "press anti release ");
+
+  int turns = 0;
+  EventSystem::current().setInputModule([&] { ++turns; });
+  ui.tap({-100, 0});
+  EXPECT_EQ(turns, 2);
+  EXPECT_EQ(closed.log, "press anti release ") << "now the game decides";
+  EventSystem::current().setInputModule({});
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,167 @@
+#include <gtest/gtest.h>
+
+#include "base/text/text.h"
+#include "engine/ui/widgets/button.h"
+#include "engine/ui/widgets/scroll_view.h"
+#include "engine/ui/widgets/slider.h"
+#include "engine/ui/widgets/text_field.h"
+#include "tests/kit/interface/interface.h"
+
+namespace engine {
+
+// What a template can wire its widgets to.
+struct Notes : Component {
+  std::string log;
+  void Tapped() { log += "tapped "; }
+  void Switched(bool on) { log += on ? "on " : "off "; }
+  void Moved(float value) { log += std::to_string(std::lround(value * 100)) + " "; }
+  void Typed(std::string text) { log += "\"" + text + "\" "; }
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Notes> {
+  static constexpr Entry list[] = {call<&engine::Notes::Tapped>("Tapped"), call<&engine::Notes::Switched>("Switched"),
+                                   call<&engine::Notes::Moved>("Moved"), call<&engine::Notes::Typed>("Typed")};
+};
+
+namespace engine {
+namespace {
+
+using Kind = InputEvent::Kind;
+
+class Widgets : public testing::Test {
+ protected:
+  kit::Interface ui{{800, 1422}};
+  Widgets() {
+    ui.canvas->design = {0, 0};
+    registerComponent<Notes>();
+  }
+  std::string& log() { return ui.find("Root").get<Notes>()->log; }
+  void press(Key key) {
+    input().post({.kind = Kind::KeyDown, .key = key});
+    input().post({.kind = Kind::KeyUp, .key = key});
+    ui.frame();
+  }
+  void type(const std::string& text) {
+    input().post({.kind = Kind::Text, .text = text});
+    ui.frame();
+  }
+};
+
+TEST_F(Widgets, TellWhatTheTemplateWired) {
+  ui.show(R"({"layer": "Interface", "name": "Root", "Rect": {}, "Notes": {}, "children": [
+    {"name": "Ok", "Rect": {"place": [0, 200], "size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {},
+     "Button": {"tapped": [{"node": "", "call": "Tapped"}, {"node": "", "call": "NoSuch"}]},
+     "children": [{"name": "Face", "Rect": {"anchors": "fill"}}]},
+    {"name": "Mute", "Rect": {"size": [88, 88]}, "NonDrawingGraphic": {}, "Toggle": {"mark": {"node": "Mark"}, "changed": [{"node": "", "call": "Switched"}]},
+     "children": [{"name": "Mark", "Rect": {}}]},
+    {"name": "Volume", "Rect": {"place": [0, -200], "size": [200, 88]}, "NonDrawingGraphic": {},
+     "Slider": {"filled": {"node": "Filled"}, "changed": [{"node": "", "call": "Moved"}]}, "children": [{"name": "Filled", "Rect": {"anchors": "fill"}}]}]})");
+  ui.frame();
+  ui.tap(ui.find("Ok"));
+  ui.find("Mute").get<Toggle>()->set(false);  // as it is
+  EXPECT_FALSE(ui.find("Mark").activeSelf());
+  ui.tap(ui.find("Mute"));
+  EXPECT_TRUE(ui.find("Mark").activeSelf());
+  EXPECT_EQ(log(), "tapped on ");
+
+  log().clear();
+  ui.touch(Kind::TouchDown, {-50, -200});
+  ui.touch(Kind::TouchMove, {0, -100});
+  ui.touch(Kind::TouchMove, {500, -200});
+  ui.touch(Kind::TouchUp, {500, -200});
+  EXPECT_EQ(log(), "25 50 100 ");
+  EXPECT_EQ(ui.find("Filled").get<Rect>()->size().x, 200);
+  ui.find("Volume").get<Slider>()->setDirection(Slider::Direction::RightToLeft);
+  ui.tap({-50, -200});
+  EXPECT_EQ(log(), "25 50 100 75 ");
+}
+
+TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameStandsStill) {
+  ui.show(
+      R"({"layer": "Interface", "name": "Ok", "Rect": {"size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {}, "Button": {},
+    "children": [{"name": "Face", "Rect": {"anchors": "fill"}}]})");
+  ui.app->time().scale = 0;
+  ui.frame();
+  const Transform& face = ui.find("Face").transform();
+  ui.touch(Kind::TouchDown, {0, 0});
+  ui.frames(6);
+  EXPECT_FLOAT_EQ(face.localScale().x, 0.94f);
+  ui.touch(Kind::TouchUp, {0, 0});
+  float most = 0;
+  for (int i = 0; i < 14; ++i) {
+    ui.frame();
+    most = std::max(most, face.localScale().x);
+  }
+  EXPECT_NEAR(most, 1.06f, 0.01f);
+  EXPECT_FLOAT_EQ(face.localScale().x, 1);
+}
+
+TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
+  ui.show(
+      R"({"layer": "Interface", "name": "List", "Rect": {"size": [200, 300]}, "NonDrawingGraphic": {}, "Mask": {}, "ScrollView": {"content": {"node": "Rows"}},
+    "children": [{"name": "Rows", "Rect": {"anchors": "wide top", "size": [0, 1300]}}]})");
+  ui.frame();
+  ScrollView& list = *ui.find("List").get<ScrollView>();
+  const Rect& rows = *ui.find("Rows").get<Rect>();
+  EXPECT_FLOAT_EQ(list.position().y, 1);
+  ui.touch(Kind::TouchDown, {0, -100});
+  for (const float y : {-80.0f, -60.0f, -40.0f, -20.0f}) ui.touch(Kind::TouchMove, {30, y});
+  EXPECT_NEAR(rows.anchored().y, 80, 0.01f);
+  EXPECT_NEAR(rows.anchored().x, 0, 0.01f) << "only along its way";
+  ui.touch(Kind::TouchUp, {30, -20});
+  ui.frames(20);
+  const float glided = rows.anchored().y;
+  EXPECT_GT(glided, 150);
+  ui.frames(300);
+  EXPECT_GT(rows.anchored().y, glided);
+
+  list.setPosition(1, 1);
+  ui.touch(Kind::TouchDown, {0, 100});
+  ui.touch(Kind::TouchMove, {0, 0});
+  EXPECT_NEAR(rows.anchored().y, -300 * (1 - 1 / (100 * 0.55f / 300 + 1)), 0.1f) << "pulled over its end it resists";
+  ui.touch(Kind::TouchUp, {0, 0});
+  ui.frames(60);
+  EXPECT_NEAR(rows.anchored().y, 0, 0.1f);
+  list.movement = ScrollView::Movement::Clamped;
+  list.setPosition(1, 0);
+  EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
+  list.OnScroll({0, 0}, -5000);
+  EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
+}
+
+TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
+  ui.show(R"({"layer": "Interface", "name": "Root", "Rect": {}, "Notes": {}, "children": [
+    {"name": "Name", "Rect": {"size": [200, 60]}, "Mask": {}, "TextField": {"label": {"node": "Letters"}, "hint": {"node": "Hint"}, "limit": 24, "text": "Lena",
+       "changed": [{"node": "", "call": "Typed"}], "submitted": [{"node": "", "call": "Typed"}]},
+     "children": [{"name": "Hint", "Rect": {"anchors": "fill"}, "Label": {"text": "Your name"}}, {"name": "Letters", "Rect": {"anchors": "fill"}, "Label": {}}]}]})");
+  ui.frame();
+  TextField& field = *ui.find("Name").get<TextField>();
+  EXPECT_FALSE(ui.find("Hint").activeSelf());
+  type("lost");
+  ui.tap({90, 0});
+  EXPECT_TRUE(wantsKeyboard());
+  type(" <b>");
+  press(Key::Backspace);
+  input().post({.kind = Kind::Compose, .text = "に"});
+  ui.frame();
+  EXPECT_EQ(ui.find("Letters").get<Label>()->text(), "Lena <bに");
+  type("日本");
+  EXPECT_EQ(field.text(), "Lena <b日本");
+  press(Key::Enter);
+  EXPECT_EQ(log(), "\"Lena <b>\" \"Lena <b\" \"Lena <b日本\" \"Lena <b日本\" ");
+  type("a very long name that is cut");
+  EXPECT_EQ(base::units(field.text()), 24u);
+  EXPECT_LT(ui.find("Letters").get<Rect>()->anchored().x, -50) << "the cursor stays in view";
+  ui.tap({300, 300});
+  EXPECT_FALSE(wantsKeyboard());
+  type("lost");
+  EXPECT_EQ(base::units(field.text()), 24u);
+  field.setText("");
+  EXPECT_TRUE(ui.find("Hint").activeSelf());
+}
+
+}  // namespace
+}  // namespace engine
