@@ -122,7 +122,13 @@ void TaskUtil::forgetIdle(const std::string& id) {
   if (found != shared().exclusive.end() && found->second->idle()) shared().exclusive.erase(found);
 }
 
+base::Event<>& TaskUtil::OnCleanup() {
+  static auto* event = new base::Event<>;
+  return *event;
+}
+
 void TaskUtil::Cleanup() {
+  OnCleanup().raise();
   std::map<std::string, std::shared_ptr<detail::WorkLine>> dropped;
   std::shared_ptr<ThreadDispatcherBase> dispatcher;
   const std::lock_guard guard(shared().lock);

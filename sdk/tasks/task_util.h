@@ -32,6 +32,7 @@ class TaskUtil {
 
   // At the end of the SDK: work that still waits never runs.
   static void Cleanup();
+  static base::Event<>& OnCleanup();  // for higher layers with work of their own
 
  private:
   static std::shared_ptr<detail::WorkLine> lineFor(const std::string& id,

@@ -257,6 +257,13 @@ bool Config::RegisterAppender(std::string_view key, std::shared_ptr<IAppender> a
 }
 
 void Config::registerDefaultAppender() {
+  {
+    // One that is there stays: the first line may come from a thread that cannot make the engine's.
+    const std::lock_guard guard(state().lock);
+    for (const auto& [key, appender] : state().appenders) {
+      if (key == "console") return;
+    }
+  }
   auto console = TypeRegistry::TryResolve<IAppender>("Qorvane.Core.QLogger.KilnConsoleAppender");
   RegisterAppender("console", console ? std::move(console) : std::make_shared<ConsoleAppender>());
 }

@@ -1,0 +1,92 @@
+#include "sdk/device/console_appender.h"
+
+#include <mutex>
+
+#include "base/tasks/thread_queue.h"
+#include "base/text/format.h"
+#include "sdk/device/host.h"
+
+namespace sdk {
+namespace {
+
+void write(const LogMessage& line) {
+  const std::string text =
+      base::format("{0:yyyy-MM-dd HH:mm:ss.fffffffzzz} [{1}] {2}: {3}{4}", line.TimeOccurred.toLocal(), line.Name,
+                   levelText(line.Level), line.Message, line.Exception ? " - with exception:" : "");
+  const auto kind = line.Level == LogLevel::Error  ? engine::ConsoleKind::Error
+                    : line.Level == LogLevel::Warn ? engine::ConsoleKind::Warning
+                                                   : engine::ConsoleKind::Log;
+  engine::writeConsole(kind, text, KilnConsoleAppender::FullName);
+  if (line.Exception) engine::writeConsole(line.Exception, KilnConsoleAppender::FullName);
+}
+
+}  // namespace
+
+// Shared by the appender, which any thread calls, and its component.
+struct KilnConsoleAppender::Lines {
+  std::mutex lock;
+  std::vector<LogMessage> waiting;
+  bool gone = false;
+
+  void writeAll() {
+    std::vector<LogMessage> lines;
+    {
+      const std::lock_guard guard(lock);
+      lines.swap(waiting);
+    }
+    for (const LogMessage& line : lines) write(line);
+  }
+};
+
+namespace {
+
+class QLoggerDispatcherScript : public engine::Component {
+ public:
+  std::shared_ptr<KilnConsoleAppender::Lines> lines;
+  void onUpdate() override { lines->writeAll(); }
+  void onDestroyed() override {
+    lines->writeAll();
+    const std::lock_guard guard(lines->lock);
+    lines->gone = true;
+  }
+};
+
+}  // namespace
+
+KilnConsoleAppender::KilnConsoleAppender() : lines_(std::make_shared<Lines>()) {
+  makeHost<QLoggerDispatcherScript>("Kiln QLogger Dispatcher").lines = lines_;
+}
+
+void KilnConsoleAppender::WriteMessage(const LogMessage& line) {
+  {
+    const std::lock_guard guard(lines_->lock);
+    if (!lines_->gone && !base::MainThread::isCurrent()) return lines_->waiting.push_back(line);
+  }
+  if (lines_->gone) return ConsoleAppender().WriteMessage(line);
+  write(line);
+}
+
+void KilnConsoleAppender::ProcessLoggedMessages() {
+  if (base::MainThread::isCurrent()) lines_->writeAll();
+}
+
+LogCallbackForwarder::LogCallbackForwarder(std::string logName, bool preventRecursion)
+    : logger_(std::move(logName)), preventRecursion_(preventRecursion) {
+  written_ = engine::consoleWritten().on([this](const std::string& condition, const std::string& stackTrace,
+                                                engine::ConsoleKind kind) { handle(condition, stackTrace, kind); });
+}
+
+void LogCallbackForwarder::handle(const std::string& condition, const std::string& stackTrace,
+                                  engine::ConsoleKind kind) {
+  if (preventRecursion_) {
+    for (const std::string_view own : {"ConsoleAppender", "QLogger", "LogCallbackForwarder"}) {
+      if (stackTrace.find(own) != std::string::npos) return;
+    }
+  }
+  const LogLevel level = kind == engine::ConsoleKind::Log       ? LogLevel::Info
+                         : kind == engine::ConsoleKind::Warning ? LogLevel::Warn
+                                                                : LogLevel::Error;
+  logger_.Log(level, "{0}\n{1}", condition, stackTrace);
+}
+
+}  // namespace sdk

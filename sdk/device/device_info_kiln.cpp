@@ -1,0 +1,187 @@
+#include "sdk/device/device_info_kiln.h"
+
+#include "base/data/guid.h"
+#include "base/io/files.h"
+#include "engine/device/facts.h"
+#include "engine/device/native_bridge.h"
+#include "engine/device/preferences.h"
+#include "engine/device/screen.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace sdk {
+namespace {
+
+using Logs = Log<DeviceInfoKilnAndroid>;
+
+struct DeviceInfoKilnCommonLog {};
+struct ScreenInfoLog {};
+
+constexpr std::string_view kPrefix = "Qorvane_Core_Platform_";
+
+std::string method(std::string_view suffix) { return std::string(kPrefix).append(suffix); }
+
+// The field of the answer that holds a value of this type.
+template <class T>
+constexpr std::string_view kResult = "stringResult";
+template <>
+constexpr std::string_view kResult<bool> = "boolResult";
+template <>
+constexpr std::string_view kResult<double> = "doubleResult";
+
+template <class T>
+T ask(std::string_view suffix) {
+  const auto answer = engine::NativeBridge::current()
+                          .type(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
+                          .call<engine::NativeObject>(method(suffix));
+  if (const std::string error = answer.get<std::string>("exceptionString"); !error.empty()) {
+    Logs::Error("Exception in Java method {0}\n{1}", method(suffix), error);
+  }
+  return answer.get<T>(kResult<T>);
+}
+
+std::string askText(std::string_view suffix) {
+  return engine::NativeBridge::current()
+      .type(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
+      .call<std::string>(method(suffix));
+}
+
+bool isWritable(const std::string& folder) {
+  const std::string file = base::joinPath(folder, "ec4b297d59178d25616a06de5d8aa5ed.txt");
+  try {
+    base::writeFile(file, "test");
+    base::removeFile(file);
+    return true;
+  } catch (const base::Error& e) {
+    Logs::Warn(e, "{0} cannot be written.", folder);
+    return false;
+  }
+}
+
+template <class F>
+auto orZero(F&& read, std::string_view name) -> decltype(read()) {
+  try {
+    return read();
+  } catch (...) {
+    Log<ScreenInfoLog>::Error(std::current_exception(), "ScreenInfo.{0} threw an exception.", name);
+    return {};
+  }
+}
+
+}  // namespace
+
+base::OptText DeviceInfoKilnCommon::PersistentDataPath() { return engine::deviceFacts().dataFolder; }
+
+base::OptText DeviceInfoKilnCommon::DeviceUniqueIdentifier() {
+  if (const auto known = engine::preferences().getText(deviceIdKey)) return known;
+  const std::string id = base::Guid::random().text();
+  try {
+    engine::preferences().set(deviceIdKey, id);
+    engine::preferences().save();
+  } catch (const base::Error& e) {
+    Log<DeviceInfoKilnCommonLog>::Error(
+        e, "msg=\"Caught exception\" class=\"DeviceInfoKilnCommon\" key=\"{0}\" value=\"{1}\"", deviceIdKey, id);
+  }
+  return id;
+}
+
+double DeviceInfoKilnEditor::DeviceMemoryMB() { return engine::deviceFacts().memoryMb; }
+double DeviceInfoKilnEditor::CurrentMemoryMB() { return engine::usedMemoryMb(); }
+int DeviceInfoKilnEditor::ScreenHeight() { return engine::screen().size().y; }
+int DeviceInfoKilnEditor::ScreenWidth() { return engine::screen().size().x; }
+double DeviceInfoKilnEditor::ScreenDpi() { return engine::screen().dpi(); }
+
+base::OptText DeviceInfoKilnAndroid::PersistentDataPath() {
+  const std::string path = engine::deviceFacts().dataFolder;
+  if (isWritable(path)) return path;
+  const std::string internal = engine::NativeBridge::current()
+                                   .type("android/content/ContextWrapper")
+                                   .call<engine::NativeObject>("getFilesDir")
+                                   .call<std::string>("getAbsolutePath");
+  if (internal.empty()) {
+    Logs::Warn("The internal files directory returned null or empty; using {0}.", path);
+    return path;
+  }
+  if (!isWritable(internal)) {
+    Logs::Warn("Writing to the internal files directory failed; using {0}.", path);
+    return path;
+  }
+  Logs::Info("Using the internal file directory for DeviceInfo.PersistentDataPath: {0}", internal);
+  return internal;
+}
+
+TriState DeviceInfoKilnAndroid::AreRemoteNotificationsEnabled() {
+  return ask<bool>("AreRemoteNotificationsEnabled") ? TriState::True : TriState::False;
+}
+
+TriState DeviceInfoKilnAndroid::AreNotificationsDisplayed() {
+  const std::string answer = ask<std::string>("AreNotificationsDisplayed");
+  return base::equalIgnoringCase(answer, "True")    ? TriState::True
+         : base::equalIgnoringCase(answer, "False") ? TriState::False
+                                                    : TriState::Unknown;
+}
+
+base::OptText DeviceInfoKilnAndroid::CarrierName() { return ask<std::string>("CarrierName"); }
+base::OptText DeviceInfoKilnAndroid::ConnectionType() { return ask<std::string>("ConnectionType"); }
+base::OptText DeviceInfoKilnAndroid::LocaleCode() { return askText("LocaleCode"); }
+base::OptText DeviceInfoKilnAndroid::OperatingSystem() { return askText("OperatingSystem"); }
+base::OptText DeviceInfoKilnAndroid::Manufacturer() { return askText("Manufacturer"); }
+base::OptText DeviceInfoKilnAndroid::DeviceModel() { return askText("DeviceModel"); }
+base::OptText DeviceInfoKilnAndroid::DeviceName() { return ask<std::string>("DeviceName"); }
+base::OptText DeviceInfoKilnAndroid::AndroidId() { return ask<std::string>("AndroidId"); }
+double DeviceInfoKilnAndroid::DeviceMemoryMB() { return ask<double>("DeviceMemoryMB"); }
+double DeviceInfoKilnAndroid::CurrentMemoryMB() { return ask<double>("CurrentMemoryMB"); }
+double DeviceInfoKilnAndroid::RemainingMemoryMB() { return ask<double>("RemainingMemoryMB"); }
+int DeviceInfoKilnAndroid::ScreenHeight() { return base::saturated<int32_t>(ask<double>("ScreenHeight")); }
+int DeviceInfoKilnAndroid::ScreenWidth() { return base::saturated<int32_t>(ask<double>("ScreenWidth")); }
+double DeviceInfoKilnAndroid::ScreenDpi() { return ask<double>("ScreenDpi"); }
+
+base::OptText DeviceInfoKilnAndroid::TimeZone() {
+  const std::string zone = askText("TimeZone");
+  return zone.empty() ? std::string(DeviceInfo::UnknownValue) : zone;
+}
+
+sdk::FormFactor DeviceInfoKilnAndroid::FormFactor() {
+  return ask<bool>("IsTablet") ? sdk::FormFactor::Tablet : sdk::FormFactor::Phone;
+}
+
+bool DeviceInfoKilnAndroid::isAmazon() {
+  return base::findIgnoringCase(askText("Manufacturer"), "amazon") != std::string::npos;
+}
+
+sdk::Platform DeviceInfoKilnAndroid::Platform() { return isAmazon() ? sdk::Platform::Amazon : sdk::Platform::Android; }
+sdk::ClientId DeviceInfoKilnAndroid::ClientId() {
+  return isAmazon() ? sdk::ClientId::Kindle : DeviceInfoDefault::ClientId();
+}
+
+// Only with usable Play services, which the makers of some devices leave out.
+bool DeviceInfoKilnAndroid::mayAskForAds(std::string_view caller) {
+  const auto services = engine::NativeBridge::current()
+                            .type("com.google.android.gms.common.GoogleApiAvailability")
+                            .call<engine::NativeObject>("getInstance");
+  if (!services || services.call<int32_t>("isGooglePlayServicesAvailable") != 0) {
+    Logs::Info("{0} called while Google Play Services are not available.", caller);
+    return false;
+  }
+  return DeviceInfo::ClientId() != sdk::ClientId::Kindle;
+}
+
+TriState DeviceInfoKilnAndroid::IsAdTrackingEnabled() {
+  return mayAskForAds("IsAdTrackingEnabled") && ask<bool>("IsAdTrackingEnabled") ? TriState::True : TriState::False;
+}
+
+base::OptText DeviceInfoKilnAndroid::GoogleAdvertisingId() {
+  return mayAskForAds("GoogleAdvertisingId") ? ask<std::string>("GoogleAdvertisingId")
+                                             : std::string(DeviceInfo::UnknownValue);
+}
+
+int ScreenInfo::Width() {
+  return orZero([] { return engine::screen().size().x; }, "Width");
+}
+int ScreenInfo::Height() {
+  return orZero([] { return engine::screen().size().y; }, "Height");
+}
+float ScreenInfo::Dpi() {
+  return orZero([] { return engine::screen().dpi(); }, "Dpi");
+}
+
+}  // namespace sdk

@@ -1,0 +1,68 @@
+// Short ways to make and arrange scene objects.
+#pragma once
+
+#include <glm/gtc/quaternion.hpp>
+#include <glm/vec3.hpp>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/scene/world.h"
+
+namespace sdk {
+
+// A local pose that can be put back.
+struct Xform {
+  glm::vec3 Position{0}, Scale{1};
+  glm::quat Rotation{1, 0, 0, 0};
+
+  Xform() = default;
+  explicit Xform(const engine::Transform& transform) { Set(transform); }
+  void Set(const engine::Transform& transform);
+  void ApplyTo(engine::SceneObject& object) const;
+  static void SetParent(engine::SceneObject& object, engine::SceneObject& parent);  // the local pose stays
+  static void Reset(engine::SceneObject& object) { Xform().ApplyTo(object); }
+};
+
+struct GameObjectUtil {
+  // A copy of the template with that path; none when there is none. Without a name it is called "Tree_0", "Tree_1" and
+  // so on.
+  static engine::SceneObject* CreateFromPrefab(std::string_view prefabName, engine::SceneObject* parent = nullptr,
+                                               const std::optional<std::string>& name = std::nullopt);
+  template <class T>
+  static T* CreatePrefabScript(std::string_view prefab, const std::optional<std::string>& name = std::nullopt) {
+    engine::SceneObject* object = copied(prefab, name);
+    return object ? object->get<T>() : nullptr;
+  }
+  // A new object with this component, at its parent's place.
+  template <class T>
+  static T& CreateObjectScript(std::string_view name, engine::SceneObject* parent = nullptr) {
+    engine::SceneObject& object = engine::makeObject(name, parent);
+    if (parent) object.transform().reset();
+    return object.add<T>();
+  }
+  static void DestroyChildren(engine::SceneObject& parent);  // at once, from the last to the first
+
+  // Parents first, inactive ones too.
+  template <class F>
+  static void RecurseGameObjects(engine::SceneObject& object, F&& action) {
+    action(object);
+    for (size_t i = 0; i < object.children().size(); ++i) RecurseGameObjects(*object.children()[i], action);
+  }
+
+ private:
+  static engine::SceneObject* copied(std::string_view prefab, const std::optional<std::string>& name);
+};
+
+// Flat pictures lie the deeper the higher they stand: |y / 25| - 2.4, plus their layer.
+struct SpriteUtil {
+  static constexpr float RESOLUTION_SCALE = 25, STARTING_ZDEPTH_OFFSET = -2.4f;
+
+  static float GetZSortingOrder(float yPos, float offset = 0);
+  static glm::vec3 GetSlopeLocalPosition(const glm::vec3& localPosition, int sortingOrder, float offset = 0);
+  static void SetSortingOrder(const engine::Ref<engine::SceneObject>& sprite, int sortingOrder, float offset = 0);
+  static void SetPositionWithSortingOrder(engine::Transform& transform, int sortingOrder);  // the layer counts whole
+  static int GetSortingOrder(const engine::Ref<engine::SceneObject>& sprite);
+};
+
+}  // namespace sdk

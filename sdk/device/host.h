@@ -1,0 +1,16 @@
+// Objects of the scene that carry the SDK's own components: made by code, they survive scene loads.
+#pragma once
+
+#include "engine/scene/world.h"
+
+namespace sdk {
+
+// Throws off the main thread and where no game runs, so that callers can do without the engine.
+template <class T>
+T& makeHost(std::string_view name) {
+  engine::SceneObject& object = engine::makeObject(name);
+  object.setPersistent(true);
+  return object.add<T>();
+}
+
+}  // namespace sdk

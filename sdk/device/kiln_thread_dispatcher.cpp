@@ -1,0 +1,88 @@
+#include "sdk/device/kiln_thread_dispatcher.h"
+
+#include "engine/scene/routine.h"
+#include "sdk/device/host.h"
+
+namespace sdk {
+
+struct KilnThreadDispatcher::Host {
+  engine::Ref<engine::Component> script;  // main thread only
+  std::atomic<bool> gone{false};
+};
+
+namespace {
+
+class KilnThreadDispatcherScript : public engine::Component {
+ public:
+  std::shared_ptr<KilnThreadDispatcher::Host> host;
+  std::function<void()> update;
+  void onUpdate() override { update(); }
+  void onDestroyed() override { host->gone = true; }
+};
+
+engine::Routine wait(double seconds, std::shared_ptr<const std::function<void()>> action) {
+  co_yield engine::Seconds{seconds};
+  (*action)();
+}
+
+// Every step happens on the main thread, so a timer may be started anew from its own action.
+class KilnTimer : public ITimer {
+ public:
+  KilnTimer(std::weak_ptr<ThreadDispatcherBase> dispatcher, std::shared_ptr<KilnThreadDispatcher::Host> host,
+            std::function<void()> action)
+      : dispatcher_(std::move(dispatcher)),
+        host_(std::move(host)),
+        action_(std::make_shared<const std::function<void()>>(std::move(action))) {}
+  ~KilnTimer() override { Cancel(); }
+
+  void Cancel() override {
+    post([running = running_] { running->stop(); });
+  }
+  void RestartWithTime(base::TimeSpan newTime) override {
+    post([running = running_, host = host_, action = action_, seconds = newTime.totalSeconds()] {
+      running->stop();
+      if (host->script) *running = host->script->start(wait(seconds, action));
+    });
+  }
+
+ private:
+  template <class F>
+  void post(F work) {
+    const auto dispatcher = dispatcher_.lock();
+    if (dispatcher && !dispatcher->IsDisposed() && !host_->gone) dispatcher->Invoke(std::move(work));
+  }
+  const std::weak_ptr<ThreadDispatcherBase> dispatcher_;
+  const std::shared_ptr<KilnThreadDispatcher::Host> host_;
+  const std::shared_ptr<const std::function<void()>> action_;
+  const std::shared_ptr<engine::RoutineRef> running_ = std::make_shared<engine::RoutineRef>();
+};
+
+}  // namespace
+
+KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
+    : FrameThreadDispatcher(std::move(forceQueueing)), host_(std::make_shared<Host>()) {
+  auto& script = makeHost<KilnThreadDispatcherScript>("Kiln Thread Dispatcher");
+  host_->script = script;
+  script.host = host_;
+  script.update = [this] { Update(); };
+}
+
+KilnThreadDispatcher::~KilnThreadDispatcher() { Dispose(); }
+
+void KilnThreadDispatcher::invoke(base::Job action) {
+  if (!host_->gone) FrameThreadDispatcher::invoke(std::move(action));
+}
+
+std::shared_ptr<ITimer> KilnThreadDispatcher::startTimer(base::TimeSpan delay, std::function<void()> action) {
+  auto timer = std::make_shared<KilnTimer>(weak_from_this(), host_, std::move(action));
+  timer->RestartWithTime(delay);
+  return timer;
+}
+
+void KilnThreadDispatcher::dispose() {
+  FrameThreadDispatcher::dispose();
+  if (host_->gone || !host_->script) return;
+  engine::destroyNow(host_->script->object());
+}
+
+}  // namespace sdk

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/scene/component.h"
+#include "sdk/core/plugin_callbacks.h"
+
+namespace sdk {
+
+// The object of the scene that native plugins send their answers to.
+class PluginCallbackBridge : public engine::Component {
+ public:
+  static constexpr std::string_view ObjectName = "PluginCallbackBridge";
+
+  static PluginCallbackBridge& Instance();  // made at the first use; main thread
+
+  static std::string RegisterPluginCallback(PluginCallbacks::Callback callback, bool keepRegisteredOnCallback) {
+    return Instance().callbacks_.RegisterPluginCallback(std::move(callback), keepRegisteredOnCallback);
+  }
+  static bool UnregisterCallback(const std::string& callbackId) {
+    return Instance().callbacks_.UnregisterCallback(callbackId);
+  }
+
+  void InvokeCallback(const std::string& rawResponse) { callbacks_.InvokeCallback(rawResponse); }
+
+  void onCreated() override;  // a second one removes itself
+  void onDestroyed() override;
+
+ private:
+  PluginCallbacks callbacks_;
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Fields<sdk::PluginCallbackBridge> {
+  static constexpr Entry list[] = {call<&sdk::PluginCallbackBridge::InvokeCallback>("InvokeCallback")};
+};

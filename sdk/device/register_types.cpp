@@ -1,0 +1,20 @@
+#include "sdk/device/register_types.h"
+
+#include "sdk/device/console_appender.h"
+#include "sdk/device/device_info_kiln.h"
+#include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/tasks/logging/config.h"
+#include "sdk/tasks/logging/type_registry.h"
+
+namespace sdk {
+
+void registerDeviceTypes() {
+  addDeviceInfoStandIn();
+  TypeRegistry::Add<DeviceInfoBase, DeviceInfoKilnAndroid>();
+  TypeRegistry::Add<ThreadDispatcherBase, KilnThreadDispatcher>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");
+  TypeRegistry::Add<IAppender, KilnConsoleAppender>();
+  // In place of the standard output, and of the console of a game that ran before in this process.
+  Config::RegisterAppender("console", std::make_shared<KilnConsoleAppender>());
+}
+
+}  // namespace sdk

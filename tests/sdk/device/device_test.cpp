@@ -1,0 +1,208 @@
+#include <thread>
+
+#include "base/io/files.h"
+#include "base/text/format.h"
+#include "engine/device/facts.h"
+#include "engine/device/native_bridge.h"
+#include "engine/device/preferences.h"
+#include "engine/device/screen.h"
+#include "engine/scene/messages.h"
+#include "sdk/device/console_appender.h"
+#include "sdk/device/device_info_kiln.h"
+#include "sdk/device/kiln_preferences.h"
+#include "sdk/device/kiln_task_util.h"
+#include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/device/plugin_callback_bridge.h"
+#include "sdk/device/register_types.h"
+#include "tests/kit/scene/stage.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+using namespace sdk;
+using base::TimeSpan;
+using engine::ConsoleKind;
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+struct Bank {};
+
+class Device : public testing::Test {
+ protected:
+  void onWorker(const std::function<void()>& work) { std::thread(work).join(); }
+  kit::Stage stage_;
+};
+
+// The console's lines from the level on: "Warning INFO: text".
+class Console {
+ public:
+  Console()
+      : on_(engine::consoleWritten().on([this](const std::string& text, const std::string&, ConsoleKind kind) {
+          const size_t at = text.find("] ");
+          lines_.push_back(std::to_string(static_cast<int>(kind)) + " " +
+                           (at == std::string::npos ? text : text.substr(at + 2)));
+        })) {}
+  Lines take() { return std::exchange(lines_, {}); }
+
+ private:
+  Lines lines_;
+  base::Subscription on_;
+};
+
+}  // namespace
+
+TEST_F(Device, ConsoleGetsLinesOfOtherThreadsInTheNextFrame) {
+  Config::ClearAppenders();
+  Config::SetCurrent(nullptr);
+  registerDeviceTypes();
+  Console console;
+  LogCallbackForwarder forwarder("Engine");
+  onWorker([] {
+    Log<Bank>::Info("a");
+    Log<Bank>::Warn("b");
+    Log<Bank>::Debug("not wanted");
+  });
+  Log<Bank>::Error(std::make_exception_ptr(base::NotFound("gone")), "c");
+  EXPECT_EQ(console.take(), (Lines{"0 ERROR: c - with exception:", "4 NotFound: gone"}));
+  stage_.frame();
+  EXPECT_EQ(console.take(), (Lines{"3 INFO: a", "2 WARN: b"}));
+  engine::writeConsole(ConsoleKind::Warning, "from the engine", "Scene");
+  EXPECT_EQ(console.take().size(), 2u);  // the log repeats it, once
+
+  onWorker([] { Log<Bank>::Error("last words"); });
+  stage_.app.reset();
+  EXPECT_EQ(console.take(), Lines{"0 ERROR: last words"});
+  testing::internal::CaptureStdout();
+  Log<Bank>::Error("afterwards");
+  EXPECT_NE(testing::internal::GetCapturedStdout().find("ERROR: afterwards"), std::string::npos);
+  Config::ClearAppenders();
+  Config::SetCurrent(nullptr);
+}
+
+TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
+  LogRecorder log;
+  auto main = std::make_shared<KilnThreadDispatcher>();
+  std::string ran;
+  onWorker([&] { main->Invoke([&] { ran += "a"; }); });
+  EXPECT_EQ(ran, "");
+  stage_.frame();
+  EXPECT_EQ(ran, "a");
+
+  std::shared_ptr<ITimer> timer;
+  int fired = 0;
+  timer = main->StartTimer(TimeSpan::seconds(1), [&] {
+    if (++fired < 3) timer->RestartWithTime(TimeSpan::seconds(1));  // from its own action
+  });
+  timer->RestartWithTime(TimeSpan::seconds(2));
+  stage_.frames(19, 0.1);
+  EXPECT_EQ(fired, 0);
+  stage_.frames(3, 0.1);
+  EXPECT_EQ(fired, 1);
+  stage_.frames(40, 0.1);
+  EXPECT_EQ(fired, 3);
+  const auto dropped = main->StartTimer(TimeSpan::seconds(1), [&] { ran += "never"; });
+  main->Dispose();
+  stage_.frames(20, 0.1);
+  EXPECT_EQ(ran, "a");
+  main.reset();
+
+  // It also ends with the game, quietly.
+  main = std::make_shared<KilnThreadDispatcher>();
+  stage_.app.reset();
+  main->Invoke([&] { ran += "late"; });
+  EXPECT_EQ(ran, "a");
+  EXPECT_TRUE(log.take().empty());
+}
+
+namespace {
+
+engine::Routine countTo(int* steps, int end, int broken) {
+  for (; *steps < end; ++*steps) {
+    if (*steps == broken) throw base::BadOperation("broken");
+    co_yield engine::NextFrame();
+  }
+}
+
+}  // namespace
+
+TEST_F(Device, RoutinesEndTheirTasks) {
+  int a = 0, b = 0, c = 0;
+  base::CancelSource cancel;
+  const auto done = KilnTaskUtil::RunKilnCoroutine(countTo(&a, 2, -1));
+  const auto broken = KilnTaskUtil::RunKilnCoroutine(countTo(&b, 9, 1));
+  const auto stopped = KilnTaskUtil::RunKilnCoroutine(countTo(&c, 99, -1), cancel.token());
+  EXPECT_FALSE(done.ended());
+  stage_.frames(3);
+  EXPECT_TRUE(done.done());
+  EXPECT_EQ(base::messageOf(broken.errors()[0]), "broken");
+  cancel.cancel();
+  EXPECT_EQ(stopped.end(), base::End::Cancelled);
+  const int reached = c;
+  stage_.frames(3);
+  EXPECT_EQ(c, reached);
+
+  const base::TaskSource<int> never;
+  auto& host = engine::makeObject("host");
+  const auto waiting = host.start(KilnTaskUtil::ToKilnCoroutine(never.task(), TimeSpan::seconds(1)));
+  stage_.frames(9, 0.1);
+  EXPECT_TRUE(waiting.running());
+  stage_.frames(4, 0.1);
+  EXPECT_FALSE(waiting.running());
+}
+
+TEST_F(Device, PreferencesKeepLongNumbersAsTextsOfNoLanguage) {
+  LogRecorder log;
+  engine::Preferences store;
+  KilnPreferences prefs(store);
+  const base::Culture before = base::Culture::current();
+  base::Culture::setCurrent(base::Culture::named("de-DE"));
+  prefs.SetLong("long", -5'000'000'000);
+  prefs.SetDouble("double", 0.1);
+  prefs.SetBool("bool", true);
+  base::Culture::setCurrent(before);
+  EXPECT_EQ(store.getText("double"), "0.1");
+  EXPECT_EQ(prefs.GetLong("long"), -5'000'000'000);
+  EXPECT_EQ(prefs.GetDouble("double"), 0.1);
+  EXPECT_TRUE(prefs.GetBool("bool"));
+  EXPECT_EQ(prefs.GetInt("long", 7), 7);
+  prefs.SetString("long", "text");
+  EXPECT_THROW(prefs.GetLong("long"), base::BadFormat);
+  EXPECT_EQ(prefs.GetDouble("long", 2), 2);
+  EXPECT_TRUE(log.take().empty());
+  prefs.Save();
+  prefs.SetInt("", 1);
+  EXPECT_FALSE(prefs.IsChanged());
+  EXPECT_EQ(log.take().size(), 1u);
+}
+
+TEST_F(Device, StandInAnswersForTheNativeSide) {
+  LogRecorder log(LogLevel::Warn);
+  base::TempFolder folder;
+  engine::deviceFacts().dataFolder = folder.path();
+  engine::deviceFacts().manufacturer = "Amazonia";
+  registerDeviceTypes();
+  DeviceInfo::Reset();
+  EXPECT_EQ(DeviceInfo::PersistentDataPath(), folder.path());
+  EXPECT_EQ(DeviceInfo::ScreenWidth(), engine::screen().native().x);
+  EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::Kindle);
+  EXPECT_EQ(DeviceInfo::Platform(), sdk::Platform::Amazon);
+  EXPECT_EQ(DeviceInfo::IsAdTrackingEnabled(), TriState::False);
+  EXPECT_EQ(DeviceInfo::GoogleAdvertisingId(), "Unknown");
+  const std::string id = DeviceInfo::DeviceUniqueIdentifier();
+  EXPECT_EQ(id.size(), 36u);
+  DeviceInfo::Reset();
+  EXPECT_EQ(DeviceInfo::DeviceUniqueIdentifier(), id);
+  EXPECT_TRUE(log.take().empty());
+  DeviceInfo::Reset();
+  engine::deviceFacts() = {};
+}
+
+TEST_F(Device, NativeAnswersReachTheBridge) {
+  std::string heard;
+  const std::string id = PluginCallbackBridge::RegisterPluginCallback(
+      [&](const PluginCallbackResult& result) { heard = result.Data().value_or("-"); }, false);
+  EXPECT_EQ(engine::send(engine::World::current().find("PluginCallbackBridge"), "InvokeCallback",
+                         base::format("{{\"callbackId\":\"{0}\",\"data\":\"ok\"}}", id)),
+            1);
+  EXPECT_EQ(heard, "ok");
+}
