@@ -65,3 +65,8 @@ int32_t TileData::PickRotation(int32_t neighbors, int32_t rand) {
 }
 
 }  // namespace game
+
+CITY_TABLE(TileData, field<&T::Offset>("Offset").wire(4), field<&T::ConstructionTime>("ConstructionTime").wire(5),
+           field<&T::Id>("Id").wire(9), field<&T::Rotation>("Rotation").wire(10), field<&T::Seed>("Seed").wire(11),
+           field<&T::PaletteId>("PaletteId").wire(12), field<&T::CritterId>("CritterId").wire(20),
+           field<&T::Xp>("Xp").wire(21), field<&T::Population>("Population").wire(22));

@@ -9,6 +9,7 @@
 #include "base/data/value.h"
 #include "base/text/date.h"
 #include "game/data/records/zones.h"
+#include "game/data/wire/message.h"
 
 namespace sdk {
 class JsonObject;
@@ -56,6 +57,8 @@ class TileData {
 };
 
 }  // namespace game
+
+CITY_FIELDS(TileData);
 
 template <>
 struct base::Names<game::TileReference> {

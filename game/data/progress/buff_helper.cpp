@@ -1,0 +1,209 @@
+#include "game/data/progress/buff_helper.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/data/save/player_blob.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+
+void addQuests(const IProtoDatabase& db, const std::string& completed, std::vector<std::string>& ids) {
+  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
+  for (const ProtoQuest& first : quests) {
+    if (!first.first) continue;
+    size_t left = quests.size();
+    for (const ProtoQuest* quest = &first; quest; quest = quests.find(quest->nextQuestId)) {
+      if (left-- == 0) {
+        sdk::Log<BuffHelper>::Error("The quests behind {0} lead back to themselves.", first.id);
+        break;
+      }
+      for (const ProtoQuestReward& reward : quest->Rewards)
+        if (!reward.buffId.empty()) ids.push_back(reward.buffId);
+      if (quest->id == completed || quest->nextQuestId.empty()) break;
+    }
+  }
+}
+
+// Everything from the steps that are passed; from the present one all but the project that comes next.
+void addProjects(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<std::string>& ids) {
+  for (const auto& [scheduleId, progress] : blob.ProjectScheduleProgress) {
+    const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>(scheduleId);
+    if (!schedule) throw base::NotFound("The content has no project schedule \"" + scheduleId + "\".");
+    const std::string* next = blob.ProjectChoiceNext.TryGetValue(scheduleId);
+    const auto count = static_cast<int32_t>(schedule->ProjectChoices.size());
+    const int32_t done = std::min(progress - 1, count);
+    for (int32_t i = 0; i <= done && i < count; ++i) {
+      const ProtoProjectChoice& choice = schedule->ProjectChoices[static_cast<size_t>(i)];
+      for (const std::string* id : {&choice.Project1, &choice.Project2}) {
+        if (id->empty() || (i == done && next && *id == *next)) continue;
+        const auto* project = db.GetDataByTypeAndId<ProtoProject>(*id);
+        if (project && !project->BuffReward.empty()) ids.push_back(project->BuffReward);
+      }
+    }
+  }
+}
+
+// All effects of one player on each kind of amount. Additions and products of 32 bits may be gathered in any order.
+class HeldBuffs {
+ public:
+  HeldBuffs(const IProtoDatabase& db, const std::vector<std::string>& ids) {
+    for (const std::string& id : ids) {
+      const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(id);
+      if (!buff) continue;
+      for (const ProtoBuffEffectGeneral& effect : buff->GeneralData) add(effect, {});
+      for (const ProtoBuffEffectGeneral& effect : buff->TileData) add(effect, effect.Tile->TileType);
+    }
+  }
+  int32_t apply(BuffType type, BuffHelper::Zone zone, int32_t amount) const {
+    int32_t factor = 1;
+    for (const Effect& effect : effects_) {
+      if (effect.type != type || (effect.zone && effect.zone != zone)) continue;
+      amount += effect.sum;
+      factor *= effect.factor;
+    }
+    return amount * factor;
+  }
+
+ private:
+  struct Effect {
+    BuffType type;
+    BuffHelper::Zone zone;
+    int32_t sum = 0, factor = 1;
+  };
+  void add(const ProtoBuffEffectGeneral& effect, BuffHelper::Zone zone) {
+    const auto same = [&](const Effect& known) { return known.type == effect.Type && known.zone == zone; };
+    auto found = std::find_if(effects_.begin(), effects_.end(), same);
+    if (found == effects_.end()) found = effects_.insert(found, {effect.Type, zone});
+    if (effect.Op == BuffOperation::ADD) found->sum += effect.Amount;
+    if (effect.Op == BuffOperation::MUL) found->factor *= effect.Amount;
+  }
+  std::vector<Effect> effects_;
+};
+
+// Remembers the buffs of the player who was asked for last. New content makes a new memory.
+class BuffMemory {
+ public:
+  explicit BuffMemory(const IProtoDatabase&) {}
+
+  std::shared_ptr<const HeldBuffs> of(const IProtoDatabase& db, const PlayerBlob& blob) const {
+    std::lock_guard hold(lock_);
+    const bool same = held_ && completed_ == blob.CompletedQuest.Value() &&
+                      progress_ == blob.ProjectScheduleProgress.Items() && next_ == blob.ProjectChoiceNext.Items();
+    if (!same) {
+      held_ = std::make_shared<const HeldBuffs>(db, BuffHelper::GetBuffIds(db, blob));
+      completed_ = blob.CompletedQuest.Value();
+      progress_ = blob.ProjectScheduleProgress.Items();
+      next_ = blob.ProjectChoiceNext.Items();
+    }
+    return held_;
+  }
+
+ private:
+  mutable std::mutex lock_;
+  mutable std::shared_ptr<const HeldBuffs> held_;
+  mutable base::OptText completed_;
+  mutable base::OrderedMap<std::string, int32_t> progress_;
+  mutable base::OrderedMap<std::string, std::string> next_;
+};
+
+}  // namespace
+
+std::vector<std::string> BuffHelper::GetBuffIds(const IProtoDatabase& db, const PlayerBlob& blob) {
+  std::vector<std::string> ids;
+  if (const base::OptText& completed = blob.CompletedQuest.Value()) addQuests(db, *completed, ids);
+  addProjects(db, blob, ids);
+  return ids;
+}
+
+int32_t BuffHelper::Apply(const IProtoDatabase& db, const PlayerBlob& blob, BuffType type, int32_t amount,
+                          Zone tileType) {
+  return db.Derived<BuffMemory>()->of(db, blob)->apply(type, tileType, amount);
+}
+
+int32_t BuffHelper::ApplyBuffs(const IProtoDatabase& db, const std::vector<std::string>& sources, BuffType type,
+                               Zone tileType, int32_t amount) {
+  amount = ApplyBuffs(db, sources, type, BuffOperation::ADD, tileType, amount);
+  return ApplyBuffs(db, sources, type, BuffOperation::MUL, tileType, amount);
+}
+
+int32_t BuffHelper::ApplyBuffs(const IProtoDatabase& db, const std::vector<std::string>& sources, BuffType type,
+                               BuffOperation op, Zone tileType, int32_t amount) {
+  for (const std::string& id : sources) {
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(id);
+    if (buff) amount = ApplyBuff(*buff, type, op, tileType, amount);
+  }
+  return amount;
+}
+
+int32_t BuffHelper::ApplyBuff(const ProtoBuff& buff, BuffType type, BuffOperation op, Zone tileType, int32_t amount) {
+  for (const auto* effects : {&buff.GeneralData, &buff.TileData}) {
+    const bool tiles = effects == &buff.TileData;
+    if (tiles && !tileType) break;
+    for (const ProtoBuffEffectGeneral& effect : *effects) {
+      const bool fits = !tiles || effect.Tile->TileType == tileType;
+      if (fits) amount = ApplyEffect(effect, type, op, amount);
+    }
+  }
+  return amount;
+}
+
+int32_t BuffHelper::ApplyEffect(const ProtoBuffEffectGeneral& e, BuffType type, BuffOperation op, int32_t amount) {
+  return e.Type == type && e.Op == op ? EvalEffect(e, amount) : amount;
+}
+
+int32_t BuffHelper::EvalEffect(const ProtoBuffEffectGeneral& effect, int32_t originalValue) {
+  switch (effect.Op) {
+    case BuffOperation::ADD:
+      return originalValue + effect.Amount;
+    case BuffOperation::MUL:
+      return originalValue * effect.Amount;
+  }
+  return originalValue;
+}
+
+int32_t BuffHelper::GetMaxGold(const IProtoDatabase& protoDB, const PlayerBlob& blob) {
+  return Apply(protoDB, blob, BuffType::GOLD_CAP, kMaxGold);
+}
+
+// ---- records whose answers depend on buffs ----
+
+static int32_t costOfLevel(const ProtoBuilding& building, const IProtoDatabase& db, const PlayerBlob& blob) {
+  const int32_t cost = building.ConstructionData.Cost;
+  return building.ZoneData ? BuffHelper::Apply(db, blob, BuffType::ZONE_COST, cost, building.ZoneData->Type) : cost;
+}
+
+// Each level is made of two of the level below, but for one base building that was there already.
+int32_t ProtoBuilding::GetCost(const IProtoDatabase& db, const PlayerBlob& blob) const {
+  std::vector<const ProtoBuilding*> levels{this};
+  for (int32_t level = Level(db); level > 0; --level) levels.push_back(levels.back()->GetUpgradeFrom(db));
+  const int32_t base = costOfLevel(*levels.back(), db, blob);
+  int32_t cost = base;
+  for (size_t i = levels.size() - 1; i-- > 0;) cost = costOfLevel(*levels[i], db, blob) + 2 * cost - base;
+  return cost;
+}
+
+int32_t ProtoBuilding::GetBaseCost(const IProtoDatabase& db, const PlayerBlob& blob) const {
+  return GetBase(db)->GetCost(db, blob);
+}
+
+int32_t ProtoBuilding::GetUpgradeCost(const IProtoDatabase& db, const PlayerBlob& blob) const {
+  const ProtoBuilding* next = GetUpgradeTo(db);
+  return next ? costOfLevel(*next, db, blob) : 0;
+}
+
+bool ProtoCityItem::IsUnlocked(const IProtoDatabase& db, const PlayerBlob& blob) const {
+  if (!UnlockFlag.empty() && blob.Flags.Items().valueOr(UnlockFlag, 0) < 1) return false;
+  if (UnlockBuff.empty()) return true;
+  const std::vector<std::string> held = BuffHelper::GetBuffIds(db, blob);
+  return std::find(held.begin(), held.end(), UnlockBuff) != held.end();
+}
+
+}  // namespace game

@@ -1,0 +1,123 @@
+#include "game/data/progress/chest_loot_table_helper.h"
+
+#include "base/tasks/clock.h"
+#include "game/data/expressions/expression.h"
+#include "game/data/progress/full_cycle.h"
+#include "game/data/records/loot.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+namespace {
+
+using Roll = ChestLootTableHelper::Roll;
+
+ChestProtoExpressionEvalContext chestContext(const ProtoExpressionBaseEvalContext& context, base::OffsetDate when) {
+  return {context.FunctionTable, context.PlayerBlob, context.ProtoDB, when};
+}
+
+void addFixed(const ProtoChestLootTable& table, Roll& result, const ProtoExpressionEvalContext& context) {
+  for (const ProtoFixedLootInfo& drop : table.FixedDrops) {
+    if (LootInfoExtensions::FilterCheck(drop, context)) {
+      result.emplace_back(drop.Item, LootInfoExtensions::GetAmount(drop, context));
+    }
+  }
+}
+
+void addRandom(const ProtoChestLootTable& table, FullCycle& draws, Roll& result,
+               const ProtoExpressionEvalContext& context) {
+  for (const ProtoRandomLootInfoList& list : table.RandomDrops) {
+    const float roll = static_cast<float>(draws.NextInt()) / ChestLootTableHelper::FullCycleMaxValue;
+    ChestLootTableHelper::DrawFrom(list, roll, result, context);
+  }
+}
+
+}  // namespace
+
+Roll ChestLootTableHelper::RollChestLootTable(const ProtoChestLootTable* lootTable, PlayerBlob& blob,
+                                              const ChestProtoExpressionEvalContext& evalContext) {
+  Roll result;
+  if (!lootTable) return result;
+  addFixed(*lootTable, result, evalContext);
+  if (lootTable->RandomDrops.empty()) return result;
+  const std::string type = base::nameOf(lootTable->ChestType);
+  FullCycle draws(blob.ChestSeed.Value(), FullCycleMaxValue, blob.ChestTypeOpenCounts[type]);
+  blob.IsDirty = true;
+  addRandom(*lootTable, draws, result, evalContext);
+  blob.ChestTypeOpenCounts.Set(type, draws.UseCount());
+  return result;
+}
+
+Roll ChestLootTableHelper::PeekChestLootTable(const ProtoChestLootTable* lootTable, int32_t seed, int32_t useCount,
+                                              const ProtoExpressionBaseEvalContext& evalContext) {
+  Roll result;
+  if (!lootTable) return result;
+  const auto context = chestContext(evalContext, base::OffsetDate::utc(base::utcNow()));
+  addFixed(*lootTable, result, context);
+  if (lootTable->RandomDrops.empty()) return result;
+  FullCycle draws(seed, FullCycleMaxValue, useCount);
+  addRandom(*lootTable, draws, result, context);
+  return result;
+}
+
+// In single precision, step by step: the server computes the same bits.
+void ChestLootTableHelper::DrawFrom(const ProtoRandomLootInfoList& randomDropList, float roll, Roll& rollResult,
+                                    const ProtoExpressionEvalContext& evalContext) {
+  float all = 0, total = 0;
+  std::vector<const ProtoFixedLootInfo*> valid;
+  for (const ProtoFixedLootInfo& drop : randomDropList.protoRandomLootInfos) {
+    all += drop.Random->DropRate;
+    if (!LootInfoExtensions::FilterCheck(drop, evalContext)) continue;
+    total += drop.Random->DropRate;
+    valid.push_back(&drop);
+  }
+  float divisor = all;
+  if (divisor == 0) divisor = total == 0 ? 1 : total;
+  const float share = total / divisor;
+  const float scaled = share * roll;
+  float sum = 0;
+  for (const ProtoFixedLootInfo* drop : valid) {
+    sum += drop->Random->DropRate;
+    if (scaled > sum) continue;
+    rollResult.emplace_back(drop->Item, LootInfoExtensions::GetAmount(*drop, evalContext));
+    return;
+  }
+}
+
+std::pair<int32_t, int32_t> ChestLootTableHelper::GetMinAndMaxRange(const ProtoChestLootTable& lootTable,
+                                                                    std::string_view itemId,
+                                                                    const ProtoExpressionBaseEvalContext& evalContext,
+                                                                    base::OffsetDate timestamp) {
+  const auto context = chestContext(evalContext, timestamp);
+  int32_t least = -1, most = -1;
+  for (const ProtoRandomLootInfoList& list : lootTable.RandomDrops) {
+    for (const ProtoFixedLootInfo& drop : list.protoRandomLootInfos) {
+      const bool possible = drop.ItemName == itemId && drop.Random->DropRate > 0;
+      if (!possible || !LootInfoExtensions::FilterCheck(drop, context)) continue;
+      const int32_t amount = LootInfoExtensions::GetAmount(drop, evalContext);
+      if (least < 0 || amount < least) least = amount;
+      if (most < 0 || amount > most) most = amount;
+    }
+  }
+  return {least, most};
+}
+
+std::string ChestLootTableHelper::GetAmountRange(const ProtoChestLootTable& lootTable, std::string_view itemId,
+                                                 const ProtoExpressionBaseEvalContext& evalContext,
+                                                 base::OffsetDate timestamp) {
+  const auto [least, most] = GetMinAndMaxRange(lootTable, itemId, evalContext, timestamp);
+  if (least < 0) return {};
+  return least == most ? std::to_string(least) : std::to_string(least) + "-" + std::to_string(most);
+}
+
+bool LootInfoExtensions::FilterCheck(const ProtoFixedLootInfo& loot, const ProtoExpressionEvalContext& evalContext) {
+  if (!loot.Item) return true;
+  return EvaluateOrDefault(loot.FilterExpression.get(), true, &evalContext) &&
+         EvaluateOrDefault(loot.Item->UnlockExpression.get(), true, &evalContext);
+}
+
+int32_t LootInfoExtensions::GetAmount(const ProtoFixedLootInfo& loot, const ProtoExpressionEvalContext& evalContext) {
+  return EvaluateOrDefault(loot.AmountExpression.get(), loot.Amount, &evalContext);
+}
+
+}  // namespace game

@@ -1,0 +1,50 @@
+// What a chest gives: its fixed drops, then at most one drop of each random list. Draws follow from the player's chest
+// seed and the number of chests of that type opened so far, so the device and the server find the same in it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "game/data/expressions/eval_context.h"
+
+namespace game {
+
+struct ProtoChestLootTable;
+struct ProtoFixedLootInfo;
+struct ProtoInventoryItem;
+struct ProtoRandomLootInfoList;
+
+struct ChestLootTableHelper {
+  // The item is null when the content does not know it: such a roll must not be granted.
+  using Roll = std::vector<std::pair<const ProtoInventoryItem*, int32_t>>;
+  static constexpr int32_t FullCycleMaxValue = 100;
+
+  // Counts the draws in the player's state.
+  static Roll RollChestLootTable(const ProtoChestLootTable* lootTable, PlayerBlob& blob,
+                                 const ChestProtoExpressionEvalContext& evalContext);
+  // The same for a given seed and count, changing nothing.
+  static Roll PeekChestLootTable(const ProtoChestLootTable* lootTable, int32_t seed, int32_t useCount,
+                                 const ProtoExpressionBaseEvalContext& evalContext);
+
+  // Least and most of an item among the random drops; -1 when there are none.
+  static std::pair<int32_t, int32_t> GetMinAndMaxRange(const ProtoChestLootTable& lootTable, std::string_view itemId,
+                                                       const ProtoExpressionBaseEvalContext& evalContext,
+                                                       base::OffsetDate timestamp);
+  static std::string GetAmountRange(const ProtoChestLootTable& lootTable, std::string_view itemId,
+                                    const ProtoExpressionBaseEvalContext& evalContext,
+                                    base::OffsetDate timestamp);  // "5-10"
+
+  // One draw, from 0 to below 1. Drops whose condition fails leave their share to the others.
+  static void DrawFrom(const ProtoRandomLootInfoList& randomDropList, float roll, Roll& rollResult,
+                       const ProtoExpressionEvalContext& evalContext);
+};
+
+struct LootInfoExtensions {
+  static bool FilterCheck(const ProtoFixedLootInfo& loot, const ProtoExpressionEvalContext& evalContext);
+  static int32_t GetAmount(const ProtoFixedLootInfo& loot, const ProtoExpressionEvalContext& evalContext);
+};
+
+}  // namespace game

@@ -1,0 +1,20 @@
+// An amount of one currency or item, as actions carry it.
+#pragma once
+
+#include "base/text/text.h"
+#include "game/data/wire/message.h"
+
+namespace game {
+
+struct CurrencyPair {
+  base::OptText Id;  // "Coin"
+  int32_t Amount = 0;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::CurrencyPair> {
+  static constexpr Entry list[] = {field<&game::CurrencyPair::Id>("Id").wire(1),
+                                   field<&game::CurrencyPair::Amount>("Amount").wire(2)};
+};

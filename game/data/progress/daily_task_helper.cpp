@@ -1,0 +1,137 @@
+#include "game/data/progress/daily_task_helper.h"
+
+#include <algorithm>
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+
+namespace game {
+
+using Goal = DailyTaskGoalType;
+
+int32_t DailyTaskHelper::CalculateCityScore(Db db, const PlayerBlob& blob) {
+  int32_t score = 0;
+  for (const auto& [id, city] : blob.Cities) {
+    for (const auto& [index, tile] : city->TileDict) {
+      const bool finished = tile && tile->Offset == TileReference::O && tile->ConstructionTime.isNone();
+      if (finished && tile->Id && !tile->Id->empty()) score += ProtoBuilding::Find(db, *tile->Id).CityScore;
+    }
+  }
+  for (const auto& citizen : blob.Citizens) {
+    const std::string id = citizen->Id.value_or("");
+    const auto* kind = db.GetDataByTypeAndId<ProtoCitizen>(id);
+    const auto* rarity = kind ? db.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
+    if (!rarity) throw base::NotFound("The content has no citizen \"" + id + "\" with a rarity.");
+    const auto level = static_cast<size_t>(citizen->Level);
+    if (level >= rarity->CityScore.size()) {
+      throw base::OutOfRange("\"" + rarity->id + "\" has no score for level " + std::to_string(citizen->Level) + ".");
+    }
+    score += rarity->CityScore[level];
+  }
+  return score;
+}
+
+int32_t DailyTaskHelper::CalculatePopulation(const CityData& city) {
+  int32_t population = 0;
+  for (const auto& [index, tile] : city.TileDict)
+    if (tile && tile->ConstructionTime.isNone()) population += tile->Population;
+  return population;
+}
+
+int32_t DailyTaskHelper::CalculatePopulation(const PlayerBlob& blob) {
+  int32_t population = 0;
+  for (const auto& [id, city] : blob.Cities) population += CalculatePopulation(*city);
+  return population;
+}
+
+template <class Change>
+static void eachOpenTask(const IProtoDatabase& db, PlayerBlob& blob, Goal type, const DailyTaskHelper::Subject& subject,
+                         Change change) {
+  for (const auto& task : blob.DailyTasks) {
+    if (task->Progress.Value() >= task->Requirement) continue;
+    const std::string id = task->GoalId.value_or("");
+    const auto* goal = db.GetDataByTypeAndId<ProtoDailyTaskGoal>(id);
+    if (!goal) throw base::NotFound("The content has no daily task \"" + id + "\".");
+    const bool fits = goal->goalType == type && goal->building == subject.building &&
+                      goal->critter == subject.critter && goal->item == subject.item;
+    if (fits) change(*task);
+  }
+}
+
+void DailyTaskHelper::AddProgress(Db db, PlayerBlob& blob, Goal goalType, int32_t delta, const Subject& subject) {
+  eachOpenTask(db, blob, goalType, subject, [&](DailyTaskData& task) {
+    task.Progress.SetValue(std::min(task.Progress.Value() + delta, task.Requirement));
+  });
+}
+
+void DailyTaskHelper::MakeProgress(Db db, PlayerBlob& blob, Goal goalType, int32_t newAmount, const Subject& subject) {
+  eachOpenTask(db, blob, goalType, subject, [&](DailyTaskData& task) {
+    const int32_t gained = newAmount - task.StartAmount;
+    if (gained >= task.Progress.Value()) task.Progress.SetValue(std::min(gained, task.Requirement));
+  });
+}
+
+static void collect(const IProtoDatabase& db, PlayerBlob& blob, Goal type, const std::vector<CurrencyPair>& payload) {
+  for (const CurrencyPair& pair : payload) {
+    if (pair.Id && !pair.Id->empty()) DailyTaskHelper::AddProgress(db, blob, type, pair.Amount, {.item = *pair.Id});
+  }
+  DailyTaskHelper::AddProgress(db, blob, type, 1, {});
+}
+
+static void play(const IProtoDatabase& db, PlayerBlob& blob, Goal type, const MinigameWinnings* results) {
+  if (results) {
+    for (const auto& [id, amount] : *results)
+      DailyTaskHelper::AddProgress(db, blob, type, amount.Value(), {.item = id});
+  }
+  DailyTaskHelper::AddProgress(db, blob, type, 1, {});
+}
+
+// Once for the goals that name the subject, once for those that name none.
+static void addBoth(const IProtoDatabase& db, PlayerBlob& blob, Goal type, int32_t delta,
+                    const DailyTaskHelper::Subject& subject) {
+  DailyTaskHelper::AddProgress(db, blob, type, delta, subject);
+  const bool named = !subject.building.empty() || !subject.critter.empty() || !subject.item.empty();
+  if (named) DailyTaskHelper::AddProgress(db, blob, type, delta, {});
+}
+
+void DailyTaskHelper::CollectFromCars(Db db, PlayerBlob& blob, const std::vector<CurrencyPair>& payload) {
+  collect(db, blob, Goal::COLLECT_FROM_CARS, payload);
+}
+void DailyTaskHelper::CollectFromBallons(Db db, PlayerBlob& blob, const std::vector<CurrencyPair>& payload) {
+  collect(db, blob, Goal::COLLECT_FROM_BALLOONS, payload);
+}
+void DailyTaskHelper::CollectCritters(Db db, PlayerBlob& blob, int32_t delta, std::string_view critterId) {
+  addBoth(db, blob, Goal::COLLECT_CRITTERS, delta, {.critter = critterId});
+}
+void DailyTaskHelper::Paint(Db db, PlayerBlob& blob, int32_t delta) { AddProgress(db, blob, Goal::PAINT, delta, {}); }
+void DailyTaskHelper::Like(Db db, PlayerBlob& blob, int32_t delta) {
+  AddProgress(db, blob, Goal::VISIT_LIKE, delta, {});
+}
+void DailyTaskHelper::Visit(Db db, PlayerBlob& blob, int32_t delta) { AddProgress(db, blob, Goal::VISIT, delta, {}); }
+void DailyTaskHelper::FundProject(Db db, PlayerBlob& blob, int32_t delta, std::string_view itemId) {
+  addBoth(db, blob, Goal::FUND_PROJECT, delta, {.item = itemId});
+}
+void DailyTaskHelper::Merge(Db db, PlayerBlob& blob, int32_t delta, std::string_view buildingId) {
+  addBoth(db, blob, Goal::MERGE, delta, {.building = buildingId});
+}
+void DailyTaskHelper::UpgradeBuilding(Db db, PlayerBlob& blob, int32_t delta, std::string_view buildingId) {
+  addBoth(db, blob, Goal::UPGRADE_BUILDING, delta, {.building = buildingId});
+}
+void DailyTaskHelper::PlayMinigame(Db db, PlayerBlob& blob, const MinigameWinnings* results) {
+  play(db, blob, Goal::PLAY_MINIGAME, results);
+}
+void DailyTaskHelper::PlayMinigameVisit(Db db, PlayerBlob& blob, const MinigameWinnings* results) {
+  play(db, blob, Goal::PLAY_MINIGAME_VISIT, results);
+}
+void DailyTaskHelper::EmitPopulation(Db db, PlayerBlob& blob, int32_t delta) {
+  AddProgress(db, blob, Goal::EMIT_POPULATION, delta, {});
+}
+void DailyTaskHelper::GainCityScore(Db db, PlayerBlob& blob) {
+  MakeProgress(db, blob, Goal::GAIN_CITY_SCORE, CalculateCityScore(db, blob), {});
+}
+void DailyTaskHelper::GainPopulation(Db db, PlayerBlob& blob) {
+  MakeProgress(db, blob, Goal::GAIN_POPULATION, CalculatePopulation(blob), {});
+}
+
+}  // namespace game

@@ -1,0 +1,33 @@
+// Draws from 0 to `maxValue` - 1 in which every run of `maxValue` draws holds each value once. Seed and number of draws
+// say all, so that the device and the server draw alike.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace game {
+
+class FullCycle {
+ public:
+  // Throws BadOperation when there is no prime to step with, OutOfRange for a negative seed that leads to none.
+  FullCycle(int32_t seed, int32_t maxValue, int32_t useCount);
+
+  int32_t NextInt(int32_t dist = 1);
+  int32_t PeekInt(int32_t dist = 1) const;
+  int32_t UseCount() const { return useCount_; }  // draws within the present run
+  int32_t MaxValue() const { return maxValue_; }
+
+  static std::vector<int32_t> GetPrimes(int32_t number);
+  static bool IsPrime(int32_t number);
+
+ private:
+  int32_t prime(int32_t index) const;
+
+  int32_t maxValue_;
+  std::vector<int32_t> primes_;
+  int32_t current_;
+  int32_t useCount_;
+  int32_t prime_;
+};
+
+}  // namespace game

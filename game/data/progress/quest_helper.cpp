@@ -1,0 +1,119 @@
+#include "game/data/progress/quest_helper.h"
+
+#include <algorithm>
+
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/quest.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+namespace {
+
+constexpr const char* kCoin = "Coin";
+
+// Whether the current quest is about this kind of event.
+bool counts(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*& quest, QuestGoalType type) {
+  if (!quest) quest = QuestHelper::GetQuest(blob, db);
+  return quest && quest->goalType == type;
+}
+
+template <class Dictionary>
+void add(Dictionary& amounts, const std::string& key, int32_t amount) {
+  const auto* held = amounts.TryGetValue(key);
+  amounts.Set(key, (held ? *held : 0) + amount);
+}
+
+void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& reward) {
+  if (!reward.flag.empty()) blob.Flags.Set(reward.flag, 1);
+  if (!reward.subdivisionCity.empty() && !reward.subdivisionId.empty()) {
+    const auto* city = blob.Cities.TryGetValue(reward.subdivisionCity);
+    if (city) (*city)->UnlockedSubdivisions.Add(reward.subdivisionId);
+  }
+  if (!reward.buildingId.empty()) add(blob.Storage, reward.buildingId, std::max(0, reward.buildingAmount));
+  if (reward.coinAmount > 0) {
+    // A purse that holds more than it should is cut down to its size.
+    const int32_t before = blob.Inventory[kCoin];
+    const int32_t after = std::min(BuffHelper::GetMaxGold(db, blob), before + reward.coinAmount);
+    blob.Inventory.Set(kCoin, after);
+    if (after > before) add(blob.DynamicQuestInventory, kCoin, after - before);
+  }
+}
+
+}  // namespace
+
+const ProtoQuest* QuestHelper::GetQuest(const PlayerBlob& blob, Db db) {
+  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
+  if (const base::OptText& completed = blob.CompletedQuest.Value()) {
+    const ProtoQuest* last = quests.find(*completed);
+    return last ? quests.find(last->nextQuestId) : nullptr;
+  }
+  const auto first = std::find_if(quests.begin(), quests.end(), [](const ProtoQuest& quest) { return quest.first; });
+  return first == quests.end() ? nullptr : &*first;
+}
+
+void QuestHelper::AddProgress(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
+  blob.QuestProgress.SetValue(std::min(blob.QuestProgress.Value() + amount, quest->goalAmount));
+  if (blob.QuestProgress.Value() != quest->goalAmount) return;
+  blob.QuestProgress.SetValue(0);
+  for (const ProtoQuestReward& reward : quest->Rewards) grant(blob, db, reward);
+  blob.CompletedQuest.SetValue(quest->id);
+  quest = GetQuest(blob, db);
+}
+
+void QuestHelper::ForceComplete(PlayerBlob& blob, Db db, Quest quest) {
+  if (!quest) quest = GetQuest(blob, db);
+  if (quest) AddProgress(blob, db, std::max(0, quest->goalAmount - blob.QuestProgress.Value()), quest);
+}
+
+void QuestHelper::Build(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest) {
+  if (!counts(blob, db, quest, QuestGoalType::BUILD)) return;
+  if (tileData.Id.value_or("") == quest->goalTileId && tileData.ConstructionTime.isNone())
+    AddProgress(blob, db, 1, quest);
+}
+
+void QuestHelper::BuildAnyExcept(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest) {
+  if (!counts(blob, db, quest, QuestGoalType::BUILD_ANY_EXCEPT)) return;
+  const std::string id = tileData.Id.value_or("");
+  const bool built = tileData.ConstructionTime.isNone() && id != quest->goalTileId && id != "BuildingEmpty";
+  if (built) AddProgress(blob, db, 1, quest);
+}
+
+void QuestHelper::Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest) {
+  if (counts(blob, db, quest, QuestGoalType::COLLECT) && itemId == quest->goalItemId)
+    AddProgress(blob, db, amount, quest);
+}
+
+void QuestHelper::CoinsPerHour(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
+  const bool reached = counts(blob, db, quest, QuestGoalType::COINS_PER_HOUR) && amount >= quest->goalAmount;
+  if (reached) AddProgress(blob, db, amount, quest);
+}
+
+void QuestHelper::MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::string_view buildingId, Quest quest) {
+  if (!counts(blob, db, quest, QuestGoalType::MERGE_ZONE)) return;
+  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(buildingId);
+  if (!building) return;
+  if (!building->ZoneData) throw base::NoObject("\"" + building->id + "\" belongs to no zone.");
+  if (building->ZoneData->Type == quest->GoalZoneType) AddProgress(blob, db, numResults, quest);
+}
+
+void QuestHelper::CityScore(PlayerBlob& blob, Db db, Quest quest) {
+  if (!counts(blob, db, quest, QuestGoalType::CITY_SCORE)) return;
+  if (DailyTaskHelper::CalculateCityScore(db, blob) >= quest->goalAmount)
+    AddProgress(blob, db, quest->goalAmount, quest);
+}
+
+void QuestHelper::CompleteProject(PlayerBlob& blob, Db db, Quest quest) {
+  if (counts(blob, db, quest, QuestGoalType::PROJECT_COMPLETE)) AddProgress(blob, db, 1, quest);
+}
+void QuestHelper::ViewProject(PlayerBlob& blob, Db db, Quest quest) {
+  if (counts(blob, db, quest, QuestGoalType::PROJECT_VIEW)) AddProgress(blob, db, 1, quest);
+}
+void QuestHelper::Minigame(PlayerBlob& blob, Db db, Quest quest) {
+  if (counts(blob, db, quest, QuestGoalType::MINIGAME)) AddProgress(blob, db, 1, quest);
+}
+
+}  // namespace game

@@ -1,0 +1,39 @@
+// The player follows one chain of quests. Actions report what happens; the current quest counts what its goal is about.
+//
+// `quest` is the caller's current quest, or null to look it up. A quest that completes is replaced by the next one, so
+// later events of the same action count for that.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace game {
+
+class IProtoDatabase;
+class PlayerBlob;
+class TileData;
+struct ProtoQuest;
+
+struct QuestHelper {
+  using Db = const IProtoDatabase&;
+  using Quest = const ProtoQuest*&;
+
+  static const ProtoQuest* GetQuest(const PlayerBlob& blob, Db db);  // null before the first and behind the last
+
+  static void Build(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest);
+  static void BuildAnyExcept(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest);
+  static void Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest);
+  static void CoinsPerHour(PlayerBlob& blob, Db db, int32_t amount, Quest quest);
+  static void MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::string_view buildingId, Quest quest);
+  static void CityScore(PlayerBlob& blob, Db db, Quest quest);
+  static void CompleteProject(PlayerBlob& blob, Db db, Quest quest);
+  static void ViewProject(PlayerBlob& blob, Db db, Quest quest);
+  static void Minigame(PlayerBlob& blob, Db db, Quest quest);
+
+  // Counts towards the quest whatever its goal; at its goal it grants the rewards.
+  static void AddProgress(PlayerBlob& blob, Db db, int32_t amount, Quest quest);
+  static void ForceComplete(PlayerBlob& blob, Db db, Quest quest);
+};
+
+}  // namespace game

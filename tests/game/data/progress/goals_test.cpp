@@ -1,0 +1,239 @@
+// Quests, buffs, costs and daily tasks over one small content.
+#include <gtest/gtest.h>
+
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/data/save/player_blob.h"
+#include "tests/game/data/definitions/content.h"
+
+namespace {
+
+using namespace game;
+using Ids = std::vector<std::string>;
+
+class GoalsTest : public testing::Test {
+ protected:
+  static ProtoBuffEffectGeneral effect(BuffType type, int32_t amount, BuffOperation op = BuffOperation::ADD,
+                                       std::optional<ZoneType> zone = {}) {
+    ProtoBuffEffectGeneral made;
+    made.Type = type;
+    made.Op = op;
+    made.Amount = amount;
+    if (zone) made.Tile = ProtoBuffEffectTile{*zone};
+    return made;
+  }
+  static ProtoQuest& quest(ContentMaker& content, const char* id, QuestGoalType type, int32_t amount, const char* buff,
+                           const char* next) {
+    auto& made = content.add<ProtoQuest>(id);
+    made.goalType = type;
+    made.goalAmount = amount;
+    made.nextQuestId = next;
+    made.Rewards[0].buffId = buff;
+    return made;
+  }
+  static void home(ContentMaker& content, const char* id, int32_t cost, const char* from, const char* to) {
+    auto& made = content.add<ProtoBuilding>(id);
+    made.ZoneData = ProtoBuildingZone{ZoneType::HOME};
+    made.CityScore = 2;
+    made.ConstructionData.Cost = cost;
+    made.ConstructionData.UpgradeFrom = from;
+    made.ConstructionData.UpgradeTo = to;
+  }
+  GoalsTest() {
+    loadMade(db, [](ContentMaker& content) {
+      content.add<ProtoBuilding>("BuildingEmpty").ZoneData = ProtoBuildingZone{ZoneType::EMPTY};
+      home(content, "home_0", 100, "", "home_1");
+      home(content, "home_1", 300, "home_0", "home_2");
+      home(content, "home_2", 900, "home_1", "");
+      auto& first = quest(content, "a", QuestGoalType::COLLECT, 5, "add", "b");
+      first.first = true;
+      first.goalItemId = "Coin";
+      first.Rewards[0].coinAmount = 500;
+      first.Rewards[0].flag = "cars";
+      first.Rewards.resize(3);
+      first.Rewards[1].subdivisionCity = first.Rewards[2].subdivisionCity = "0";
+      first.Rewards[1].subdivisionId = "east";
+      first.Rewards[2].buildingId = "park";
+      first.Rewards[2].buildingAmount = -2;
+      quest(content, "b", QuestGoalType::CITY_SCORE, 4, "twice", "c");
+      quest(content, "c", QuestGoalType::MERGE_ZONE, 2, "homes", "").GoalZoneType = ZoneType::HOME;
+      content.add<ProtoBuff>("add").GeneralData = {effect(BuffType::GOLD_CAP, 500)};
+      content.add<ProtoBuff>("twice").GeneralData = {effect(BuffType::GOLD_CAP, 2, BuffOperation::MUL)};
+      content.add<ProtoBuff>("homes").TileData = {effect(BuffType::ZONE_COST, -50, BuffOperation::ADD, ZoneType::HOME)};
+      auto& schedule = content.add<ProtoProjectSchedule>("yellow");
+      schedule.ProjectChoices.resize(2);
+      schedule.ProjectChoices[0].Project1 = "p1";
+      schedule.ProjectChoices[0].Project2 = "p2";
+      schedule.ProjectChoices[1].Project1 = "p3";
+      for (const char* id : {"p1", "p2", "p3"}) content.add<ProtoProject>(id).BuffReward = std::string("buff_") + id;
+    });
+    auto city = std::make_shared<CityData>();
+    city->TileDict.Set(1, std::make_shared<TileData>("home_0", 0));
+    city->TileDict.Set(2, std::make_shared<TileData>("home_0", TileReference::X));
+    city->TileDict.Set(3, std::make_shared<TileData>("home_1", 0));
+    auto site = std::make_shared<TileData>("home_2", 0);
+    site->ConstructionTime = base::OffsetDate::utc(5);
+    site->Population = 9;
+    city->TileDict.Set(4, site);
+    for (int32_t index = 1; index < 4; ++index) city->TileDict[index]->Population = index;
+    blob.Cities.Set("0", city);
+  }
+  const ProtoBuilding& building(const char* id) { return *db.GetDataByTypeAndId<ProtoBuilding>(id); }
+
+  ProtoDatabase db;
+  PlayerBlob blob;
+  const ProtoQuest* current = nullptr;
+};
+
+TEST_F(GoalsTest, AQuestGrantsItsRewardsAndGivesWayToTheNext) {
+  blob.Inventory.Set("Coin", 2300);
+  QuestHelper::Collect(blob, db, "EPYellow", 9, current);
+  QuestHelper::Collect(blob, db, "Coin", 3, current);
+  EXPECT_EQ(blob.QuestProgress.Value(), 3);
+  QuestHelper::Collect(blob, db, "Coin", 4, current);
+  EXPECT_EQ(blob.QuestProgress.Value(), 0);
+  EXPECT_EQ(current->id, "b");
+  EXPECT_EQ(blob.Inventory["Coin"], 2500);  // the purse holds no more; its buff counts from the next time on
+  EXPECT_EQ(blob.DynamicQuestInventory["Coin"], 200);
+  EXPECT_EQ(blob.Flags["cars"], 1);
+  EXPECT_TRUE(blob.Cities["0"]->UnlockedSubdivisions.Contains("east"));
+  EXPECT_EQ(blob.Storage["park"], 0);
+
+  QuestHelper::CityScore(blob, db, current);  // one event may count for the quest behind
+  EXPECT_EQ(current->id, "c");
+  QuestHelper::MergeZone(blob, db, 1, "BuildingEmpty", current);
+  QuestHelper::MergeZone(blob, db, 1, "nothing", current);
+  QuestHelper::MergeZone(blob, db, 2, "home_1", current);
+  EXPECT_EQ(current, nullptr);
+  QuestHelper::Collect(blob, db, "Coin", 4, current);
+  EXPECT_EQ(blob.CompletedQuest.Value(), "c");
+}
+
+TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
+  EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), Ids{});
+  EXPECT_EQ(BuffHelper::GetMaxGold(db, blob), 2500);
+  blob.CompletedQuest.SetValue("a");
+  EXPECT_EQ(BuffHelper::GetMaxGold(db, blob), 3000);
+  blob.CompletedQuest.SetValue("b");
+  EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), (Ids{"add", "twice"}));
+  EXPECT_EQ(BuffHelper::GetMaxGold(db, blob), 6000);
+  EXPECT_EQ(BuffHelper::ApplyBuffs(db, {"twice", "add", "add", "unknown"}, BuffType::GOLD_CAP, 0), 2000);
+
+  blob.CompletedQuest.SetValue({});
+  const struct {
+    int32_t progress;
+    const char* next;
+    Ids held;
+  } cases[] = {{0, "", {}},
+               {1, "p2", {"buff_p1"}},
+               {1, "", {"buff_p1", "buff_p2"}},
+               {2, "p3", {"buff_p1", "buff_p2"}},
+               {9, "", {"buff_p1", "buff_p2", "buff_p3"}}};
+  for (const auto& [progress, next, held] : cases) {
+    blob.ProjectScheduleProgress.Set("yellow", progress);
+    blob.ProjectChoiceNext.Set("yellow", next);
+    EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), held) << progress << next;
+  }
+  blob.ProjectScheduleProgress.Set("gone", 1);
+  EXPECT_THROW(BuffHelper::GetBuffIds(db, blob), base::NotFound);
+}
+
+TEST_F(GoalsTest, ALevelCostsWhatItIsMadeOf) {
+  const auto costs = [&] {
+    std::vector<int32_t> all;
+    for (const char* id : {"home_0", "home_1", "home_2"}) all.push_back(building(id).GetCost(db, blob));
+    return all;
+  };
+  EXPECT_EQ(costs(), (std::vector<int32_t>{100, 400, 1600}));
+  EXPECT_EQ(building("home_0").GetUpgradeCost(db, blob), 300);
+  EXPECT_EQ(building("home_2").GetUpgradeCost(db, blob), 0);
+  blob.CompletedQuest.SetValue("c");  // homes are 50 cheaper
+  EXPECT_EQ(costs(), (std::vector<int32_t>{50, 300, 1400}));
+  EXPECT_EQ(BuffHelper::Apply(db, blob, BuffType::ZONE_COST, 80, ZoneType::SHOP), 80);
+  EXPECT_EQ(BuffHelper::Apply(db, blob, BuffType::ZONE_COST, 80), 80);
+}
+
+TEST_F(GoalsTest, ItemsOpenWithFlagsAndBuffs) {
+  ProtoCityItem item;
+  EXPECT_TRUE(item.IsUnlocked(db, blob));
+  item.UnlockFlag = "cars";
+  item.UnlockBuff = "twice";
+  blob.CompletedQuest.SetValue("b");
+  EXPECT_FALSE(item.IsUnlocked(db, blob));
+  blob.Flags.Set("cars", 1);
+  EXPECT_TRUE(item.IsUnlocked(db, blob));
+  blob.CompletedQuest.SetValue("a");
+  EXPECT_FALSE(item.IsUnlocked(db, blob));
+}
+
+class DailyTaskTest : public GoalsTest {
+ protected:
+  DailyTaskData& task(DailyTaskGoalType type, int32_t requirement, const char* item = "", const char* building = "") {
+    const std::string id = "goal" + std::to_string(blob.DailyTasks.size());
+    loadMade(db, [&](ContentMaker& content) {
+      auto& goal = content.add<ProtoDailyTaskGoal>(id);
+      goal.goalType = type;
+      goal.item = item;
+      goal.building = building;
+    });
+    blob.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+    blob.DailyTasks.back()->GoalId = id;
+    blob.DailyTasks.back()->Requirement = requirement;
+    return *blob.DailyTasks.back();
+  }
+};
+
+TEST_F(DailyTaskTest, CountEventsThatNameWhatTheyName) {
+  using enum DailyTaskGoalType;
+  const auto& coins = task(COLLECT_FROM_CARS, 60, "Coin");
+  const auto& any = task(COLLECT_FROM_CARS, 9);
+  const auto& odd = task(COLLECT_FROM_CARS, 9, "", "home_0");
+  const auto& merges = task(MERGE, 5, "", "home_0");
+  DailyTaskHelper::CollectFromCars(db, blob, {{"Coin", 50}, {"EPYellow", 3}, {"", 7}});
+  EXPECT_EQ(coins.Progress.Value(), 50);
+  EXPECT_EQ(any.Progress.Value(), 1);
+  DailyTaskHelper::CollectFromCars(db, blob, {{"Coin", 50}});
+  EXPECT_EQ(coins.Progress.Value(), 60);
+  EXPECT_EQ(odd.Progress.Value(), 0);
+  DailyTaskHelper::Merge(db, blob, 3, "home_1");
+  EXPECT_EQ(merges.Progress.Value(), 0);
+  DailyTaskHelper::Merge(db, blob, 3, "home_0");
+  EXPECT_EQ(merges.Progress.Value(), 3);
+}
+
+TEST_F(DailyTaskTest, TotalsOnlyRise) {
+  EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 4);  // neither the second tile of a home nor a building site
+  EXPECT_EQ(DailyTaskHelper::CalculatePopulation(blob), 6);
+  auto& gain = task(DailyTaskGoalType::GAIN_POPULATION, 10);
+  gain.StartAmount = 2;
+  DailyTaskHelper::GainPopulation(db, blob);
+  EXPECT_EQ(gain.Progress.Value(), 4);
+  blob.Cities["0"]->TileDict[3]->Population = 0;
+  DailyTaskHelper::GainPopulation(db, blob);
+  EXPECT_EQ(gain.Progress.Value(), 4);
+  blob.Cities["0"]->TileDict[3]->Population = 50;
+  DailyTaskHelper::GainPopulation(db, blob);
+  EXPECT_EQ(gain.Progress.Value(), 10);
+}
+
+TEST_F(DailyTaskTest, CitizensAddTheScoreOfTheirLevel) {
+  loadMade(db, [](ContentMaker& content) {
+    content.add<ProtoCitizen>("baker").RarityId = "rare";
+    content.add<ProtoCitizenRarity>("rare").CityScore = {1, 2, 40};
+  });
+  auto baker = std::make_shared<CitizenData>();
+  baker->Id = "baker";
+  baker->Level = 2;
+  blob.Citizens.Add(baker);
+  EXPECT_EQ(DailyTaskHelper::CalculateCityScore(db, blob), 44);
+  baker->Level = 3;
+  EXPECT_THROW(DailyTaskHelper::CalculateCityScore(db, blob), base::OutOfRange);
+}
+
+}  // namespace
