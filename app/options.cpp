@@ -14,7 +14,7 @@ const char* const kHelp =
     "  --offscreen       draw without a display\n"
     "  --frames N        leave after so many frames\n"
     "  --picture FILE    keep the last frame as a PNG picture\n"
-    "  --content FOLDER  where the built-in content lies\n"
+    "  --content FOLDER  content that goes before what is built in\n"
     "  --data FOLDER     where the player's files lie\n";
 
 static std::string playersFolder() {
@@ -34,7 +34,8 @@ static int readCount(const std::string& option, const std::string& value) {
 
 engine::GameOptions readOptions(int count, char** words) {
   engine::GameOptions options;
-  options.contentFolder = base::joinPath(base::folderOf(words[0]), "content/built-in");
+  const std::string content = base::joinPath(base::folderOf(words[0]), "content");
+  options.contentFolders = {base::joinPath(content, "built-in"), base::joinPath(content, "clips")};
   options.dataFolder = playersFolder();
   for (int i = 1; i < count; ++i) {
     const std::string option = words[i];
@@ -49,7 +50,7 @@ engine::GameOptions readOptions(int count, char** words) {
     } else if (option == "--picture") {
       options.picture = value;
     } else if (option == "--content") {
-      options.contentFolder = value;
+      options.contentFolders.insert(options.contentFolders.begin(), value);
     } else if (option == "--data") {
       options.dataFolder = value;
     } else if (option == "--size") {

@@ -91,7 +91,7 @@ void drawGame(const GameWish& wish) {
   options.frames = wish.frames + 1;  // the first one brings the scene
   options.step = kStep;
   options.picture = wish.out;
-  options.contentFolder = wish.contentFolder;
+  options.contentFolders = {wish.contentFolder};
   options.dataFolder = player.path();
   const std::vector<Move> moves = readFingers(wish.fingers);
   int frame = 0;

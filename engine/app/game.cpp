@@ -13,6 +13,8 @@
 #include "engine/draw/light.h"
 #include "engine/draw/types.h"
 #include "engine/draw/visible.h"
+#include "engine/sound/al/speakers.h"
+#include "engine/sound/types.h"
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "engine/ui/widgets/text_field.h"
@@ -28,10 +30,15 @@ class Game {
         window_({options.title, options.size, options.offscreen},
                 {[this](bool paused) { steps_.pause(paused); }, [this] { leaving_ = true; }}) {
     registerDrawTypes();
-    app_.assets().addFolder(options.contentFolder);
+    registerSoundTypes();
+    for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
+    if (!options.offscreen) speakers_ = std::make_unique<al::Speakers>();
+    setSoundOutput(speakers_.get());
     app_.at(Phase::Input).add(base::handler<&Game::measure>(this));
     app_.at(Phase::Draw).add(base::handler<&Game::draw>(this));
   }
+
+  ~Game() { setSoundOutput(nullptr); }
 
   void run(const std::function<void(App&)>& begin) {
     Theme::use("ui/theme");
@@ -69,6 +76,7 @@ class Game {
   Window window_;
   gl::Device device_;
   Frame frame_;
+  std::unique_ptr<al::Speakers> speakers_;
   App app_;
   DeviceSteps steps_{app_};
   InterfaceSteps interface_{app_};
@@ -78,7 +86,7 @@ class Game {
 
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
   base::MainThread::adopt();
-  gatherDeviceFacts(options.dataFolder, options.contentFolder);
+  gatherDeviceFacts(options.dataFolder, options.contentFolders.empty() ? std::string() : options.contentFolders[0]);
   openPreferences(base::joinPath(options.dataFolder, "preferences.json"));
   if (!preferences().warning().empty()) writeConsole(ConsoleKind::Warning, preferences().warning(), "Preferences");
   Game(options).run(begin);

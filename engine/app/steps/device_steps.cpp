@@ -6,6 +6,7 @@
 #include "engine/device/preferences.h"
 #include "engine/motion/moving.h"
 #include "engine/scene/faults.h"
+#include "engine/sound/audio_source.h"
 
 namespace engine {
 
@@ -24,6 +25,7 @@ DeviceSteps::DeviceSteps(App& app) : app_(app) {
     input().nextFrame();
   });
   motion_ = app.at(Phase::Motion).on([&app] { moveAll(static_cast<float>(app.time().delta)); });
+  sound_ = app.at(Phase::After).on([&app] { playSounds(static_cast<float>(app.time().realDelta)); });
 }
 
 DeviceSteps::~DeviceSteps() { sendFaultsTo({}); }
@@ -31,6 +33,7 @@ DeviceSteps::~DeviceSteps() { sendFaultsTo({}); }
 void DeviceSteps::pause(bool paused) {
   if (!paused) base::syncUtc();
   app_.pause(paused);
+  pauseSounds(paused);
   if (paused) guarded("preferences", [] { preferences().save(); });
 }
 

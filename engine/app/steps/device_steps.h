@@ -1,4 +1,4 @@
-// Joins device and motion to the frame: native messages, touches and keys in the first phase, faults on the console, and
+// Joins device, motion and sound to the frame: native messages, touches and keys in the first phase, faults on the console, and
 // everything stored before the system may freeze the program. Needs no window.
 #pragma once
 
@@ -16,7 +16,7 @@ class DeviceSteps {
 
  private:
   App& app_;
-  base::Subscription input_, motion_;
+  base::Subscription input_, motion_, sound_;
 };
 
 }  // namespace engine

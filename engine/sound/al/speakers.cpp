@@ -1,0 +1,198 @@
+#include "engine/sound/al/speakers.h"
+
+#include <AL/al.h>
+#include <AL/alc.h>
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace engine::al {
+
+namespace {
+
+int formatOf(const SoundFormat& format) { return format.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16; }
+
+// A clip as the sound card keeps it.
+struct Samples {
+  ALuint buffer = 0;
+  Ref<const AudioClip> clip;
+};
+
+class Playing {
+ public:
+  Playing(const VoiceState& voice, ALuint buffer) : take_(voice.take), loop_(voice.loop) {
+    alGenSources(1, &source_);
+    alSourcei(source_, AL_SOURCE_RELATIVE, AL_TRUE);
+    if (buffer) {
+      alSourcei(source_, AL_BUFFER, static_cast<ALint>(buffer));
+      alSourcei(source_, AL_LOOPING, voice.loop);
+      if (voice.time > 0) alSourcef(source_, AL_SEC_OFFSET, std::min(voice.time, voice.clip->length() - 0.001f));
+    } else {
+      decoder_ = voice.clip->open();
+      decoder_->seek(static_cast<int64_t>(voice.time * static_cast<float>(voice.clip->format().rate)));
+      alGenBuffers(kParts, parts_);
+      for (const ALuint part : parts_) fill(part);
+    }
+    change(voice);
+    alSourcePlay(source_);
+  }
+  ~Playing() {
+    alSourceStop(source_);
+    alSourcei(source_, AL_BUFFER, 0);
+    alDeleteSources(1, &source_);
+    if (decoder_) alDeleteBuffers(kParts, parts_);
+  }
+  Playing(const Playing&) = delete;
+
+  uint32_t take() const { return take_; }
+  bool left = false;  // nobody plays it any more
+
+  void change(const VoiceState& voice) {
+    if (voice.gain != gain_) alSourcef(source_, AL_GAIN, gain_ = voice.gain);
+    if (voice.pitch != pitch_) alSourcef(source_, AL_PITCH, std::clamp(pitch_ = voice.pitch, 0.01f, 8.0f));
+    if (voice.loop != loop_ && !decoder_) alSourcei(source_, AL_LOOPING, voice.loop);
+    loop_ = voice.loop;
+  }
+
+  void hold(bool paused) { paused ? alSourcePause(source_) : alSourcePlay(source_); }
+
+  void refill() {
+    if (!decoder_) return;
+    ALint used = 0;
+    alGetSourcei(source_, AL_BUFFERS_PROCESSED, &used);
+    for (; used > 0; --used) {
+      ALuint part = 0;
+      alSourceUnqueueBuffers(source_, 1, &part);
+      fill(part);
+    }
+    ALint state = 0, queued = 0;
+    alGetSourcei(source_, AL_SOURCE_STATE, &state);
+    alGetSourcei(source_, AL_BUFFERS_QUEUED, &queued);
+    if (state == AL_STOPPED && queued > 0) alSourcePlay(source_);  // a long frame let it run dry
+  }
+
+  // Our clock and the card's differ by a breath: the last one may ring out.
+  bool nearlyOver() const {
+    ALint state = 0, offset = 0, buffer = 0, bytes = 0, channels = 1, rate = 44100;
+    alGetSourcei(source_, AL_SOURCE_STATE, &state);
+    if (state != AL_PLAYING || loop_ || decoder_) return false;
+    alGetSourcei(source_, AL_SAMPLE_OFFSET, &offset);
+    alGetSourcei(source_, AL_BUFFER, &buffer);
+    alGetBufferi(static_cast<ALuint>(buffer), AL_SIZE, &bytes);
+    alGetBufferi(static_cast<ALuint>(buffer), AL_CHANNELS, &channels);
+    alGetBufferi(static_cast<ALuint>(buffer), AL_FREQUENCY, &rate);
+    return bytes / (2 * std::max(channels, 1)) - offset < rate / 5;
+  }
+
+ private:
+  static constexpr int kParts = 4;
+
+  void fill(ALuint part) {
+    const SoundFormat& format = decoder_->format();
+    const int wanted = format.rate / 3;
+    std::vector<int16_t> samples(static_cast<size_t>(wanted * format.channels));
+    int got = 0;
+    while (got < wanted) {
+      const int more = decoder_->read(samples.data() + got * format.channels, wanted - got);
+      got += more;
+      if (more > 0) continue;
+      if (!loop_) break;
+      decoder_->seek(0);
+    }
+    if (got == 0) return;
+    alBufferData(part, formatOf(format), samples.data(), got * format.channels * 2, format.rate);
+    alSourceQueueBuffers(source_, 1, &part);
+  }
+
+  ALuint source_ = 0, parts_[kParts] = {};
+  std::unique_ptr<SoundDecoder> decoder_;  // of long sounds
+  uint32_t take_;
+  bool loop_;
+  float gain_ = -1, pitch_ = -1;
+};
+
+}  // namespace
+
+struct Speakers::Inner {
+  ALCdevice* device = nullptr;
+  ALCcontext* context = nullptr;
+  std::unordered_map<uint64_t, std::unique_ptr<Playing>> playing;  // by source
+  std::unordered_map<uint64_t, Samples> samples;                   // by clip
+  std::vector<std::unique_ptr<Playing>> ringing;
+
+  ALuint bufferOf(const AudioClip& clip) {
+    if (clip.isLong()) return 0;
+    Samples& held = samples[clip.id()];
+    if (!held.buffer) {
+      alGenBuffers(1, &held.buffer);
+      const auto& data = clip.samples();
+      alBufferData(held.buffer, formatOf(clip.format()), data.data(), static_cast<ALsizei>(data.size() * 2),
+                   clip.format().rate);
+      held.clip = &clip;
+    }
+    return held.buffer;
+  }
+
+  void leave(std::unique_ptr<Playing> voice) {
+    if (voice->nearlyOver()) ringing.push_back(std::move(voice));
+  }
+};
+
+Speakers::Speakers() : inner_(std::make_unique<Inner>()) {
+  inner_->device = alcOpenDevice(nullptr);
+  if (!inner_->device) return;
+  inner_->context = alcCreateContext(inner_->device, nullptr);
+  if (inner_->context) alcMakeContextCurrent(inner_->context);
+}
+
+Speakers::~Speakers() {
+  if (inner_->context) {
+    inner_->playing.clear();
+    inner_->ringing.clear();
+    for (auto& [id, held] : inner_->samples) alDeleteBuffers(1, &held.buffer);
+    alcMakeContextCurrent(nullptr);
+    alcDestroyContext(inner_->context);
+  }
+  if (inner_->device) alcCloseDevice(inner_->device);
+}
+
+bool Speakers::silent() const { return !inner_->context; }
+
+void Speakers::play(std::span<const VoiceState> voices) {
+  if (silent()) return;
+  std::erase_if(inner_->ringing, [](const auto& voice) { return !voice->nearlyOver(); });
+  for (auto& [id, voice] : inner_->playing) voice->left = true;
+  for (const VoiceState& state : voices) {
+    auto& voice = inner_->playing[state.id];
+    if (!voice || voice->take() != state.take) {
+      if (voice) inner_->leave(std::move(voice));
+      voice = std::make_unique<Playing>(state, inner_->bufferOf(*state.clip));
+    }
+    voice->left = false;
+    voice->change(state);
+    voice->refill();
+  }
+  for (auto at = inner_->playing.begin(); at != inner_->playing.end();) {
+    if (at->second->left) {
+      inner_->leave(std::move(at->second));
+      at = inner_->playing.erase(at);
+    } else {
+      ++at;
+    }
+  }
+  if (inner_->playing.empty() && inner_->ringing.empty()) {  // nothing uses them now
+    std::erase_if(inner_->samples, [](auto& entry) {
+      if (entry.second.clip) return false;
+      alDeleteBuffers(1, &entry.second.buffer);
+      return true;
+    });
+  }
+}
+
+void Speakers::pause(bool paused) {
+  if (silent()) return;
+  for (const auto& [id, voice] : inner_->playing) voice->hold(paused);
+  if (paused) inner_->ringing.clear();
+}
+
+}  // namespace engine::al

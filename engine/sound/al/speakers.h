@@ -1,0 +1,24 @@
+// Sends the voices of each frame to the sound card. A machine without one is silent, and nothing else changes.
+#pragma once
+
+#include <memory>
+
+#include "engine/sound/audio_source.h"
+
+namespace engine::al {
+
+class Speakers final : public SoundOutput {
+ public:
+  Speakers();
+  ~Speakers() override;
+  bool silent() const;  // there is no sound card
+
+  void play(std::span<const VoiceState> voices) override;
+  void pause(bool paused) override;
+
+ private:
+  struct Inner;
+  std::unique_ptr<Inner> inner_;
+};
+
+}  // namespace engine::al

@@ -1,0 +1,30 @@
+// A sound that voices play. Short ones are unpacked once; long ones are read while they play.
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/asset.h"
+#include "engine/sound/decoder.h"
+
+namespace engine {
+
+class AudioClip final : public Asset {
+ public:
+  explicit AudioClip(std::string bytes);  // throws BadFormat
+
+  float length() const { return format_.seconds(); }
+  const SoundFormat& format() const { return format_; }
+  bool isLong() const { return length() > 8; }
+  std::unique_ptr<SoundDecoder> open() const { return decodeSound(bytes_); }
+
+  const std::vector<int16_t>& samples() const;  // unpacked when needed
+  bool loaded() const { return !samples_.empty(); }
+  void unload() { samples_ = {}; }
+
+ private:
+  std::shared_ptr<const std::string> bytes_;
+  SoundFormat format_;
+  mutable std::vector<int16_t> samples_;
+};
+
+}  // namespace engine

@@ -1,0 +1,78 @@
+#include "engine/sound/audio_mixer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/error/error.h"
+
+namespace engine {
+
+static std::vector<AudioMixer*>& mixers() {
+  static std::vector<AudioMixer*> all;
+  return all;
+}
+
+AudioMixer::~AudioMixer() { std::erase(mixers(), this); }
+
+void AudioMixer::onLoaded() {
+  for (size_t i = 0; i < groups.size(); ++i) {
+    if (groups[i].in.empty()) continue;
+    const int outer = findGroup(groups[i].in);
+    if (outer < 0 || static_cast<size_t>(outer) >= i) {
+      throw base::BadFormat(path() + ": the group \"" + groups[i].in + "\" must stand before \"" + groups[i].name +
+                            "\"");
+    }
+  }
+  for (const Snapshot& snapshot : snapshots) {
+    for (const auto& [name, volume] : snapshot.volumes) {
+      if (findGroup(name) < 0) throw base::BadFormat(path() + ": there is no group \"" + name + "\"");
+    }
+  }
+  for (const Group& group : groups) now_.push_back(group.volume);
+  from_ = to_ = now_;
+  mixers().push_back(this);
+}
+
+int AudioMixer::findGroup(std::string_view name) const {
+  const auto found = std::find_if(groups.begin(), groups.end(), [&](const Group& group) { return group.name == name; });
+  return found == groups.end() ? -1 : static_cast<int>(found - groups.begin());
+}
+
+bool AudioMixer::hasSnapshot(std::string_view name) const {
+  return std::any_of(snapshots.begin(), snapshots.end(),
+                     [&](const Snapshot& snapshot) { return snapshot.name == name; });
+}
+
+void AudioMixer::transitionTo(std::string_view name, float seconds) {
+  for (const Snapshot& snapshot : snapshots) {
+    if (snapshot.name != name) continue;
+    from_ = now_;
+    for (size_t i = 0; i < groups.size(); ++i) to_[i] = snapshot.volumes.valueOr(groups[i].name, groups[i].volume);
+    passed_ = 0;
+    time_ = std::max(seconds, 0.0f);
+    if (time_ == 0) now_ = to_;
+    return;
+  }
+}
+
+void AudioMixer::advance(float seconds) {
+  if (passed_ >= time_) return;
+  passed_ = std::min(passed_ + seconds, time_);
+  const float share = passed_ / time_;
+  for (size_t i = 0; i < now_.size(); ++i) now_[i] = from_[i] + (to_[i] - from_[i]) * share;
+}
+
+void AudioMixer::advanceAll(float seconds) {
+  for (AudioMixer* mixer : mixers()) mixer->advance(seconds);
+}
+
+float AudioMixer::gain(int group) const {
+  float decibels = 0;
+  for (int at = group; at >= 0;
+       at = groups[static_cast<size_t>(at)].in.empty() ? -1 : findGroup(groups[static_cast<size_t>(at)].in)) {
+    decibels += now_[static_cast<size_t>(at)];
+  }
+  return decibels <= -80 ? 0 : std::pow(10.0f, decibels / 20);
+}
+
+}  // namespace engine

@@ -1,0 +1,71 @@
+// Where voices come together: groups with a volume each, one within the other, and snapshots that name the volumes of a
+// mood. Volumes are decibels, 0 changes nothing.
+//
+//   {"type": "AudioMixer", "groups": [{"name": "Master"}, {"name": "MX Sub", "in": "Master", "volume": -6}],
+//    "snapshots": [{"name": "Quiet", "volumes": {"MX Sub": -20}}]}
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/data/ordered.h"
+#include "engine/scene/asset.h"
+
+namespace engine {
+
+class AudioMixer final : public Asset {
+ public:
+  struct Group {
+    std::string name, in;
+    float volume = 0;
+  };
+  struct Snapshot {
+    std::string name;
+    base::OrderedMap<std::string, float> volumes;  // groups that are left out go back to their own
+  };
+
+  std::vector<Group> groups;
+  std::vector<Snapshot> snapshots;
+
+  int findGroup(std::string_view name) const;  // the first of that name; -1: none
+  bool hasSnapshot(std::string_view name) const;
+  // Reached over the seconds; an unknown name changes nothing.
+  void transitionTo(std::string_view snapshot, float seconds);
+  float gain(int group) const;  // with all groups around it
+
+  void onLoaded() override;
+  void advance(float seconds);
+  static void advanceAll(float seconds);
+  ~AudioMixer() override;
+
+ private:
+  std::vector<float> now_, from_, to_;
+  float passed_ = 0, time_ = 0;
+};
+
+// A voice's way out. Without a mixer it goes straight to the ears.
+struct AudioOutlet {
+  Ref<AudioMixer> mixer;
+  int group = -1;
+  explicit operator bool() const { return mixer && group >= 0; }
+  float gain() const { return *this ? mixer->gain(group) : 1; }
+  friend bool operator==(const AudioOutlet&, const AudioOutlet&) = default;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::AudioMixer::Group> {
+  using C = engine::AudioMixer::Group;
+  static constexpr Entry list[] = {field<&C::name>("name"), field<&C::in>("in"), field<&C::volume>("volume")};
+};
+template <>
+struct base::Fields<engine::AudioMixer::Snapshot> {
+  using C = engine::AudioMixer::Snapshot;
+  static constexpr Entry list[] = {field<&C::name>("name"), field<&C::volumes>("volumes")};
+};
+template <>
+struct base::Fields<engine::AudioMixer> {
+  using C = engine::AudioMixer;
+  static constexpr Entry list[] = {field<&C::groups>("groups"), field<&C::snapshots>("snapshots")};
+};

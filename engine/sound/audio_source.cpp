@@ -1,0 +1,75 @@
+#include "engine/sound/audio_source.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace engine {
+
+static std::vector<AudioSource*>& sources() {
+  static std::vector<AudioSource*> all;
+  return all;
+}
+static SoundOutput* output = nullptr;
+
+void setSoundOutput(SoundOutput* to) { output = to; }
+
+void AudioSource::play() {
+  if (!clip || !active()) return;
+  playing_ = fresh_ = true;
+  time_ = 0;
+  ++take_;
+  if (!std::exchange(listed_, true)) sources().push_back(this);
+}
+
+void AudioSource::setTime(float seconds) {
+  time_ = std::clamp(seconds, 0.0f, clip ? clip->length() : 0.0f);
+  ++take_;
+}
+
+void AudioSource::onEnabled() {
+  if (playAutomatically) play();
+}
+
+void AudioSource::onDisabled() { playing_ = false; }
+
+void AudioSource::onDestroyed() {
+  if (listed_) std::erase(sources(), this);
+}
+
+void AudioSource::advance(float seconds) {
+  if (!clip) playing_ = false;
+  if (!playing_ || std::exchange(fresh_, false)) return;
+  time_ += seconds * std::max(pitch, 0.0f);
+  const float length = clip->length();
+  if (time_ < length) return;
+  if (loop && length > 0) {
+    time_ = std::fmod(time_, length);
+  } else {
+    playing_ = false;
+    time_ = 0;
+  }
+}
+
+void playSounds(float seconds) {
+  AudioMixer::advanceAll(seconds);
+  static std::vector<VoiceState> voices;
+  voices.clear();
+  std::erase_if(sources(), [&](AudioSource* source) {
+    source->advance(seconds);
+    if (!source->playing_) {
+      source->listed_ = false;
+      return true;
+    }
+    const float gain = source->mute ? 0 : std::clamp(source->volume, 0.0f, 1.0f) * source->outlet.gain();
+    voices.push_back(
+        {source->id(), source->take_, source->clip.get(), source->time_, gain, source->pitch, source->loop});
+    return false;
+  });
+  if (output) output->play(voices);
+}
+
+void pauseSounds(bool paused) {
+  if (output) output->pause(paused);
+}
+
+}  // namespace engine

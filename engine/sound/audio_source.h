@@ -1,0 +1,68 @@
+// One voice. Where it is and when it ends follows from the time of the frames, so it is the same without a sound card.
+#pragma once
+
+#include <span>
+
+#include "engine/scene/component.h"
+#include "engine/sound/audio_clip.h"
+#include "engine/sound/audio_mixer.h"
+
+namespace engine {
+
+class AudioSource : public Component {
+ public:
+  // May all change while it plays.
+  Ref<AudioClip> clip;
+  float volume = 1, pitch = 1;
+  bool loop = false, mute = false, playAutomatically = false;
+  AudioOutlet outlet;
+
+  void play();  // from the beginning
+  void stop() { playing_ = false; }
+  bool playing() const { return playing_ && clip; }
+  float time() const { return time_; }
+  void setTime(float seconds);
+
+  void onEnabled() override;
+  void onDisabled() override;
+  void onDestroyed() override;
+
+ private:
+  friend void playSounds(float seconds);
+  void advance(float seconds);
+  bool playing_ = false, fresh_ = false, listed_ = false;
+  float time_ = 0;
+  uint32_t take_ = 0;
+};
+
+// What is heard in a frame, for whoever sends it to the speakers.
+struct VoiceState {
+  uint64_t id;    // of the source
+  uint32_t take;  // differs when it was started or moved anew
+  const AudioClip* clip;
+  float time, gain, pitch;
+  bool loop;
+};
+
+class SoundOutput {
+ public:
+  virtual ~SoundOutput() = default;
+  virtual void play(std::span<const VoiceState> voices) = 0;  // once a frame; who is missing falls silent
+  virtual void pause(bool paused) = 0;
+};
+void setSoundOutput(SoundOutput* output);  // none: silence
+
+// Moves all voices on and hands them to the output. Real time: a stopped game still has its music.
+void playSounds(float seconds);
+void pauseSounds(bool paused);
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::AudioSource> {
+  using C = engine::AudioSource;
+  static constexpr Entry list[] = {field<&C::clip>("clip"),   field<&C::volume>("volume"),
+                                   field<&C::pitch>("pitch"), field<&C::loop>("loop"),
+                                   field<&C::mute>("mute"),   field<&C::playAutomatically>("playAutomatically"),
+                                   call<&C::play>("Play"),    call<&C::stop>("Stop")};
+};

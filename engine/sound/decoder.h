@@ -1,0 +1,30 @@
+// Samples out of the bytes of a sound file: WAV with 16 bits, or Vorbis.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+namespace engine {
+
+struct SoundFormat {
+  int channels = 1, rate = 44100;
+  int64_t frames = 0;  // samples of each channel
+  float seconds() const { return static_cast<float>(static_cast<double>(frames) / rate); }
+};
+
+class SoundDecoder {
+ public:
+  virtual ~SoundDecoder() = default;
+  const SoundFormat& format() const { return format_; }
+  virtual int read(int16_t* to, int frames) = 0;  // fewer at the end, then 0
+  virtual void seek(int64_t frame) = 0;
+
+ protected:
+  SoundFormat format_;
+};
+
+// Reads from `bytes` for as long as it lives. Throws BadFormat.
+std::unique_ptr<SoundDecoder> decodeSound(std::shared_ptr<const std::string> bytes);
+
+}  // namespace engine

@@ -1,0 +1,5 @@
+#pragma once
+
+namespace engine {
+void registerSoundTypes();  // so that templates can name them
+}

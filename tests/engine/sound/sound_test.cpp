@@ -1,0 +1,114 @@
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "content/sounds/sound_maker.h"
+#include "engine/sound/audio_source.h"
+#include "engine/sound/types.h"
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+content::Recording tone(float seconds) {
+  content::Recording made;
+  for (int i = 0; i < static_cast<int>(seconds * 44100); ++i)
+    made.left.push_back(0.5f * std::sin(static_cast<float>(i) * 0.05f));
+  made.right = made.left;
+  return made;
+}
+
+class Recorder final : public SoundOutput {
+ public:
+  Recorder() { setSoundOutput(this); }
+  ~Recorder() override { setSoundOutput(nullptr); }
+  void play(std::span<const VoiceState> voices) override { heard.assign(voices.begin(), voices.end()); }
+  void pause(bool) override {}
+  std::vector<VoiceState> heard;
+};
+
+class Sound : public testing::Test {
+ protected:
+  Sound() {
+    registerSoundTypes();
+    base::writeFile(folder.file("click.wav"), content::asWave(tone(0.5f)));
+    base::writeFile(folder.file("theme.ogg"), content::asVorbis(tone(10)));
+    base::writeFile(folder.file("mixer.json"), R"({"type": "AudioMixer",
+      "groups": [{"name": "Master", "volume": -6}, {"name": "MX Sub", "in": "Master", "volume": 0}, {"name": "MX Sub"}],
+      "snapshots": [{"name": "Quiet", "volumes": {"MX Sub": -20}}, {"name": "Usual"}]})");
+    stage.app->assets().addFolder(folder.path());
+  }
+  base::TempFolder folder;
+  kit::Stage stage;
+  Recorder output;
+  AudioSource& source = makeObject("Voice").add<AudioSource>();
+};
+
+TEST_F(Sound, VoiceEndsOnTimeWithoutASoundCard) {
+  source.clip = load<AudioClip>("click");
+  source.play();
+  EXPECT_TRUE(source.playing());
+  stage.frames(5, 0.1);  // it begins with the first
+  EXPECT_TRUE(source.playing());
+  EXPECT_FLOAT_EQ(source.time(), 0.4f);
+  stage.frame(0.11);
+  EXPECT_FALSE(source.playing());
+  EXPECT_TRUE(output.heard.empty());
+
+  source.pitch = 2;
+  source.loop = true;
+  stage.app->time().scale = 0;  // music plays on while the game stands still
+  source.play();
+  stage.frames(4, 0.1);
+  EXPECT_TRUE(source.playing());
+  EXPECT_NEAR(source.time(), 0.1f, 1e-5);
+  source.object().setActive(false);
+  EXPECT_FALSE(source.playing());
+}
+
+TEST_F(Sound, ClipsAreReadInBothForms) {
+  const Ref<AudioClip> click = load<AudioClip>("click"), theme = load<AudioClip>("theme");
+  EXPECT_NEAR(click->length(), 0.5f, 1e-4);
+  EXPECT_NEAR(theme->length(), 10, 0.01);
+  EXPECT_EQ(click->samples().size(), 22050u);
+  const auto decoder = theme->open();
+  decoder->seek(44100 * 9);
+  std::vector<int16_t> samples(44100 * 4);
+  EXPECT_NEAR(decoder->read(samples.data(), 88200), 44100, 10);
+  EXPECT_GT(*std::max_element(samples.begin(), samples.end()), 14000);
+
+  for (const std::string& bytes : {std::string("RIFF"), std::string("ID3"), content::asWave(tone(0.1f)).substr(0, 500),
+                                   content::asVorbis(tone(0.1f)).substr(0, 100)}) {
+    base::writeFile(folder.file("bad.wav"), bytes);
+    stage.restart();
+    stage.app->assets().addFolder(folder.path());
+    EXPECT_THROW(load<AudioClip>("bad"), base::BadFormat);
+  }
+}
+
+TEST_F(Sound, GroupsAndSnapshotsSetTheVolume) {
+  const Ref<AudioMixer> mixer = load<AudioMixer>("mixer");
+  source.clip = load<AudioClip>("click");
+  source.loop = true;
+  source.outlet = {mixer, mixer->findGroup("MX Sub")};
+  source.play();
+  const auto gainAfter = [&](double seconds) {
+    stage.frame(seconds);
+    return 20 * std::log10(output.heard.at(0).gain);
+  };
+  EXPECT_NEAR(gainAfter(0.1), -6, 0.01);
+  mixer->transitionTo("Quiet", 1);
+  mixer->transitionTo("Unknown", 0);
+  EXPECT_NEAR(gainAfter(0.5), -16, 0.01);
+  EXPECT_NEAR(gainAfter(1), -26, 0.01);
+  mixer->transitionTo("Usual", 0);
+  EXPECT_NEAR(gainAfter(0.1), -6, 0.01);
+  source.mute = true;
+  stage.frame();
+  EXPECT_EQ(output.heard.at(0).gain, 0);
+  source.outlet = {};
+  source.mute = false;
+  EXPECT_NEAR(gainAfter(0.1), 0, 0.01) << "without a mixer straight to the ears";
+}
+
+}  // namespace
+}  // namespace engine
