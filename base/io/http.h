@@ -10,31 +10,33 @@
 
 namespace base {
 
+using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
+
 struct HttpCall {
   std::string method = "GET";
-  std::string url;                                                 // http, https; file for reading only
-  std::vector<std::pair<std::string, std::string>> headers;        // a later one of the same name replaces
+  std::string url;      // http, https; file for reading only
+  HttpHeaders headers;  // a later one of the same name replaces
   std::string body;
-  int timeoutSeconds = 0;                                          // from sending to the last byte; 0: none
-  size_t maxBytes = 256u << 20;                                    // of the unpacked answer
+  int timeoutSeconds = 0;        // from sending to the last byte; 0: none
+  size_t maxBytes = 256u << 20;  // of the unpacked answer
 };
 
 // `error` begins with a code and a comma where the transport failed (-1003 name, -1004 refused, -1005 lost, -1200 TLS,
 // -1000 address), is exactly "Request timeout", or the status line from 400 on; callers classify by that.
 class HttpRequest {
  public:
-  explicit HttpRequest(HttpCall call);   // throws BadArgument for control characters in address or headers
-  ~HttpRequest();                        // aborts; legal inside the request's own completion
+  explicit HttpRequest(HttpCall call);  // throws BadArgument for control characters in address or headers
+  ~HttpRequest();                       // aborts; legal inside the request's own completion
   HttpRequest(const HttpRequest&) = delete;
 
   void send();
   bool isDone() const;
   bool isTimedOut() const;
-  int64_t status() const;                // 0 without an answer
-  std::string error() const;             // empty when there is none
-  std::string bytes() const;
-  std::vector<std::pair<std::string, std::string>> headers() const;  // of the last answer in a chain of redirects
-  float uploadProgress() const;          // their sum moves whenever bytes do
+  int64_t status() const;              // 0 without an answer
+  const std::string& error() const;    // empty when there is none
+  const std::string& bytes() const;    // like the headers: empty until the request is done
+  const HttpHeaders& headers() const;  // of the last answer in a chain of redirects
+  float uploadProgress() const;        // their sum moves whenever bytes do
   float downloadProgress() const;
 
   struct State;
@@ -43,7 +45,8 @@ class HttpRequest {
   std::shared_ptr<State> state_;
 };
 
-// The only opening in certificate checks: a further authority, for tests.
+// The only opening in certificate checks: a further authority, for tests. An empty name takes it back.
 void trustAuthority(const std::string& certificateFile);
+std::string trustedAuthority();
 
 }  // namespace base

@@ -1,0 +1,233 @@
+#include "backend/front/http_server.h"
+
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/write.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/http.hpp>
+#include <set>
+
+#include "base/data/compress.h"
+#include "base/error/error.h"
+#include "base/text/text.h"
+
+namespace backend {
+
+namespace asio = boost::asio;
+namespace http = boost::beast::http;
+using asio::ip::tcp;
+using Code = boost::system::error_code;
+
+namespace {
+
+std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
+
+bool isLoopbackHost(std::string_view host) {
+  const size_t colon = host.rfind(':');
+  if (colon != std::string_view::npos && host.find(']', colon) == std::string_view::npos) host = host.substr(0, colon);
+  return host == "127.0.0.1" || host == "[::1]" || base::equalIgnoringCase(host, "localhost");
+}
+
+// A web page of another site must not reach us through the player's browser.
+bool isForeign(const Request& request) {
+  std::string_view origin = request.header("Origin");
+  if (origin.empty()) return !isLoopbackHost(request.header("Host"));
+  const size_t slashes = origin.find("//");
+  return slashes == std::string_view::npos || !isLoopbackHost(origin.substr(slashes + 2)) ||
+         !isLoopbackHost(request.header("Host"));
+}
+
+std::string headOf(const Reply& reply, bool keep) {
+  std::string out = "HTTP/1.1 " + std::to_string(reply.status) + " ";
+  out += text(http::obsolete_reason(static_cast<http::status>(reply.status)));
+  out += "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " + std::to_string(reply.body.size());
+  for (const auto& [name, value] : reply.headers) {
+    out += "\r\n" + name + ": ";
+    for (const char c : value) out += c == '\r' || c == '\n' || c == '\0' ? ' ' : c;  // values may hold players' texts
+  }
+  out += keep ? "\r\n\r\n" : "\r\nConnection: close\r\n\r\n";
+  return out;
+}
+
+}  // namespace
+
+struct HttpServer::State : std::enable_shared_from_this<State> {
+  State(Loop& loop, Answer answer, HttpLimits limits)
+      : loop(loop), answer(std::move(answer)), limits(limits), acceptor(loop.sockets()) {}
+
+  class Session;
+  Loop& loop;
+  Answer answer;
+  const HttpLimits limits;
+  tcp::acceptor acceptor;
+  int port = 0;
+  bool open = false;
+  std::set<std::shared_ptr<Session>> sessions;
+
+  void listen() {
+    const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
+    acceptor.open(place.protocol());
+    acceptor.set_option(tcp::acceptor::reuse_address(true));
+    acceptor.bind(place);
+    acceptor.listen(1024);
+    port = acceptor.local_endpoint().port();
+    open = true;
+    accept();
+  }
+  void accept();
+  void close();
+  Reply answerTo(Request request);
+};
+
+class HttpServer::State::Session : public std::enable_shared_from_this<Session> {
+ public:
+  Session(std::shared_ptr<State> server, tcp::socket socket) : server_(std::move(server)), socket_(std::move(socket)) {}
+
+  void read() {
+    parser_.emplace();
+    parser_->body_limit(server_->limits.body);
+    parser_->header_limit(64 << 10);
+    http::async_read(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
+      if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
+      if (code == http::error::header_limit) return self->send({431, "", "text/plain"}, false, false);
+      if (code) return self->end();
+      self->serve();
+    });
+  }
+
+  void end() {
+    Code ignored;
+    socket_.shutdown(tcp::socket::shutdown_both, ignored);
+    socket_.close(ignored);
+    server_->sessions.erase(shared_from_this());
+  }
+
+ private:
+  void serve() {
+    auto message = parser_->release();
+    const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
+    Request request;
+    request.method = text(message.method_string());
+    request.target = text(message.target());
+    for (const auto& field : message) {
+      request.headers.emplace_back(text(field.name_string()), text(field.value()));
+    }
+    request.body = std::move(message.body());
+    Reply reply = server_->answerTo(std::move(request));
+    if (reply.delivery.never) return;  // silence, until the server closes
+    const double delay = reply.delivery.delaySeconds;
+    if (delay <= 0) return send(std::move(reply), keep, head);
+    server_->loop.after(delay, [self = shared_from_this(), reply = std::move(reply), keep, head]() mutable {
+      self->send(std::move(reply), keep, head);
+    });
+  }
+
+  void send(Reply reply, bool keep, bool head) {
+    const Delivery how = reply.delivery;
+    out_ = headOf(reply, keep);
+    if (!head) out_ += how.cutAfter ? reply.body.substr(0, *how.cutAfter) : reply.body;
+    at_ = 0;
+    write(how.pieceBytes ? how.pieceBytes : out_.size(), how.pieceSeconds, keep && !how.cutAfter);
+  }
+
+  void write(size_t piece, double pause, bool keep) {
+    const size_t count = std::min(piece, out_.size() - at_);
+    asio::async_write(socket_, asio::buffer(out_.data() + at_, count),
+                      [=, self = shared_from_this()](Code code, size_t) {
+                        self->at_ += count;
+                        if (code || (self->at_ == self->out_.size() && !keep)) return self->end();
+                        if (self->at_ == self->out_.size()) return self->read();
+                        self->server_->loop.after(pause, [=] { self->write(piece, pause, keep); });
+                      });
+  }
+
+  std::shared_ptr<State> server_;  // until the end takes us out of its list
+  tcp::socket socket_;
+  boost::beast::flat_buffer buffer_;
+  std::optional<http::request_parser<http::string_body>> parser_;
+  std::string out_;
+  size_t at_ = 0;
+};
+
+void HttpServer::State::accept() {
+  acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
+    if (!self->open) return;
+    if (code) {  // out of descriptors: let some go first
+      return self->loop.after(0.05, [self] {
+        if (self->open) self->accept();
+      });
+    }
+    Code ignored;
+    socket.set_option(tcp::no_delay(true), ignored);
+    const auto session = std::make_shared<Session>(self, std::move(socket));
+    self->sessions.insert(session);
+    session->read();
+    self->accept();
+  });
+}
+
+void HttpServer::State::close() {
+  open = false;
+  Code ignored;
+  acceptor.close(ignored);
+  const auto all = sessions;
+  for (const auto& session : all) session->end();
+}
+
+Reply HttpServer::State::answerTo(Request request) {
+  try {
+    if (isForeign(request)) return {403, "Only this machine may ask.", "text/plain"};
+    const size_t mark = request.target.find('?');
+    request.path = decodeUrl(std::string_view(request.target).substr(0, mark));
+    request.path.erase(0, request.path.find_first_not_of('/'));
+    if (mark != std::string::npos) {
+      for (const auto& pair : base::split(std::string_view(request.target).substr(mark + 1), "&", true)) {
+        const size_t equals = std::min(pair.find('='), pair.size());
+        request.query.emplace_back(decodeUrl(pair.substr(0, equals), true),
+                                   equals < pair.size() ? decodeUrl(pair.substr(equals + 1), true) : "");
+      }
+    }
+    if (base::equalIgnoringCase(request.header("Content-Encoding"), "gzip")) {
+      try {
+        request.body = base::unpack(request.body, base::Packing::Gzip, limits.unpacked);
+      } catch (const base::BadFormat& error) {
+        return {400, error.message(), "text/plain"};
+      }
+    }
+    return answer(std::move(request));
+  } catch (...) {
+    std::fprintf(stderr, "backend: %s\n", base::describe(std::current_exception()).c_str());
+    return {503, "", "text/plain"};
+  }
+}
+
+HttpServer::HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits)
+    : loop_(loop), state_(std::make_shared<State>(loop, std::move(answer), limits)) {
+  state_->port = port;
+  loop_.call([this] {
+    try {
+      state_->listen();
+    } catch (const boost::system::system_error& error) {
+      throw base::IoError(base::IoKind::Denied,
+                          "Cannot listen on port " + std::to_string(state_->port) + ": " + error.code().message());
+    }
+  });
+}
+
+HttpServer::~HttpServer() {
+  loop_.call([this] {
+    state_->close();
+    state_->answer = nullptr;
+  });
+}
+
+int HttpServer::port() const { return state_->port; }
+std::string HttpServer::url() const { return "http://127.0.0.1:" + std::to_string(state_->port); }
+
+void HttpServer::refuse(bool refusing) {
+  loop_.call([&] {
+    if (refusing && state_->open) state_->close();
+    if (!refusing && !state_->open) state_->listen();
+  });
+}
+
+}  // namespace backend

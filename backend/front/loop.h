@@ -1,0 +1,35 @@
+// The backend's one thread. Sockets, timers and services all run on it, one call after another, so services need no
+// locks.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "base/tasks/job.h"
+
+namespace boost::asio {
+class io_context;
+}
+
+namespace backend {
+
+class Loop {
+ public:
+  Loop();
+  ~Loop();  // ends the thread; what still waits is dropped
+  Loop(const Loop&) = delete;
+
+  void post(base::Job job);
+  void after(double seconds, base::Job job);
+  void call(const std::function<void()>& work);  // runs it there and waits; rethrows what it throws
+  bool isCurrent() const;
+  void stop();  // before what runs on it goes
+
+  boost::asio::io_context& sockets();  // for the files of this folder
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+}  // namespace backend

@@ -1,0 +1,72 @@
+#include "backend/front/message.h"
+
+#include <algorithm>
+
+#include "base/text/number.h"
+#include "base/text/text.h"
+
+namespace backend {
+namespace {
+
+std::string_view find(const base::HttpHeaders& list, std::string_view name) {
+  for (const auto& [known, value] : list) {
+    if (base::equalIgnoringCase(known, name)) return value;
+  }
+  return {};
+}
+
+int hex(char c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  c |= 0x20;
+  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+}
+
+std::optional<size_t> number(std::string_view text) {
+  if (text.empty() || text.size() > 18 || text.find_first_not_of("0123456789") != std::string_view::npos)
+    return std::nullopt;
+  size_t value = 0;
+  for (const char c : text) value = value * 10 + static_cast<size_t>(c - '0');
+  return value;
+}
+
+}  // namespace
+
+std::string_view Request::header(std::string_view name) const { return find(headers, name); }
+std::string_view Request::queried(std::string_view name) const { return find(query, name); }
+
+std::string decodeUrl(std::string_view text, bool plusIsBlank) {
+  std::string out;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '%' && i + 2 < text.size() && hex(text[i + 1]) >= 0 && hex(text[i + 2]) >= 0) {
+      out += static_cast<char>(hex(text[i + 1]) * 16 + hex(text[i + 2]));
+      i += 2;
+    } else {
+      out += plusIsBlank && text[i] == '+' ? ' ' : text[i];
+    }
+  }
+  return out;
+}
+
+Reply ranged(Reply whole, const Request& request) {
+  std::string_view range = request.header("Range");
+  if (whole.status != 200 || !range.starts_with("bytes=")) return whole;
+  range.remove_prefix(6);
+  const size_t dash = range.find('-');
+  if (dash == std::string_view::npos) return whole;
+  const auto from = number(range.substr(0, dash)), last = number(range.substr(dash + 1));
+  if (!from) return whole;  // from the end, or several parts: nobody here asks for that
+  const size_t size = whole.body.size();
+  if (*from >= size) {
+    Reply none{416, "", "text/plain"};
+    none.headers.emplace_back("Content-Range", "bytes */" + std::to_string(size));
+    return none;
+  }
+  const size_t end = last ? std::min(*last + 1, size) : size;
+  whole.status = 206;
+  whole.headers.emplace_back(
+      "Content-Range", "bytes " + std::to_string(*from) + "-" + std::to_string(end - 1) + "/" + std::to_string(size));
+  whole.body = whole.body.substr(*from, end - *from);
+  return whole;
+}
+
+}  // namespace backend

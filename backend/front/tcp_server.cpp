@@ -1,0 +1,120 @@
+#include "backend/front/tcp_server.h"
+
+#include <array>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/write.hpp>
+#include <deque>
+#include <set>
+
+#include "base/error/error.h"
+
+namespace backend {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+using Code = boost::system::error_code;
+
+struct TcpServer::State : std::enable_shared_from_this<State> {
+  State(Loop& loop, TcpHandlers handlers) : loop(loop), handlers(std::move(handlers)), acceptor(loop.sockets()) {}
+
+  class Line : public Peer, public std::enable_shared_from_this<Line> {
+   public:
+    Line(std::shared_ptr<State> server, tcp::socket socket) : server_(std::move(server)), socket_(std::move(socket)) {}
+
+    void read() {
+      socket_.async_read_some(asio::buffer(in_), [self = shared_from_this()](Code code, size_t count) {
+        if (code) return self->end();
+        if (self->server_->handlers.received) self->server_->handlers.received(self, {self->in_.data(), count});
+        self->read();
+      });
+    }
+    void send(std::string bytes) override {
+      if (!open() || closing_) return;
+      out_.push_back(std::move(bytes));
+      if (out_.size() == 1) write();
+    }
+    void close() override {
+      closing_ = true;
+      if (out_.empty()) end();
+    }
+    bool open() const override { return socket_.is_open(); }
+
+    void end() {
+      if (!open()) return;
+      Code ignored;
+      socket_.shutdown(tcp::socket::shutdown_both, ignored);
+      socket_.close(ignored);
+      server_->lines.erase(shared_from_this());
+      if (server_->handlers.gone) server_->handlers.gone(shared_from_this());
+    }
+
+   private:
+    void write() {
+      asio::async_write(socket_, asio::buffer(out_.front()), [self = shared_from_this()](Code code, size_t) {
+        self->out_.pop_front();
+        if (code || (self->out_.empty() && self->closing_)) return self->end();
+        if (!self->out_.empty()) self->write();
+      });
+    }
+    std::shared_ptr<State> server_;
+    tcp::socket socket_;
+    std::array<char, 16384> in_;
+    std::deque<std::string> out_;
+    bool closing_ = false;
+  };
+
+  Loop& loop;
+  TcpHandlers handlers;
+  tcp::acceptor acceptor;
+  int port = 0;
+  std::set<std::shared_ptr<Line>> lines;
+
+  void listen(int wanted) {
+    const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(wanted));
+    acceptor.open(place.protocol());
+    acceptor.set_option(tcp::acceptor::reuse_address(true));
+    acceptor.bind(place);
+    acceptor.listen(256);
+    port = acceptor.local_endpoint().port();
+    accept();
+  }
+  void accept() {
+    acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
+      if (!self->acceptor.is_open()) return;
+      if (!code) {
+        const auto line = std::make_shared<Line>(self, std::move(socket));
+        self->lines.insert(line);
+        if (self->handlers.connected) self->handlers.connected(line);
+        line->read();
+      }
+      self->accept();
+    });
+  }
+  void close() {
+    Code ignored;
+    acceptor.close(ignored);
+    handlers = {};
+    const auto all = lines;
+    for (const auto& line : all) line->end();
+  }
+};
+
+TcpServer::TcpServer(Loop& loop, int port, TcpHandlers handlers)
+    : loop_(loop), state_(std::make_shared<State>(loop, std::move(handlers))) {
+  loop_.call([&] {
+    try {
+      state_->listen(port);
+    } catch (const boost::system::system_error& error) {
+      throw base::IoError(base::IoKind::Denied,
+                          "Cannot listen on port " + std::to_string(port) + ": " + error.code().message());
+    }
+  });
+}
+
+TcpServer::~TcpServer() {
+  loop_.call([this] { state_->close(); });
+}
+
+int TcpServer::port() const { return state_->port; }
+
+}  // namespace backend

@@ -1,0 +1,40 @@
+// Plain TCP connections from this machine, served on the loop's thread.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "backend/front/loop.h"
+
+namespace backend {
+
+// One connection. May be kept and used after its end; nothing happens then.
+class Peer {
+ public:
+  virtual ~Peer() = default;
+  virtual void send(std::string bytes) = 0;  // whole texts, one after the other
+  virtual void close() = 0;                  // after what was sent
+  virtual bool open() const = 0;
+};
+
+struct TcpHandlers {
+  std::function<void(const std::shared_ptr<Peer>&)> connected;
+  std::function<void(const std::shared_ptr<Peer>&, std::string_view bytes)> received;
+  std::function<void(const std::shared_ptr<Peer>&)> gone;
+};
+
+class TcpServer {
+ public:
+  TcpServer(Loop& loop, int port, TcpHandlers handlers);  // port 0: any free one; throws IoError
+  ~TcpServer();
+  int port() const;
+
+ private:
+  struct State;
+  Loop& loop_;
+  std::shared_ptr<State> state_;
+};
+
+}  // namespace backend

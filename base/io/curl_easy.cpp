@@ -1,0 +1,180 @@
+#include "base/io/curl_easy.h"
+
+#include <cstdlib>
+#include <mutex>
+
+#include "base/error/error.h"
+#include "base/text/text.h"
+
+namespace base {
+namespace {
+
+std::mutex authorityLock;
+std::string authority;
+
+void refuseControls(std::string_view text, const char* what) {
+  if (text.find_first_of(std::string_view("\r\n\0", 3)) != std::string_view::npos) {
+    throw BadArgument(std::string("The ") + what + " of a request holds a line break or zero.");
+  }
+}
+
+// A proxy from the environment is for the world outside.
+const std::string& withoutProxy() {
+  static const std::string hosts = [] {
+    std::string list = "localhost,127.0.0.1,::1";
+    for (const char* name : {"no_proxy", "NO_PROXY"}) {
+      if (const char* more = std::getenv(name)) list += std::string(",") + more;
+    }
+    return list;
+  }();
+  return hosts;
+}
+
+}  // namespace
+
+void trustAuthority(const std::string& certificateFile) {
+  std::lock_guard guard(authorityLock);
+  authority = certificateFile;
+}
+
+std::string trustedAuthority() {
+  std::lock_guard guard(authorityLock);
+  return authority;
+}
+
+CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeaders headers, std::string_view body) {
+  refuseControls(method, "method");
+  refuseControls(url, "address");
+  for (const auto& [name, value] : headers) {
+    refuseControls(name, "header name");
+    refuseControls(value, "header");
+  }
+  static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
+  easy_ = started == CURLE_OK ? curl_easy_init() : nullptr;
+  if (!easy_) throw BadOperation("Cannot make a web request.");
+
+  set(CURLOPT_URL, url.c_str());
+  set(CURLOPT_NOSIGNAL, 1L);
+  set(CURLOPT_SSL_VERIFYPEER, 1L);
+  set(CURLOPT_SSL_VERIFYHOST, 2L);
+  if (const std::string file = trustedAuthority(); !file.empty()) {
+    set(CURLOPT_CAINFO, file.c_str());
+    set(CURLOPT_CAPATH, "/etc/ssl/certs");
+  }
+#if LIBCURL_VERSION_NUM >= 0x075500
+  set(CURLOPT_PROTOCOLS_STR, "http,https,file");
+  set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+#else
+  set(CURLOPT_PROTOCOLS, long{CURLPROTO_HTTP | CURLPROTO_HTTPS | CURLPROTO_FILE});
+  set(CURLOPT_REDIR_PROTOCOLS, long{CURLPROTO_HTTP | CURLPROTO_HTTPS});
+#endif
+  set(CURLOPT_NOPROXY, withoutProxy().c_str());
+  set(CURLOPT_FOLLOWLOCATION, 1L);  // curl itself drops Authorization on the way to another host
+  set(CURLOPT_MAXREDIRS, 20L);
+
+  if (method == "HEAD") {
+    set(CURLOPT_NOBODY, 1L);
+  } else if (method != "GET" || !body.empty()) {
+    set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body.size()));
+    set(CURLOPT_POSTFIELDS, body.empty() ? "" : body.data());  // not copied
+    if (method != "POST") {
+      set(CURLOPT_CUSTOMREQUEST, method.c_str());
+      set(CURLOPT_POSTREDIR, long{CURL_REDIR_POST_ALL});
+    }
+  }
+
+  // Headers that curl would add by itself are for forms and for old servers.
+  const auto given = [&](std::string_view name) {
+    for (const auto& header : headers) {
+      if (equalIgnoringCase(header.first, name)) return true;
+    }
+    return false;
+  };
+  for (size_t i = 0; i < headers.size(); ++i) {
+    bool replaced = false;
+    for (size_t j = i + 1; j < headers.size(); ++j) replaced |= equalIgnoringCase(headers[i].first, headers[j].first);
+    if (replaced) continue;
+    const auto& [name, value] = headers[i];
+    lines_ = curl_slist_append(lines_, (value.empty() ? name + ";" : name + ": " + value).c_str());
+  }
+  if (!given("Content-Type")) lines_ = curl_slist_append(lines_, "Content-Type:");
+  if (!given("Expect")) lines_ = curl_slist_append(lines_, "Expect:");
+  set(CURLOPT_HTTPHEADER, lines_);
+}
+
+CurlEasy::~CurlEasy() {
+  curl_easy_cleanup(easy_);
+  curl_slist_free_all(lines_);
+}
+
+void AnswerHead::add(std::string_view line) {
+  while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
+  if (line.starts_with("HTTP/")) {
+    statusLine = line;
+    headers.clear();
+    return;
+  }
+  const size_t colon = line.find(':');
+  if (colon == std::string_view::npos) return;
+  std::string name(line.substr(0, colon));
+  const std::string_view value = trim(line.substr(colon + 1));
+  for (auto& [known, text] : headers) {
+    if (known == name) {  // a repeated header is one list
+      text.append(", ").append(value);
+      return;
+    }
+  }
+  headers.emplace_back(std::move(name), value);
+}
+
+std::string transportError(CURLcode code) {
+  switch (code) {
+    case CURLE_OK:
+      return {};
+    case CURLE_OPERATION_TIMEDOUT:
+      return "Request timeout";
+    case CURLE_URL_MALFORMAT:
+    case CURLE_UNSUPPORTED_PROTOCOL:
+      return "-1000,This address cannot be used.";
+    case CURLE_COULDNT_RESOLVE_PROXY:
+    case CURLE_COULDNT_RESOLVE_HOST:
+      return "-1003,The name of the server is not known.";
+    case CURLE_COULDNT_CONNECT:
+      return "-1004,Could not connect to the server.";
+    case CURLE_TOO_MANY_REDIRECTS:
+      return "-1007,Too many redirects.";
+    case CURLE_BAD_CONTENT_ENCODING:
+      return "-1016,The packed answer is damaged.";
+    case CURLE_FILE_COULDNT_READ_FILE:
+      return "-1100,The file cannot be read.";
+    case CURLE_WRITE_ERROR:
+      return "-1103,The answer is too large.";
+    case CURLE_SSL_CONNECT_ERROR:
+    case CURLE_SSL_CERTPROBLEM:
+    case CURLE_SSL_CIPHER:
+    case CURLE_SSL_CACERT_BADFILE:
+    case CURLE_SSL_ISSUER_ERROR:
+    case CURLE_SSL_PINNEDPUBKEYNOTMATCH:
+    case CURLE_SSL_INVALIDCERTSTATUS:
+    case CURLE_PEER_FAILED_VERIFICATION:
+      return std::string("-1200,No secure connection: ") + curl_easy_strerror(code);
+    case CURLE_SEND_ERROR:
+    case CURLE_RECV_ERROR:
+    case CURLE_GOT_NOTHING:
+    case CURLE_PARTIAL_FILE:
+    case CURLE_HTTP2:
+    case CURLE_HTTP2_STREAM:
+    case CURLE_WEIRD_SERVER_REPLY:
+      return "-1005,The network connection was lost.";
+    default:
+      return std::string("-1,") + curl_easy_strerror(code);
+  }
+}
+
+int64_t statusOf(CURL* easy) {
+  long status = 0;
+  curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
+  return status;
+}
+
+}  // namespace base

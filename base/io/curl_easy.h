@@ -1,0 +1,41 @@
+// What every transfer has in common, whoever drives it: verified TLS, allowed protocols, redirects, headers, and the
+// wording of failures.
+#pragma once
+
+#include <curl/curl.h>
+
+#include <string>
+#include <string_view>
+
+#include "base/io/http.h"
+
+namespace base {
+
+class CurlEasy {
+ public:
+  CurlEasy(const std::string& method, const std::string& url, HttpHeaders headers,
+           std::string_view body);  // throws BadArgument
+  ~CurlEasy();
+  CurlEasy(const CurlEasy&) = delete;
+  CURL* get() const { return easy_; }
+  template <class T>
+  void set(CURLoption option, T value) {
+    curl_easy_setopt(easy_, option, value);
+  }
+
+ private:
+  CURL* easy_;
+  curl_slist* lines_ = nullptr;
+};
+
+// Gathers status line and headers; a further answer of the same transfer, as after a redirect, starts anew.
+struct AnswerHead {
+  std::string statusLine;
+  HttpHeaders headers;
+  void add(std::string_view line);
+};
+
+std::string transportError(CURLcode code);  // "-1004,Could not connect to the server."
+int64_t statusOf(CURL* easy);
+
+}  // namespace base

@@ -1,0 +1,91 @@
+#include "base/io/host.h"
+
+#include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <net/if.h>
+#include <netdb.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <algorithm>
+
+#include "base/io/files.h"
+#include "base/tasks/pool.h"
+
+namespace base {
+namespace {
+
+std::optional<Address> read(const sockaddr* from) {
+  char text[INET6_ADDRSTRLEN];
+  if (from && from->sa_family == AF_INET) {
+    inet_ntop(AF_INET, &reinterpret_cast<const sockaddr_in*>(from)->sin_addr, text, sizeof text);
+    return Address{AddressKind::V4, text};
+  }
+  if (from && from->sa_family == AF_INET6) {
+    inet_ntop(AF_INET6, &reinterpret_cast<const sockaddr_in6*>(from)->sin6_addr, text, sizeof text);
+    return Address{AddressKind::V6, text};
+  }
+  return std::nullopt;
+}
+
+std::vector<Address> lookUp(const std::string& host) {
+  addrinfo wanted{};
+  wanted.ai_socktype = SOCK_STREAM;
+  addrinfo* list = nullptr;
+  const int code = ::getaddrinfo(host.c_str(), nullptr, &wanted, &list);
+  if (code != 0) throw IoError(IoKind::NotFound, "Cannot find the host " + host + ": " + gai_strerror(code));
+  std::vector<Address> found;
+  for (const addrinfo* at = list; at; at = at->ai_next) {
+    if (auto address = read(at->ai_addr); address && std::find(found.begin(), found.end(), *address) == found.end()) {
+      found.push_back(std::move(*address));
+    }
+  }
+  ::freeaddrinfo(list);
+  return found;
+}
+
+}  // namespace
+
+std::optional<Address> parseAddress(const std::string& text) {
+  unsigned char bytes[sizeof(in6_addr)];
+  if (inet_pton(AF_INET, text.c_str(), bytes) == 1) return Address{AddressKind::V4, text};
+  if (inet_pton(AF_INET6, text.c_str(), bytes) == 1) return Address{AddressKind::V6, text};
+  return std::nullopt;
+}
+
+bool isLinkLocal(const Address& address) {
+  if (address.kind == AddressKind::V4) return address.text.starts_with("169.254.");
+  in6_addr bytes;
+  return inet_pton(AF_INET6, address.text.c_str(), &bytes) == 1 && IN6_IS_ADDR_LINKLOCAL(&bytes);
+}
+
+bool isLoopback(const Address& address) {
+  return address.kind == AddressKind::V4 ? address.text.starts_with("127.") : address.text == "::1";
+}
+
+Task<std::vector<Address>> resolveHost(std::string host) {
+  if (auto address = parseAddress(host)) return finished(std::vector{std::move(*address)});
+  return Pool::run([host = std::move(host)] { return lookUp(host); });
+}
+
+std::vector<NetworkInterface> networkInterfaces() {
+  std::vector<NetworkInterface> found;
+  ifaddrs* list = nullptr;
+  if (::getifaddrs(&list) != 0) return found;
+  for (const ifaddrs* at = list; at; at = at->ifa_next) {
+    auto known = std::find_if(found.begin(), found.end(), [&](const auto& one) { return one.name == at->ifa_name; });
+    if (known == found.end()) {
+      NetworkInterface one;
+      one.name = at->ifa_name;
+      one.up = at->ifa_flags & IFF_UP;
+      one.loopback = at->ifa_flags & IFF_LOOPBACK;
+      one.wireless = folderExists("/sys/class/net/" + one.name + "/wireless");
+      known = found.insert(found.end(), std::move(one));
+    }
+    if (auto address = read(at->ifa_addr)) known->addresses.push_back(std::move(*address));
+  }
+  ::freeifaddrs(list);
+  return found;
+}
+
+}  // namespace base

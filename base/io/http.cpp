@@ -1,0 +1,205 @@
+#include "base/io/http.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#include <unordered_map>
+
+#include "base/error/error.h"
+#include "base/io/curl_easy.h"
+
+namespace base {
+
+struct HttpRequest::State {
+  explicit State(HttpCall given) : call(std::move(given)), curl(call.method, call.url, call.headers, call.body) {}
+
+  HttpCall call;
+  CurlEasy curl;
+  AnswerHead head;
+  std::string body, error;
+  int64_t status = 0;
+  bool timedOut = false, tooLarge = false, sent = false;
+  std::atomic<float> upload{0}, download{0};
+  std::atomic<bool> done{false};  // everything above belongs to the loop until this is set
+
+  void prepare();
+  void finish(CURLcode code);
+};
+
+namespace {
+
+using State = HttpRequest::State;
+
+// One thread moves the bytes of all requests. It outlives every static that may still hold a request.
+class HttpLoop {
+ public:
+  static HttpLoop& get() {
+    static auto* loop = new HttpLoop;
+    static const struct Stop {
+      ~Stop() { loop->stop(); }
+    } stop;
+    return *loop;
+  }
+
+  void add(std::shared_ptr<State> state) { post({std::move(state), true}); }
+  void remove(std::shared_ptr<State> state) { post({std::move(state), false}); }
+
+ private:
+  struct Order {
+    std::shared_ptr<State> state;
+    bool add;
+  };
+
+  HttpLoop() : multi_(curl_multi_init()) {
+    thread_ = std::thread([this] { run(); });
+  }
+
+  void post(Order order) {
+    {
+      std::lock_guard guard(lock_);
+      if (stopped_) return;
+      orders_.push_back(std::move(order));
+    }
+    curl_multi_wakeup(multi_);
+  }
+
+  void stop() {
+    {
+      std::lock_guard guard(lock_);
+      stopped_ = true;
+    }
+    curl_multi_wakeup(multi_);
+    thread_.join();
+  }
+
+  void run() {
+    for (;;) {
+      std::vector<Order> orders;
+      {
+        std::lock_guard guard(lock_);
+        if (stopped_) break;
+        orders.swap(orders_);
+      }
+      for (auto& order : orders) obey(std::move(order));
+      int running = 0;
+      curl_multi_perform(multi_, &running);
+      int left = 0;
+      while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
+        if (message->msg != CURLMSG_DONE) continue;
+        const CURLcode code = message->data.result;
+        if (const auto state = take(message->easy_handle)) state->finish(code);
+      }
+      curl_multi_poll(multi_, nullptr, 0, 1000, nullptr);
+    }
+    while (!active_.empty()) take(active_.begin()->first);
+    curl_multi_cleanup(multi_);
+  }
+
+  void obey(Order order) {
+    CURL* easy = order.state->curl.get();
+    if (!order.add) {
+      take(easy);
+    } else if (curl_multi_add_handle(multi_, easy) == CURLM_OK) {
+      active_.emplace(easy, std::move(order.state));
+    } else {
+      order.state->finish(CURLE_FAILED_INIT);
+    }
+  }
+
+  std::shared_ptr<State> take(CURL* easy) {
+    const auto found = active_.find(easy);
+    if (found == active_.end()) return nullptr;
+    curl_multi_remove_handle(multi_, easy);
+    auto state = std::move(found->second);
+    active_.erase(found);
+    return state;
+  }
+
+  CURLM* multi_;
+  std::mutex lock_;
+  std::vector<Order> orders_;
+  bool stopped_ = false;
+  std::unordered_map<CURL*, std::shared_ptr<State>> active_;
+  std::thread thread_;
+};
+
+size_t onBody(char* data, size_t size, size_t count, void* self) {
+  auto& state = *static_cast<State*>(self);
+  if (state.body.size() + size * count > state.call.maxBytes) return 0;
+  state.body.append(data, size * count);
+  return size * count;
+}
+
+size_t onHeader(char* data, size_t size, size_t count, void* self) {
+  static_cast<State*>(self)->head.add({data, size * count});
+  return size * count;
+}
+
+// Without a known length the figure creeps towards 1; a byte more still shows in it.
+float share(curl_off_t now, curl_off_t total) {
+  if (now <= 0) return 0;
+  return static_cast<float>(total > 0 ? static_cast<double>(now) / static_cast<double>(total)
+                                      : static_cast<double>(now) / (static_cast<double>(now) + (1 << 20)));
+}
+
+int onProgress(void* self, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal, curl_off_t up) {
+  auto& state = *static_cast<State*>(self);
+  state.upload.store(share(up, upTotal), std::memory_order_relaxed);
+  state.download.store(share(down, downTotal), std::memory_order_relaxed);
+  return 0;
+}
+
+}  // namespace
+
+void HttpRequest::State::prepare() {
+  curl.set(CURLOPT_WRITEFUNCTION, &onBody);
+  curl.set(CURLOPT_WRITEDATA, this);
+  curl.set(CURLOPT_HEADERFUNCTION, &onHeader);
+  curl.set(CURLOPT_HEADERDATA, this);
+  curl.set(CURLOPT_XFERINFOFUNCTION, &onProgress);
+  curl.set(CURLOPT_XFERINFODATA, this);
+  curl.set(CURLOPT_NOPROGRESS, 0L);
+  curl.set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
+  curl.set(CURLOPT_TIMEOUT, static_cast<long>(call.timeoutSeconds));
+  curl.set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(call.timeoutSeconds > 0 ? call.timeoutSeconds : 300));
+}
+
+void HttpRequest::State::finish(CURLcode code) {
+  status = statusOf(curl.get());
+  timedOut = code == CURLE_OPERATION_TIMEDOUT;
+  error = transportError(code);
+  if (error.empty() && status >= 400) error = head.statusLine;
+  upload = 1;
+  download = 1;
+  done.store(true, std::memory_order_release);
+}
+
+HttpRequest::HttpRequest(HttpCall call) : state_(std::make_shared<State>(std::move(call))) {}
+
+HttpRequest::~HttpRequest() {
+  if (state_->sent && !isDone()) HttpLoop::get().remove(state_);
+}
+
+void HttpRequest::send() {
+  if (std::exchange(state_->sent, true)) throw BadOperation("A request is sent once.");
+  state_->prepare();
+  HttpLoop::get().add(state_);
+}
+
+bool HttpRequest::isDone() const { return state_->done.load(std::memory_order_acquire); }
+bool HttpRequest::isTimedOut() const { return isDone() && state_->timedOut; }
+int64_t HttpRequest::status() const { return isDone() ? state_->status : 0; }
+
+namespace {
+const std::string noText;
+const HttpHeaders noHeaders;
+}  // namespace
+
+const std::string& HttpRequest::error() const { return isDone() ? state_->error : noText; }
+const std::string& HttpRequest::bytes() const { return isDone() ? state_->body : noText; }
+const HttpHeaders& HttpRequest::headers() const { return isDone() ? state_->head.headers : noHeaders; }
+float HttpRequest::uploadProgress() const { return state_->upload; }
+float HttpRequest::downloadProgress() const { return state_->download; }
+
+}  // namespace base

@@ -1,0 +1,174 @@
+#include "base/io/http_stream.h"
+
+#include <cstring>
+
+#include "base/io/curl_easy.h"
+#include "base/tasks/clock.h"
+#include "base/text/text.h"
+
+namespace base {
+namespace {
+
+constexpr size_t kAhead = 256 << 10;  // so many bytes are taken before anybody reads them
+
+HttpFailure failure(CURLcode code, const std::string& url) {
+  const IoKind kind = code == CURLE_OPERATION_TIMEDOUT ? IoKind::TimedOut : IoKind::Closed;
+  return HttpFailure(kind, url + ": " + transportError(code));
+}
+
+}  // namespace
+
+struct HttpAnswer::State {
+  State(const std::string& method, const std::string& url)
+      : url(url), curl(method, url, {}, {}), multi(curl_multi_init()) {}
+  ~State() {
+    curl_multi_remove_handle(multi, curl.get());
+    curl_multi_cleanup(multi);
+  }
+
+  std::string url;
+  CurlEasy curl;
+  CURLM* multi;
+  AnswerHead head;
+  std::string ahead;
+  size_t taken = 0;
+  bool begun = false, paused = false, ended = false;
+  double readSeconds = 0;
+
+  size_t waiting() const { return ahead.size() - taken; }
+
+  static size_t onBody(char* data, size_t size, size_t count, void* self) {
+    auto& state = *static_cast<State*>(self);
+    state.begun = true;
+    if (state.waiting() > kAhead) {
+      state.paused = true;
+      return CURL_WRITEFUNC_PAUSE;
+    }
+    state.ahead.append(data, size * count);
+    return size * count;
+  }
+
+  static size_t onHeader(char* data, size_t size, size_t count, void* self) {
+    auto& state = *static_cast<State*>(self);
+    const std::string_view line(data, size * count);
+    state.head.add(line);
+    if (line == "\r\n" || line == "\n") {  // the end of a head; another follows after a redirect
+      const int64_t status = statusOf(state.curl.get());
+      const bool goesOn =
+          status < 200 || ((status == 301 || status == 302 || status == 303 || status == 307 || status == 308) &&
+                           state.has("location"));
+      state.begun = !goesOn;
+    }
+    return size * count;
+  }
+
+  bool has(std::string_view name) const {
+    for (const auto& header : head.headers) {
+      if (equalIgnoringCase(header.first, name)) return true;
+    }
+    return false;
+  }
+
+  // Moves bytes until `enough` says so; the limit counts from the last byte that arrived.
+  template <class F>
+  void pump(double seconds, F&& enough) {
+    for (TimeSpan since = steadyNow(); !ended && !enough();) {
+      const size_t before = ahead.size() + head.headers.size();
+      int running = 0;
+      curl_multi_perform(multi, &running);
+      int left = 0;
+      while (const CURLMsg* message = curl_multi_info_read(multi, &left)) {
+        if (message->msg != CURLMSG_DONE) continue;
+        ended = true;
+        if (message->data.result != CURLE_OK) throw failure(message->data.result, url);
+      }
+      if (ended || enough()) return;
+      if (ahead.size() + head.headers.size() != before) since = steadyNow();
+      const double rest = seconds - (steadyNow() - since).totalSeconds();
+      if (rest <= 0) throw failure(CURLE_OPERATION_TIMEDOUT, url);
+      curl_multi_poll(multi, nullptr, 0, std::min(100, static_cast<int>(rest * 1000) + 1), nullptr);
+    }
+  }
+};
+
+HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_t from, const HttpWaits& waits)
+    : state_(std::make_unique<State>(method, url)) {
+  auto& curl = state_->curl;
+  curl.set(CURLOPT_WRITEFUNCTION, &State::onBody);
+  curl.set(CURLOPT_WRITEDATA, state_.get());
+  curl.set(CURLOPT_HEADERFUNCTION, &State::onHeader);
+  curl.set(CURLOPT_HEADERDATA, state_.get());
+  curl.set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(waits.answerSeconds * 1000));
+  if (from > 0) curl.set(CURLOPT_RANGE, (std::to_string(from) + "-").c_str());
+  state_->readSeconds = waits.readSeconds;
+  curl_multi_add_handle(state_->multi, curl.get());
+  state_->pump(waits.answerSeconds, [this] { return state_->begun; });
+}
+
+HttpAnswer::~HttpAnswer() = default;
+
+int HttpAnswer::status() const { return static_cast<int>(statusOf(state_->curl.get())); }
+
+int64_t HttpAnswer::length() const {
+  curl_off_t length = -1;
+  curl_easy_getinfo(state_->curl.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+  return length;
+}
+
+const HttpHeaders& HttpAnswer::headers() const { return state_->head.headers; }
+
+size_t HttpAnswer::read(char* to, size_t count) {
+  if (count == 0) return 0;
+  auto& state = *state_;
+  if (state.waiting() == 0) {
+    state.ahead.clear();
+    state.taken = 0;
+    if (std::exchange(state.paused, false)) curl_easy_pause(state.curl.get(), CURLPAUSE_CONT);
+    state.pump(state.readSeconds, [&state] { return state.waiting() > 0; });
+  }
+  count = std::min(count, state.waiting());
+  std::memcpy(to, state.ahead.data() + state.taken, count);
+  state.taken += count;
+  return count;
+}
+
+SeekFailed::SeekFailed(int64_t position, int status)
+    : Error("The server did not continue at byte " + std::to_string(position) + " but answered " +
+            std::to_string(status) + "."),
+      status_(status) {}
+
+void HttpStream::refuse(const HttpAnswer& answer) const {
+  const int status = answer.status();
+  if (status < 400) return;
+  const bool gone = status == 404 || status == 410;
+  throw HttpFailure(gone ? IoKind::NotFound : IoKind::Other, url_ + " answered " + std::to_string(status) + ".");
+}
+
+HttpStream::HttpStream(std::string url, HttpWaits waits) : url_(std::move(url)), waits_(waits) {
+  const HttpAnswer head("HEAD", url_, 0, waits_);
+  refuse(head);
+  length_ = head.length();
+}
+
+void HttpStream::request(int64_t from) {
+  answer_.reset();
+  auto answer = std::make_unique<HttpAnswer>("GET", url_, from, waits_);
+  refuse(*answer);
+  answer_ = std::move(answer);
+  length_ = answer_->length();
+  at_ = answer_->status() == 206 ? from : 0;
+  if (at_ != from) throw SeekFailed(from, answer_->status());
+}
+
+size_t HttpStream::read(char* to, size_t count) {
+  if (!answer_) request(at_);
+  const size_t got = answer_->read(to, count);
+  at_ += static_cast<int64_t>(got);
+  return got;
+}
+
+void HttpStream::seek(int64_t position) {
+  if (position != at_) request(position);
+}
+
+}  // namespace base

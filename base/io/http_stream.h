@@ -1,0 +1,71 @@
+// Reads a file of a web server as a blocking stream, for worker threads: one answer at a time, taken as fast as it is
+// read, with a time-out until the answer begins and another for each read.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "base/io/http.h"
+#include "base/io/stream.h"
+
+namespace base {
+
+struct HttpWaits {
+  double answerSeconds = 100;
+  double readSeconds = 5;
+};
+
+// The transfer itself failed: no address, no connection, time-out, broken off. An answer with a bad status is no
+// failure.
+class HttpFailure : public IoError {
+ public:
+  using IoError::IoError;
+  std::string_view name() const noexcept override { return "HttpFailure"; }
+};
+
+// The answer to one GET or HEAD; returns from construction when status and headers are there.
+class HttpAnswer {
+ public:
+  HttpAnswer(const std::string& method, const std::string& url, int64_t from,
+             const HttpWaits& waits);  // throws HttpFailure
+  ~HttpAnswer();
+  HttpAnswer(const HttpAnswer&) = delete;
+  int status() const;
+  int64_t length() const;  // of this answer's body; -1 when the server does not say
+  const HttpHeaders& headers() const;
+  size_t read(char* to, size_t count);  // 0: the end; throws HttpFailure when the body breaks off or stalls
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+// The server did not go on where it was asked to. The stream then stands at the file's beginning and can be read.
+class SeekFailed : public Error {
+ public:
+  SeekFailed(int64_t position, int status);
+  std::string_view name() const noexcept override { return "SeekFailed"; }
+  int status() const { return status_; }
+
+ private:
+  int status_;
+};
+
+class HttpStream : public Stream {
+ public:
+  explicit HttpStream(std::string url, HttpWaits waits = {});  // asks for the length; throws HttpFailure
+  size_t read(char* to, size_t count) override;
+  void seek(int64_t position) override;  // a new request, unless it is there already
+  int64_t position() const override { return at_; }
+  int64_t length() const override { return length_; }  // of the latest answer
+
+ private:
+  void request(int64_t from);
+  void refuse(const HttpAnswer& answer) const;
+  std::string url_;
+  HttpWaits waits_;
+  std::unique_ptr<HttpAnswer> answer_;
+  int64_t at_ = 0, length_ = 0;
+};
+
+}  // namespace base

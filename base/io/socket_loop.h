@@ -1,0 +1,38 @@
+// The one thread on which all client sockets live. Heavy: only for the files of this folder.
+#pragma once
+
+#include <boost/asio/executor_work_guard.hpp>
+#include <boost/asio/io_context.hpp>
+#include <thread>
+
+#include "base/error/error.h"
+
+namespace base {
+
+class SocketLoop {
+ public:
+  // It outlives every static that may still hold a connection; only its thread ends with the program.
+  static boost::asio::io_context& get() {
+    static auto* loop = new SocketLoop;
+    static const struct Stop {
+      ~Stop() {
+        loop->context_.stop();
+        loop->thread_.join();
+      }
+    } stop;
+    return loop->context_;
+  }
+
+ private:
+  SocketLoop() : work_(context_.get_executor()), thread_([this] { context_.run(); }) {}
+  boost::asio::io_context context_{1};
+  boost::asio::executor_work_guard<boost::asio::io_context::executor_type> work_;
+  std::thread thread_;
+};
+
+inline std::exception_ptr socketError(const std::string& what, const boost::system::error_code& code) {
+  const bool timedOut = code == boost::system::errc::timed_out;
+  return std::make_exception_ptr(IoError(timedOut ? IoKind::TimedOut : IoKind::Closed, what + ": " + code.message()));
+}
+
+}  // namespace base

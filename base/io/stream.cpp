@@ -1,0 +1,93 @@
+#include "base/io/stream.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+
+namespace base {
+
+void Stream::write(std::string_view) { throw BadOperation("This stream can only be read."); }
+
+std::string readAll(Stream& stream, size_t limit) {
+  std::string bytes;
+  const int64_t left = stream.length() - stream.position();
+  if (left > 0 && static_cast<size_t>(left) <= limit) bytes.reserve(static_cast<size_t>(left) + 1);
+  for (size_t piece = 64 << 10;;) {
+    const size_t at = bytes.size();
+    bytes.resize(at + piece);
+    const size_t count = stream.read(bytes.data() + at, piece);
+    bytes.resize(at + count);
+    if (bytes.size() > limit) throw BadFormat("More than " + std::to_string(limit) + " bytes.");
+    if (count == 0) return bytes;
+  }
+}
+
+size_t MemoryStream::read(char* to, size_t count) {
+  if (at_ >= bytes_.size()) return 0;
+  count = std::min(count, bytes_.size() - at_);
+  std::memcpy(to, bytes_.data() + at_, count);
+  at_ += count;
+  return count;
+}
+
+void MemoryStream::write(std::string_view bytes) {
+  if (bytes_.size() < at_ + bytes.size()) bytes_.resize(at_ + bytes.size());
+  std::memcpy(bytes_.data() + at_, bytes.data(), bytes.size());
+  at_ += bytes.size();
+}
+
+void MemoryStream::seek(int64_t position) {
+  if (position < 0) throw OutOfRange("A position before the beginning.");
+  at_ = static_cast<size_t>(position);
+}
+
+FileStream::FileStream(const std::string& path, FileOpen open) : path_(path) {
+  const int flags = open == FileOpen::Read        ? O_RDONLY
+                    : open == FileOpen::Create    ? O_RDWR | O_CREAT | O_TRUNC
+                    : open == FileOpen::CreateNew ? O_RDWR | O_CREAT | O_EXCL
+                                                  : O_RDWR | O_CREAT;
+  id_ = ::open(path.c_str(), flags | O_CLOEXEC, 0644);
+  if (id_ < 0) throw IoError::fromErrno(errno, "Cannot open " + path);
+}
+
+FileStream::~FileStream() { ::close(id_); }
+
+size_t FileStream::read(char* to, size_t count) {
+  for (;;) {
+    const ssize_t got = ::pread(id_, to, count, at_);
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) throw IoError::fromErrno(errno, "Cannot read " + path_);
+    at_ += got;
+    return static_cast<size_t>(got);
+  }
+}
+
+void FileStream::write(std::string_view bytes) {
+  while (!bytes.empty()) {
+    const ssize_t count = ::pwrite(id_, bytes.data(), bytes.size(), at_);
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) throw IoError::fromErrno(errno, "Cannot write " + path_);
+    at_ += count;
+    bytes.remove_prefix(static_cast<size_t>(count));
+  }
+}
+
+void FileStream::seek(int64_t position) {
+  if (position < 0) throw OutOfRange("A position before the beginning of " + path_);
+  at_ = position;
+}
+
+int64_t FileStream::length() const {
+  struct stat facts {};
+  if (::fstat(id_, &facts) != 0) throw IoError::fromErrno(errno, "Cannot read the size of " + path_);
+  return facts.st_size;
+}
+
+void FileStream::flush() {
+  if (::fdatasync(id_) != 0) throw IoError::fromErrno(errno, "Cannot flush " + path_);
+}
+
+}  // namespace base

@@ -1,0 +1,67 @@
+// Bytes that are read or written piece by piece. One thread at a time.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/error/error.h"
+
+namespace base {
+
+class Stream {
+ public:
+  virtual ~Stream() = default;
+  virtual size_t read(char* to, size_t count) = 0;  // at least one byte; 0: the end
+  virtual void write(std::string_view bytes);       // throws BadOperation where a stream is only read
+  virtual void seek(int64_t position) = 0;
+  virtual int64_t position() const = 0;
+  virtual int64_t length() const = 0;
+  virtual void flush() {}
+};
+
+// From the present position to the end; throws BadFormat above the limit.
+std::string readAll(Stream& stream, size_t limit = 256u << 20);
+
+class MemoryStream : public Stream {
+ public:
+  explicit MemoryStream(std::string bytes = {}) : bytes_(std::move(bytes)) {}
+  size_t read(char* to, size_t count) override;
+  void write(std::string_view bytes) override;
+  void seek(int64_t position) override;
+  int64_t position() const override { return static_cast<int64_t>(at_); }
+  int64_t length() const override { return static_cast<int64_t>(bytes_.size()); }
+  const std::string& bytes() const { return bytes_; }
+
+ private:
+  std::string bytes_;
+  size_t at_ = 0;
+};
+
+enum class FileOpen {
+  Read,
+  Create,
+  CreateNew,
+  Change
+};  // Create empties an old file, CreateNew refuses it, Change keeps it
+
+class FileStream : public Stream {
+ public:
+  FileStream(const std::string& path, FileOpen open);  // throws IoError
+  ~FileStream() override;
+  FileStream(const FileStream&) = delete;
+  size_t read(char* to, size_t count) override;
+  void write(std::string_view bytes) override;
+  void seek(int64_t position) override;
+  int64_t position() const override { return at_; }
+  int64_t length() const override;
+  void flush() override;  // onto the disk
+
+ private:
+  std::string path_;
+  int id_;
+  int64_t at_ = 0;
+};
+
+}  // namespace base

@@ -1,0 +1,142 @@
+#include "base/io/tcp.h"
+
+#include <atomic>
+#include <boost/asio/connect.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/asio/write.hpp>
+#include <deque>
+
+#include "base/io/host.h"
+#include "base/io/socket_loop.h"
+
+namespace base {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+
+// Everything but the two flags is touched on the socket thread only.
+struct TcpClient::State : std::enable_shared_from_this<State> {
+  explicit State(bool noDelay) : socket(SocketLoop::get()), noDelay(noDelay) {}
+
+  struct Piece {
+    std::string bytes;
+    TaskSource<> written;
+  };
+  tcp::socket socket;
+  const bool noDelay;
+  std::atomic<bool> connected{false}, closed{false};
+  std::deque<Piece> queue;
+  std::optional<TaskSource<>> connecting;
+
+  // Work for the socket thread; it keeps the connection alive until it ran.
+  template <class F>
+  void run(F work) {
+    asio::post(SocketLoop::get(), [self = shared_from_this(), work = std::move(work)]() mutable { work(*self); });
+  }
+
+  void connect(const std::vector<Address>& addresses, int port, const TaskSource<>& done) {
+    if (closed) return (void)done.tryDone();
+    auto ends = std::make_shared<std::vector<tcp::endpoint>>();
+    for (const auto& address : addresses) {
+      boost::system::error_code bad;
+      const auto parsed = asio::ip::make_address(address.text, bad);
+      if (!bad) ends->emplace_back(parsed, static_cast<unsigned short>(port));
+    }
+    asio::async_connect(socket, *ends, [self = shared_from_this(), ends, done](const auto& code, const tcp::endpoint&) {
+      if (self->closed) return (void)done.tryDone();
+      if (code) return (void)done.tryFault(socketError("Cannot connect", code));
+      boost::system::error_code ignored;
+      if (self->noDelay) self->socket.set_option(tcp::no_delay(true), ignored);
+      self->connected = true;
+      done.tryDone();
+    });
+  }
+
+  void read(size_t most, const TaskSource<std::string>& done) {
+    if (closed) return (void)done.tryDone();
+    auto room = std::make_shared<std::string>(most, '\0');
+    socket.async_read_some(asio::buffer(*room),
+                           [self = shared_from_this(), room, done](const auto& code, size_t count) {
+                             if (self->closed || code == asio::error::eof) {
+                               self->connected = false;
+                               return (void)done.tryDone();
+                             }
+                             if (code) {
+                               self->connected = false;
+                               return (void)done.tryFault(socketError("Cannot read", code));
+                             }
+                             room->resize(count);
+                             done.tryDone(std::move(*room));
+                           });
+  }
+
+  void write(Piece piece) {
+    if (closed) return (void)piece.written.tryDone();
+    queue.push_back(std::move(piece));
+    if (queue.size() == 1) writeFirst();
+  }
+
+  void writeFirst() {
+    asio::async_write(socket, asio::buffer(queue.front().bytes), [self = shared_from_this()](const auto& code, size_t) {
+      const auto done = std::move(self->queue.front().written);
+      self->queue.pop_front();
+      if (!self->queue.empty()) self->writeFirst();
+      if (code && !self->closed) {
+        self->connected = false;
+        done.tryFault(socketError("Cannot write", code));
+      } else {
+        done.tryDone();
+      }
+    });
+  }
+};
+
+TcpClient::TcpClient(bool noDelay) : state_(std::make_shared<State>(noDelay)) {}
+TcpClient::~TcpClient() { close(); }
+
+Task<> TcpClient::connect(std::string host, int port) {
+  TaskSource<> done;
+  if (port < 0 || port > 65535) {
+    done.tryFault(std::make_exception_ptr(OutOfRange("There is no port " + std::to_string(port) + ".")));
+    return done.task();
+  }
+  state_->run([done](State& self) { self.connecting = done; });
+  const auto addresses = resolveHost(std::move(host));
+  addresses.onEnd([addresses, state = state_, port, done] {
+    if (!addresses.done()) {
+      const auto errors = addresses.errors();
+      if (state->closed) return (void)done.tryDone();
+      return (void)done.tryFault(std::vector(errors.begin(), errors.end()));
+    }
+    state->run([addresses, port, done](State& self) { self.connect(addresses.value(), port, done); });
+  });
+  return done.task();
+}
+
+Task<std::string> TcpClient::read(size_t most) {
+  TaskSource<std::string> done;
+  state_->run([most, done](State& self) { self.read(most, done); });
+  return done.task();
+}
+
+Task<> TcpClient::write(std::string bytes) {
+  State::Piece piece{std::move(bytes), {}};
+  const auto task = piece.written.task();
+  state_->run([piece = std::move(piece)](State& self) mutable { self.write(std::move(piece)); });
+  return task;
+}
+
+bool TcpClient::connected() const { return state_->connected && !state_->closed; }
+
+void TcpClient::close() {
+  if (state_->closed.exchange(true)) return;
+  state_->run([](State& self) {
+    boost::system::error_code ignored;
+    self.socket.shutdown(tcp::socket::shutdown_both, ignored);
+    self.socket.close(ignored);
+    if (self.connecting) self.connecting->tryDone();  // even while a name is being looked up
+  });
+}
+
+}  // namespace base

@@ -1,0 +1,30 @@
+// One TCP connection. Tasks end on the socket thread: use `onEnd` there, or await them to go on where you were.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "base/tasks/task.h"
+
+namespace base {
+
+class TcpClient {
+ public:
+  explicit TcpClient(bool noDelay = false);
+  ~TcpClient();  // closes
+  TcpClient(const TcpClient&) = delete;
+
+  Task<> connect(std::string host, int port);  // faults with an IoError
+  Task<std::string> read(size_t most);         // one at a time; empty: the other side has closed
+  Task<> write(std::string bytes);             // whole buffers, one after the other
+  bool connected() const;
+  void close();  // what is pending ends well: a read without bytes
+
+  struct State;
+
+ private:
+  std::shared_ptr<State> state_;
+};
+
+}  // namespace base

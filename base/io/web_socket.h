@@ -1,0 +1,40 @@
+// A web-socket client. Its calls may come from any thread; its handlers run on the socket thread, never after `shut`.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace base {
+
+enum class SocketState : uint16_t { Connecting, Open, Closing, Closed };
+
+struct WebSocketHandlers {
+  std::function<void()> open;
+  std::function<void(std::string data, bool binary)> message;
+  std::function<void(uint16_t code, std::string reason, bool clean)> close;  // once, whatever ended the connection
+  std::function<void(std::string message)> error;                            // `close` follows
+};
+
+class WebSocket {
+ public:
+  // "ws://host:port/path", or wss with a verified certificate. Throws BadFormat for anything else.
+  WebSocket(const std::string& url, std::vector<std::string> protocols, WebSocketHandlers handlers);
+  ~WebSocket();  // shuts
+  WebSocket(const WebSocket&) = delete;
+
+  void connect();
+  void send(std::string data, bool binary);  // dropped unless open
+  void close(uint16_t code, std::string reason);
+  void shut();  // at once, without a farewell
+  SocketState state() const;
+
+  struct Line;
+
+ private:
+  std::shared_ptr<Line> line_;
+};
+
+}  // namespace base

@@ -1,0 +1,177 @@
+#include "base/io/http.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "base/data/compress.h"
+#include "base/error/error.h"
+#include "base/io/http_stream.h"
+#include "tests/kit/secure_front.h"
+#include "tests/kit/web_server.h"
+
+namespace base {
+namespace {
+
+// Over real sockets only the answer itself can say when it is there.
+void finish(const HttpRequest& request) {
+  while (!request.isDone()) std::this_thread::yield();
+}
+
+HttpCall get(std::string url, int timeout = 0) {
+  HttpCall call;
+  call.url = std::move(url);
+  call.timeoutSeconds = timeout;
+  return call;
+}
+
+std::string errorOf(const HttpCall& call) {
+  HttpRequest request(call);
+  request.send();
+  finish(request);
+  return request.error();
+}
+
+TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
+  kit::WebServer server;
+  server.on("echo", [](const backend::Request& request) {
+    backend::Reply reply{201, pack(request.method + " " + request.body, Packing::Gzip), "text/plain"};
+    reply.headers = {{"Content-Encoding", "gzip"}, {"X-Seen", std::string(request.header("x-one"))}};
+    return reply;
+  });
+  for (const std::string method : {"GET", "POST", "PUT", "PATCH", "DELETE"}) {
+    HttpCall call = get(server.url("echo"));
+    call.method = method;
+    call.body = method == "GET" ? "" : "some text";
+    call.headers = {{"X-One", "old"}, {"x-one", "new"}};
+    HttpRequest request(call);
+    request.send();
+    finish(request);
+    EXPECT_EQ(request.status(), 201);
+    EXPECT_EQ(request.error(), "");
+    EXPECT_EQ(request.bytes(), method + " " + call.body);
+    bool seen = false;
+    for (const auto& [name, value] : request.headers()) seen |= name == "X-Seen" && value == "new";
+    EXPECT_TRUE(seen) << method;
+  }
+}
+
+TEST(Http, NamesEachFailureByItsCode) {
+  kit::WebServer server;
+  server.on("broken", {500, "why"});
+  server.on("silent", backend::Reply{.delivery = {.never = true}});
+  server.on("cut", backend::Reply{.body = "0123456789", .delivery = {.cutAfter = 4}});
+  server.on("away", backend::Reply{.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
+  server.on("round", backend::Reply{.status = 302, .headers = {{"Location", "/round"}}});
+  EXPECT_EQ(errorOf(get(server.url("broken"))), "HTTP/1.1 500 Internal Server Error");
+  EXPECT_EQ(errorOf(get(server.url("silent"), 1)), "Request timeout");
+  EXPECT_EQ(errorOf(get("http://no.such.host.invalid/")).substr(0, 6), "-1003,");
+  EXPECT_EQ(errorOf(get(server.url("cut"))).substr(0, 6), "-1005,");
+  EXPECT_EQ(errorOf(get(server.url("away"))).substr(0, 6), "-1000,");
+  EXPECT_EQ(errorOf(get(server.url("round"))).substr(0, 6), "-1007,");
+  EXPECT_EQ(errorOf(get("gopher://127.0.0.1/")).substr(0, 6), "-1000,");
+  HttpCall small = get(server.url("cut"));
+  small.maxBytes = 3;
+  EXPECT_EQ(errorOf(small).substr(0, 6), "-1103,");
+  const std::string url = server.url("broken");
+  server.refuse(true);
+  EXPECT_EQ(errorOf(get(url)).substr(0, 6), "-1004,");
+  EXPECT_THROW(HttpRequest(get("http://127.0.0.1/\r\nHost: x")), BadArgument);
+}
+
+TEST(Http, TrustsOnlyWhoeverProvesItsName) {
+  kit::WebServer server;
+  server.on("secret", {200, "hello"});
+  const struct {
+    kit::Certificate certificate;
+    std::string error;
+  } cases[] = {{kit::Certificate::Good, ""},
+               {kit::Certificate::OtherHost, "-1200,"},
+               {kit::Certificate::Expired, "-1200,"},
+               {kit::Certificate::UnknownAuthority, "-1200,"}};
+  for (const auto& one : cases) {
+    const kit::SecureFront front(server.loop(), server.port(), one.certificate);
+    EXPECT_EQ(errorOf(get(front.url("secret"))).substr(0, 6), one.error) << static_cast<int>(one.certificate);
+  }
+}
+
+TEST(Http, KeepsCredentialsFromAnotherHost) {
+  kit::WebServer first, second;
+  second.on("there", {200, "ok"});
+  first.on("here", backend::Reply{.status = 307, .headers = {{"Location", second.url("there")}}});
+  HttpCall call = get(first.url("here"));
+  call.headers = {{"Authorization", "token secret"}};
+  EXPECT_EQ(errorOf(call), "");
+  ASSERT_EQ(second.count(), 1u);
+  EXPECT_EQ(second.requests()[0].header("Authorization"), "");
+}
+
+TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
+  kit::WebServer server;
+  server.on("slow", backend::Reply{.body = std::string(40, 'x'), .delivery = {.pieceBytes = 30, .pieceSeconds = 0.02}});
+  HttpRequest request(get(server.url("slow")));
+  request.send();
+  std::vector<float> seen;
+  while (!request.isDone()) {
+    const float now = request.downloadProgress();
+    if (seen.empty() || seen.back() != now) seen.push_back(now);
+    std::this_thread::yield();
+  }
+  EXPECT_GE(seen.size(), 2u);
+  EXPECT_TRUE(std::is_sorted(seen.begin(), seen.end()));
+}
+
+TEST(Http, AbortsWhatNobodyWaitsFor) {
+  kit::WebServer server;
+  server.on("silent", backend::Reply{.delivery = {.never = true}});
+  for (int i = 0; i < 20; ++i) {
+    HttpRequest request(get(server.url("silent")));
+    request.send();
+  }
+}
+
+class Stream : public testing::Test {
+ protected:
+  Stream() {
+    for (int i = 0; i < 200000; ++i) file += static_cast<char>('a' + i * 7 % 26);
+    server.on("file", [this](const backend::Request& request) { return ranged({200, file, "text/plain"}, request); });
+    server.on("whole", {200, file, "text/plain"});
+  }
+  kit::WebServer server;
+  std::string file;
+};
+
+TEST_F(Stream, ReadsSeeksAndGoesOn) {
+  HttpStream stream(server.url("file"));
+  EXPECT_EQ(stream.length(), 200000);
+  stream.seek(0);
+  EXPECT_EQ(server.count(), 1u) << "asked again without need";
+  EXPECT_EQ(readAll(stream), file);
+  stream.seek(150000);
+  EXPECT_EQ(stream.position(), 150000);
+  EXPECT_EQ(readAll(stream), file.substr(150000));
+}
+
+TEST_F(Stream, FallsBackToTheWholeFileWhereRangesAreIgnored) {
+  HttpStream stream(server.url("whole"));
+  EXPECT_THROW(stream.seek(1000), SeekFailed);
+  EXPECT_EQ(stream.position(), 0);
+  EXPECT_EQ(readAll(stream), file);
+}
+
+TEST_F(Stream, EndsWithAnErrorWhenTheServerBreaksOffOrStalls) {
+  server.on("cut",
+            [this](const backend::Request&) { return backend::Reply{.body = file, .delivery = {.cutAfter = 500}}; });
+  server.on("stalled", [this](const backend::Request& request) {
+    const bool head = request.method == "HEAD";
+    return backend::Reply{.body = file, .delivery = {.pieceBytes = head ? 0u : 1000u, .pieceSeconds = 60}};
+  });
+  for (const std::string path : {"cut", "stalled"}) {
+    HttpStream stream(server.url(path), {5, 0.2});
+    EXPECT_THROW(readAll(stream), HttpFailure) << path;
+  }
+  EXPECT_THROW(HttpStream(server.url("none")), HttpFailure);
+}
+
+}  // namespace
+}  // namespace base

@@ -1,0 +1,46 @@
+#include "base/io/zip.h"
+
+#include <gtest/gtest.h>
+
+namespace base {
+namespace {
+
+TEST(Zip, ReadsBackWhatItWrote) {
+  std::string large;
+  for (int i = 0; i < 100000; ++i) large += std::to_string(i);
+  ZipWriter writer;
+  writer.add("manifest.json", large);
+  writer.add("Empty", "");
+  auto archive = std::make_shared<MemoryStream>();
+  writer.finish(*archive);
+  EXPECT_LT(archive->length(), static_cast<int64_t>(large.size()));
+
+  const ZipReader reader(archive);
+  ASSERT_EQ(reader.entries().size(), 2u);
+  EXPECT_EQ(reader.find("manifest.json")->size, static_cast<int64_t>(large.size()));
+  EXPECT_EQ(reader.read("manifest.json"), large);
+  EXPECT_EQ(reader.read("Empty"), "");
+  EXPECT_THROW(reader.read("empty"), NotFound);
+  const auto entry = reader.open("manifest.json");
+  entry->seek(5000);
+  entry->seek(100);
+  char piece[10];
+  ASSERT_EQ(entry->read(piece, 10), 10u);
+  EXPECT_EQ(std::string(piece, 10), large.substr(100, 10));
+}
+
+TEST(Zip, RefusesDamagedArchives) {
+  ZipWriter writer;
+  writer.add("a", std::string(5000, 'x') + "end");
+  MemoryStream whole;
+  writer.finish(whole);
+  EXPECT_THROW(ZipReader(std::make_shared<MemoryStream>("no archive")), BadFormat);
+  EXPECT_THROW(ZipReader(std::make_shared<MemoryStream>(whole.bytes().substr(0, whole.bytes().size() - 30))),
+               BadFormat);
+  std::string damaged = whole.bytes();
+  damaged[40] ^= 0x55;
+  EXPECT_THROW(ZipReader(std::make_shared<MemoryStream>(damaged)).read("a"), BadFormat);
+}
+
+}  // namespace
+}  // namespace base

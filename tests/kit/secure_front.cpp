@@ -1,0 +1,151 @@
+#include "tests/kit/secure_front.h"
+
+#include <openssl/evp.h>
+#include <openssl/pem.h>
+#include <openssl/x509v3.h>
+
+#include <array>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/ssl.hpp>
+#include <boost/asio/write.hpp>
+
+#include "base/io/http.h"
+
+namespace kit {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+using Code = boost::system::error_code;
+
+namespace {
+
+template <auto Free>
+struct Freed {
+  template <class T>
+  void operator()(T* one) const {
+    Free(one);
+  }
+};
+using Key = std::unique_ptr<EVP_PKEY, Freed<EVP_PKEY_free>>;
+using Paper = std::unique_ptr<X509, Freed<X509_free>>;
+
+void extend(X509* paper, X509* issuer, int kind, const std::string& value) {
+  X509V3_CTX context;
+  X509V3_set_ctx_nodb(&context);
+  X509V3_set_ctx(&context, issuer, paper, nullptr, nullptr, 0);
+  X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, &context, kind, value.c_str());
+  X509_add_ext(paper, extension, -1);
+  X509_EXTENSION_free(extension);
+}
+
+// Valid for an hour; an expired one ended a minute ago.
+Paper sign(EVP_PKEY* key, const std::string& name, X509* issuer, EVP_PKEY* issuerKey, bool expired = false) {
+  static int serial = 1;
+  Paper paper(X509_new());
+  X509_set_version(paper.get(), 2);
+  ASN1_INTEGER_set(X509_get_serialNumber(paper.get()), ++serial);
+  X509_gmtime_adj(X509_getm_notBefore(paper.get()), -3600);
+  X509_gmtime_adj(X509_getm_notAfter(paper.get()), expired ? -60 : 3600);
+  X509_set_pubkey(paper.get(), key);
+  X509_NAME* subject = X509_get_subject_name(paper.get());
+  X509_NAME_add_entry_by_txt(subject, "CN", MBSTRING_UTF8, reinterpret_cast<const unsigned char*>(name.c_str()), -1, -1,
+                             0);
+  X509_set_issuer_name(paper.get(), issuer ? X509_get_subject_name(issuer) : subject);
+  if (issuer) {
+    extend(paper.get(), issuer, NID_subject_alt_name, "DNS:" + name);
+  } else {
+    extend(paper.get(), paper.get(), NID_basic_constraints, "critical,CA:TRUE");
+    extend(paper.get(), paper.get(), NID_key_usage, "critical,keyCertSign");
+  }
+  X509_sign(paper.get(), issuerKey, EVP_sha256());
+  return paper;
+}
+
+}  // namespace
+
+struct SecureFront::State : std::enable_shared_from_this<State> {
+  State(backend::Loop& loop, int plainPort) : loop(loop), plainPort(plainPort), acceptor(loop.sockets()) {}
+  backend::Loop& loop;
+  int plainPort;
+  asio::ssl::context tls{asio::ssl::context::tls_server};
+  tcp::acceptor acceptor;
+
+  // Both ways of one connection; it ends when either side does.
+  struct Relay : std::enable_shared_from_this<Relay> {
+    Relay(tcp::socket socket, State& state)
+        : outside(std::move(socket), state.tls), inside(state.loop.sockets()), server(state.shared_from_this()) {}
+    asio::ssl::stream<tcp::socket> outside;
+    tcp::socket inside;
+    std::shared_ptr<State> server;
+    std::array<char, 16384> in, out;
+
+    void begin() {
+      outside.async_handshake(asio::ssl::stream_base::server, [self = shared_from_this()](Code code) {
+        if (code) return;
+        Code failed;
+        self->inside.connect({asio::ip::address_v4::loopback(), static_cast<unsigned short>(self->server->plainPort)},
+                             failed);
+        if (failed) return;
+        self->pass(self->outside, self->inside, self->in);
+        self->pass(self->inside, self->outside, self->out);
+      });
+    }
+    template <class From, class To>
+    void pass(From& from, To& to, std::array<char, 16384>& room) {
+      from.async_read_some(asio::buffer(room), [&, self = shared_from_this()](Code code, size_t count) {
+        if (code) return end();
+        asio::async_write(to, asio::buffer(room.data(), count), [&, self](Code failed, size_t) {
+          if (failed) return end();
+          pass(from, to, room);
+        });
+      });
+    }
+    void end() {
+      Code ignored;
+      outside.lowest_layer().close(ignored);
+      inside.close(ignored);
+    }
+  };
+
+  void accept() {
+    acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
+      if (code) return;
+      std::make_shared<Relay>(std::move(socket), *self)->begin();
+      self->accept();
+    });
+  }
+};
+
+SecureFront::SecureFront(backend::Loop& loop, int plainPort, Certificate certificate)
+    : loop_(loop), state_(std::make_shared<State>(loop, plainPort)) {
+  const Key authorityKey(EVP_EC_gen("P-256")), key(EVP_EC_gen("P-256"));
+  const Paper authority = sign(authorityKey.get(), "test authority", nullptr, authorityKey.get());
+  const std::string host = certificate == Certificate::OtherHost ? "elsewhere.test" : "localhost";
+  const Paper paper = sign(key.get(), host, authority.get(), authorityKey.get(), certificate == Certificate::Expired);
+  SSL_CTX_use_certificate(state_->tls.native_handle(), paper.get());
+  SSL_CTX_use_PrivateKey(state_->tls.native_handle(), key.get());
+  if (certificate != Certificate::UnknownAuthority) {
+    const std::string file = folder_.file("authority.pem");
+    std::unique_ptr<BIO, Freed<BIO_free_all>> out(BIO_new_file(file.c_str(), "w"));
+    PEM_write_bio_X509(out.get(), authority.get());
+    out.reset();
+    base::trustAuthority(file);
+  }
+  loop_.call([this] {
+    auto& acceptor = state_->acceptor;
+    const tcp::endpoint place(asio::ip::address_v4::loopback(), 0);
+    acceptor.open(place.protocol());
+    acceptor.bind(place);
+    acceptor.listen();
+    state_->accept();
+  });
+}
+
+SecureFront::~SecureFront() {
+  base::trustAuthority({});
+  loop_.call([this] { state_->acceptor.close(); });
+}
+
+int SecureFront::port() const { return state_->acceptor.local_endpoint().port(); }
+
+}  // namespace kit

@@ -1,0 +1,30 @@
+// Puts TLS in front of a plain server. Its authority is made when the test runs, so no key lies in any file of ours.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "backend/front/loop.h"
+#include "base/io/files.h"
+
+namespace kit {
+
+enum class Certificate { Good, OtherHost, Expired, UnknownAuthority };
+
+class SecureFront {
+ public:
+  SecureFront(backend::Loop& loop, int plainPort, Certificate certificate = Certificate::Good);
+  ~SecureFront();  // the authority loses its trust again
+  int port() const;
+  std::string url(const std::string& path = {}) const {
+    return "https://localhost:" + std::to_string(port()) + "/" + path;
+  }
+
+ private:
+  struct State;
+  base::TempFolder folder_;
+  backend::Loop& loop_;
+  std::shared_ptr<State> state_;
+};
+
+}  // namespace kit

@@ -1,0 +1,36 @@
+// A web server on this machine that behaves as a test needs it: answers by path, counts what it was asked, and refuses,
+// stalls, cuts or crawls on demand.
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <vector>
+
+#include "backend/front/http_server.h"
+
+namespace kit {
+
+class WebServer {
+ public:
+  using Answer = std::function<backend::Reply(const backend::Request&)>;
+  WebServer();
+
+  void on(const std::string& path, backend::Reply reply);  // path without slash in front; everything else is a 404
+  void on(const std::string& path, Answer answer);
+  std::string url(const std::string& path = {}) const { return server_.url() + "/" + path; }
+  int port() const { return server_.port(); }
+  void refuse(bool refusing) { server_.refuse(refusing); }
+  std::vector<backend::Request> requests() const;
+  size_t count() const;
+  backend::Loop& loop() { return loop_; }
+
+ private:
+  backend::Reply answer(backend::Request request);
+  mutable std::mutex lock_;
+  std::map<std::string, Answer> answers_;
+  std::vector<backend::Request> requests_;
+  backend::Loop loop_;
+  backend::HttpServer server_;
+};
+
+}  // namespace kit
