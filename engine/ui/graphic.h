@@ -1,5 +1,6 @@
 // What is seen of the interface. A graphic paints itself into its rectangle when something about it changed; the canvas
-// keeps the result and puts it into place. Below no canvas it stands in the world by itself, as a sign on a roof does.
+// keeps the result and puts it into place. An object has one graphic at most. Below no canvas it stands in the world by
+// itself, as a sign on a roof does.
 #pragma once
 
 #include "engine/draw/visible.h"

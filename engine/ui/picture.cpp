@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/ui/pictures.h"
-#include "engine/ui/theme.h"
 
 namespace engine {
 
@@ -54,22 +53,6 @@ void Picture::paint(Painter& painter, const Box&) {
     return painter.corners(corners, color());
   }
   paintSprite(painter, drawn(), *now, {color(), fill, amount_, reversed});
-}
-
-void Card::setStyle(const std::string& name) {
-  if (name == style) return;
-  style = name;
-  repaint();
-}
-
-void Card::paint(Painter& painter, const Box& box) {
-  CardPaint card = Theme::card(style);
-  const Color tint = color();
-  for (Color* part : {&card.top, &card.bottom, &card.rim, &card.edge}) {
-    *part = {part->r * tint.r, part->g * tint.g, part->b * tint.b, part->a * tint.a};
-  }
-  card.shadow.a *= tint.a;
-  paintCard(painter, box, card);
 }
 
 }  // namespace engine

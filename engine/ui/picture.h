@@ -33,16 +33,6 @@ class Picture : public Graphic, public Wishes {
   std::optional<Sprite> own_;
 };
 
-// A piece of card in one of the theme's styles; the colour tints it.
-class Card : public Graphic {
- public:
-  std::string style = "panel";
-  void setStyle(const std::string& name);
-
- protected:
-  void paint(Painter& painter, const Box& box) override;
-};
-
 }  // namespace engine
 
 template <>
@@ -58,9 +48,4 @@ struct base::Fields<engine::Picture> {
   using P = engine::Picture;
   static constexpr Entry list[] = {field<&P::sprite>("sprite"), field<&P::fill>("fill"), field<&P::amount_>("amount"),
                                    field<&P::reversed>("reversed"), field<&P::keepsShape>("keepsShape")};
-};
-template <>
-struct base::Fields<engine::Card> {
-  using Base = engine::Graphic;
-  static constexpr Entry list[] = {field<&engine::Card::style>("style")};
 };

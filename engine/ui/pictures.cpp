@@ -17,6 +17,7 @@ void registerPictureFiles() {
 }
 
 void SpriteAsset::onLoaded() {
+  if (picture.empty()) return;  // a picture file
   sprite = spriteNamed(picture);
   sprite.size *= 2 / pixelsPerUnit;
   sprite.border = border;
@@ -24,6 +25,8 @@ void SpriteAsset::onLoaded() {
 
 const Sprite& spriteNamed(std::string_view name) {
   if (const Ref<SpriteAsset> found = load<SpriteAsset>(name)) return found->sprite;
+  // Texts and records name an icon alone.
+  if (const Ref<SpriteAsset> found = load<SpriteAsset>("stickers/" + std::string(name))) return found->sprite;
   if (!name.empty()) reportMissing("Sprite", name);
   return missingSprite();
 }

@@ -17,7 +17,7 @@ class SpriteAsset : public Asset {
   Sprite sprite;
 };
 
-// By path or by bare name. A missing one is reported once and shown as an obvious stand-in.
+// By path, or an icon by its bare name. A missing one is reported once and shown as an obvious stand-in.
 const Sprite& spriteNamed(std::string_view name);
 
 void registerPictureFiles();

@@ -22,12 +22,11 @@ void Rect::refresh(bool moves) {
   const Box area = outer ? outer->box() : Box{};
   const glm::vec2 size = area.size() * (anchorMax_ - anchorMin_) + sizeDelta_;
   const glm::vec2 reference = area.low + area.size() * glm::mix(anchorMin_, anchorMax_, pivot_);
-  const bool first = !settled_, grew = first || size != size_;
+  const bool grew = !settled_ || size != size_;
   settled_ = true;
   size_ = size;
   // Whoever moves the transform moves the rectangle; so only what the anchors do is added here.
-  const glm::vec3 at = first ? anchored_ : transform().localPosition() - glm::vec3(reference_, 0);
-  if (moves) transform().setLocalPosition(glm::vec3(reference, 0) + at);
+  if (moves) transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - reference_, 0));
   reference_ = reference;
   if (grew) changed();
 }
@@ -48,16 +47,8 @@ void Rect::onParentChanged(Keep keep) {
 }
 void Rect::onPlaceReset() { setAnchored(glm::vec3(0)); }
 
-glm::vec3 Rect::anchored() const {
-  return settled_ ? transform().localPosition() - glm::vec3(reference_, 0) : anchored_;
-}
-
-void Rect::setAnchored(const glm::vec3& place) {
-  if (settled_)
-    transform().setLocalPosition(glm::vec3(reference_, 0) + place);
-  else
-    anchored_ = place;
-}
+glm::vec3 Rect::anchored() const { return transform().localPosition() - glm::vec3(reference_, 0); }
+void Rect::setAnchored(const glm::vec3& place) { transform().setLocalPosition(place + glm::vec3(reference_, 0)); }
 
 void Rect::setAnchorMin(const glm::vec2& anchor) {
   anchorMin_ = anchor;

@@ -64,8 +64,9 @@ class Rect final : public Component {
   void changed();
 
   glm::vec2 anchorMin_{0.5f}, anchorMax_{0.5f}, pivot_{0.5f}, sizeDelta_{100};
-  glm::vec3 anchored_{0};   // until the rectangle above is known; then the transform knows it
-  glm::vec2 reference_{0};  // where the anchors put the pivot, in the space of the object above
+  // Where the anchors put the pivot, in the space of the object above; 0 until that is known. The transform holds the
+  // rest.
+  glm::vec2 reference_{0};
   glm::vec2 size_{0};
   bool settled_ = false;
 };

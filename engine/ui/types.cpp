@@ -2,6 +2,7 @@
 
 #include "engine/scene/component_type.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/card.h"
 #include "engine/ui/group.h"
 #include "engine/ui/groups.h"
 #include "engine/ui/label.h"
@@ -19,6 +20,8 @@ void registerInterfaceTypes() {
   registerComponent<NonDrawingGraphic>();
   registerComponent<Picture>();
   registerComponent<Card>();
+  registerComponent<Bar>();
+  registerComponent<Tail>();
   registerComponent<Label>();
   registerComponent<LineLayout>();
   registerComponent<GridLayout>();

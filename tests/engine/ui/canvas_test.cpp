@@ -6,7 +6,7 @@
 #include "engine/draw/shader.h"
 #include "engine/ui/group.h"
 #include "engine/ui/label.h"
-#include "engine/ui/picture.h"
+#include "engine/ui/card.h"
 #include "tests/kit/interface/interface.h"
 #include "tests/kit/pictures/golden.h"
 

@@ -36,6 +36,11 @@ class Interface : public Stage {
     canvas = &object.add<engine::Canvas>();
   }
 
+  // A file of the content, before the first template is shown.
+  void write(const std::string& file, const std::string& bytes) {
+    base::makeFolder(folder_.file(std::string(base::folderOf(file))));
+    base::writeFile(folder_.file(file), bytes);
+  }
   // Puts a template, written as JSON, under the canvas.
   engine::SceneObject& show(const std::string& json) {
     const std::string name = "test" + std::to_string(++files_);

@@ -1,0 +1,53 @@
+#include "engine/ui/card.h"
+
+#include <algorithm>
+
+#include "engine/ui/theme.h"
+
+namespace engine {
+
+static CardPaint tinted(const std::string& style, const Color& tint) {
+  CardPaint card = Theme::card(style);
+  for (Color* part : {&card.top, &card.bottom, &card.rim, &card.edge}) {
+    *part = {part->r * tint.r, part->g * tint.g, part->b * tint.b, part->a * tint.a};
+  }
+  card.shadow.a *= tint.a;
+  return card;
+}
+
+void Card::setStyle(const std::string& name) {
+  if (name == style) return;
+  style = name;
+  repaint();
+}
+
+void Card::paint(Painter& painter, const Box& box) { paintCard(painter, box, tinted(style, color())); }
+
+void Bar::paint(Painter& painter, const Box& box) {
+  const float share = std::clamp(amount(), 0.0f, 1.0f);
+  if (share <= 0) return;
+  const bool upright = fill == FillKind::Vertical;
+  const int along = upright ? 1 : 0;
+  const float whole = box.size()[along], length = std::max(whole * share, std::min(whole, box.size()[1 - along]));
+  Box part = box;
+  if (reversed)
+    part.low[along] = part.high[along] - length;
+  else
+    part.high[along] = part.low[along] + length;
+  paintCard(painter, part, tinted(style, color()));
+}
+
+void Tail::paint(Painter& painter, const Box& box) {
+  const CardPaint card = tinted(style, color());
+  const auto wedge = [&](float drop, const Color& color) {
+    const glm::vec2 tip{box.centre().x, box.low.y + card.edgeHeight - drop};
+    const glm::vec2 left{box.low.x, box.high.y - drop}, right{box.high.x, box.high.y - drop};
+    // Four corners: the tip is a little blunt, as if cut with scissors.
+    const glm::vec2 corners[4] = {tip - glm::vec2(1.2f, 0), left, right, tip + glm::vec2(1.2f, 0)};
+    painter.corners(corners, color);
+  };
+  if (card.edgeHeight > 0) wedge(card.edgeHeight, card.edge);
+  wedge(0, card.bottom);
+}
+
+}  // namespace engine

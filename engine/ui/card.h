@@ -1,0 +1,51 @@
+// What panels are built from, in the theme's card styles. The colour tints them.
+#pragma once
+
+#include "engine/ui/picture.h"
+
+namespace engine {
+
+class Card : public Graphic {
+ public:
+  std::string style = "panel";
+  void setStyle(const std::string& name);
+
+ protected:
+  void paint(Painter& painter, const Box& box) override;
+};
+
+// A card that is as long as its amount: the filled part of a bar. It never gets narrower than it is high.
+class Bar : public Picture {
+ public:
+  std::string style = "bar";
+
+ protected:
+  void paint(Painter& painter, const Box& box) override;
+};
+
+// The tip of a bubble, pointing down to the middle of its lower side.
+class Tail : public Graphic {
+ public:
+  std::string style = "panel";
+
+ protected:
+  void paint(Painter& painter, const Box& box) override;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Card> {
+  using Base = engine::Graphic;
+  static constexpr Entry list[] = {field<&engine::Card::style>("style")};
+};
+template <>
+struct base::Fields<engine::Bar> {
+  using Base = engine::Picture;
+  static constexpr Entry list[] = {field<&engine::Bar::style>("style")};
+};
+template <>
+struct base::Fields<engine::Tail> {
+  using Base = engine::Graphic;
+  static constexpr Entry list[] = {field<&engine::Tail::style>("style")};
+};
