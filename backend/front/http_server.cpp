@@ -177,7 +177,7 @@ Reply HttpServer::State::answerTo(Request request) {
   try {
     if (isForeign(request)) return {403, "Only this machine may ask.", "text/plain"};
     const size_t mark = request.target.find('?');
-    request.path = decodeUrl(std::string_view(request.target).substr(0, mark));
+    request.path = request.target.substr(0, mark);
     request.path.erase(0, request.path.find_first_not_of('/'));
     if (mark != std::string::npos) {
       for (const auto& pair : base::split(std::string_view(request.target).substr(mark + 1), "&", true)) {

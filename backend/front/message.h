@@ -12,7 +12,7 @@ namespace backend {
 
 struct Request {
   std::string method;
-  std::string path;         // decoded, without slash in front and without query
+  std::string path;         // as sent, without slash in front and without query
   std::string target;       // as sent
   base::HttpHeaders query;  // decoded
   base::HttpHeaders headers;

@@ -1,0 +1,48 @@
+#include "backend/front/answers.h"
+
+#include "base/data/json.h"
+
+namespace backend {
+
+using base::Value;
+
+Reply plain(const Value& value) { return {200, base::writeJson(value)}; }
+
+Reply envelope(const Value& data) {
+  return plain(Value::map({{"success", true}, {"http_code", 200}, {"status_code", 0}, {"data", data}}));
+}
+
+Reply status(const std::optional<Value>& data) {
+  return plain(data ? Value::map({{"status", 0}, {"data", *data}}) : Value::map({{"status", 0}}));
+}
+
+Reply plainError(int httpStatus, const std::string& category, const std::string& message) {
+  Reply reply{httpStatus, "{}"};
+  reply.headers = {{"ERROR-CATEGORY", category}, {"ERROR-MESSAGE", message}};
+  return reply;
+}
+
+Reply envelopeError(int httpCode, int code, const std::string& category, const std::string& message,
+                    const Value& detail) {
+  auto error = Value::map({{"code", code}, {"category", category}, {"message", message}});
+  if (!detail.isNull()) error.asMap().set("detail", detail);
+  return plain(Value::map({{"success", false}, {"http_code", httpCode}, {"error_data", error}}));
+}
+
+Reply statusError(int code, const std::string& message) {
+  return plain(Value::map({{"status", 1}, {"error", Value::map({{"code", code}, {"message", message}})}}));
+}
+
+Reply authError(Auth why) {
+  switch (why) {
+    case Auth::Expired:
+      return plainError(403, "pbr.auth.Expired", "The token has expired.");
+    case Auth::NetworkTokenInvalid:
+      return plainError(403, "pbr.auth.NetworkTokenInvalid", "The token is not valid.");
+    case Auth::AccountNotFound:
+      return plainError(403, "pbr.auth.Exception", "qis.account.accountNotFound");
+  }
+  return {403, ""};
+}
+
+}  // namespace backend

@@ -1,0 +1,90 @@
+// The services that the game talks to, on the player's own machine. Runs as a program of its own (backend/main.cpp) or
+// inside a test:
+//
+//   backend::Backend backend(backend::Options{.folder = folder.path()});
+//   connectTo(backend.url());
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "backend/front/faults.h"
+#include "backend/front/http_server.h"
+#include "backend/front/service.h"
+
+namespace backend {
+
+struct Options {
+  int port = 0;              // 0: any free one
+  int realtimePort = 0;      // the same; the game looks for 8890
+  std::string folder;        // where players and their cities are kept; empty: in memory only
+  std::string definitions;   // the definitions file that the game uses too
+  std::string content;       // packaged content to serve
+  bool seedCitizens = true;  // a new city is not empty
+  bool allowCheats = false;
+};
+
+// Who holds which token. The identity service fills it; every other service only asks.
+class Tokens {
+ public:
+  void allow(const std::string& token, const std::string& player) { players_[token] = player; }
+  void forget(const std::string& token) { players_.erase(token); }
+  const std::string* playerOf(const std::string& token) const {
+    const auto found = players_.find(token);
+    return found == players_.end() ? nullptr : &found->second;
+  }
+
+ private:
+  std::map<std::string, std::string> players_;
+};
+
+class Backend {
+ public:
+  using Make = std::unique_ptr<Service> (*)(Backend&);
+  // The services come from backend/services/table.h; tests may give their own.
+  Backend(Options options, const std::vector<Make>& services);
+  ~Backend();
+  Backend(const Backend&) = delete;
+
+  const Options& options() const { return options_; }
+  int port() const { return server_->port(); }
+  std::string url() const { return server_->url() + "/"; }  // services hang their paths directly on it
+  void refuse(bool refusing) { server_->refuse(refusing); }
+
+  // On the backend's thread only; from elsewhere through `loop().call`.
+  Tokens& tokens() { return tokens_; }
+  Faults& faults() { return faults_; }
+  template <class T>
+  T* find() const {  // for services that use another in the same process
+    for (const auto& service : services_) {
+      if (auto* found = dynamic_cast<T*>(service.get())) return found;
+    }
+    return nullptr;
+  }
+  // What a service was told and only tests look at, the newest last.
+  void keep(const std::string& service, base::Value record);
+  Loop& loop() { return loop_; }
+
+  // From any thread: the faults of a service, as the control path does.
+  void fault(const std::string& service, const std::string& name, int times = 1, const base::Value& detail = {});
+  std::vector<base::Value> received(const std::string& service);
+
+ private:
+  static constexpr size_t kKept = 10000;
+  Reply answer(const Request& request);
+  Reply guarded(const std::string& name, const std::function<Reply()>& answer) const;
+  Reply control(const Call& call);
+
+  const Options options_;
+  Tokens tokens_;
+  Faults faults_;
+  std::map<std::string, std::deque<base::Value>> kept_;
+  std::vector<std::unique_ptr<Service>> services_;
+  Loop loop_;
+  std::unique_ptr<HttpServer> server_;
+};
+
+}  // namespace backend

@@ -1,0 +1,35 @@
+// Misbehaviour on demand, for tests: what a service does wrong with its next calls.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "backend/front/message.h"
+#include "base/data/value.h"
+
+namespace backend {
+
+// Known everywhere: "delay" (12 s, or the detail's seconds), "silent", "503", "cut", "expired", "networkTokenInvalid",
+// "accountNotFound", and "noData" (the answer without its member "data").
+class Faults {
+ public:
+  static bool isKnown(const std::string& name);
+  void set(const std::string& service, const std::string& name, int times,
+           const base::Value& detail);  // 0 takes it back
+  // Before a service is asked: an answer in its place.
+  std::optional<Reply> instead(const std::string& service);
+  // Afterwards: what becomes of its answer.
+  void spoil(const std::string& service, Reply& reply);
+
+ private:
+  struct Fault {
+    std::string name;
+    int times;  // below 0: until taken back
+    base::Value detail;
+  };
+  bool use(const std::string& service, std::string_view name, base::Value* detail = nullptr);
+  std::map<std::string, std::vector<Fault>> faults_;
+};
+
+}  // namespace backend

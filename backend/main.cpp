@@ -1,0 +1,73 @@
+// backend [--port N] [--realtime-port N] [--folder PATH] [--definitions FILE] [--content PATH] [--strict]
+// [--allow-cheats] Prints its address and serves until it gets a signal or its standard input ends, so it never
+// outlives a game that started it.
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <thread>
+
+#include "backend/services/table.h"
+#include "base/error/error.h"
+
+namespace {
+
+backend::Options read(int count, char** words) {
+  backend::Options options;
+  const auto number = [&](const char* text) {
+    char* end = nullptr;
+    const long value = std::strtol(text, &end, 10);
+    if (*end || value < 0 || value > 65535) throw base::BadArgument(std::string("There is no port ") + text + ".");
+    return static_cast<int>(value);
+  };
+  for (int i = 1; i < count; ++i) {
+    const std::string word = words[i];
+    const auto next = [&] {
+      if (i + 1 >= count) throw base::BadArgument(word + " needs a value.");
+      return words[++i];
+    };
+    if (word == "--port")
+      options.port = number(next());
+    else if (word == "--realtime-port")
+      options.realtimePort = number(next());
+    else if (word == "--folder")
+      options.folder = next();
+    else if (word == "--definitions")
+      options.definitions = next();
+    else if (word == "--content")
+      options.content = next();
+    else if (word == "--strict")
+      options.seedCitizens = false;
+    else if (word == "--allow-cheats")
+      options.allowCheats = true;
+    else
+      throw base::BadArgument("Unknown option " + word + ".");
+  }
+  return options;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  try {
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int one : {SIGINT, SIGTERM}) sigaddset(&signals, one);
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    std::signal(SIGPIPE, SIG_IGN);
+
+    backend::Backend backend(read(count, words), backend::allServices());
+    if (backend.options().allowCheats) std::puts("Cheats are allowed.");
+    std::printf("%s\n", backend.url().c_str());
+    std::fflush(stdout);
+    std::thread([] {
+      while (std::getchar() != EOF) {
+      }
+      ::kill(::getpid(), SIGTERM);
+    }).detach();
+    int signal = 0;
+    sigwait(&signals, &signal);
+  } catch (const base::Error& error) {
+    std::fprintf(stderr, "backend: %s\n", error.what());
+    return 1;
+  }
+}

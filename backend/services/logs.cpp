@@ -1,0 +1,59 @@
+// Takes log lines and performance records and keeps the newest for tests.
+#include "backend/front/backend.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+class Logs : public Service {
+ public:
+  explicit Logs(Backend& backend) : Service("logs"), backend_(backend) {
+    on("POST", "log/v1/app/{app}/levels", [this](const Call& call) { return many(call.json()); });
+    on("POST", "log/v1/app/{app}/level/{level}", [this](const Call& call) { return one(call, "level"); });
+    on("POST", "log/v1/app/{app}/perf/sn/{network}/client/{client}/metrics",
+       [this](const Call& call) { return many(call.json()); });
+    on("POST", "log/v1/app/{app}/perf/sn/{network}/client/{client}/metric/{metric}",
+       [this](const Call& call) { return one(call, "metric"); });
+  }
+
+  // "refuseEntry": the next batch has its first entry refused.
+  bool setFault(const std::string& name, const Value&) override {
+    if (name != "refuseEntry") return false;
+    refuse_ = true;
+    return true;
+  }
+
+ private:
+  // One verdict for each entry, in order; without them the client gives the entries up.
+  Reply many(const Value& body) {
+    Value verdicts = Value::list();
+    for (const Value& entry : body["data"].asList()) {
+      if (std::exchange(refuse_, false)) {
+        verdicts.asList().push_back(Value::map(
+            {{"status_code", 1},
+             {"error_data", Value::map({{"code", 7}, {"category", "log.refused"}, {"message", "refused"}})}}));
+        continue;
+      }
+      backend_.keep(name(), entry.clone());
+      verdicts.asList().push_back(Value::map({{"status_code", 0}}));
+    }
+    return plain(Value::map({{"data", verdicts}}));
+  }
+
+  Reply one(const Call& call, std::string_view kind) {
+    Value entry = call.json().clone();
+    entry.asMap().set(kind, call[kind]);
+    backend_.keep(name(), entry);
+    return plain(Value::map());
+  }
+
+  Backend& backend_;
+  bool refuse_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeLogs(Backend& backend) { return std::make_unique<Logs>(backend); }
+
+}  // namespace backend

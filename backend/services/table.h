@@ -1,0 +1,10 @@
+// Every service of the backend.
+#pragma once
+
+#include "backend/front/backend.h"
+
+namespace backend {
+
+const std::vector<Backend::Make>& allServices();
+
+}  // namespace backend

@@ -1,0 +1,58 @@
+// Takes the game's events and keeps the newest for tests.
+#include "backend/front/backend.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+class Tracking : public Service {
+ public:
+  explicit Tracking(Backend& backend) : Service("tracking"), backend_(backend) {
+    on("POST", "track/events", [this](const Call& call) { return events(call.json()); });
+    on("POST", "track/{operation}", [](const Call&) { return plain(true); });
+  }
+
+  // "refuseBatch" and "refuseRecord" (the detail is its index) hold for the next batch.
+  bool setFault(const std::string& name, const Value& detail) override {
+    if (name != "refuseBatch" && name != "refuseRecord") return false;
+    refused_ = name == "refuseBatch" ? -1 : detail.isNull() ? 0 : detail.asInt();
+    return true;
+  }
+
+ private:
+  // Everything is accepted; only problems are listed.
+  Reply events(const Value& body) {
+    Value results = Value::list();
+    const auto& batches = body["batches"].asList();
+    for (const Value& batch : batches) {
+      const std::string_view uuid = batch["batchUuid"].asText();
+      const auto refused = std::exchange(refused_, std::nullopt);
+      if (refused == -1) {
+        results.asList().push_back(
+            Value::map({{"batchUuid", uuid}, {"httpCode", 500}, {"errorCode", 7}, {"errorMsg", "refused"}}));
+        continue;
+      }
+      for (const Value& record : batch["records"].asList()) {
+        if (!refused || record["index"].asInt() != *refused) backend_.keep(name(), record.clone());
+      }
+      if (refused) {
+        const Value record = Value::map({{"index", *refused}, {"httpCode", 400}, {"errorCode", 7}});
+        results.asList().push_back(
+            Value::map({{"batchUuid", uuid}, {"httpCode", 200}, {"records", Value::list({record})}}));
+      }
+    }
+    Value reply = Value::map({{"batches", static_cast<int64_t>(batches.size())}});
+    if (results.size() > 0) reply.asMap().set("batchResults", results);
+    return plain(reply);
+  }
+
+  Backend& backend_;
+  std::optional<int64_t> refused_;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeTracking(Backend& backend) { return std::make_unique<Tracking>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,119 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "backend/services/table.h"
+#include "base/data/compress.h"
+#include "base/data/json.h"
+
+namespace backend {
+namespace {
+
+class Services : public testing::Test {
+ protected:
+  struct Answer {
+    int64_t status;
+    std::string text, error;
+    base::HttpHeaders headers;
+  };
+  Answer send(const std::string& method, const std::string& path, std::string body, base::HttpHeaders headers = {}) {
+    base::HttpCall call;
+    call.method = method;
+    call.url = backend.url() + path;
+    call.headers = std::move(headers);
+    call.body = std::move(body);
+    call.timeoutSeconds = 5;
+    base::HttpRequest request(std::move(call));
+    request.send();
+    while (!request.isDone()) std::this_thread::yield();
+    return {request.status(), request.bytes(), request.error(), request.headers()};
+  }
+  Answer post(const std::string& path, std::string body) { return send("POST", path, std::move(body)); }
+
+  Backend backend{Options{}, allServices()};
+  const std::string events =
+      R"({"batches":[{"batchUuid":"u","records":[{"qtrackEvent":"start","index":0},{"qtrackEvent":"end","index":1}]}]})";
+};
+
+TEST_F(Services, TakeEventsAndLogs) {
+  EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");
+  const auto packed =
+      send("POST", "/track/events", base::pack(events, base::Packing::Gzip), {{"Content-Encoding", "gzip"}});
+  EXPECT_EQ(packed.text, R"({"batches":1})");
+  ASSERT_EQ(backend.received("tracking").size(), 4u);
+  EXPECT_EQ(backend.received("tracking")[3]["qtrackEvent"].asText(), "end");
+
+  EXPECT_EQ(post("log/v1/app/7/levels", R"({"data":[{"a":"b","level":"error"},{"level":"info"}]})").text,
+            R"({"data":[{"status_code":0},{"status_code":0}]})");
+  EXPECT_EQ(post("log/v1/app/7/level/warn", R"({"a":"c"})").text, "{}");
+  EXPECT_EQ(backend.received("logs")[2]["level"].asText(), "warn");
+}
+
+TEST_F(Services, RefuseWhatTheyCannotRead) {
+  EXPECT_EQ(post("track/events", "{broken").status, 400);
+  EXPECT_EQ(post("track/events", R"({"batches":5})").status, 400);
+  EXPECT_EQ(send("GET", "track/events", "").status, 405);
+  EXPECT_EQ(post("nowhere", "{}").status, 404);
+  EXPECT_EQ(send("POST", "track/events", "no gzip", {{"Content-Encoding", "gzip"}}).status, 400);
+  EXPECT_EQ(send("POST", "track/events", events, {{"Host", "evil.test"}}).status, 403);
+  EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://evil.test"}}).status, 403);
+  EXPECT_TRUE(backend.received("tracking").empty());
+}
+
+TEST_F(Services, MisbehaveOnDemandAndThenNoMore) {
+  const struct {
+    std::string fault;
+    int64_t status;
+    std::string error;
+  } cases[] = {{"503", 503, "HTTP/1.1 503 Service Unavailable"},
+               {"expired", 403, "HTTP/1.1 403 Forbidden"},
+               {"cut", 200, "-1005,The network connection was lost."}};
+  for (const auto& one : cases) {
+    EXPECT_EQ(post("control/fault", R"({"service":"tracking","fault":")" + one.fault + "\"}").status, 200);
+    const auto spoiled = post("track/events", events);
+    EXPECT_EQ(spoiled.status, one.status);
+    EXPECT_EQ(spoiled.error, one.error);
+    EXPECT_EQ(post("track/events", events).error, "");
+  }
+  backend.fault("tracking", "refuseRecord", 1, 1);
+  EXPECT_EQ(base::parseJson(post("track/events", events).text)["batchResults"]
+                .asList()[0]["records"]
+                .asList()[0]["index"]
+                .asInt(),
+            1);
+  EXPECT_EQ(post("control/fault", R"({"service":"tracking","fault":"unheard of"})").status, 400);
+  EXPECT_THROW(backend.fault("none", "503"), base::NotFound);
+}
+
+// A service as another team would add it.
+class Blobs : public Service {
+ public:
+  explicit Blobs(Backend& backend) : Service("blobs") {
+    backend.tokens().allow("t", "20000000001");
+    on("GET", "app/{app}/blob/{name}",
+       [](const Call& call) { return envelope(call.player() + std::string(call["name"])); });
+    on("GET", "{*}/manifest.zip", [](const Call&) -> Reply { throw Refusal(envelopeError(404, 1, "a.b", "gone")); });
+  }
+};
+
+TEST(Service, KnowsThePlayerByTheTokenAlone) {
+  Backend backend({}, {[](Backend& b) -> std::unique_ptr<Service> { return std::make_unique<Blobs>(b); }});
+  const auto get = [&](const std::string& path, const std::string& token) {
+    base::HttpCall call;
+    call.url = backend.url() + path;
+    if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
+    base::HttpRequest request(call);
+    request.send();
+    while (!request.isDone()) std::this_thread::yield();
+    return std::to_string(request.status()) + request.bytes();
+  };
+  EXPECT_EQ(get("app/7/blob/a%2Fb", "t"),
+            R"(200{"success":true,"http_code":200,"status_code":0,"data":"20000000001a/b"})");
+  EXPECT_EQ(get("app/7/blob/x", "other").substr(0, 3), "403");
+  EXPECT_EQ(get("app/7/blob/x", "").substr(0, 3), "403");
+  EXPECT_EQ(get("1.2/android/manifest.zip", ""),
+            R"(200{"success":false,"http_code":404,"error_data":{"code":1,"category":"a.b","message":"gone"}})");
+}
+
+}  // namespace
+}  // namespace backend
