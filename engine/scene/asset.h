@@ -15,6 +15,7 @@ struct AssetType;
 
 class Asset : public Referable {
  public:
+  Asset() : Referable(Kind::Asset) {}
   const std::string& path() const { return path_; }  // without extension
   std::string_view name() const;                     // its last part
   const AssetType* type() const { return type_; }    // of authored data, else none

@@ -9,8 +9,8 @@
 
 namespace engine {
 
-SceneObject::SceneObject(std::string_view name, bool dormant)
-    : transform_(*this), name_(detail::takeName(name)), dormant_(dormant) {}
+SceneObject::SceneObject(detail::NameEntry* name, bool dormant)
+    : Referable(Kind::Object), transform_(*this), name_(name), dormant_(dormant) {}
 
 SceneObject::~SceneObject() { detail::dropName(name_); }
 
@@ -190,7 +190,7 @@ SceneObject* SceneObject::find(std::string_view name) const {
 
 // ---- components ---------------------------------------------------------------------------------------------------
 
-Component::Component() = default;
+Component::Component() : Referable(Kind::Component) {}
 Component::~Component() = default;
 
 Transform& Component::transform() const { return object_->transform(); }

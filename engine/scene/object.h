@@ -78,7 +78,7 @@ class SceneObject final : public Referable {
  private:
   friend class World;
   friend class Component;
-  SceneObject(std::string_view name, bool dormant);
+  SceneObject(detail::NameEntry* name, bool dormant);
   RoutineRef startRoutine(Routine body, Component* starter);
   SceneObject* findPath(std::string_view path) const;
   void listName();

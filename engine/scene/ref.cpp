@@ -33,7 +33,7 @@ static uint32_t takePlace() {
   return usedPlaces++;
 }
 
-Referable::Referable() {
+Referable::Referable(Kind kind) : kind_(kind) {
   if (!base::MainThread::isCurrent()) throw base::BadOperation("Scene objects can only be made on the main thread.");
   index_ = takePlace();
   generation_ = ++refSlot(index_).generation;
@@ -42,12 +42,13 @@ Referable::Referable() {
 Referable::~Referable() { retire(); }
 
 void Referable::setDying(bool dying) {
-  if (!retired_) refSlot(index_).dying = dying;
+  if (!retired_) refSlot(index_).dying = dying_ = dying;
 }
 
 void Referable::retire() {
   if (retired_) return;
   retired_ = true;
+  dying_ = false;
   refSlot(index_).dying = false;
   ++refSlot(index_).generation;
   freePlaces.push_back(index_);

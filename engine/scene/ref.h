@@ -29,16 +29,18 @@ inline RefSlot& refSlot(uint32_t index) { return refChunks[index / kRefChunk][in
 // Base of everything a Ref can point to: scene objects, components, assets. Made on the main thread only.
 class Referable {
  public:
-  Referable();
+  enum class Kind : uint8_t { Object, Component, Asset };
+  explicit Referable(Kind kind);
   Referable(const Referable&) = delete;
   Referable& operator=(const Referable&) = delete;
   virtual ~Referable();
 
-  bool gone() const { return dying() || retired_; }
+  Kind kind() const { return kind_; }
+  bool gone() const { return dying_ || retired_; }
   uint64_t id() const { return uint64_t{generation_} << 32 | index_; }  // unique within the process
 
  protected:
-  bool dying() const { return detail::refSlot(index_).dying && !retired_; }
+  bool dying() const { return dying_; }
   void setDying(bool dying);
   void retire();  // now nobody reaches it any more
 
@@ -46,7 +48,8 @@ class Referable {
   template <class T>
   friend class Ref;
   uint32_t index_, generation_;
-  bool retired_ = false;
+  const Kind kind_;
+  bool dying_ = false, retired_ = false;
 };
 
 // T may also be an interface that the object's class implements. Equality and hash last beyond the end of the object.

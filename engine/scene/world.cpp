@@ -46,7 +46,7 @@ void World::join(Component& component) {
 }
 
 SceneObject& World::make(std::string_view name, SceneObject* parent) {
-  SceneObject& object = *new SceneObject(name, false);
+  SceneObject& object = *new SceneObject(detail::takeName(name), false);
   object.scene_ = scene_;
   object.link(parent);
   enter(object);
@@ -59,7 +59,7 @@ SceneObject& World::make(std::string_view name, SceneObject* parent) {
 static uint64_t copyRuns = 0;
 
 SceneObject& World::cloneTree(const SceneObject& original, bool dormant, uint64_t run) {
-  SceneObject& object = *new SceneObject(original.name_->text, dormant);
+  SceneObject& object = *new SceneObject(detail::takeName(original.name_), dormant);
   object.building_ = !dormant;
   object.activeSelf_ = original.activeSelf_;
   object.layer_ = original.layer_;
@@ -92,8 +92,14 @@ SceneObject& World::cloneTree(const SceneObject& original, bool dormant, uint64_
 void World::redirectRefs(SceneObject& object, uint64_t run) {
   const auto counterpart = [](void* context, Referable* target) -> Referable* {
     const uint64_t run = *static_cast<uint64_t*>(context);
-    if (auto* other = dynamic_cast<SceneObject*>(target)) return other->copyRun_ == run ? other->copy_ : nullptr;
-    if (auto* other = dynamic_cast<Component*>(target)) return other->object_->copyRun_ == run ? other->copy_ : nullptr;
+    if (target->kind() == Referable::Kind::Object) {
+      const auto* other = static_cast<SceneObject*>(target);
+      return other->copyRun_ == run ? other->copy_ : nullptr;
+    }
+    if (target->kind() == Referable::Kind::Component) {
+      const auto* other = static_cast<Component*>(target);
+      return other->object_->copyRun_ == run ? other->copy_ : nullptr;
+    }
     return nullptr;  // an asset
   };
   for (const auto& component : object.components_) {
@@ -147,7 +153,7 @@ std::vector<SceneObject*> World::rootsOf(int scene) const {
 }
 
 SceneObject& World::makeTemplate(std::string_view name, SceneObject* parent) {
-  SceneObject& object = *new SceneObject(name, true);
+  SceneObject& object = *new SceneObject(detail::takeName(name), true);
   object.link(parent);
   return object;
 }

@@ -1,0 +1,140 @@
+// Scene objects beside plain C++ that does the same by hand, without hooks, references or searches.
+#include <unordered_map>
+
+#include "benchmarks/bench.h"
+#include "tests/kit/scene/stage.h"
+
+namespace {
+
+using bench::Comparison;
+using bench::keep;
+
+class Mover : public engine::Component {
+ public:
+  float speed = 1, way = 0;
+  std::string label = "home";
+  engine::Ref<engine::SceneObject> target;
+  void onUpdate() override { way += speed; }
+};
+
+// A tree of 50 with a component each, as a building with its parts.
+struct World {
+  kit::Stage stage;
+  engine::SceneObject* building = &engine::World::makeTemplate("Building");
+  World() {
+    fill(*building);
+    for (int i = 0; i < 7; ++i) {
+      engine::SceneObject& part = engine::World::makeTemplate("Part", building);
+      fill(part);
+      for (int j = 0; j < 6; ++j) fill(engine::World::makeTemplate("Window", &part));
+    }
+  }
+  ~World() { engine::World::forget(*building); }
+  void fill(engine::SceneObject& object) { object.add<Mover>().target = *building; }
+};
+
+struct PlainPart {
+  virtual ~PlainPart() = default;
+  virtual std::unique_ptr<PlainPart> clone() const = 0;
+  virtual void update() = 0;
+};
+struct PlainMover final : PlainPart {
+  float speed = 1, way = 0;
+  std::string label = "home";
+  void* target = nullptr;
+  std::unique_ptr<PlainPart> clone() const override { return std::make_unique<PlainMover>(*this); }
+  void update() override { way += speed; }
+};
+struct PlainNode {
+  std::string name;
+  float pose[10] = {}, matrix[16] = {};
+  std::vector<std::unique_ptr<PlainPart>> parts;
+  std::vector<std::unique_ptr<PlainNode>> children;
+  std::unique_ptr<PlainNode> copy() const {
+    auto made = std::make_unique<PlainNode>();
+    made->name = name;
+    std::copy(std::begin(pose), std::end(pose), made->pose);
+    for (const auto& part : parts) made->parts.push_back(part->clone());
+    for (const auto& child : children) made->children.push_back(child->copy());
+    return made;
+  }
+};
+std::unique_ptr<PlainNode> plainNode(std::string name) {
+  auto node = std::make_unique<PlainNode>();
+  node->name = std::move(name);
+  node->parts.push_back(std::make_unique<PlainMover>());
+  return node;
+}
+const PlainNode& plainBuilding() {
+  static const auto building = [] {
+    auto made = plainNode("Building");
+    for (int i = 0; i < 7; ++i) {
+      made->children.push_back(plainNode("Part"));
+      for (int j = 0; j < 6; ++j) made->children.back()->children.push_back(plainNode("Window"));
+    }
+    return made;
+  }();
+  return *building;
+}
+
+// One game for all figures, filled with what the later ones need.
+World& world() {
+  static World world;
+  return world;
+}
+void fillOnce() {
+  static const bool done = [] {
+    world();
+    for (int i = 0; i < 2000; ++i) engine::makeObject("Tile " + std::to_string(i)).add<Mover>();
+    world().stage.frame();
+    return true;
+  }();
+  keep(done);
+}
+
+const Comparison copying(
+    "scene: copy a template of 50 objects and end it", "a tree by hand", 5,
+    [] {
+      engine::SceneObject& made = engine::copy(*world().building);
+      engine::destroy(made);
+      engine::World::current().bury();
+    },
+    [] { keep(plainBuilding().copy()); });
+
+const Comparison ticking(
+    "scene: update 2,000 components", "virtual calls", 5,
+    [] {
+      fillOnce();
+      engine::World::current().update();
+    },
+    [] {
+      static const auto movers = [] {
+        std::vector<std::unique_ptr<PlainPart>> all;
+        for (int i = 0; i < 2000; ++i) all.push_back(std::make_unique<PlainMover>());
+        return all;
+      }();
+      for (const auto& mover : movers) mover->update();
+    });
+
+const Comparison finding(
+    "scene: find an object by name among 2,000", "unordered_map", 2,
+    [] {
+      fillOnce();
+      keep(engine::World::current().find("Tile 1234"));
+    },
+    [] {
+      static const auto names = [] {
+        std::unordered_map<std::string, int> all;
+        for (int i = 0; i < 2000; ++i) all["Tile " + std::to_string(i)] = i;
+        return all;
+      }();
+      keep(names.find("Tile 1234"));
+    });
+
+}  // namespace
+
+template <>
+struct base::Fields<Mover> {
+  static constexpr Entry list[] = {field<&Mover::speed>("speed"), field<&Mover::label>("label"),
+                                   field<&Mover::target>("target")};
+};
