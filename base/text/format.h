@@ -23,7 +23,7 @@ class FormatArg {
   Write write_;
 };
 
-// How a type is written; give a type of your own an overload of `formatted` in its namespace.
+// How a type is written; a type of your own needs a `toText` or an overload of `formatted` in its namespace.
 std::string formatted(std::string_view value, std::string_view form, const Culture& culture);
 std::string formatted(bool value, std::string_view form, const Culture& culture);
 std::string formatted(int64_t value, std::string_view form, const Culture& culture);
@@ -52,8 +52,12 @@ FormatArg formatArg(const T& value) {
               return formatted(static_cast<uint64_t>(v), form, culture);
             } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {
               return formatted(std::string_view(v), form, culture);
-            } else {
+            } else if constexpr (requires { v.has_value(); }) {
+              return v ? formatArg(*v).text(form, culture) : std::string();
+            } else if constexpr (requires { formatted(v, form, culture); }) {
               return formatted(v, form, culture);
+            } else {
+              return std::string(toText(v));
             }
           }};
 }

@@ -114,13 +114,6 @@ std::string PlayerBlob::Serialize(PlayerBlobType type) const {
 }
 
 void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJson) {
-  if (patcher_) {
-    PlayerBlob fresh(ChestSeed.Value(), protodb_);
-    fresh.Deserialize(blobAsString, throwIfBadJson);
-    patcher_->PatchBlob(fresh);
-    CopyFrom(fresh);
-    return;
-  }
   base::Value saved;
   if (blobAsString) {
     try {
@@ -131,7 +124,10 @@ void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJ
     }
     if (!saved.isMap() && throwIfBadJson) throw base::BadFormat("Malformed JSON");
   }
-  read(saved);
+  PlayerBlob fresh(ChestSeed.Value(), protodb_);  // whatever fails on the way, this one keeps what it has
+  fresh.read(saved);
+  if (patcher_) patcher_->PatchBlob(fresh);
+  CopyFrom(fresh);
 }
 
 void PlayerBlob::read(const base::Value& saved) {
@@ -214,9 +210,7 @@ void PlayerBlob::HandleFetchResult(const sdk::BlobDataResult& result) {
   if (result.IsSuccessful()) {
     const sdk::BlobData& data = result.SuccessValue();
     try {
-      PlayerBlob fresh(ChestSeed.Value(), protodb_, patcher_);
-      fresh.Deserialize(data.Blob, true);
-      CopyFrom(fresh);
+      Deserialize(data.Blob, true);
       cas_ = data.Cas;
       LoadState.SetValue(BlobLoadState::LoadedExisting);
     } catch (const base::Error&) {

@@ -48,6 +48,8 @@ class Transaction {
   virtual ProgressLossInfo GetProgressLossInfo(const TransactionResult& result) const = 0;
   virtual sdk::LogLevel GetLogLevelForResult(const TransactionResult& result) const;
   virtual std::string ToString() const;
+  // Does it need nothing of what was there before?
+  virtual bool BeginsNewSave() const { return false; }
 
   // On the device: throws when the save has changed since the run began.
   void VerifyAboveModifyBelowCheckpoint(OperationContext& operation) const;

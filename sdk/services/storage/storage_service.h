@@ -9,6 +9,7 @@
 
 #include "base/data/names.h"
 #include "base/data/ordered.h"
+#include "base/data/type.h"
 #include "base/tasks/task.h"
 #include "sdk/core/result.h"
 #include "sdk/net/player_ids.h"
@@ -70,6 +71,10 @@ class IStorageService {
 
 }  // namespace sdk
 
+template <>
+struct base::Fields<sdk::Cas> {
+  static constexpr Entry list[] = {field<&sdk::Cas::Value>("Value").wire(1)};
+};
 template <>
 struct std::hash<sdk::BlobId> {
   size_t operator()(const sdk::BlobId& id) const {

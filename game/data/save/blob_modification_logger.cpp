@@ -1,0 +1,105 @@
+#include "game/data/save/blob_modification_logger.h"
+
+namespace game {
+
+namespace {
+template <class T>
+auto shown(const T& value) {
+  if constexpr (std::is_same_v<T, base::OffsetDate>)
+    return base::toText(value, "o");
+  else if constexpr (std::is_same_v<T, TimestampCheckingMode>)
+    return base::flagsText(base::Names<T>::list, static_cast<int64_t>(value));
+  else
+    return value;
+}
+}  // namespace
+
+BlobModificationLogger::BlobModificationLogger(const PlayerBlob& blob, OperationLog& log) : log_(log) {
+  watch("AppRatingHistory", blob.AppRatingHistory);
+  watch("ChestSeed", blob.ChestSeed);
+  watch("ChestTypeOpenCounts", blob.ChestTypeOpenCounts);
+  watch("CompletedFTUEs", blob.CompletedFTUEs);
+  watch("DiscoveredIds", blob.DiscoveredIds);
+  watch("Flags", blob.Flags);
+  watch("GDPRFlag", blob.GDPRFlag);
+  watch("GrantedChests", blob.GrantedChests);
+  watch("Inventory", blob.Inventory);
+  watch("Locale", blob.Locale);
+  watch("MostRecentTransactionMap", blob.MostRecentTransactionMap);
+  watch("PaidInventory", blob.PaidInventory);
+  watch("PlayerName", blob.PlayerName);
+  watch("PurchaseHistory", blob.PurchaseHistory);
+  watch("SessionInfo.SessionCount", blob.SessionInfo.SessionCount);
+  watch("SessionInfo.SessionTimestamp", blob.SessionInfo.SessionTimestamp);
+  watch("TimestampCheckingMode", blob.TimestampCheckingMode);
+}
+
+template <class T>
+void BlobModificationLogger::watch(const char* name, const Observable<T>& value) {
+  watched_ += value.Changed.on([this, name, &value] { line("{0} = {1}", name, shown(value.Value())); });
+}
+
+template <class T>
+void BlobModificationLogger::watch(const char* name, const ObservableList<T>& list) {
+  watched_ += list.CollectionModified.on([this, name](const auto& change) {
+    switch (change.Modification) {
+      case ListModification::Set:
+        return line("{0}[{1}] = {2}", name, change.Index, shown(change.SingleItem));
+      case ListModification::Add:
+        return line("{0}.Add({1})", name, shown(change.SingleItem));
+      case ListModification::AddRange:
+        for (const T& item : change.MultipleItems) line("{0}.Add({1})", name, shown(item));
+        return;
+      case ListModification::Insert:
+        return line("{0}.Insert({1}, {2})", name, change.Index, shown(change.SingleItem));
+      case ListModification::Remove:
+        return line("{0}.Remove({1}, {2})", name, change.Index, shown(change.SingleItem));
+      case ListModification::Clear:
+        return line("{0}.Clear()", name);
+    }
+  });
+}
+
+template <class K, class V>
+void BlobModificationLogger::watch(const char* name, const ObservableDictionary<K, V>& dictionary) {
+  watched_ += dictionary.CollectionModified.on([this, name, &dictionary](const auto& change) {
+    switch (change.Modification) {
+      case DictionaryModification::Set:
+        return line("{0}[{1}] = {2}", name, change.Key, shown(change.SingleValue));
+      case DictionaryModification::Add:
+        return line("{0}.Add({1}, {2})", name, change.Key, shown(change.SingleValue));
+      case DictionaryModification::Remove:
+        return line("{0}.Remove({1})", name, change.Key);
+      case DictionaryModification::Clear:
+        return line("{0}.Clear()", name);
+      case DictionaryModification::AddRange:
+        for (const auto& [key, before] : change.MultipleItems)
+          line("{0}[{1}] = {2}", name, key, shown(dictionary[key]));
+        return;
+      case DictionaryModification::ReplaceRange:
+        return line("{0}.ReplaceWith({1} entries)", name, dictionary.Count());
+    }
+  });
+}
+
+template <class T>
+void BlobModificationLogger::watch(const char* name, const ObservableHashSet<T>& set) {
+  watched_ += set.CollectionModified.on([this, name](const auto& change) {
+    switch (change.Modification) {
+      case HashSetModification::Add:
+        return line("{0}.Add({1})", name, shown(change.SingleItem));
+      case HashSetModification::AddRange:
+        for (const T& item : change.MultipleItems) line("{0}.Add({1})", name, shown(item));
+        return;
+      case HashSetModification::Remove:
+        return line("{0}.Remove({1})", name, shown(change.SingleItem));
+      case HashSetModification::RemoveRange:
+        for (const T& item : change.MultipleItems) line("{0}.Remove({1})", name, shown(item));
+        return;
+      case HashSetModification::Clear:
+        return line("{0}.Clear()", name);
+    }
+  });
+}
+
+}  // namespace game

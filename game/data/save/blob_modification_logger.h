@@ -1,0 +1,34 @@
+// Writes each change of the save's main fields as a line that reads like the call that made it: "Inventory[Coin] =
+// 120". Together with the lines of the running actions it tells who changed what.
+#pragma once
+
+#include "base/data/event.h"
+#include "game/data/save/operation_log.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+class BlobModificationLogger {
+ public:
+  // Listens as long as it lives.
+  BlobModificationLogger(const PlayerBlob& blob, OperationLog& log);
+
+ private:
+  template <class T>
+  void watch(const char* name, const Observable<T>& value);
+  template <class T>
+  void watch(const char* name, const ObservableList<T>& list);
+  template <class K, class V>
+  void watch(const char* name, const ObservableDictionary<K, V>& dictionary);
+  template <class T>
+  void watch(const char* name, const ObservableHashSet<T>& set);
+  template <class... A>
+  void line(std::string_view format, A... args) {
+    log_.AppendLineFormat(sdk::LogLevel::Info, format, std::move(args)...);
+  }
+
+  OperationLog& log_;
+  base::Subscriptions watched_;
+};
+
+}  // namespace game

@@ -1,0 +1,146 @@
+// The device's side of all that the player does. An action runs here at once on the save, joins a batch when it
+// succeeds, and both are written before `CommitAsync` ends. Later the batches go to the game server; where its copy of
+// the save has moved on, the device takes that copy and runs what is still pending again on top.
+//
+//   auto committing = processor.CommitAsync(std::make_shared<PaintBuilding>(...));
+//   const TransactionResultPtr result = co_await committing;
+//
+// One operation runs at a time, the others wait; also for the server's answer. Never await one of these calls from
+// inside an action, or from the work given to a hard sync or a change of label: it would wait for itself.
+//
+// commit.cpp, push.cpp, pull.cpp and synchronize.cpp hold its parts.
+#pragma once
+
+#include "base/tasks/life.h"
+#include "base/tasks/lock.h"
+#include "game/transactions/processor/operation_context.h"
+#include "game/transactions/processor/player_save.h"
+#include "game/transactions/processor/sync_results.h"
+#include "game/transactions/processor/transaction_batcher.h"
+
+namespace game {
+
+class ClientTransactionProcessor {
+ public:
+  ClientTransactionProcessor(const TransactionContext& context, IEndpointCaller& endpointCaller,
+                             PlayerBlob& primaryPlayerBlob, PlayerSave& save, base::OptText initLabel);
+
+  using Work = std::function<base::Task<>()>;
+
+  // ---- the player's actions ----
+  // Once, after the save was loaded, repaired or created. Throws when save and batches do not fit; the next action
+  // works all the same.
+  void InitializeLastProcessedChecksum();
+  base::Task<TransactionResultPtr> CommitAsync(TransactionPtr transaction);
+
+  // ---- the server ----
+  base::Task<PushResult> PushAsync();
+  base::Task<PullResult> PullAsync(bool forceTakeRemoteBlob = false);
+  base::Task<SyncResult> SynchronizeAsync();
+  // Sends all there is, does the work (another account signs in), then takes the server's save.
+  base::Task<HardSyncResult> HardSynchronizeAsync(Work taskFunction);
+  base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
+  base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
+  base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
+  base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
+
+  // ---- actions on trial: meanwhile nothing is saved or sent ----
+  base::Task<SuspendState> SuspendAsync();
+  base::Task<ResumeResultType> ResumeAsync(ResumeType type);
+  base::Task<SuspendState> GetSuspendStateAsync();
+  SuspendState GetSuspendStateWithoutWaiting() const {
+    return suspended_ ? SuspendState::Suspended : SuspendState::NotSuspended;
+  }
+
+  PlayerBlob& PrimaryPlayerBlob;
+  TransactionBatcher Batcher;
+  Observable<base::OptText> Variants;  // the player's experiments, as the server chose them
+  const std::string& VariantHash() const { return variantHash_; }
+  const base::OptText& BatchLabel() const { return batchLabel_; }
+  std::optional<int32_t> LastSyncedChecksum() const { return lastSyncedChecksum_; }
+  std::optional<sdk::Cas> LastSyncedCas() const { return lastSyncedCas_; }
+
+  base::Event<std::exception_ptr> SaveFailed;  // the change stays in memory and is written with the next one
+  IRecentResults* RecentResults = nullptr;
+  bool LogBlobContents = false, LogFailedResponses = false;
+
+ private:
+  struct Push;
+  template <class T>
+  using Body = std::function<base::Task<T>(OperationContext&)>;
+
+  // Every operation: its turn, its log, its end.
+  template <class T>
+  base::Task<T> operate(std::string title, Body<T> body);
+
+  // Ends an operation with its result remembered and the files written.
+  template <class T>
+  base::Task<T> saved(OperationContext& operation, base::Task<T> running);
+
+  // The rest is for whoever has the turn.
+  base::Task<TransactionResultPtr> commitAndSave(OperationContext& operation, TransactionPtr transaction);
+  base::Task<TransactionResultPtr> commit(OperationContext& operation, TransactionPtr transaction);
+  base::Task<std::vector<TransactionResultPtr>> runLocally(OperationContext& operation,
+                                                           std::vector<TransactionPtr> transactions);
+  base::Task<TransactionResultPtr> runOne(OperationContext& operation, TransactionPtr transaction, int32_t& checksum);
+  void stageAndCommit(OperationLog& log);
+  void checkConsecutiveChecksums(OperationContext& operation) const;
+
+  base::Task<PushResult> push(OperationContext& operation);
+  base::Task<bool> pushBatch(OperationContext& operation, Push& state, TransactionBatchPtr batch);
+  base::Task<> settle(OperationContext& operation, Push& state, TransactionBatch& batch, BatchResult& answer);
+  Pushability aggregatedPushability(const OperationContext& operation) const;
+
+  base::Task<PullResult> pull(OperationContext& operation, bool forceTakeRemoteBlob);
+  base::Task<InitEndpointResponse> callInit();
+  void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas);
+  base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
+  base::Task<bool> rebaseOnLastSynced(OperationContext& operation);
+
+  base::Task<SyncResult> synchronize(OperationContext& operation);
+  base::Task<HardSyncResult> hardSynchronize(OperationContext& operation, Work taskFunction);
+  ResumeResultType resume(OperationContext& operation, ResumeType type);
+  base::OrderedSet<std::string> activeVariantHashes() const;
+
+  const TransactionContext& context_;
+  IEndpointCaller& endpoints_;
+  PlayerSave& save_;
+  base::OptText initLabel_, batchLabel_;
+  std::string variantHash_ = "0";
+  std::optional<int32_t> lastSyncedChecksum_;
+  std::optional<sdk::Cas> lastSyncedCas_;
+  int32_t lastProcessedChecksum_ = 0;
+  bool suspended_ = false;
+  base::AsyncLock lock_;
+  base::Life life_;
+};
+
+template <class T>
+base::Task<T> ClientTransactionProcessor::operate(std::string title, Body<T> body) {
+  // Locals go in reverse order: first the log is written, then the next operation may begin, then the context goes.
+  OperationLog log;
+  OperationContext operation(log, context_, PrimaryPlayerBlob);
+  auto turn = lock_.take();
+  const base::Hold held = co_await base::within(life_, turn);
+  const base::Hold written([&log] { log.MakeLogCall(sdk::Log<ClientTransactionProcessor>::Instance()); });
+  if (!title.empty()) log.AppendLine(sdk::LogLevel::Info, title);
+  const auto running = body(operation);
+  if constexpr (std::is_void_v<T>) {
+    co_await running;
+  } else {
+    T result = co_await running;
+    co_return result;
+  }
+}
+
+template <class T>
+base::Task<T> ClientTransactionProcessor::saved(OperationContext& operation, base::Task<T> running) {
+  T result = co_await running;
+  if constexpr (std::is_same_v<T, PushResult> || std::is_same_v<T, PullResult> || std::is_same_v<T, SyncResult>) {
+    if (RecentResults) RecentResults->AddResult(result.ToString());
+  }
+  stageAndCommit(operation.OperationLog());
+  co_return result;
+}
+
+}  // namespace game

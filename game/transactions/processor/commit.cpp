@@ -1,0 +1,184 @@
+// An action from the player's finger to the files.
+#include "base/data/hash.h"
+#include "game/data/save/blob_modification_logger.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace game {
+
+using enum sdk::LogLevel;
+
+namespace {
+using Log = sdk::Log<ClientTransactionProcessor>;
+
+// A small file that cannot be read must not keep the player out: the next sync settles what it said.
+template <class F>
+void loadOrForget(const char* what, F load) {
+  try {
+    load();
+  } catch (const base::Error& error) {
+    Log::Error(error, "{0} cannot be read and is left out.", what);
+  }
+}
+}  // namespace
+
+ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext& context,
+                                                       IEndpointCaller& endpointCaller, PlayerBlob& primaryPlayerBlob,
+                                                       PlayerSave& save, base::OptText initLabel)
+    : PrimaryPlayerBlob(primaryPlayerBlob),
+      Batcher(save.Batches, context.Patcher()),
+      context_(context),
+      endpoints_(endpointCaller),
+      save_(save),
+      initLabel_(initLabel),
+      batchLabel_(std::move(initLabel)) {
+  if (context.IsServer()) throw base::BadArgument("Incorrect context");
+  loadOrForget("The list of pending actions", [&] { Batcher.Load(); });
+  Batcher.EndCurrentBatch();  // it may have been sent; the server would take nothing that joins it now
+  loadOrForget("The choice of experiments", [&] { Variants.SetValue(save_.Variants.Load()); });
+  if (Variants.Value()) variantHash_ = base::hex(base::md5(*Variants.Value()));
+  loadOrForget("The sum of the last sync", [&] { lastSyncedChecksum_ = save_.LastSyncedChecksum.Load(); });
+  loadOrForget("The token of the last sync", [&] { lastSyncedCas_ = save_.LastSyncedCas.Load(); });
+}
+
+void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
+  if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::NotLoaded)
+    throw base::BadOperation("PrimaryPlayerBlob must be loaded first!");
+  lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  const TransactionPtr last = Batcher.GetLastTransaction();
+  if (last && last->ChecksumAtEnd != lastProcessedChecksum_) {
+    throw base::BadOperation(
+        "Blob checksum mismatches the last batched transaction.  "
+        "This likely means that the blob has been modified outside of a transaction.");
+  }
+}
+
+base::Task<TransactionResultPtr> ClientTransactionProcessor::CommitAsync(TransactionPtr transaction) {
+  return operate<TransactionResultPtr>("Starting Commit Operation", [this, transaction](OperationContext& operation) {
+    return commitAndSave(operation, transaction);
+  });
+}
+
+base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(OperationContext& operation,
+                                                                           TransactionPtr transaction) {
+  const auto committing = commit(operation, transaction);
+  const TransactionResultPtr result = co_await committing;
+  if (RecentResults)
+    RecentResults->AddResult((transaction ? transaction->ToString() : "null") + ": " + result->ToString());
+  stageAndCommit(operation.OperationLog());
+  co_return result;
+}
+
+base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(OperationContext& operation,
+                                                                    TransactionPtr transaction) {
+  OperationLog& log = operation.OperationLog();
+  if (Batcher.WouldStartNewBatch(variantHash_, batchLabel_)) {
+    log.AppendLine(Info, "Starting a new batch");
+    if (LogBlobContents) log.AppendLineFormat(Info, "BatchStartBlob = {0}", PrimaryPlayerBlob.Serialize());
+  }
+  const auto running = runLocally(operation, {transaction});
+  const std::vector<TransactionResultPtr> results = co_await running;
+  if (results.front()->IsSuccess()) {
+    Batcher.AddTransaction(transaction, variantHash_, batchLabel_, !suspended_);
+    log.AppendLineFormat(Info, "Added transaction to batch {0}", Batcher.CurrentBatch->Guid);
+    if (!suspended_) save_.Blob.TakeSnapshot();
+  }
+  checkConsecutiveChecksums(operation);
+  co_return results.front();
+}
+
+base::Task<std::vector<TransactionResultPtr>> ClientTransactionProcessor::runLocally(
+    OperationContext& operation, std::vector<TransactionPtr> transactions) {
+  for (const TransactionPtr& transaction : transactions) {
+    if (!transaction) continue;
+    const auto requesting = transaction->RequestData(operation);
+    co_await base::within(life_, requesting);
+  }
+  const auto fetching = operation.FetchRequestedData();
+  co_await base::within(life_, fetching);
+
+  const BlobModificationLogger changes(PrimaryPlayerBlob, operation.OperationLog());
+  std::vector<TransactionResultPtr> results;
+  int32_t checksum = PrimaryPlayerBlob.ComputeChecksum();
+  for (const TransactionPtr& transaction : transactions) {
+    const auto running = runOne(operation, transaction, checksum);
+    const TransactionResultPtr result = co_await running;
+    results.push_back(result);
+  }
+  co_return results;
+}
+
+base::Task<TransactionResultPtr> ClientTransactionProcessor::runOne(OperationContext& operation,
+                                                                    TransactionPtr transaction, int32_t& checksum) {
+  using enum TransactionResultType;
+  OperationLog& log = operation.OperationLog();
+  const auto refuse = [&](TransactionResultPtr result) {
+    log.AppendLineFormat(Error, "ProcessTransaction: {0}, Result: {1}", transaction ? transaction->ToString() : "null",
+                         result->ToString());
+    return result;
+  };
+  if (checksum != lastProcessedChecksum_)
+    co_return refuse(std::make_shared<TransactionResult>(BlobModifiedOutsideOfTransactionSystem));
+  if (!transaction) {
+    log.Warn("Null transaction.  Possibly a serialization issue or a transaction that was removed.");
+    co_return std::make_shared<TransactionResult>(TransactionWasNull);
+  }
+
+  log.AppendLineFormat(Info, "Running: {0}", transaction->ToString());
+  const size_t firstLine = log.Entries.size();
+  transaction->ChecksumAtBeginning = checksum;
+  TransactionResultPtr result;
+  bool thrown = false;
+  try {
+    const auto processing = transaction->ProcessAsync(operation);
+    result = co_await base::within(life_, processing);
+  } catch (const TransactionResultException& error) {
+    result = std::make_shared<TransactionResult>(error.ResultType, error.Message), thrown = true;
+  } catch (...) {
+    result = std::make_shared<TransactionResult>(Exception, base::messageOf(std::current_exception())), thrown = true;
+  }
+  transaction->ClientProcessLog = log.TextSince(firstLine);
+  // Also after a throw: what it may have changed is there, and the actions behind it start from that.
+  checksum = lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  if (thrown) co_return refuse(result);
+
+  transaction->ChecksumAtEnd = checksum;
+  const bool changed = transaction->ChecksumAtBeginning != checksum;
+  log.AppendFormat(transaction->GetLogLevelForResult(*result), "Result: {0}, ChecksumAtBeginning: {1}",
+                   result->ToString(), transaction->ChecksumAtBeginning);
+  log.AppendLine(transaction->GetLogLevelForResult(*result),
+                 ", ChecksumAtEnd: " + (changed ? std::to_string(checksum) : "(unchanged)"));
+  if (LogBlobContents && PrimaryPlayerBlob.IsDirty)
+    log.AppendLineFormat(Info, "Modified Blob: {0}", PrimaryPlayerBlob.Serialize());
+  if (!result->IsSuccess() && changed) {
+    co_return std::make_shared<NestedTransactionResult>(BlobModifiedByUnsuccessfulTransaction, base::OptText(), result);
+  }
+  co_return result;
+}
+
+void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
+  if (suspended_) return;
+  try {
+    save_.Group.StageAndCommit(&log);
+    log.AppendLine(Info, "StageAndCommit succeeded.");
+  } catch (...) {
+    log.AppendLineFormat(Error, "StageAndCommit failed! Exception: {0}", base::describe(std::current_exception()));
+    SaveFailed.raise(std::current_exception());
+  }
+}
+
+void ClientTransactionProcessor::checkConsecutiveChecksums(OperationContext& operation) const {
+  const Transaction* before = nullptr;
+  for (const auto& batch : Batcher.BatchList.Batches) {
+    for (const auto& transaction : batch->Transactions) {
+      if (!transaction) continue;
+      if (before && before->ChecksumAtEnd != transaction->ChecksumAtBeginning) {
+        operation.OperationLog().AppendLineFormat(
+            Error, "Consecutive checksums differ: {0}.End = {1}, {2}.Beginning = {3}", before->ToString(),
+            before->ChecksumAtEnd, transaction->ToString(), transaction->ChecksumAtBeginning);
+      }
+      before = transaction.get();
+    }
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,58 @@
+#include "game/transactions/processor/endpoints.h"
+
+#include "base/data/hash.h"
+#include "game/data/wire/generated_serializer.h"
+#include "sdk/core/convert.h"
+
+namespace game {
+
+namespace {
+// The reply may stand inside a top-level "payload".
+const base::Value& unwrapped(const base::Value& reply) {
+  const base::Value& inner = reply["payload"];
+  return inner.isMap() ? inner : reply;
+}
+
+template <class T>
+std::shared_ptr<T> decoded(const base::Value& text) {
+  if (!text.isText()) return nullptr;
+  return std::make_shared<T>(GeneratedSerializer::Deserialize<T>(base::fromBase64(text.asText())));
+}
+}  // namespace
+
+InitEndpointResponse EndpointResultParser::ParseInitResponse(std::optional<int32_t> statusCode,
+                                                             const base::Value& reply) {
+  const base::Value& answer = unwrapped(reply);
+  InitEndpointResponse response{statusCode, decoded<InitResult>(answer["results"]), {}};
+  if (const base::Value& settled = answer["settled"]; settled.isList()) {
+    for (const base::Value& guid : settled.asList()) {
+      if (guid.isText()) response.Settled.add(std::string(guid.asText()));
+    }
+  }
+  return response;
+}
+
+BatchEndpointResponse EndpointResultParser::ParseBatchResponse(std::optional<int32_t> statusCode,
+                                                               const base::Value& reply) {
+  const base::Value& answer = unwrapped(reply);
+  BatchEndpointResponse response{statusCode, decoded<BatchResult>(answer["results"])};
+  if (const base::Value& status = answer["statusCode"]; !status.isNull())
+    response.StatusCode = sdk::Convert<int32_t>(status);
+  const base::Value& error = answer["payload"];
+  if (error.isText() && response.StatusCode && *response.StatusCode != 200) {
+    response.BatchResult =
+        std::make_shared<BatchResult>(BatchResult{BatchResultType::Exception, std::string(error.asText())});
+  }
+  return response;
+}
+
+}  // namespace game
+
+CITY_TABLE(BatchEndpointArgs, field<&T::Batch>("Batch").wire(1),
+           field<&T::SetOfActiveVariantHashes>("SetOfActiveVariantHashes").wire(2), field<&T::Cas>("Cas").wire(3),
+           field<&T::DeviceId>("DeviceId").wire(4));
+CITY_TABLE(BatchResult, field<&T::ResultType>("ResultType").wire(1), field<&T::Exception>("Exception").wire(2),
+           field<&T::TransactionResults>("TransactionResults").wire(3), field<&T::Cas>("Cas").wire(5));
+CITY_TABLE(InitResult, field<&T::Blob>("Blob").wire(1), field<&T::Cas>("Cas").wire(2),
+           field<&T::Variants>("Variants").wire(3), field<&T::VariantHash>("VariantHash").wire(4),
+           field<&T::Version>("Version").wire(5), field<&T::TTL>("TTL").wire(6));

@@ -1,0 +1,88 @@
+// The two calls that the game server knows: "/init" gives the player's state as the server holds it, "/batch" takes a
+// batch of pending actions and judges each.
+#pragma once
+
+#include <optional>
+
+#include "base/data/ordered.h"
+#include "game/transactions/processor/transaction_batch.h"
+#include "sdk/services/storage/storage_service.h"
+
+namespace game {
+
+enum class BatchResultType : int32_t {
+  Success,
+  Timeout,
+  Exception,
+  TransactionFailure,
+  UnknownVariantBlob,
+  RemoteBlobRequiresClientUpgrade,
+  ChecksumMismatch,
+  HandledCasMismatch
+};
+
+struct BatchEndpointArgs {
+  TransactionBatchPtr Batch;
+  base::OrderedSet<std::string> SetOfActiveVariantHashes;  // for which the device still holds work
+  std::optional<sdk::Cas> Cas;                             // of the state that both sides last agreed on
+  int64_t DeviceId = 0;
+};
+
+struct BatchResult {
+  BatchResultType ResultType = BatchResultType::Success;
+  base::OptText Exception;
+  std::vector<TransactionResultPtr> TransactionResults;  // in the batch's order, maybe fewer
+  std::optional<sdk::Cas> Cas;                           // the new one
+};
+
+struct InitResult {
+  base::OptText Blob;  // the save as text; none for an unknown player
+  std::optional<sdk::Cas> Cas;
+  base::OptText Variants, VariantHash;
+  base::OptText Version;       // for later batches; empty or with "$" when it stays as it was
+  std::optional<int32_t> TTL;  // seconds until the next pull
+};
+
+struct InitEndpointResponse {
+  std::optional<int32_t> StatusCode;
+  std::shared_ptr<game::InitResult> InitResult;
+  base::OrderedSet<std::string> Settled;  // batches whose answers may have been lost
+};
+
+struct BatchEndpointResponse {
+  std::optional<int32_t> StatusCode;
+  std::shared_ptr<game::BatchResult> BatchResult;
+};
+
+class IEndpointCaller {
+ public:
+  virtual ~IEndpointCaller() = default;
+  virtual base::Task<InitEndpointResponse> CallInitEndpointAsync(
+      base::OptText initLabel) = 0;  // fails when there is no answer
+  virtual base::Task<BatchEndpointResponse> CallBatchEndpointAsync(
+      BatchEndpointArgs args) = 0;  // never fails for want of one
+};
+
+// From the text of a reply to what it says.
+struct EndpointResultParser {
+  static InitEndpointResponse ParseInitResponse(std::optional<int32_t> statusCode, const base::Value& reply);
+  static BatchEndpointResponse ParseBatchResponse(std::optional<int32_t> statusCode, const base::Value& reply);
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::BatchResultType> {
+  using enum game::BatchResultType;
+  static constexpr EnumName list[] = {{"Success", Success},
+                                      {"Timeout", Timeout},
+                                      {"Exception", Exception},
+                                      {"TransactionFailure", TransactionFailure},
+                                      {"UnknownVariantBlob", UnknownVariantBlob},
+                                      {"RemoteBlobRequiresClientUpgrade", RemoteBlobRequiresClientUpgrade},
+                                      {"ChecksumMismatch", ChecksumMismatch},
+                                      {"HandledCasMismatch", HandledCasMismatch}};
+};
+CITY_FIELDS(BatchEndpointArgs);
+CITY_FIELDS(BatchResult);
+CITY_FIELDS(InitResult);

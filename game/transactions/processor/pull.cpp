@@ -1,0 +1,218 @@
+// The server's state comes to the device, and work that is still pending runs again on top of it.
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace game {
+
+using enum sdk::LogLevel;
+
+namespace {
+// The label becomes part of the path of every later call.
+bool fitsPath(const std::string& label) {
+  return std::ranges::none_of(label, [](unsigned char c) { return c <= ' ' || c == 0x7F || std::strchr("/?#%", c); });
+}
+
+bool isDue(const base::OptText& version) { return version && !version->empty() && version->find('$') == std::string::npos; }
+}  // namespace
+
+base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob) {
+  return operate<PullResult>("Starting Pull Operation", [this, forceTakeRemoteBlob](OperationContext& operation) {
+    return saved<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
+  });
+}
+
+// The first call of a start often meets a connection that is just coming up: a second one follows at once.
+base::Task<InitEndpointResponse> ClientTransactionProcessor::callInit() {
+  try {
+    const auto first = endpoints_.CallInitEndpointAsync(initLabel_);
+    InitEndpointResponse response = co_await base::within(life_, first);
+    co_return response;
+  } catch (const base::Error&) {
+  }
+  const auto second = endpoints_.CallInitEndpointAsync(initLabel_);
+  InitEndpointResponse response = co_await base::within(life_, second);
+  co_return response;
+}
+
+base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operation, bool forceTakeRemoteBlob) {
+  OperationLog& log = operation.OperationLog();
+  if (suspended_) {
+    log.AppendLine(Info, "Pull: Suspended");
+    co_return PullResult{PullResultType::Suspended};
+  }
+  InitEndpointResponse response;
+  try {
+    const auto calling = callInit();
+    response = co_await calling;
+  } catch (...) {
+    const std::string message = base::messageOf(std::current_exception());
+    log.AppendLineFormat(Error, "Pull: exception: {0}", message);
+    co_return PullResult{PullResultType::Exception, nullptr, {}, message};
+  }
+  const auto answer = response.InitResult;
+  if (!answer) throw base::BadFormat("The server's answer holds no state.");
+  const auto end = [&](PullResultType type, base::OptText message = {}) {
+    return PullResult{type, answer, {}, std::move(message)};
+  };
+
+  if (isDue(answer->Version)) {
+    if (!fitsPath(*answer->Version)) {
+      log.Warn("Pull: Init response has a label that cannot be used");
+    } else if (batchLabel_ != answer->Version) {
+      log.AppendLineFormat(Info, "Pull: Init response changed BatchLabel to {0}", *answer->Version);
+      batchLabel_ = answer->Version;
+    }
+  }
+  if (!answer->VariantHash) {
+    log.AppendLine(Error, "Pull: InitEndpoint returned VariantHash of null!");
+    co_return end(PullResultType::Exception, "VariantHash is null");
+  }
+  variantHash_ = *answer->VariantHash;
+  Variants.SetValue(answer->Variants);
+  save_.Variants.TakeSnapshot(answer->Variants);
+  if (!answer->Blob) {
+    log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
+    co_return end(PullResultType::NoRemoteBlob);
+  }
+  if (LogBlobContents) log.AppendLineFormat(Info, "Pull: RemoteBlob = {0}", *answer->Blob);
+  log.AppendLineFormat(Info, "Pull: Cas = {0}", answer->Cas ? toText(*answer->Cas) : "");
+
+  PlayerBlob remote(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
+  try {
+    remote.Deserialize(answer->Blob, true);
+  } catch (const base::Error& error) {
+    // Read as far as it goes it would replace the player's city by an empty one.
+    log.AppendLineFormat(Error, "Pull: RemoteBlob is damaged: {0}", error.message());
+    co_return end(PullResultType::Exception, error.message());
+  }
+  if (remote.Version > PlayerBlob::kVersion) {
+    log.AppendLineFormat(Error, "Pull: RemoteBlobRequiresClientUpgrade: {0}", remote.Version);
+    co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(remote.Version));
+  }
+
+  // The server's save contains these; only the answer was lost.
+  bool settled = false;
+  for (const TransactionBatchPtr& batch : std::vector(Batcher.BatchList.Batches)) {
+    if (response.Settled.contains(batch->Guid.text())) settled |= Batcher.RemoveBatch(batch, true);
+  }
+  const int32_t checksum = remote.ComputeChecksum();
+  log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
+  const int32_t own = PrimaryPlayerBlob.ComputeChecksum();
+  if (!forceTakeRemoteBlob && !settled && lastSyncedChecksum_ == checksum && own == lastProcessedChecksum_) {
+    if (LogBlobContents)
+      log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
+    else
+      log.AppendLine(Info, "Pull: Keeping LocalBlob");
+    log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", own);
+    log.AppendLine(Info, "Pull: AlreadyInSync");
+    co_return end(PullResultType::AlreadyInSync);
+  }
+
+  PrimaryPlayerBlob.CopyFrom(remote);
+  if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // it is whole again, and pending work may run
+    PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
+  }
+  lastProcessedChecksum_ = checksum;
+  rememberSynced(checksum, answer->Cas);
+  const auto rebasing = rebase(operation, true);
+  PullResult result = end(PullResultType::FastForward);
+  result.RebaseResult = co_await rebasing;
+  save_.Blob.TakeSnapshot();
+  if (result.RebaseResult->NumSuccessfulTransactions > 0) result.ResultType = PullResultType::Rebased;
+  if (LogBlobContents && result.ResultType == PullResultType::Rebased) {
+    log.AppendLineFormat(Info, "Resulting LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
+  }
+  log.AppendLineFormat(Info, "Pull: {0}", result.ToString());
+  co_return result;
+}
+
+void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas) {
+  lastSyncedChecksum_ = checksum;
+  lastSyncedCas_ = cas;
+  save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);
+  save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_);
+  save_.LastSyncedBlob.TakeSnapshot();
+}
+
+// Runs all pending work again on the save as it is now. `dropRefused`: what fails on it is gone for good.
+base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& operation, bool dropRefused) {
+  OperationLog& log = operation.OperationLog();
+  RebaseResult total;
+  for (const TransactionBatchPtr& batch : std::vector(Batcher.BatchList.Batches)) {
+    log.AppendLineFormat(Info, "Rebasing batch {0}", batch->Guid);
+    if (batch->ServerLabel != batchLabel_) {
+      batch->ServerLabel = batchLabel_;
+      log.AppendLineFormat(Info, "Changing ServerLabel to {0}", batchLabel_.value_or("null"));
+    }
+    if (batch->VariantHash != variantHash_) {
+      batch->VariantHash = variantHash_;
+      log.AppendLineFormat(Info, "Changing VariantHash to {0}", variantHash_);
+    }
+    const auto running = runLocally(operation, batch->Transactions);
+    const std::vector<TransactionResultPtr> results = co_await running;
+    std::vector<TransactionPtr> kept;
+    for (size_t i = 0; i < results.size(); ++i) {
+      const TransactionPtr& transaction = batch->Transactions[i];
+      if (transaction) total.TransactionResults.set(transaction, results[i]);
+      ++(results[i]->IsSuccess() ? total.NumSuccessfulTransactions : total.NumFailedTransactions);
+      if (results[i]->IsSuccess() || (transaction && !dropRefused))
+        kept.push_back(transaction);
+      else
+        log.AppendLine(Info, "Client side failure; removing from batch.");
+    }
+    batch->Transactions = std::move(kept);
+    if (batch->Transactions.empty()) {
+      log.Warn("Batch is now empty; discarding it");
+      Batcher.RemoveBatch(batch, false);
+    }
+  }
+  Batcher.Save();
+  checkConsecutiveChecksums(operation);
+  co_return total;
+}
+
+base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() {
+  return operate<bool>(
+      "", [this](OperationContext& operation) { return saved<bool>(operation, rebaseOnLastSynced(operation)); });
+}
+
+base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext& operation) {
+  OperationLog& log = operation.OperationLog();
+  log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
+  const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
+  if (!save_.LastSyncedBlob.Exists()) {
+    // From nothing only the work of a player who began on this device can be repeated.
+    const TransactionPtr first = Batcher.GetFirstTransaction();
+    if (!first || !first->BeginsNewSave()) {
+      log.Warn("LastSyncedBlobStorage unavailable; cannot rebase before pushing.");
+      co_return false;
+    }
+    PrimaryPlayerBlob.Deserialize({}, false);
+    PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::CreatedNew);
+  } else if (!save_.LastSyncedBlob.TryLoad()) {
+    PrimaryPlayerBlob.LoadState.SetValue(before);  // the copy is damaged, not the save
+    co_return false;
+  }
+  lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  const auto rebasing = rebase(operation, false);  // the copy may be old: the server decides
+  co_await rebasing;
+  save_.Blob.TakeSnapshot();
+  co_return true;
+}
+
+base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorruptAsync() {
+  using enum BlobRecoveryResultType;
+  const auto& state = PrimaryPlayerBlob.LoadState;
+  if (state.Value() != BlobLoadState::Corrupted) co_return NotCorrupt;
+  const auto rebasing = LoadLastSyncedBlobAndRebaseAsync();
+  const bool rebased = co_await base::within(life_, rebasing);
+  if (rebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
+  const auto pulling = PullAsync(true);
+  const PullResult pulled = co_await base::within(life_, pulling);
+  const PullResultType type = pulled.ResultType;
+  if (type != PullResultType::AlreadyInSync && type != PullResultType::Rebased && type != PullResultType::FastForward)
+    co_return Failed;
+  PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
+  co_return RecoveredFromRemoteData;
+}
+
+}  // namespace game

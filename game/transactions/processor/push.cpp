@@ -1,0 +1,202 @@
+// Pending work goes to the server, batch by batch.
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace game {
+
+using enum sdk::LogLevel;
+
+struct ClientTransactionProcessor::Push {
+  PushResult result;
+  base::OrderedSet<std::string> activeVariantHashes;
+  TransactionPtr lastSuccessful;  // of the batch in hand
+};
+
+base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
+  return operate<PushResult>("Starting Push Operation", [this](OperationContext& operation) {
+    return saved<PushResult>(operation, push(operation));
+  });
+}
+
+Pushability ClientTransactionProcessor::aggregatedPushability(const OperationContext& operation) const {
+  Pushability worst = Pushability::Ready;
+  for (const auto& batch : Batcher.BatchList.Batches) {
+    for (const auto& transaction : batch->Transactions) {
+      if (transaction) worst = std::max(worst, transaction->GetPushability(operation));
+    }
+  }
+  return worst;
+}
+
+base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operation) {
+  OperationLog& log = operation.OperationLog();
+  if (suspended_) {
+    log.AppendLine(Info, "Push: Suspended");
+    co_return PushResult{PushResultType::Suspended};
+  }
+  Batcher.EndCurrentBatch();
+  const auto& batches = Batcher.BatchList.Batches;
+  if (batches.empty()) {
+    log.AppendLine(Info, "Push: NoLocalChanges");
+    co_return PushResult{PushResultType::NoLocalChanges};
+  }
+  const Pushability pushability = aggregatedPushability(operation);
+  log.AppendLineFormat(Info, "Aggregated Pushability = {0}", base::nameOf(pushability));
+  if (pushability == Pushability::RetryLater) co_return PushResult{PushResultType::TransactionWantsToRetryLater};
+  if (pushability == Pushability::WantsRebase) {
+    const auto rebasing = rebaseOnLastSynced(operation);
+    co_await rebasing;
+  }
+
+  Push state;
+  state.result.ResultType = PushResultType::PushedAllChanges;
+  state.activeVariantHashes = activeVariantHashes();
+  try {
+    bool goOn = true;
+    for (size_t i = 0; goOn && i < batches.size();) {
+      const TransactionBatchPtr batch = batches[i];
+      const auto pushing = pushBatch(operation, state, batch);
+      goOn = co_await pushing;
+      if (batch->Transactions.empty())
+        Batcher.RemoveBatch(batch, false);
+      else
+        ++i;
+    }
+  } catch (...) {
+    Batcher.Save();
+    throw;
+  }
+  Batcher.Save();
+  if (state.result.ResultType == PushResultType::PushedAllChanges) {
+    rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_);
+    log.AppendLine(Info, "Push: PushedAllChanges");
+  }
+  co_return state.result;
+}
+
+// Answers whether the next batch may follow.
+base::Task<bool> ClientTransactionProcessor::pushBatch(OperationContext& operation, Push& state,
+                                                       TransactionBatchPtr batch) {
+  OperationLog& log = operation.OperationLog();
+  const auto end = [&](PushResultType type, base::OptText message) {
+    state.result.ResultType = type;
+    state.result.Message = std::move(message);
+    return false;
+  };
+  if (!state.result.BatchResults.empty()) log.AppendLine(Info, "---");
+  log.AppendLineFormat(Info, "Push: Batch: {0}, PushCount: {1} to ServerLabel: {2}, LastSyncedCas = {3}", batch->Guid,
+                       batch->PushCount, batch->ServerLabel.value_or("null"),
+                       lastSyncedCas_ ? toText(*lastSyncedCas_) : "");
+
+  // What each action wrote on the device stays there.
+  std::vector<base::OptText> logs;
+  for (const auto& transaction : batch->Transactions)
+    logs.push_back(transaction ? std::exchange(transaction->ClientProcessLog, {}) : base::OptText());
+  BatchEndpointResponse response;
+  base::OptText failure;
+  try {
+    const auto calling =
+        endpoints_.CallBatchEndpointAsync({batch, state.activeVariantHashes, lastSyncedCas_, context_.DeviceId()});
+    response = co_await base::within(life_, calling);
+  } catch (...) {
+    failure = base::messageOf(std::current_exception());
+  }
+  for (size_t i = 0; i < logs.size(); ++i) {
+    if (batch->Transactions[i]) batch->Transactions[i]->ClientProcessLog = logs[i];
+  }
+  ++batch->PushCount;
+  if (failure) co_return end(PushResultType::Exception, failure);
+
+  const auto answer = response.BatchResult;
+  if (!answer) {
+    if (LogFailedResponses) log.AppendLine(Error, "null response");
+    co_return end(PushResultType::Exception, "null response");
+  }
+  if (answer->Cas) {
+    log.AppendLineFormat(Info, "Push: ResponseCas = {0}", toText(*answer->Cas));
+    lastSyncedCas_ = answer->Cas;
+  }
+  state.result.BatchResults.push_back(answer);
+  if (answer->ResultType == BatchResultType::Exception) {
+    if (LogFailedResponses) log.AppendLine(Error, "BatchResultType.Exception: " + answer->Exception.value_or(""));
+    co_return end(PushResultType::Exception, answer->Exception.value_or("(no exception message)"));
+  }
+
+  const auto settling = settle(operation, state, *batch, *answer);
+  co_await settling;
+  if (answer->Exception) log.AppendLineFormat(Error, "Push: BatchResult.Exception: {0}", *answer->Exception);
+
+  switch (answer->ResultType) {
+    case BatchResultType::Success:
+      co_return true;
+    case BatchResultType::Timeout:
+    case BatchResultType::Exception:
+      co_return end(PushResultType::Exception, answer->Exception);
+    case BatchResultType::TransactionFailure:
+      co_return end(PushResultType::FailedToPushSomeChanges, answer->Exception);
+    case BatchResultType::UnknownVariantBlob:
+      log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer->ResultType));
+      co_return end(PushResultType::FailedToPushSomeChanges, {});
+    case BatchResultType::RemoteBlobRequiresClientUpgrade:
+      log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer->ResultType));
+      co_return end(PushResultType::RemoteBlobRequiresClientUpgrade, answer->Exception);
+    case BatchResultType::ChecksumMismatch:
+      if (state.lastSuccessful) {
+        log.AppendLineFormat(Error, "Server-side ChecksumMismatch after successful transaction: {0}",
+                             state.lastSuccessful->ToString());
+        log.AppendLineFormat(Error, "Transaction's Client-side log was:\n[\n{0}]",
+                             state.lastSuccessful->ClientProcessLog.value_or(""));
+      } else {
+        log.AppendLine(Error, "Server-side ChecksumMismatch at the beginning of the batch!");
+      }
+      co_return end(PushResultType::ChecksumMismatch, answer->Exception);
+    case BatchResultType::HandledCasMismatch:
+      log.AppendLine(Warn, "Batch handled a CAS mismatch.");
+      co_return end(PushResultType::HandledCASMismatch, answer->Exception);
+  }
+  throw base::BadOperation("The server gave the unknown verdict " + base::nameOf(answer->ResultType) + ".");
+}
+
+// What the server took, or will never take, leaves the batch; the rest comes again.
+base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Push& state, TransactionBatch& batch,
+                                                BatchResult& answer) {
+  OperationLog& log = operation.OperationLog();
+  state.lastSuccessful = nullptr;
+  std::vector<TransactionPtr> open = batch.Transactions;
+  std::vector<TransactionPtr> kept;
+  const auto keep = [&](size_t from) {
+    batch.Transactions = std::move(kept);
+    batch.Transactions.insert(batch.Transactions.end(), open.begin() + static_cast<std::ptrdiff_t>(from), open.end());
+  };
+  for (size_t i = 0; i < open.size(); ++i) {
+    const TransactionPtr& transaction = open[i];
+    if (!transaction) {
+      log.AppendLine(Error, "Transaction Not Processed At All");
+      continue;
+    }
+    const bool answered = i < answer.TransactionResults.size() && answer.TransactionResults[i];
+    const auto result = answered ? answer.TransactionResults[i]
+                                 : std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
+    state.result.TransactionResults.set(transaction, result);
+    try {
+      const auto handling = transaction->HandleServerResultAsync(operation, *result);
+      co_await base::within(life_, handling);
+    } catch (...) {
+      keep(i);
+      throw;
+    }
+    if (result->IsSuccess()) {
+      state.lastSuccessful = transaction;
+      continue;
+    }
+    if (result->ResultType != TransactionResultType::NotProcessed) {
+      log.AppendLineFormat(transaction->GetLogLevelForResult(*result), "Transaction Failed Remotely: {0}, Result: {1}",
+                           transaction->ToString(), result->ToString());
+    }
+    const bool lost = transaction->IsUnrecoverableError(*result);
+    log.AppendLineFormat(Info, lost ? "Discarding {0}" : "Keeping {0}", transaction->ToString());
+    if (!lost) kept.push_back(transaction);
+  }
+  keep(open.size());
+}
+
+}  // namespace game

@@ -1,0 +1,61 @@
+#include "game/transactions/processor/sync_results.h"
+
+namespace game {
+
+namespace {
+template <class E>
+std::string shown(const char* type, const char* enumeration, E value, const base::OptText& message) {
+  return std::string(type) + "(" + enumeration + "." + base::nameOf(value) + ", " +
+         (message ? "\"" + *message + "\"" : "null") + ")";
+}
+
+bool has(SyncOperationMask mask, int32_t bits) { return (static_cast<int32_t>(mask) & bits) != 0; }
+void check(SyncOperationMask mask) {
+  if (!has(mask, 7)) throw base::BadArgument("operationMask must include Push, Pull, Rebase, or a combination.");
+}
+}  // namespace
+
+std::string PushResult::ToString() const { return shown("PushResult", "PushResultType", ResultType, Message); }
+std::string PullResult::ToString() const { return shown("PullResult", "PullResultType", ResultType, Message); }
+std::string HardSyncResult::ToString() const {
+  return shown("HardSyncResult", "HardSyncResultType", ResultType, Message);
+}
+
+std::string SyncResult::ToString() const {
+  std::string text = "SyncResult(";
+  for (const auto& iteration : Iterations) {
+    if (text.back() != '(') text += ", ";
+    text += iteration.Push.ToString();
+    if (iteration.Pull) text += ", " + iteration.Pull->ToString();
+  }
+  return text + ")";
+}
+
+TransactionResultPtr SyncResult::GetTransactionResult(const TransactionPtr& transaction, SyncOperationMask mask) const {
+  check(mask);
+  for (size_t i = Iterations.size(); i-- > 0;) {
+    const auto& [push, pull] = Iterations[i];
+    if (has(mask, 6) && pull && pull->RebaseResult) {
+      if (const auto* result = pull->RebaseResult->TransactionResults.find(transaction)) return *result;
+    }
+    if (has(mask, 1)) {
+      if (const auto* result = push.TransactionResults.find(transaction)) return *result;
+    }
+  }
+  return nullptr;
+}
+
+TransactionResults SyncResult::GetTransactionResults(SyncOperationMask mask) const {
+  check(mask);
+  TransactionResults latest;
+  const auto take = [&](const TransactionResults& results) {
+    for (const auto& [transaction, result] : results) latest.set(transaction, result);
+  };
+  for (const auto& [push, pull] : Iterations) {
+    if (has(mask, 1)) take(push.TransactionResults);
+    if (has(mask, 6) && pull && pull->RebaseResult) take(pull->RebaseResult->TransactionResults);
+  }
+  return latest;
+}
+
+}  // namespace game

@@ -1,0 +1,133 @@
+// Device and server come to the same state in as few calls as possible; and the times when they must not.
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace game {
+
+using enum sdk::LogLevel;
+using Log = sdk::Log<ClientTransactionProcessor>;
+
+base::Task<SyncResult> ClientTransactionProcessor::SynchronizeAsync() {
+  return operate<SyncResult>("Starting Sync Operation", [this](OperationContext& operation) {
+    return saved<SyncResult>(operation, synchronize(operation));
+  });
+}
+
+base::Task<SyncResult> ClientTransactionProcessor::synchronize(OperationContext& operation) {
+  OperationLog& log = operation.OperationLog();
+  SyncResult result;
+  for (int retries = 1; retries >= 0;) {
+    log.AppendLineFormat(Info, "--- Iteration {0} ---", result.Iterations.size());
+    const auto pushing = push(operation);
+    const PushResult pushResult = co_await pushing;
+    result.Iterations.push_back({pushResult, {}});
+    SyncIterationResult& iteration = result.Iterations.back();
+    const PushResultType pushed = iteration.Push.ResultType;
+    if (pushed != PushResultType::FailedToPushSomeChanges && pushed != PushResultType::ChecksumMismatch &&
+        pushed != PushResultType::HandledCASMismatch) {
+      break;
+    }
+    const auto pulling = pull(operation, true);
+    iteration.Pull = co_await pulling;
+    const PullResultType pulled = iteration.Pull->ResultType;
+    if (pulled == PullResultType::FastForward || pulled == PullResultType::Exception ||
+        pulled == PullResultType::RemoteBlobRequiresClientUpgrade) {
+      break;
+    }
+    if (std::ranges::any_of(iteration.Push.TransactionResults,
+                            [](const auto& entry) { return entry.second->IsSuccess(); })) {
+      log.AppendLine(Info, "At least one transaction succeeded on the server; continuing.");
+    } else {
+      --retries;
+    }
+  }
+  co_return result;
+}
+
+base::Task<HardSyncResult> ClientTransactionProcessor::HardSynchronizeAsync(Work taskFunction) {
+  if (!taskFunction) throw base::BadArgument("taskFunction");
+  return operate<HardSyncResult>("HardSynchronizeAsync", [this, taskFunction](OperationContext& operation) {
+    return saved<HardSyncResult>(operation, hardSynchronize(operation, taskFunction));
+  });
+}
+
+base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(OperationContext& operation, Work taskFunction) {
+  const auto synchronizing = synchronize(operation);
+  const SyncResult synced = co_await synchronizing;
+  const PushResultType pushed = synced.GetLastPush().ResultType;
+  if (pushed != PushResultType::NoLocalChanges && pushed != PushResultType::PushedAllChanges) {
+    operation.OperationLog().AppendLine(Error, "Push Failed");
+    co_return HardSyncResult{HardSyncResultType::PushFailed};
+  }
+  const auto working = taskFunction();
+  co_await base::within(life_, working);
+  Batcher.Clear();
+  const auto pulling = pull(operation, true);
+  const PullResult pulled = co_await pulling;
+  co_return HardSyncResult{pulled.ResultType == PullResultType::NoRemoteBlob  ? HardSyncResultType::NoRemoteBlob
+                           : pulled.ResultType == PullResultType::FastForward ? HardSyncResultType::Success
+                                                                              : HardSyncResultType::PullFailed};
+}
+
+base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {
+  const auto turn = lock_.take();
+  const base::Hold held = co_await base::within(life_, turn);
+  const SuspendState state = std::exchange(suspended_, true) ? SuspendState::AlreadySuspended : SuspendState::Suspended;
+  Log::Warn(state == SuspendState::Suspended ? "Suspend: Suspended" : "Suspend: AlreadySuspended");
+  co_return state;
+}
+
+base::Task<ResumeResultType> ClientTransactionProcessor::ResumeAsync(ResumeType type) {
+  return operate<ResumeResultType>(
+      "", [this, type](OperationContext& operation) { return base::finished(resume(operation, type)); });
+}
+
+ResumeResultType ClientTransactionProcessor::resume(OperationContext& operation, ResumeType type) {
+  if (!std::exchange(suspended_, false)) {
+    Log::Warn("Resume: NotSuspended");
+    return ResumeResultType::NotSuspended;
+  }
+  OperationLog& log = operation.OperationLog();
+  if (type == ResumeType::SaveChanges) {
+    log.Warn("Resume: Saved");
+    Batcher.Save();
+    save_.Blob.TakeSnapshot();
+    stageAndCommit(log);
+    return ResumeResultType::Saved;
+  }
+  log.Warn("Resume: Reverted");
+  Batcher.Load();
+  Batcher.EndCurrentBatch();
+  save_.Blob.TryLoad();
+  lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  return ResumeResultType::Reverted;
+}
+
+base::Task<SuspendState> ClientTransactionProcessor::GetSuspendStateAsync() {
+  const auto turn = lock_.take();
+  const base::Hold held = co_await base::within(life_, turn);
+  co_return GetSuspendStateWithoutWaiting();
+}
+
+base::Task<> ClientTransactionProcessor::SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork) {
+  const auto turn = lock_.take();
+  const base::Hold held = co_await base::within(life_, turn);
+  Log::Info("SwitchServerLabelAsync({0})", serverLabel.value_or("null"));
+  initLabel_ = batchLabel_ = serverLabel;
+  if (!additionalWork) co_return;
+  const auto working = additionalWork();
+  co_await base::within(life_, working);
+}
+
+base::OrderedSet<std::string> ClientTransactionProcessor::activeVariantHashes() const {
+  base::OrderedSet<std::string> hashes{variantHash_};
+  for (const auto& batch : Batcher.BatchList.Batches) hashes.add(batch->VariantHash.value_or(""));
+  return hashes;
+}
+
+base::Task<base::OrderedSet<std::string>> ClientTransactionProcessor::GetActiveVariantHashesAsync() {
+  const auto turn = lock_.take();
+  const base::Hold held = co_await base::within(life_, turn);
+  co_return activeVariantHashes();
+}
+
+}  // namespace game

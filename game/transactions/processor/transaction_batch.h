@@ -1,0 +1,29 @@
+// Actions that succeeded on the device and wait for the server, in the order in which they happened.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "base/data/guid.h"
+#include "game/transactions/processor/transaction.h"
+
+namespace game {
+
+// Made under the same experiments and for the same server.
+struct TransactionBatch {
+  std::vector<TransactionPtr> Transactions;
+  base::OptText VariantHash, ServerLabel;
+  base::Guid Guid;        // by which the server knows a batch again whose answer was lost
+  int32_t PushCount = 0;  // how often it was sent
+};
+using TransactionBatchPtr = std::shared_ptr<TransactionBatch>;
+
+struct TransactionBatchList {
+  std::vector<TransactionBatchPtr> Batches;
+  void RemoveNulls();  // actions of unknown kinds read as null
+};
+
+}  // namespace game
+
+CITY_FIELDS(TransactionBatch);
+CITY_FIELDS(TransactionBatchList);

@@ -1,0 +1,76 @@
+#include "game/transactions/processor/transaction_batcher.h"
+
+namespace game {
+
+void TransactionBatchList::RemoveNulls() {
+  for (const auto& batch : Batches) {
+    if (batch) std::erase(batch->Transactions, nullptr);
+  }
+  std::erase_if(Batches, [](const TransactionBatchPtr& batch) { return !batch || batch->Transactions.empty(); });
+}
+
+void TransactionBatcher::Load() {
+  BatchList = {};
+  CurrentBatch = nullptr;
+  BatchList = storage_.Load();
+  BatchList.RemoveNulls();
+  for (const auto& batch : BatchList.Batches) {
+    for (const auto& transaction : batch->Transactions) {
+      if (patcher_) patcher_->PatchTransaction(*transaction);
+    }
+  }
+  if (!BatchList.Batches.empty()) CurrentBatch = BatchList.Batches.back();
+}
+
+bool TransactionBatcher::WouldStartNewBatch(const base::OptText& variantHash, const base::OptText& serverLabel) const {
+  if (!CurrentBatch || CurrentBatch->VariantHash != variantHash || CurrentBatch->ServerLabel != serverLabel)
+    return true;
+  return MaxTransactionsPerBatch > 0 &&
+         CurrentBatch->Transactions.size() >= static_cast<size_t>(MaxTransactionsPerBatch);
+}
+
+void TransactionBatcher::AddTransaction(TransactionPtr transaction, const base::OptText& variantHash,
+                                        const base::OptText& serverLabel, bool saveToStorage) {
+  if (!transaction) throw base::BadArgument("transaction");
+  if (WouldStartNewBatch(variantHash, serverLabel)) {
+    CurrentBatch =
+        std::make_shared<TransactionBatch>(TransactionBatch{{}, variantHash, serverLabel, base::Guid::random()});
+    BatchList.Batches.push_back(CurrentBatch);
+  }
+  CurrentBatch->Transactions.push_back(std::move(transaction));
+  if (saveToStorage) Save();
+}
+
+bool TransactionBatcher::RemoveBatch(const TransactionBatchPtr& batch, bool saveToStorage) {
+  const bool removed = std::erase(BatchList.Batches, batch) > 0;
+  if (batch == CurrentBatch) EndCurrentBatch();  // else what joins it would be neither saved nor sent
+  if (removed && saveToStorage) Save();
+  return removed;
+}
+
+void TransactionBatcher::Clear() {
+  EndCurrentBatch();
+  BatchList.Batches.clear();
+  Save();
+}
+
+TransactionPtr TransactionBatcher::GetFirstTransaction() const {
+  for (const auto& batch : BatchList.Batches) {
+    if (!batch->Transactions.empty()) return batch->Transactions.front();
+  }
+  return nullptr;
+}
+
+TransactionPtr TransactionBatcher::GetLastTransaction() const {
+  for (size_t i = BatchList.Batches.size(); i-- > 0;) {
+    if (!BatchList.Batches[i]->Transactions.empty()) return BatchList.Batches[i]->Transactions.back();
+  }
+  return nullptr;
+}
+
+}  // namespace game
+
+CITY_TABLE(TransactionBatch, field<&T::Transactions>("Transactions").wire(1),
+           field<&T::VariantHash>("VariantHash").wire(2), field<&T::ServerLabel>("ServerLabel").wire(3),
+           field<&T::Guid>("Guid").wire(5), field<&T::PushCount>("PushCount").wire(6));
+CITY_TABLE(TransactionBatchList, field<&T::Batches>("Batches").wire(1));

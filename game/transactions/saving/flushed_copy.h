@@ -1,0 +1,47 @@
+// Saves do not wait for the disk. What the device has not written when its power goes may come back empty, or as files
+// of different moments. So a second copy of the save files, all in one, follows within a second and has reached the
+// disk before it takes the place of the last one.
+//
+// After a restart of the device that copy replaces the save files; after a mere restart of the game they are good.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "base/tasks/clock.h"
+
+namespace game {
+
+class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
+ public:
+  static constexpr const char* kFileName = "Flushed.bin";
+
+  // Looks at once whether the device has restarted, so make it before anything is loaded.
+  // `deviceStart` differs after each start of the device.
+  static std::shared_ptr<FlushedCopy> In(std::string folder, std::vector<std::string> names,
+                                         std::string deviceStart = DeviceStart());
+  ~FlushedCopy();
+
+  static std::string DeviceStart();  // empty when it cannot be known
+
+  void Saved();  // the save files have changed
+  void Flush();  // at a pause: the next moment may not come
+  std::unique_lock<std::mutex> PauseCopying() { return std::unique_lock(files_); }
+
+ private:
+  FlushedCopy(std::string folder, std::vector<std::string> names, std::string deviceStart);
+  void restore();
+
+  const std::string folder_;
+  const std::vector<std::string> names_;
+  const std::string deviceStart_;
+  std::mutex files_;     // taken while the save files change
+  std::mutex flushing_;  // one at a time
+  std::mutex state_;     // guards what follows
+  bool changed_ = false;
+  base::Timer timer_;
+};
+
+}  // namespace game

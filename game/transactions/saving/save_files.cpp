@@ -1,0 +1,13 @@
+#include "game/transactions/saving/save_files.h"
+
+#include "base/io/files.h"
+
+namespace game {
+
+bool SaveFiles::Exists(const std::string& path) { return base::fileExists(path); }
+std::string SaveFiles::Read(const std::string& path) { return base::readFile(path); }
+void SaveFiles::Write(const std::string& path, std::string_view bytes) { base::writeFile(path, bytes); }
+void SaveFiles::Rename(const std::string& from, const std::string& to) { base::moveFile(from, to); }
+void SaveFiles::Remove(const std::string& path) { base::removeFile(path); }
+
+}  // namespace game

@@ -1,0 +1,408 @@
+#include "game/transactions/processor/client_transaction_processor.h"
+
+#include <gtest/gtest.h>
+
+#include "base/data/hash.h"
+#include "game/data/wire/generated_serializer.h"
+#include "tests/kit/device/device.h"
+
+namespace game {
+
+// Puts coins into the inventory, in one of several good and bad ways.
+struct Give final : Transaction {
+  enum Way : int32_t { Well, Refused, ChangedThenRefused, ChangedThenThrown };
+  int32_t Amount = 0, How = Well;
+  bool First = false;
+
+  Give() = default;
+  explicit Give(int32_t amount, Way way = Well) : Amount(amount), How(way) {}
+  base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override {
+    PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
+    if (How == Refused || blob.GetInventoryAmount("Coin") + Amount < 0)
+      return result(TransactionResultType::NotEnoughCurrency);
+    VerifyAboveModifyBelowCheckpoint(operation);
+    blob.AddInventoryAmount("Coin", Amount, false);
+    if (How == ChangedThenThrown) throw base::Error("broken");
+    return result(How == ChangedThenRefused ? TransactionResultType::InvalidQuantity : TransactionResultType::Success);
+  }
+  static base::Task<TransactionResultPtr> result(TransactionResultType type) {
+    return base::finished(TransactionResultPtr(std::make_shared<TransactionResult>(type)));
+  }
+  ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override {
+    return ProgressLossInfo(ProgressLossSeverity::Major);
+  }
+  std::string ToString() const override { return "Give(" + std::to_string(Amount) + ")"; }
+  bool BeginsNewSave() const override { return First; }
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::Give> {
+  using Base = game::Transaction;
+  static constexpr int tag = 9001;
+  static constexpr Entry list[] = {field<&game::Give::Amount>("Amount").wire(1),
+                                   field<&game::Give::How>("How").wire(2)};
+};
+
+namespace game {
+namespace {
+
+using enum TransactionResultType;
+
+TransactionResultPtr answer(TransactionResultType type) { return std::make_shared<TransactionResult>(type); }
+
+// A server that takes everything, unless it is told otherwise.
+class Server final : public IEndpointCaller {
+ public:
+  base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
+    ++Inits;
+    if (Fail-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
+    return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(Init), Settled});
+  }
+  base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs args) override {
+    Sent.push_back(GeneratedSerializer::Serialize(args));
+    if (Line) return Line->task();
+    std::shared_ptr<BatchResult> result;
+    if (!Answers.empty()) {
+      result = std::make_shared<BatchResult>(Answers.front());
+      Answers.erase(Answers.begin());
+    } else {
+      result = std::make_shared<BatchResult>();
+      for (size_t i = 0; i < args.Batch->Transactions.size(); ++i)
+        result->TransactionResults.push_back(answer(Success));
+    }
+    if (!result->Cas) result->Cas = sdk::Cas{++LastCas};
+    return base::finished(BatchEndpointResponse{200, result});
+  }
+  std::vector<std::string> Sent;
+  std::vector<BatchResult> Answers;
+  std::optional<base::TaskSource<BatchEndpointResponse>> Line;  // answers when the test wants
+  InitResult Init{.VariantHash = "0"};
+  base::OrderedSet<std::string> Settled;
+  int Inits = 0, Fail = 0;
+  int64_t LastCas = 0;
+};
+
+class Processor : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { wire::registerSubtypes<Give, NestedTransactionResult>(); }
+  void SetUp() override { ASSERT_TRUE(device.Start()); }
+
+  TransactionResultType give(int32_t amount, Give::Way way = Give::Well) {
+    return device.Do<Give>(amount, way)->ResultType;
+  }
+  int32_t coins() { return device.Blob().GetInventoryAmount("Coin"); }
+  size_t pending() { return device.Processor().Batcher.BatchList.Batches.size(); }
+  // The save of another copy of this player, with so many coins.
+  std::string savedWith(int32_t coins) {
+    PlayerBlob other(0, nullptr);
+    other.Inventory.Set("Coin", coins);
+    return other.Serialize();
+  }
+  bool restart() {
+    device.Kill();
+    return device.Start();
+  }
+
+  ProtoDatabase definitions;
+  Server server;
+  kit::Device device{server, definitions, sdk::Pid(20000000001)};
+};
+
+TEST_F(Processor, KeepsWhatSucceededAndPlaysOnAfterARestart) {
+  EXPECT_EQ(give(5), Success);
+  EXPECT_EQ(give(-9), NotEnoughCurrency);
+  EXPECT_EQ(give(7), Success);
+  const int32_t sum = device.Blob().ComputeChecksum();
+  EXPECT_TRUE(restart());
+  EXPECT_EQ(coins(), 12);
+  EXPECT_EQ(device.Blob().ComputeChecksum(), sum);
+  EXPECT_EQ(give(1), Success);
+  // The first batch may have been sent before the restart; nothing may join it.
+  ASSERT_EQ(pending(), 2);
+  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 2);
+  EXPECT_NE(device.Processor().Batcher.BatchList.Batches[0]->Transactions[0]->ClientProcessLog->find(
+                "Inventory.Add(Coin, 5)"),
+            std::string::npos);
+}
+
+TEST_F(Processor, GoesOnAfterABrokenAction) {
+  EXPECT_EQ(give(5), Success);
+  EXPECT_EQ(give(1, Give::ChangedThenRefused), BlobModifiedByUnsuccessfulTransaction);
+  EXPECT_EQ(give(1, Give::ChangedThenThrown), Exception);
+  EXPECT_EQ(give(5), Success);
+  device.Blob().Inventory.Set("Coin", 99);  // behind the processor's back
+  EXPECT_EQ(give(5), BlobModifiedOutsideOfTransactionSystem);
+  server.Init.Blob = savedWith(1);
+  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Rebased);
+  EXPECT_EQ(coins(), 11);
+  EXPECT_EQ(give(5), Success);
+}
+
+// Every file call of a commit fails once, and is once the last one before the program dies.
+TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
+  struct Broken final : SaveFiles {
+    int left = -1;  // calls until it breaks
+    bool dead = false, forGood = false;
+    void step() {
+      if (dead) throw base::Error("gone");
+      if (left >= 0 && left-- == 0) dead = forGood, throw base::Error("no space");
+    }
+    void Write(const std::string& path, std::string_view bytes) override {
+      const bool last = left == 0;
+      if (last && forGood) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2));
+      step(), SaveFiles::Write(path, bytes);
+    }
+    void Rename(const std::string& from, const std::string& to) override { step(), SaveFiles::Rename(from, to); }
+    void Remove(const std::string& path) override { step(), SaveFiles::Remove(path); }
+  };
+  int32_t expected = 0;
+  for (const bool dies : {false, true}) {
+    bool reached = true;
+    for (int step = 0; reached; ++step) {
+      const auto files = std::make_shared<Broken>();
+      device.Files = files;
+      restart();
+      ASSERT_EQ(coins(), expected) << step;
+      int failures = 0;
+      const auto seen = device.Processor().SaveFailed.on([&](std::exception_ptr) { ++failures; });
+      files->left = step, files->forGood = dies;
+      EXPECT_EQ(give(5), Success);
+      reached = files->left < 0;
+      EXPECT_EQ(failures, reached ? 1 : 0);
+      if (!dies) {
+        expected += 5;
+        if (reached) {
+          EXPECT_EQ(give(1), Success);  // writes what could not be written
+          ++expected;
+        }
+        continue;
+      }
+      device.Files = std::make_shared<SaveFiles>();
+      restart();
+      EXPECT_TRUE(coins() == expected || coins() == expected + 5) << step;
+      expected = coins();
+      EXPECT_EQ(give(1), Success) << step;
+      ++expected;
+      EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
+    }
+  }
+}
+
+TEST_F(Processor, StartsWithDamagedSmallFiles) {
+  give(5);
+  for (const char* name : {"TransactionBatchList.bin", "LastSyncedChecksum.bin", "LastSyncedCas.bin"}) {
+    base::writeFile(device.Folder.file(name), "\xFF\xFF\xFF");
+  }
+  restart();
+  EXPECT_EQ(coins(), 5);
+  EXPECT_EQ(give(1), Success);
+}
+
+TEST_F(Processor, PushesInOrderAndForgetsWhatTheServerTook) {
+  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::NoLocalChanges);
+  give(5), give(6);
+  restart();
+  give(7);
+  const PushResult pushed = device.Processor().PushAsync().value();
+  EXPECT_EQ(pushed.ResultType, PushResultType::PushedAllChanges);
+  ASSERT_EQ(server.Sent.size(), 2);
+  const auto first = GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.Sent[0]);
+  EXPECT_EQ(first.Batch->Transactions.size(), 2);
+  EXPECT_EQ(first.Batch->Transactions[0]->ClientProcessLog, std::nullopt);  // stays on the device
+  EXPECT_EQ(GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.Sent[1]).Cas, sdk::Cas{1});
+  EXPECT_EQ(pending(), 0);
+  restart();
+  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(device.Processor().LastSyncedCas(), sdk::Cas{2});
+  EXPECT_EQ(device.Processor().LastSyncedChecksum(), device.Blob().ComputeChecksum());
+}
+
+TEST_F(Processor, KeepsWhatTheServerCouldNotJudge) {
+  const auto one = std::make_shared<Give>(1), two = std::make_shared<Give>(2), three = std::make_shared<Give>(3);
+  for (const auto& action : {one, two, three}) device.Processor().CommitAsync(action).value();
+  server.Answers = {{BatchResultType::TransactionFailure, {}, {answer(Success), answer(NotEnoughCurrency)}}};
+  const PushResult pushed = device.Processor().PushAsync().value();
+  EXPECT_EQ(pushed.ResultType, PushResultType::FailedToPushSomeChanges);
+  EXPECT_EQ(pushed.TransactionResults.at(three)->ResultType, NotProcessed);
+  ASSERT_EQ(pending(), 1);
+  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions, std::vector<TransactionPtr>{three});
+  EXPECT_EQ(lossOf(pushed.TransactionResults).Severity, ProgressLossSeverity::Major);
+}
+
+TEST_F(Processor, TellsHowAPushEnded) {
+  using enum BatchResultType;
+  const std::pair<BatchResult, PushResultType> cases[] = {
+      {{Timeout, "slow"}, PushResultType::Exception},
+      {{BatchResultType::Exception, "broken"}, PushResultType::Exception},
+      {{UnknownVariantBlob}, PushResultType::FailedToPushSomeChanges},
+      {{RemoteBlobRequiresClientUpgrade}, PushResultType::RemoteBlobRequiresClientUpgrade},
+      {{ChecksumMismatch}, PushResultType::ChecksumMismatch},
+      {{HandledCasMismatch}, PushResultType::HandledCASMismatch}};
+  give(5);
+  int sent = 0;
+  for (const auto& [verdict, expected] : cases) {
+    server.Answers = {verdict};
+    EXPECT_EQ(device.Processor().PushAsync().value().ResultType, expected);
+    EXPECT_EQ(pending(), 1);  // nothing was said about the action itself
+    EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->PushCount, ++sent);
+  }
+}
+
+TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
+  give(5);
+  device.Processor().Batcher.EndCurrentBatch();
+  give(7), give(-12);
+  server.Settled.add(device.Processor().Batcher.BatchList.Batches[0]->Guid.text());  // taken, but the answer was lost
+  server.Init.Blob = savedWith(5);
+  server.Init.Version = "v2", server.Init.Variants = "{}", server.Init.VariantHash = "h";
+  server.Fail = 1;  // the first call of a start often does
+  const PullResult pulled = device.Processor().PullAsync().value();
+  EXPECT_EQ(pulled.ResultType, PullResultType::Rebased);
+  EXPECT_EQ(pulled.RebaseResult->NumSuccessfulTransactions, 2);
+  EXPECT_EQ(server.Inits, 2);
+  EXPECT_EQ(coins(), 0);
+  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->ServerLabel, "v2");
+  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->VariantHash, "h");
+
+  // What no longer fits is gone, and the next action begins a batch that is saved and sent.
+  server.Init.Blob = savedWith(2);
+  server.Settled = {};
+  server.Init.Version = "a/b";  // no part of a path
+  device.Processor().Batcher.Clear();
+  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::FastForward);
+  EXPECT_EQ(device.Processor().BatchLabel(), "v2");
+  give(-2);
+  server.Init.Blob = savedWith(1);
+  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::FastForward);
+  EXPECT_EQ(pending(), 0);
+  give(3);
+  restart();
+  EXPECT_EQ(coins(), 4);
+  EXPECT_EQ(pending(), 1);
+}
+
+TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
+  give(5);
+  const std::pair<base::OptText, PullResultType> cases[] = {
+      {std::nullopt, PullResultType::NoRemoteBlob},
+      {"{\"inventory\":{\"Coin\":", PullResultType::Exception},
+      {"", PullResultType::Exception},
+      {"{\"Ver\":5}", PullResultType::RemoteBlobRequiresClientUpgrade}};
+  for (const auto& [blob, expected] : cases) {
+    server.Init.Blob = blob;
+    EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, expected) << blob.value_or("none");
+    EXPECT_EQ(coins(), 5);
+    EXPECT_EQ(pending(), 1);
+  }
+  server.Fail = 2;
+  EXPECT_EQ(device.Processor().PullAsync().value().Message, "no line");
+  server.Init.VariantHash = {};
+  EXPECT_EQ(device.Processor().PullAsync().value().Message, "VariantHash is null");
+}
+
+TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {
+  const auto action = std::make_shared<Give>(5);
+  device.Processor().CommitAsync(action).value();
+  server.Init.Blob = savedWith(10);
+  server.Answers = {{BatchResultType::ChecksumMismatch}};
+  SyncResult synced = device.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(synced.Iterations.size(), 2);
+  EXPECT_EQ(synced.GetLastPush().ResultType, PushResultType::PushedAllChanges);
+  EXPECT_EQ(synced.GetTransactionResult(action, SyncOperationMask::All)->ResultType, Success);
+  EXPECT_THROW(synced.GetTransactionResult(action, SyncOperationMask::None), base::BadArgument);
+  EXPECT_EQ(coins(), 15);
+
+  give(5);
+  server.Answers.assign(9, {BatchResultType::ChecksumMismatch});
+  synced = device.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(synced.Iterations.size(), 2);
+}
+
+TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
+  give(5);
+  server.Answers = {{BatchResultType::Exception, "down"}};
+  bool worked = false;
+  const auto work = [&] { return worked = true, base::finished(); };
+  EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::PushFailed);
+  EXPECT_FALSE(worked);
+  EXPECT_EQ(pending(), 1);
+  server.Init.Blob = savedWith(77);
+  EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
+  EXPECT_TRUE(worked);
+  EXPECT_EQ(coins(), 77);
+  restart();
+  EXPECT_EQ(coins(), 77);
+}
+
+TEST_F(Processor, ActionsOnTrialAreKeptOrUndone) {
+  give(5);
+  EXPECT_EQ(device.Processor().SuspendAsync().value(), SuspendState::Suspended);
+  EXPECT_EQ(device.Processor().SuspendAsync().value(), SuspendState::AlreadySuspended);
+  give(10);
+  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::Suspended);
+  EXPECT_EQ(device.Processor().ResumeAsync(ResumeType::RevertChanges).value(), ResumeResultType::Reverted);
+  EXPECT_EQ(coins(), 5);
+  EXPECT_EQ(give(1), Success);
+  device.Processor().SuspendAsync().value();
+  give(10);
+  EXPECT_EQ(device.Processor().ResumeAsync(ResumeType::SaveChanges).value(), ResumeResultType::Saved);
+  restart();
+  EXPECT_EQ(coins(), 16);
+}
+
+TEST_F(Processor, RecoversADamagedSave) {
+  give(5);
+  device.Processor().PushAsync().value();
+  give(7);
+  device.Kill();
+  base::writeFile(device.Folder.file("PlayerBlob.json"), "{\"inven");
+  device.Start();
+  EXPECT_EQ(coins(), 12);  // from the last synced copy and the pending work
+  device.Kill();
+  base::writeFile(device.Folder.file("PlayerBlob.json"), "{\"inven");
+  base::writeFile(device.Folder.file("LastSyncedBlob.json"), "{\"inven");
+  server.Init.Blob = savedWith(20);
+  device.Start();
+  EXPECT_EQ(coins(), 27);
+  EXPECT_EQ(device.Blob().LoadState.Value(), BlobLoadState::LoadedExisting);
+  EXPECT_EQ(give(1), Success);
+}
+
+TEST_F(Processor, MayGoWhileTheServerThinks) {
+  base::MainThread::adopt();
+  give(5);
+  server.Line.emplace();
+  const auto pushing = device.Processor().PushAsync();
+  const auto waiting = device.Processor().CommitAsync(std::make_shared<Give>(1));
+  EXPECT_FALSE(waiting.ended());
+  device.Kill();
+  server.Line->tryDone();
+  base::MainThread::queue()->run();
+  EXPECT_FALSE(pushing.ended());
+  server.Line.reset();
+  EXPECT_TRUE(device.Start());
+  EXPECT_EQ(coins(), 5);
+  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
+}
+
+TEST(Endpoints, ReadTheServersReplies) {
+  const std::string results = base::base64(GeneratedSerializer::Serialize(BatchResult{.Exception = "decoded"}));
+  const auto reply = [&](int status, const char* payload) {
+    return base::Value::map({{"statusCode", status}, {"results", results}, {"payload", payload}});
+  };
+  const auto failed = EndpointResultParser::ParseBatchResponse(200, reply(500, "out of order"));
+  EXPECT_EQ(failed.StatusCode, 500);
+  EXPECT_EQ(failed.BatchResult->ResultType, BatchResultType::Exception);
+  EXPECT_EQ(failed.BatchResult->Exception, "out of order");
+  EXPECT_EQ(EndpointResultParser::ParseBatchResponse(200, reply(200, "")).BatchResult->Exception, "decoded");
+  const base::Value wrapped =
+      base::Value::map({{"payload", base::Value::map({{"settled", base::Value::list({"a", 5})}})}});
+  const auto init = EndpointResultParser::ParseInitResponse(200, wrapped);
+  EXPECT_EQ(init.InitResult, nullptr);
+  EXPECT_EQ(init.Settled, (base::OrderedSet<std::string>{"a"}));
+}
+
+}  // namespace
+}  // namespace game

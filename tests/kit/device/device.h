@@ -1,0 +1,71 @@
+// A device on which a player plays: a folder of save files and the session that runs on it. `Start` after `Kill` is the
+// next start of the game.
+#pragma once
+
+#include <optional>
+
+#include "base/io/files.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace kit {
+
+// Services that know nothing, for sessions that ask for none.
+class NoServices : public game::IServiceLocator, public sdk::IStorageService {
+ public:
+  IStorageService& Storage() override { return *this; }
+  base::Task<std::optional<bool>> ContainsProfanity(std::string, std::string) override {
+    return base::finished(std::optional<bool>());
+  }
+  base::Task<std::optional<game::PurchaseRecord>> ValidateReceipt(sdk::Pid, std::string) override;
+  base::Task<sdk::Result<std::string, std::string>> Impersonate(sdk::Pid) override;
+  void Track(std::string event, std::string, base::Value) override { Tracked.push_back(std::move(event)); }
+  base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> blobIds, bool isAppend,
+                                                bool deleteOnGet) override;
+  base::Task<sdk::BlobDataResult> GetBlob(sdk::BlobId blobId, sdk::BlobType type,
+                                          std::optional<sdk::Cas> ifCasDiffer) override;
+  base::Task<sdk::CasResult> SaveBlob(sdk::BlobId blobId, std::string blobData, std::optional<sdk::Cas> cas,
+                                      bool isPrivate, std::optional<int32_t> ttl, bool createOnNull) override;
+  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int32_t> ttl) override;
+  base::Task<sdk::Result<sdk::StorageError>> DeleteBlob(sdk::BlobId blobId, sdk::BlobType type,
+                                                        std::optional<sdk::Cas> cas) override;
+
+  std::vector<std::string> Tracked;
+};
+
+class Device {
+ public:
+  Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id = 0);
+
+  // Loads the save as the game does at its start. False when save and pending work did not fit together.
+  bool Start();
+  void Kill() { session_.reset(); }
+
+  game::PlayerBlob& Blob() { return session_->blob; }
+  game::ClientTransactionProcessor& Processor() { return session_->processor; }
+  template <class T, class... A>
+  game::TransactionResultPtr Do(A&&... arguments) {
+    return Processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)).value();
+  }
+
+  game::Observable<sdk::Pid> Player;
+  game::Observable<int64_t> Id;
+  base::TempFolder Folder;
+  std::shared_ptr<game::SaveFiles> Files = std::make_shared<game::SaveFiles>();
+  NoServices Services;
+  game::ProtoExpressionBaseEvalContext* Expressions = nullptr;
+
+ private:
+  struct Session {
+    explicit Session(Device& device);
+    game::TransactionContext context;
+    game::PlayerBlob blob;
+    game::PlayerSave save;
+    game::ClientTransactionProcessor processor;
+  };
+  game::IEndpointCaller& server_;
+  const game::IProtoDatabase& definitions_;
+  std::unique_ptr<Session> session_;
+};
+
+}  // namespace kit
