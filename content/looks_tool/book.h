@@ -10,7 +10,7 @@
 //   at, turn, scale            where it stands; turn in degrees about the height, or about x, y and z
 //   copies, step, around       how often, with `i` counting them; around: on a circle
 //   mirror                     "x" or "z": once more on the other side
-//   if                         a sum that must not be 0
+//   if                         a sum that must not be 0; `far` is 1 in the form for small sizes
 //   paint, top, edge, bands    colours: a name, "name*0.8", "#RRGGBB", "one|another" by chance, [foot, head]
 //   shine, dye                 light of its own; the palette's colour that replaces it
 //   clear                      how much of what lies behind shows through

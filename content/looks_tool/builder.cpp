@@ -45,6 +45,7 @@ const Builder::Given* Builder::Scope::find(std::string_view name) const {
 Shape Builder::whole(const Value& look) {
   Shape out;
   Scope scope;
+  scope.names.emplace_back("far", far_ ? 1.0 : 0.0);
   pieces(look, scope, out);
   return out;
 }
@@ -101,7 +102,7 @@ Shape Builder::one(const Value& piece, const Scope& scope) {
     for (Corner& corner : shape.corners) corner.clear = static_cast<float>(std::min(clear, 1.0));
   }
   if (const double soft = number(piece, "soft", 0, scope); soft > 0) {
-    shape.add(footShade(shape, static_cast<float>(soft), static_cast<float>(number(piece, "shade", 0.38, scope))),
+    shape.add(footShade(shape, static_cast<float>(soft), static_cast<float>(number(piece, "shade", 0.38, scope)), far_),
               glm::mat4(1));
   }
   return shape;
@@ -116,6 +117,7 @@ Shape Builder::use(const Value& piece, const Scope& scope) {
   if (part == book_.parts_.end() && look == book_.looks_.end()) throw BadFormat("there is no part \"" + name + "\"");
   if (++depth_ > kDeepest) throw BadFormat("part \"" + name + "\" uses itself without end");
   Scope inner;
+  inner.names.emplace_back("far", far_ ? 1.0 : 0.0);
   const Value& made = part != book_.parts_.end() ? part->second : look->second;
   const auto placing = [](std::string_view key) {
     return std::find(std::begin(kPlacing), std::end(kPlacing), key) != std::end(kPlacing);

@@ -228,7 +228,7 @@ Shape card(const std::vector<vec2>& outline, float thick, const Solid& s) {
   return out;
 }
 
-Shape footShade(const Shape& solid, float width, float strength) {
+Shape footShade(const Shape& solid, float width, float strength, bool simple) {
   float foot = 1e9f;
   for (const Corner& c : solid.corners) foot = std::min(foot, c.at.y);
   std::vector<vec2> points;
@@ -267,7 +267,7 @@ Shape footShade(const Shape& solid, float width, float strength) {
     const vec2 before = glm::normalize(hull[i] - hull[(i + n - 1) % n]),
                after = glm::normalize(hull[(i + 1) % n] - hull[i]);
     const vec2 out1(before.y, -before.x), out2(after.y, -after.x);
-    const bool sharp = glm::dot(out1, out2) < 0.9f;
+    const bool sharp = !simple && glm::dot(out1, out2) < 0.9f;
     if (sharp) rim.emplace_back(hull[i], out1);
     rim.emplace_back(hull[i], glm::normalize(out1 + out2));
     if (sharp) rim.emplace_back(hull[i], out2);
@@ -291,6 +291,10 @@ Shape footShade(const Shape& solid, float width, float strength) {
       if (std::abs((q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x)) < 1e-9f) return;
       corner(p, cp), corner(r, cr), corner(q, cq);
     };
+    if (simple) {
+      face(a, dark, ao, 1, bo, 1), face(a, dark, bo, 1, b, dark);
+      continue;
+    }
     face(a, dark, ai, half, bi, half), face(a, dark, bi, half, b, dark);
     face(ai, half, ao, 1, bo, 1), face(ai, half, bo, 1, bi, half);
   }

@@ -78,7 +78,7 @@ Shape ribbon(const std::vector<glm::vec3>& line, float width, const Solid& s);
 Shape rope(const std::vector<glm::vec3>& line, float width, const Solid& s);
 // Light that lies on the ground: strongest in the middle, gone at the rim.
 Shape glow(float radius, float strength, const Solid& s);
-// The soft shade on the ground around a solid's foot.
-Shape footShade(const Shape& solid, float width, float strength);
+// The soft shade on the ground around a solid's foot; the simple one has fewer steps and corners.
+Shape footShade(const Shape& solid, float width, float strength, bool simple);
 
 }  // namespace content
