@@ -8,6 +8,7 @@ void MaterialAsset::onLoaded() {
   material_ = std::make_shared<Material>(shader, name());
   material_->instancing = instancing;
   for (const std::string& keyword : keywords) material_->enable(keyword);
+  if (texture) material_->setMainTexture(texture->value);
   if (color != glm::vec4(1)) material_->values.set(propertyId("_Color"), color);
 }
 

@@ -13,11 +13,13 @@
 
 namespace engine {
 
-// As authored: {"type": "Material", "shader": "Model", "keywords": ["_VARIANT_UI"], "color": "#FFC43A"}
+// As authored: {"type": "Material", "shader": "Model", "keywords": ["_VARIANT_UI"], "texture": {"asset":
+// "textures/star"}, "color": "#FFC43A"}
 class MaterialAsset final : public Asset {
  public:
   std::string shader = "Model";
   std::vector<std::string> keywords;
+  Ref<SharedAsset<Texture>> texture;  // a file that ends in .texture
   glm::vec4 color{1};
   bool instancing = true;
 
@@ -71,7 +73,8 @@ template <>
 struct base::Fields<engine::MaterialAsset> {
   using C = engine::MaterialAsset;
   static constexpr Entry list[] = {field<&C::shader>("shader"), field<&C::keywords>("keywords"),
-                                   field<&C::color>("color"), field<&C::instancing>("instancing")};
+                                   field<&C::texture>("texture"), field<&C::color>("color"),
+                                   field<&C::instancing>("instancing")};
 };
 
 template <>

@@ -48,6 +48,15 @@ std::string encodePng(const Image& image) {
   return bytes;
 }
 
+std::string encodeJpeg(const Image& image, int quality) {
+  std::string bytes;
+  const auto append = [](void* to, void* data, int size) {
+    static_cast<std::string*>(to)->append(static_cast<char*>(data), size);
+  };
+  stbi_write_jpg_to_func(append, &bytes, image.width, image.height, 4, image.rgba.data(), quality);
+  return bytes;
+}
+
 Image readImage(const std::string& path) { return decodeImage(base::readFile(path)); }
 void writePng(const std::string& path, const Image& image) { base::writeFile(path, encodePng(image)); }
 

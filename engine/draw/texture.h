@@ -25,6 +25,7 @@ struct Image {
 
 Image decodeImage(std::string_view bytes);  // PNG or JPEG; throws BadFormat
 std::string encodePng(const Image& image);
+std::string encodeJpeg(const Image& image, int quality);
 Image readImage(const std::string& path);
 void writePng(const std::string& path, const Image& image);
 

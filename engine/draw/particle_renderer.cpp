@@ -1,0 +1,117 @@
+#include "engine/draw/particle_renderer.h"
+
+#include <cmath>
+#include <glm/gtc/matrix_transform.hpp>
+
+#include "engine/scene/object.h"
+
+namespace engine {
+
+namespace {
+
+const std::shared_ptr<Texture>& softDot() {
+  static const std::shared_ptr<Texture> texture = [] {
+    constexpr int kSize = 64;
+    auto made = std::make_shared<Texture>(kSize, kSize, PixelFormat::Alpha);
+    for (int y = 0; y < kSize; ++y) {
+      for (int x = 0; x < kSize; ++x) {
+        const float far =
+            std::hypot(static_cast<float>(x) + 0.5f - kSize / 2, static_cast<float>(y) + 0.5f - kSize / 2) /
+            (kSize / 2);
+        const float light = std::clamp(1 - far, 0.0f, 1.0f);
+        made->pixels()[y * kSize + x] = static_cast<uint8_t>(light * light * (3 - 2 * light) * 255);
+      }
+    }
+    made->name = "Soft dot";
+    return made;
+  }();
+  return texture;
+}
+
+}  // namespace
+
+const std::shared_ptr<Material>& ParticleRenderer::material() {
+  if (material_) return material_;
+  if (asset) return material_ = asset->material();
+  static const std::shared_ptr<Material> dots = [] {
+    auto made = std::make_shared<Material>("Sprite", "Dots");
+    made->setMainTexture(softDot());
+    return made;
+  }();
+  return material_ = dots;
+}
+
+void ParticleRenderer::addPictures(const ParticleSystem& system, const View& view) {
+  // The camera's own axes, in the space in which the particles fly.
+  const glm::mat3 eyes = glm::transpose(glm::mat3(view.view));
+  const glm::mat3 back = system.inWorld ? glm::mat3(1) : glm::inverse(glm::mat3(transform().matrix()));
+  const glm::vec3 right = back * eyes[0], up = back * eyes[1];
+  for (const Particle& particle : system.particles()) {
+    const Color32 color = system.colorOf(particle);
+    const float half = system.sizeOf(particle) / 2;
+    float angle = glm::radians(particle.turn), length = 1;
+    if (stretch > 0) {
+      const glm::vec2 flight(glm::dot(particle.velocity, right), glm::dot(particle.velocity, up));
+      length += glm::length(flight) * stretch;
+      if (length > 1) angle = std::atan2(flight.x, flight.y);
+    }
+    const glm::vec3 x = (right * std::cos(angle) - up * std::sin(angle)) * half,
+                    y = (right * std::sin(angle) + up * std::cos(angle)) * half * length;
+    const auto first = static_cast<uint32_t>(vertices_.size());
+    for (const glm::vec2& corner : {glm::vec2(0, 0), glm::vec2(0, 1), glm::vec2(1, 1), glm::vec2(1, 0)}) {
+      Vertex& v = vertices_.emplace_back();
+      v.position = particle.position + x * (corner.x * 2 - 1) + y * (corner.y * 2 - 1);
+      v.color = color;
+      v.uv = corner;
+    }
+    for (const uint32_t i : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + i);
+  }
+}
+
+void ParticleRenderer::addModels(const ParticleSystem& system, const Mesh& model) {
+  const Mesh::Part& part = model.parts().front();
+  for (const Particle& particle : system.particles()) {
+    const Color32 color = system.colorOf(particle);
+    glm::mat4 place = glm::translate(glm::mat4(1), particle.position);
+    place = glm::rotate(place, glm::radians(particle.turn), glm::normalize(glm::vec3(0.4f, 1, 0.2f)));
+    place = glm::scale(place, glm::vec3(system.sizeOf(particle)));
+    const glm::mat3 turned(place);
+    const auto first = static_cast<uint32_t>(vertices_.size());
+    for (Vertex v : model.vertices()) {
+      v.position = place * glm::vec4(v.position, 1);
+      v.normal = PackedNormal(turned * v.normal.unpacked());
+      const auto tint = [](uint8_t own, uint8_t by) { return static_cast<uint8_t>(own * by / 255); };
+      v.color = {tint(v.color.r, color.r), tint(v.color.g, color.g), tint(v.color.b, color.b), v.color.a};
+      v.uv1.x = 1 - (1 - v.uv1.x) * static_cast<float>(color.a) / 255;
+      vertices_.push_back(v);
+    }
+    for (uint32_t i = part.first; i < part.first + part.count; ++i) indices_.push_back(first + model.indices()[i]);
+  }
+}
+
+void ParticleRenderer::addTo(Frame& frame) {
+  const auto* system = object().get<ParticleSystem>();
+  if (!system || system->particles().empty() || !material()) return;
+  const View* view = nullptr;
+  for (const View& one : frame.views) {
+    if (one.layers >> object().layer() & 1 && (!view || !one.target)) view = &one;
+  }
+  if (!view) return;
+  vertices_.clear();
+  indices_.clear();
+  const auto* filter = object().get<MeshFilter>();
+  if (filter && filter->mesh() && !filter->mesh()->empty()) {
+    addModels(*system, *filter->mesh());
+  } else {
+    addPictures(*system, *view);
+  }
+  mesh_.assign(vertices_, indices_);
+  DrawItem& item = frame.items.emplace_back();
+  item.mesh = &mesh_;
+  item.material = material().get();
+  if (!system->inWorld) item.world = transform().matrix();
+  item.layer = static_cast<uint8_t>(object().layer());
+  item.order = order;
+}
+
+}  // namespace engine

@@ -1,0 +1,40 @@
+// Shows the particles of the system on the same object: as copies of the model of its MeshFilter, else as flat pictures
+// that face the camera.
+#pragma once
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/motion/particles.h"
+
+namespace engine {
+
+class ParticleRenderer : public Component, public Visible {
+ public:
+  Ref<MaterialAsset> asset;  // none: soft dots
+  float stretch = 0;         // how much longer a picture gets along its flight, for each unit a second
+  int order = 0;
+
+  const std::shared_ptr<Material>& material();
+  void setMaterial(std::shared_ptr<Material> material) { material_ = std::move(material); }
+
+  void onEnabled() override { show(); }
+  void onDisabled() override { hide(); }
+  void addTo(Frame& frame) override;
+
+ private:
+  void addPictures(const ParticleSystem& system, const View& view);
+  void addModels(const ParticleSystem& system, const Mesh& model);
+
+  std::shared_ptr<Material> material_;
+  Mesh mesh_;
+  std::vector<Vertex> vertices_;
+  std::vector<uint32_t> indices_;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::ParticleRenderer> {
+  using C = engine::ParticleRenderer;
+  static constexpr Entry list[] = {field<&C::asset>("material"), field<&C::stretch>("stretch"),
+                                   field<&C::order>("order")};
+};

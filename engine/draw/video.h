@@ -1,0 +1,76 @@
+// Moving pictures: a file of JPEG frames, shown by the game's own clock on an ordinary texture.
+#pragma once
+
+#include <fstream>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/data/event.h"
+#include "engine/draw/texture.h"
+#include "engine/motion/moving.h"
+#include "engine/scene/component.h"
+
+namespace engine {
+
+// All frames have the size of the first. `quality` as JPEG counts it, 1 to 100.
+std::string packVideo(std::span<const Image> frames, float framesPerSecond, int quality = 85);
+
+class VideoFile {
+ public:
+  explicit VideoFile(const std::string& path);  // throws IoError or BadFormat
+  int count() const { return static_cast<int>(frames_.size()); }
+  float seconds() const { return static_cast<float>(frames_.size()) / framesPerSecond_; }
+  int frameAt(float seconds) const;
+  Image read(int frame);
+
+ private:
+  struct Piece {
+    uint64_t from;
+    uint32_t size;
+  };
+  std::string path_;
+  std::ifstream file_;
+  float framesPerSecond_ = 0;
+  std::vector<Piece> frames_;
+};
+
+class VideoPlayer : public Component, public Moving {
+ public:
+  std::string path;
+  bool loop = true, playAutomatically = false;
+
+  void prepare();  // `prepared` follows with the next frame; a file that is no good is reported and never gets there
+  void play();     // prepares where that has not been done
+  void stop();     // back to the beginning
+  bool playing() const { return playing_; }
+  bool isPrepared() const { return ready_; }
+  const std::shared_ptr<Texture>& texture() const { return texture_; }  // none before it is prepared
+
+  base::Event<>& prepared() { return prepared_; }
+  base::Event<>& ended() { return ended_; }  // at the end of the content, each time when it loops
+
+  void onEnabled() override;
+  void onDisabled() override { rest(); }
+  void move(float seconds) override;
+
+ private:
+  void show(int frame);
+
+  std::unique_ptr<VideoFile> file_;
+  std::shared_ptr<Texture> texture_;
+  bool playing_ = false, ready_ = false;
+  float at_ = 0;
+  int shown_ = -1;
+  base::Event<> prepared_, ended_;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::VideoPlayer> {
+  using C = engine::VideoPlayer;
+  static constexpr Entry list[] = {field<&C::path>("path"), field<&C::loop>("loop"),
+                                   field<&C::playAutomatically>("playAutomatically")};
+};

@@ -1,0 +1,97 @@
+// Particles and moving pictures, as they reach the frame.
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "engine/draw/camera.h"
+#include "engine/draw/particle_renderer.h"
+#include "engine/draw/video.h"
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+Image plain(uint8_t red, uint8_t blue) {
+  Image image(16, 16);
+  for (size_t i = 0; i < image.rgba.size(); i += 4) {
+    image.rgba[i] = red;
+    image.rgba[i + 2] = blue;
+    image.rgba[i + 3] = 255;
+  }
+  return image;
+}
+
+TEST(VideoPlayer, ShowsItsFramesByTheClockAndTellsOfItsEnd) {
+  kit::Stage stage;
+  const base::TempFolder folder;
+  const std::vector<Image> frames = {plain(250, 0), plain(0, 250), plain(120, 120)};
+  base::writeFile(folder.file("sign.video"), packVideo(frames, 10));
+  auto& player = makeObject("Billboard").add<VideoPlayer>();
+  player.path = folder.file("sign.video");
+  int prepared = 0, ended = 0;
+  const auto first = player.prepared().on([&] { ++prepared, player.play(); });
+  const auto last = player.ended().on([&] { ++ended; });
+  player.prepare();
+  EXPECT_EQ(prepared, 0) << "never inside the call";
+  stage.frame(0.1);
+  EXPECT_EQ(prepared, 1);
+  const auto texture = player.texture();
+  const auto isRed = [&] { return texture->pixels()[0] > 200; };
+  const auto isBlue = [&] { return texture->pixels()[2] > 200; };
+  EXPECT_TRUE(isRed());
+  stage.frame(0.1);
+  EXPECT_TRUE(isBlue());
+  stage.frames(2, 0.1);
+  EXPECT_TRUE(isRed()) << "from the beginning";
+  EXPECT_EQ(ended, 1);
+  player.loop = false;
+  stage.frames(5, 0.1);
+  EXPECT_EQ(ended, 2);
+  EXPECT_FALSE(player.playing());
+  EXPECT_EQ(player.texture(), texture) << "materials keep it";
+}
+
+TEST(VideoPlayer, RefusesBrokenFilesWithoutFalling) {
+  kit::Stage stage;
+  const base::TempFolder folder;
+  const std::string whole = packVideo(std::vector<Image>{plain(1, 2)}, 10);
+  for (const std::string& bytes :
+       {std::string(), std::string("VID1"), whole.substr(0, whole.size() - 5), "x" + whole}) {
+    base::writeFile(folder.file("bad.video"), bytes);
+    EXPECT_ANY_THROW(VideoFile(folder.file("bad.video")));
+  }
+  auto& player = makeObject("Billboard").add<VideoPlayer>();
+  player.path = folder.file("none.video");
+  player.play();
+  stage.frames(2);
+  EXPECT_FALSE(player.playing() || player.isPrepared());
+}
+
+TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
+  kit::Stage stage;
+  Camera& camera = makeObject("Camera").add<Camera>();
+  camera.transform().setEuler({40, 30, 0});
+  SceneObject& smoke = makeObject("Smoke");
+  auto& system = smoke.add<ParticleSystem>();
+  system.setSeed(1);
+  system.startColor = Color(1, 0, 0, 0.5f);
+  smoke.add<ParticleRenderer>();
+  system.simulate(0.5f);
+  ASSERT_GT(system.count(), 2);
+  Frame frame;
+  gather(frame);
+  ASSERT_EQ(frame.items.size(), 1u) << "one call for all of them";
+  const Mesh& mesh = *frame.items[0].mesh;
+  ASSERT_EQ(mesh.vertices().size(), 4u * system.count());
+  const glm::vec3 side = mesh.vertices()[1].position - mesh.vertices()[0].position;
+  EXPECT_NEAR(glm::dot(side, camera.transform().forward()), 0, 1e-4f);
+  EXPECT_EQ(mesh.vertices()[0].color.a, 128);
+
+  smoke.add<MeshFilter>().setMesh(missingMesh());
+  gather(frame);
+  const Mesh& models = *frame.items[0].mesh;
+  EXPECT_EQ(models.vertices().size(), missingMesh()->vertices().size() * system.count());
+  EXPECT_EQ(models.vertices()[0].color.b, 0);
+}
+
+}  // namespace
+}  // namespace engine
