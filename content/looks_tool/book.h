@@ -5,8 +5,8 @@
 //   "looks":  {"cottage": [{"use": "chimney", "at": [0.1, 0.4, 0]}, ...], "cottage_red": {"use": "cottage", "roof":
 //   "red"}}
 //
-// A piece is one solid (box, stack, lathe, ball, card, gable, awning, digits, star, ribbon, rope, glow, land) or the use of a
-// part, and may say
+// A piece is one solid (box, stack, lathe, ball, card, gable, awning, digits, star, ribbon, rope, glow, land) or the
+// use of a part, and may say
 //   at, turn, scale            where it stands; turn in degrees about the height, or about x, y and z
 //   copies, step, around       how often, with `i` counting them; around: on a circle
 //   mirror                     "x" or "z": once more on the other side

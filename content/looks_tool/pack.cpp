@@ -8,7 +8,8 @@ namespace content {
 
 namespace {
 constexpr int kStickerSize = 192;  // enough for the largest icon on a tablet
-}
+constexpr int kTextureSize = 64;
+}  // namespace
 
 std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder, const std::string& kept) {
   LookBook book;
@@ -20,8 +21,13 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
   std::vector<std::pair<std::string, std::string>> files;
   for (const std::string& name : book.names())
     files.emplace_back("looks/" + name + ".mesh", engine::writeMesh(*shelf.get(name)));
-  for (const std::string& name : stickers.names())
-    files.emplace_back("stickers/" + name + ".png", engine::encodePng(stickers.draw(name, kStickerSize)));
+  for (const std::string& name : stickers.names()) {
+    if (stickers.isTexture(name)) {
+      files.emplace_back("textures/" + name + ".texture", engine::encodePng(stickers.draw(name, kTextureSize)));
+    } else {
+      files.emplace_back("stickers/" + name + ".png", engine::encodePng(stickers.draw(name, kStickerSize)));
+    }
+  }
   return files;
 }
 

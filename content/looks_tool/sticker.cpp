@@ -220,13 +220,18 @@ std::vector<std::string> StickerBook::names() const {
   return out;
 }
 
+bool StickerBook::isTexture(const std::string& name) const {
+  const auto found = stickers_.find(name);
+  return found != stickers_.end() && found->second.find("texture");
+}
+
 engine::Image StickerBook::draw(const std::string& name, int size) const {
   const auto found = stickers_.find(name);
   if (found == stickers_.end()) throw base::NotFound("there is no sticker \"" + name + "\"");
   std::vector<Piece> pieces;
   // {"plain": true, "make": [...]}: no border, for signs within buttons.
   const Value& form = found->second;
-  const bool plain = form.isMap() && form.find("plain");
+  const bool plain = form.isMap() && (form.find("plain") || form.find("texture"));
   try {
     Reader(colors_, stickers_).read(form.isMap() ? form["make"] : form, {}, pieces);
   } catch (const base::Error& error) {

@@ -28,6 +28,7 @@ class StickerBook {
   void read(std::string_view text, const std::string& file);  // throws BadFormat
   std::vector<std::string> names() const;
   bool has(std::string_view name) const { return stickers_.count(std::string(name)) > 0; }
+  bool isTexture(const std::string& name) const;  // for particles: {"texture": true, "make": [...]}, without a border
   engine::Image draw(const std::string& name, int size) const;  // throws with the sticker and what is wrong
 
  private:

@@ -86,7 +86,7 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
       const bool land = name.find("land") != std::string::npos;
       EXPECT_LT(mesh->indices().size() / 3, land ? 60000u : 12000u) << name;
     } else {
-      EXPECT_EQ(engine::decodeImage(bytes).width, 192) << name;
+      EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : 64) << name;
     }
   }
 }
