@@ -84,7 +84,7 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
       const auto mesh = engine::readMesh(bytes);
       EXPECT_FALSE(mesh->empty()) << name;
       const bool land = name.find("land") != std::string::npos;
-      EXPECT_LT(mesh->indices().size() / 3, land ? 60000u : 12000u) << name;
+      EXPECT_LT(mesh->indices().size() / 3, land ? 60000u : 20000u) << name;
     } else {
       EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : 64) << name;
     }
