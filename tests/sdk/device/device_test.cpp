@@ -9,6 +9,7 @@
 #include "engine/scene/messages.h"
 #include "sdk/device/console_appender.h"
 #include "sdk/device/device_info_kiln.h"
+#include "sdk/device/kiln_coroutines.h"
 #include "sdk/device/kiln_preferences.h"
 #include "sdk/device/kiln_task_util.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
@@ -148,6 +149,29 @@ TEST_F(Device, RoutinesEndTheirTasks) {
   EXPECT_TRUE(waiting.running());
   stage_.frames(4, 0.1);
   EXPECT_FALSE(waiting.running());
+}
+
+namespace {
+
+Steps frames(int* count) {
+  for (; *count < 3; ++*count) co_yield nullptr;
+  co_yield engine::Seconds{1};
+  ++*count;
+}
+
+}  // namespace
+
+TEST_F(Device, RoutinesOfTheSdkWaitForFrames) {
+  Coroutines routines(std::make_shared<KilnThreadDispatcher>(), {KilnCoroutines::CreateAdapter()});
+  int count = 0;
+  const auto running = engine::makeObject("host").start(KilnCoroutines::ToKiln(routines, frames(&count)));
+  stage_.frames(2, 0.1);
+  EXPECT_EQ(count, 2);
+  stage_.frames(9, 0.1);
+  EXPECT_EQ(count, 3);
+  stage_.frames(4, 0.1);
+  EXPECT_EQ(count, 4);
+  EXPECT_FALSE(running.running());
 }
 
 TEST_F(Device, PreferencesKeepLongNumbersAsTextsOfNoLanguage) {

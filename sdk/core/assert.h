@@ -1,0 +1,79 @@
+// Assertions that throw, or go to a callback instead.
+#pragma once
+
+#include <functional>
+
+#include "base/error/error.h"
+#include "base/text/format.h"
+#include "sdk/tasks/logging/print_util.h"
+
+namespace sdk {
+
+class AssertionException : public base::Error {
+ public:
+  using Error::Error;
+  std::string_view name() const noexcept override { return "AssertionException"; }
+};
+
+// The message behind the operands replaces the default one; it is a pattern for the arguments that follow it.
+class Assert {
+ public:
+  template <class... M>
+  static void True(bool b, const M&... msg) {
+    check(
+        b, [] { return "Statement not true."; }, msg...);
+  }
+  template <class... M>
+  static void False(bool b, const M&... msg) {
+    check(
+        !b, [] { return "Statement not false."; }, msg...);
+  }
+  template <class T, class... M>
+  static void Null(const T& o, const M&... msg) {
+    check(
+        !o, [] { return "Object is not null, when it's supposed to be null."; }, msg...);
+  }
+  template <class T, class... M>
+  static void NotNull(const T& o, const M&... msg) {
+    check(
+        static_cast<bool>(o), [] { return "Object is null, when it's suppose to be not null."; }, msg...);
+  }
+  template <class A, class B, class... M>
+  static void Equal(const A& expected, const B& actual, const M&... msg) {
+    check(
+        expected == actual, [&] { return text(expected) + " expected, but " + text(actual) + " actual."; }, msg...);
+  }
+  template <class A, class B, class... M>
+  static void NotEqual(const A& notExpected, const B& actual, const M&... msg) {
+    check(
+        !(notExpected == actual), [&] { return text(actual) + " is equal to expected."; }, msg...);
+  }
+  template <class... M>
+  static void Fail(const M&... msg) {
+    check(
+        false, [] { return ""; }, msg...);
+  }
+
+  static void EnableAssertCallback(std::function<void(const AssertionException&)> callback);
+  static void DisableAssertCallback() { EnableAssertCallback(nullptr); }
+
+ private:
+  template <class T>
+  static std::string text(const T& value) {
+    return PrintUtil::ConvertToString(value);
+  }
+  template <class D, class... M>
+  static void check(bool holds, D&& defaultMsg, const M&... msg) {
+    if (holds) return;
+    if constexpr (sizeof...(M) == 0) {
+      fail(defaultMsg());
+    } else if constexpr (sizeof...(M) == 1) {
+      fail(std::string(msg)...);
+    } else {
+      fail(base::format(msg...));
+    }
+  }
+  static void fail(const std::string& text);
+};
+
+}  // namespace sdk
