@@ -1,10 +1,10 @@
 #include "base/error/error.h"
 
-#include <cerrno>
-#include <cstring>
 #include <cxxabi.h>
 #include <dlfcn.h>
 #include <execinfo.h>
+#include <cerrno>
+#include <cstring>
 #include <memory>
 
 namespace base {
@@ -20,11 +20,23 @@ std::string listed(void* const* frames, int count) {
   std::string text;
   for (int i = 0; i < count; ++i) {
     Dl_info info{};
-    char address[24];
-    std::snprintf(address, sizeof address, "%p", frames[i]);
+    const bool known = dladdr(frames[i], &info) != 0;
     if (!text.empty()) text += '\n';
     text += "  at ";
-    text += dladdr(frames[i], &info) && info.dli_sname ? demangled(info.dli_sname) : std::string(address);
+    if (known && info.dli_sname) {
+      text += demangled(info.dli_sname);
+    } else if (known && info.dli_fname) {
+      // The place within the program: `addr2line -fCe PROGRAM OFFSET` names it, whatever address it ran at.
+      const char* slash = std::strrchr(info.dli_fname, '/');
+      char offset[32];
+      std::snprintf(offset, sizeof offset, "+0x%zx",
+                    static_cast<size_t>(static_cast<char*>(frames[i]) - static_cast<char*>(info.dli_fbase)));
+      text += std::string(slash ? slash + 1 : info.dli_fname) + offset;
+    } else {
+      char address[24];
+      std::snprintf(address, sizeof address, "%p", frames[i]);
+      text += address;
+    }
   }
   return text;
 }
@@ -73,15 +85,26 @@ IoError IoError::fromErrno(int code, const std::string& what) {
   IoKind kind = IoKind::Other;
   switch (code) {
     case ENOENT:
-    case ENOTDIR: kind = IoKind::NotFound; break;
+    case ENOTDIR:
+      kind = IoKind::NotFound;
+      break;
     case ENOSPC:
-    case EDQUOT: kind = IoKind::NoSpace; break;
+    case EDQUOT:
+      kind = IoKind::NoSpace;
+      break;
     case EACCES:
     case EPERM:
-    case EROFS: kind = IoKind::Denied; break;
-    case EEXIST: kind = IoKind::Exists; break;
-    case ETIMEDOUT: kind = IoKind::TimedOut; break;
-    default: break;
+    case EROFS:
+      kind = IoKind::Denied;
+      break;
+    case EEXIST:
+      kind = IoKind::Exists;
+      break;
+    case ETIMEDOUT:
+      kind = IoKind::TimedOut;
+      break;
+    default:
+      break;
   }
   return IoError(kind, what + ": " + std::strerror(code));
 }
