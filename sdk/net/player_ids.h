@@ -7,7 +7,39 @@
 #include <string>
 #include <string_view>
 
+#include "base/data/names.h"
 #include "base/text/text.h"
+
+namespace sdk {
+
+// Social networks and kinds of accounts, as the services number them.
+enum class Snid : int32_t {
+  Facebook = 1,
+  QorvaneNetwork = 18,  // the maker's own accounts
+  Anonymous = 24,
+  AppleGameCenter = 36,
+  GoogleGames = 39,
+  QorvaneLogin = 40,
+  QisGameAccount = 47,
+  SignInWithApple = 54,
+  Line = 56
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::Snid> {
+  using enum sdk::Snid;
+  static constexpr EnumName list[] = {{"Facebook", Facebook},
+                                      {"QorvaneNetwork", QorvaneNetwork},
+                                      {"Anonymous", Anonymous},
+                                      {"AppleGameCenter", AppleGameCenter},
+                                      {"GoogleGames", GoogleGames},
+                                      {"QorvaneLogin", QorvaneLogin},
+                                      {"QisGameAccount", QisGameAccount},
+                                      {"SignInWithApple", SignInWithApple},
+                                      {"Line", Line}};
+};
 
 namespace sdk {
 
@@ -56,6 +88,20 @@ class Snuid {
 
  private:
   base::OptText text_;
+};
+
+// An id together with the network it is known on.
+struct PidInfo {
+  sdk::Snid Snid{};
+  Pid PlayerId;
+  std::string ToString() const { return "snid = " + base::nameOf(Snid) + ", pid = " + PlayerId.ToString(); }
+  friend bool operator==(const PidInfo&, const PidInfo&) = default;
+};
+struct QidInfo {
+  sdk::Snid Snid{};
+  sdk::Qid Qid;
+  std::string ToString() const { return "snid = " + base::nameOf(Snid) + ", qid = " + Qid.ToString(); }
+  friend bool operator==(const QidInfo&, const QidInfo&) = default;
 };
 
 inline std::string toText(const Pid& id) { return id.ToString(); }

@@ -24,7 +24,7 @@ bool isSecret(std::string_view name) {
   static constexpr std::string_view endings[] = {
       "token",       "password",         "passwd",           "secret",      "signature",  "credential",
       "credentials", "apikey",           "authcode",         "logincode",   "accesscode", "authorization",
-      "smscode",     "confirmationcode", "verificationcode", "onetimecode", "emailcode"};
+      "smscode",     "confirmationcode", "verificationcode", "onetimecode", "emailcode",  "cookie"};
   return std::any_of(std::begin(endings), std::end(endings),
                      [&](std::string_view ending) { return plain.ends_with(ending); });
 }
@@ -60,6 +60,11 @@ size_t endOfValue(std::string_view text, size_t at) {
 // The length of "Bearer " or "Basic ", if the text begins with one.
 size_t scheme(std::string_view text) { return startsWith(text, "bearer ") ? 7 : startsWith(text, "basic ") ? 6 : 0; }
 
+// Cookies are lists, and the services' own scheme is "token abc": such a header is hidden to its end.
+bool fillsLine(std::string_view name, std::string_view value) {
+  return startsWith(value, "token ") || (name.size() >= 6 && startsWith(name.substr(name.size() - 6), "cookie"));
+}
+
 }  // namespace
 
 std::string withoutSecrets(std::string_view text) {
@@ -72,9 +77,14 @@ std::string withoutSecrets(std::string_view text) {
   };
   for (size_t i = 0; i < text.size(); i = std::max(i + 1, copied)) {
     if (text[i] == ':' || text[i] == '=') {
-      if (!isSecret(nameBefore(text, i))) continue;
+      const std::string_view name = nameBefore(text, i);
+      if (!isSecret(name)) continue;
       size_t from = i + 1;
       while (from < text.size() && isBlank(text[from])) ++from;
+      if (fillsLine(name, text.substr(from))) {
+        mask(from, std::min(text.find_first_of("\r\n'\"", from), text.size()));
+        continue;
+      }
       const size_t skipped = scheme(text.substr(from));
       mask(from, skipped ? endOfWord(text, from + skipped) : endOfValue(text, from));
     } else if ((text[i] | 0x20) == 'b' && (i == 0 || !isWord(text[i - 1]))) {

@@ -1,0 +1,49 @@
+#include "base/io/url.h"
+
+#include <curl/curl.h>
+
+#include <memory>
+
+#include "base/error/error.h"
+
+namespace base {
+
+std::string absoluteUrl(const std::string& url) {
+  const std::unique_ptr<CURLU, void (*)(CURLU*)> parsed(curl_url(), curl_url_cleanup);
+  CURLUcode code = curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);
+  char* text = nullptr;
+  if (code == CURLUE_OK) code = curl_url_get(parsed.get(), CURLUPART_URL, &text, 0);
+  const std::unique_ptr<char, void (*)(void*)> held(text, curl_free);
+  if (code != CURLUE_OK || url.find('\0') != std::string::npos)
+    throw BadFormat("Invalid address: " + std::string(curl_url_strerror(code)));
+  return text;
+}
+
+std::string encodeUrlPart(std::string_view text) {
+  constexpr char digits[] = "0123456789ABCDEF";
+  std::string out;
+  for (const char c : text) {
+    const auto byte = static_cast<unsigned char>(c);
+    const char letter = static_cast<char>(c | 0x20);
+    if ((c >= '0' && c <= '9') || (letter >= 'a' && letter <= 'z' && byte < 0x80) || c == '-' || c == '.' || c == '_' ||
+        c == '~') {
+      out += c;
+    } else {
+      out += '%';
+      out += digits[byte >> 4];
+      out += digits[byte & 15];
+    }
+  }
+  return out;
+}
+
+std::string encodeForm(const std::vector<std::pair<std::string, std::string>>& fields) {
+  std::string out;
+  for (const auto& [name, value] : fields) {
+    if (!out.empty()) out += '&';
+    out += encodeUrlPart(name) + "=" + encodeUrlPart(value);
+  }
+  return out;
+}
+
+}  // namespace base

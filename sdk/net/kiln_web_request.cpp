@@ -1,0 +1,226 @@
+#include "sdk/net/kiln_web_request.h"
+
+#include <cmath>
+
+#include "base/data/hash.h"
+#include "base/io/url.h"
+#include "base/tasks/clock.h"
+#include "sdk/net/log_text.h"
+#include "sdk/net/web_errors.h"
+
+namespace sdk {
+namespace {
+
+using RequestLog = Log<KilnWebRequest>;
+
+std::string seconds(base::TimeSpan span) { return base::toText(span.totalSeconds()); }
+
+// Trying again may help where the server was busy or the network failed.
+bool isRetryable(int32_t status, WebError error) {
+  return status == 502 || status == 503 || status == 504 || error == WebError::NoInternet || error == WebError::NoDns ||
+         error == WebError::Timeout || error == WebError::ProgressTimeout || error == WebError::NetworkingError;
+}
+
+}  // namespace
+
+KilnWebRequest::KilnWebRequest(WebCall call, const NetSettings& settings, RewriteHook rewriteHook,
+                               std::shared_ptr<ThreadDispatcherBase> threadDispatcher, std::weak_ptr<TransferPump> pump,
+                               KilnWebRequestProxyFactory createProxy)
+    : WebRequestBase(std::make_shared<WebCall>(std::move(call))),
+      maxRetries_(settings.MaxInternalErrorRetries),
+      rewriteHook_(std::move(rewriteHook)),
+      threadDispatcher_(std::move(threadDispatcher)),
+      pump_(std::move(pump)),
+      createProxy_(createProxy ? std::move(createProxy) : KilnWebRequestProxy::CreateProxy) {
+  Call.TimeoutTimeSpan = settings.DefaultTimeoutTimeSpan;
+  Call.ProgressTimeoutTimeSpan = settings.DefaultProgressTimeoutTimeSpan;
+}
+
+base::TimeSpan KilnWebRequest::AgeTimeSpan() const { return base::steadyNow() - sentTime_; }
+
+float KilnWebRequest::Progress() const {
+  return disposed_ ? 0 : attempt_ ? attempt_->Proxy->downloadProgress() : finished_ ? 1 : 0;
+}
+float KilnWebRequest::UploadProgress() const {
+  return disposed_ ? 0 : attempt_ ? attempt_->Proxy->uploadProgress() : finished_ ? 1 : 0;
+}
+
+std::string KilnWebRequest::ToString() const {
+  std::string text = base::nameOf(Call.Method) + " " + Call.Url;
+  if (Call.Bytes) {
+    text += Call.Headers.contains("Content-Encoding") ? "  Encoded Payload: " + base::base64(*Call.Bytes)
+                                                      : "  Payload: " + *Call.Bytes;
+  }
+  text += "\n";
+  for (const auto& [name, value] : Call.Headers) text += "request.header: " + name + " = " + value + "\n";
+  return text;
+}
+
+Task<WebResult> KilnWebRequest::Send() {
+  MultiPreconditions checks;
+  checks.False(disposed_, "disposed");
+  checks.False(sent_, "sent");
+  checks.NotNullOrEmpty(Call.Url, "No URL specified for web request.");
+  if (!checks.IsSuccessful()) return base::finished(failed(WebError::UnknownError, checks.ErrorMessage()));
+  RequestLog::Trace("Sending HTTP request.");
+  sent_ = true;
+  if (rewriteHook_) rewriteHook_(*this);
+  sentTime_ = base::steadyNow();
+  try {
+    address_ = base::absoluteUrl(Call.Url);
+  } catch (const base::Error& error) {
+    return base::finished(failed(WebError::UnknownError,
+                                 "The URL given was not valid: " + Call.Url + ".  Exception: " + error.message()));
+  }
+  report(nullptr);
+  source_.emplace();
+  const Task<WebResult> task = source_->task();
+  attempt(maxRetries_);
+  return task;
+}
+
+void KilnWebRequest::attempt(int retriesLeft) {
+  if (disposed_) return fault(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
+  base::HttpCall call;
+  if (Call.TimeoutTimeSpan.ticks != 0) {
+    const base::TimeSpan left = Call.TimeoutTimeSpan - AgeTimeSpan();
+    if (left.ticks <= 0) {
+      RequestLog::Info("Request timed out before it could be sent: {0}", Call.Url);
+      return finish(failed(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."),
+                    true);
+    }
+    call.timeoutSeconds = static_cast<int>(std::min(std::ceil(left.totalSeconds()), 1e9));
+  }
+  call.method = VerbOf(Call.Method);
+  call.url = address_;
+  for (const auto& header : Call.Headers) call.headers.emplace_back(header.first, header.second);
+  call.body = Call.Bytes.value_or("");
+  try {
+    const auto attempt = std::make_shared<Attempt>();
+    attempt->Proxy = createProxy_(std::move(call));
+    attempt->RetriesLeft = retriesLeft;
+    attempt->LastProgressChangeTime = base::steadyNow();
+    attempt_ = attempt;
+    attempt->Proxy->Send();
+    const auto pump = pump_.lock();
+    if (!pump) throw base::BadOperation("The web client has gone.");
+    pump->Run([self = std::static_pointer_cast<KilnWebRequest>(shared_from_this()), attempt] {
+      return self->step(*attempt);
+    });
+  } catch (...) {
+    fault(std::current_exception());
+  }
+}
+
+// One look at the transfer; true when the attempt is over.
+bool KilnWebRequest::step(Attempt& attempt) {
+  try {
+    if (disposed_) {
+      fault(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
+      return true;
+    }
+    const IKilnWebRequestProxy& proxy = *attempt.Proxy;
+    const base::TimeSpan now = base::steadyNow();
+    const float progress = attempt.FakeProgress.value_or(proxy.downloadProgress() + proxy.uploadProgress());
+    if (progress != attempt.LastProgress) {
+      attempt.LastProgress = progress;
+      attempt.LastProgressChangeTime = now;
+    }
+    const bool timedOut = attempt.FakeTimeout || proxy.IsTimedOut();
+    const bool finished = attempt.FakeResponse || (proxy.isDone() && !Call.HoldCompletion);
+    const base::TimeSpan limit = Call.ProgressTimeoutTimeSpan;
+    const bool stuck = limit.ticks != 0 && now - attempt.LastProgressChangeTime > limit;
+    if (!timedOut && !finished && !stuck) return false;
+    process(attempt, timedOut, finished);
+  } catch (...) {
+    fault(std::current_exception());
+  }
+  return true;
+}
+
+void KilnWebRequest::process(Attempt& attempt, bool timedOut, bool finished) {
+  if (timedOut) {
+    RequestLog::Info("Request timed out: {0}", Call.Url);
+    return finish(failed(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."));
+  }
+  if (!finished) {
+    const std::string limit = seconds(Call.ProgressTimeoutTimeSpan);
+    RequestLog::Info("Request made no progress for {0} seconds and timed out: {1}", limit, Call.Url);
+    return finish(
+        failed(WebError::ProgressTimeout, "Request made no progress for " + limit + " seconds and timed out."));
+  }
+  const std::string error = attempt.FakeResponse ? attempt.FakeResponse->Error : attempt.Proxy->error();
+  if (IsLowLevelNetworkError(error)) {
+    if (const auto result = retried(attempt, error)) finish(*result);
+    return;
+  }
+  const WebResult result = classified(attempt, error);
+  RequestLog::Trace("Request to {0} finished, result: {1}", Call.Url, ForLog(result));
+  finish(result);
+}
+
+// The result when there is nothing left to try.
+std::optional<WebResult> KilnWebRequest::retried(const Attempt& attempt, const std::string& error) {
+  const int left = attempt.RetriesLeft;
+  RequestLog::Info("Detected low-level network error, retries left: {0}", left);
+  OnInternalWebError.raise({shared_from_this(), error, left > 0});
+  if (left <= 0) {
+    RequestLog::Warn("Not retrying after low-level network error.");
+    return failed(WebErrorOf(error), "Gave up retrying after low-level network error: " + error);
+  }
+  attempt_ = nullptr;
+  threadDispatcher_->Invoke(
+      [self = std::static_pointer_cast<KilnWebRequest>(shared_from_this()), left] { self->attempt(left - 1); });
+  return std::nullopt;
+}
+
+WebResult KilnWebRequest::classified(const Attempt& attempt, const std::string& error) {
+  WebHeaders headers;
+  for (const auto& [name, value] :
+       attempt.FakeResponse ? attempt.FakeResponse->Headers : attempt.Proxy->GetResponseHeaders()) {
+    headers.set(name, value);
+  }
+  const int32_t status = StatusOf(attempt.Proxy->responseCode(), headers, error);
+  base::OptText body;
+  if (error.empty() || status >= 400) body = attempt.FakeResponse ? attempt.FakeResponse->Text : attempt.Proxy->bytes();
+  const auto response = std::make_shared<const BasicWebResponse>(status, std::move(body), std::move(headers));
+  const WebError mapped = WebErrorOf(error);
+  const bool own = status == 0 || status == 200 || (status < 400 && mapped != WebError::UnknownError);
+  const WebError code = own ? mapped : WebError::Status;
+  if (code == WebError::None) return WebResult(shared_from_this(), response);
+  return WebResult(shared_from_this(), response, isRetryable(status, code), code, error);
+}
+
+WebResult KilnWebRequest::failed(WebError error, std::string message) {
+  return WebResult(shared_from_this(), nullptr, true, error, std::move(message));
+}
+
+// Whoever waits for the result may dispose the request: it still reports.
+void KilnWebRequest::finish(const WebResult& result, bool quiet) {
+  const auto self = shared_from_this();
+  attempt_ = nullptr;
+  finished_ = true;
+  if (!source_) return;
+  const TaskSource<WebResult> source = std::move(*source_);
+  source_.reset();
+  source.tryDone(result);
+  if (!quiet) report(&result);
+  leaveFront();
+}
+
+void KilnWebRequest::fault(std::exception_ptr error) {
+  const auto self = shared_from_this();
+  attempt_ = nullptr;
+  leaveFront();
+  if (!source_) return;
+  const TaskSource<WebResult> source = std::move(*source_);
+  source_.reset();
+  source.tryFault(std::move(error));
+}
+
+void KilnWebRequest::Dispose() {
+  disposed_ = true;
+  if (attempt_) attempt_->Proxy = nullptr;  // the next look ends the task
+}
+
+}  // namespace sdk

@@ -1,0 +1,18 @@
+#include "sdk/net/log_text.h"
+
+#include "sdk/tasks/remote_log/secrets.h"
+
+namespace sdk {
+
+// A packed body can be unpacked by anybody: only its size is shown.
+std::string withoutWireSecrets(std::string text) {
+  constexpr std::string_view mark = "Encoded Payload: ";
+  for (size_t at = text.find(mark); at != std::string::npos; at = text.find(mark, at)) {
+    at += mark.size();
+    const size_t end = std::min(text.find_first_of(" \n", at), text.size());
+    text.replace(at, end - at, "(" + std::to_string((end - at) / 4 * 3) + " bytes)");
+  }
+  return withoutSecrets(text);
+}
+
+}  // namespace sdk

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "base/text/date.h"
+
+namespace sdk {
+
+// Fill one in and share it as `std::make_shared<const NetSettings>(mine)`; nothing changes it afterwards.
+struct NetSettings {
+  base::TimeSpan ActiveCheckTimeoutTimeSpan = base::TimeSpan::exact(10);  // each wait of the check
+  base::TimeSpan PeriodicCheckDelayTimeSpan = base::TimeSpan::exact(10);  // between two checks
+  std::string ActiveCheckUrl = "127.0.0.1";                               // the host of the services
+  int32_t ActiveCheckPort = 80;
+  float LagSignalThresholdFraction = 0.5f;  // of a request's time-out
+  base::TimeSpan DefaultTimeoutTimeSpan = base::TimeSpan::exact(15);
+  base::TimeSpan DefaultProgressTimeoutTimeSpan;  // zero: none
+  int32_t MaxInternalErrorRetries = 3;
+  int32_t MaxConcurrentRequests = 10;  // of the queued client
+  base::TimeSpan WebQueueWaitForInternetTimeoutTimeSpan = base::TimeSpan::exact(5);
+  friend bool operator==(const NetSettings&, const NetSettings&) = default;
+};
+
+}  // namespace sdk

@@ -1,0 +1,235 @@
+#include "sdk/net/service_client.h"
+
+#include "base/data/compress.h"
+#include "sdk/core/device_info.h"
+#include "sdk/core/events_util.h"
+#include "sdk/core/json.h"
+#include "sdk/net/log_text.h"
+#include "sdk/tasks/task_util.h"
+
+namespace sdk {
+namespace {
+
+using ClientLog = Log<ServiceClient>;
+
+// The call as a line for a shell. Nothing in it can end its quotes.
+struct CurlCall {
+  const WebRequestBase& request;
+  const base::OptText& body;
+
+  static std::string quoted(std::string_view text) { return "'" + base::replaceAll(text, "'", "'\\''") + "'"; }
+  std::string ToString() const {
+    std::string line = "curl -i -X " + VerbOf(request.Call.Method);
+    for (const auto& [name, value] : request.Call.Headers) line += " -H " + quoted(name + ":" + value);
+    if (body) line += " -d " + quoted(*body);
+    return line + " " + quoted(request.Call.Url);
+  }
+};
+
+bool same(const base::OptText& header, std::string_view text) {
+  return header && base::equalIgnoringCase(*header, text);
+}
+
+StringResult refused(TransportError error, base::OptText message = {}) {
+  return {error, nullptr, nullptr, std::move(message)};
+}
+
+}  // namespace
+
+base::OptText ServiceBody::Text() const {
+  if (IsText()) return std::get<std::string>(held_);
+  if (IsParams()) return Json::Serialize(std::get<base::Value>(held_));
+  return std::nullopt;
+}
+
+Task<JsonResult> ServiceClientBase::sendForJson(ServiceCall call) {
+  if ((call.Simple || call.Body.IsText()) && !Preconditions::False(IsDisposed(), "disposed")) {
+    return base::finished(JsonResult(refused(TransportError::PreconditionFailed, "Service Client is disposed")));
+  }
+  return CallbackOrForwardErrors(send(std::move(call)), [](const Task<StringResult>& sent) {
+    const StringResult& result = sent.value();
+    if (!result.IsSuccessful()) return JsonResult(result);
+    base::Value parsed;
+    try {
+      parsed = Json::Deserialize(result.ResponseValue.value_or(""));
+    } catch (const base::Error&) {
+    }
+    if (parsed.isMap()) return JsonResult(std::move(parsed), result.Request, result.Response);
+    return JsonResult(TransportError::CouldNotDeserializeResponse, result.Request, result.Response);
+  });
+}
+
+ServiceClient::ServiceClient(std::shared_ptr<WebClientBase> webClient, ServicesSettingsPtr settings) {
+  const bool hasClient = Preconditions::NotNull(webClient), hasSettings = Preconditions::NotNull(settings);
+  disposed_ = !hasClient || !hasSettings;
+  webClient_ = std::move(webClient);
+  settings_ = std::move(settings);
+}
+
+ServicesSettingsPtr ServiceClient::Settings() const {
+  return Preconditions::False(disposed_, "disposed") ? settings_ : nullptr;
+}
+
+bool ServiceClient::HasUserAuth() const { return !disposed_ && session_ && session_->HasToken() && !internalAuth_; }
+
+Task<bool> ServiceClient::WaitForReady() { return disposed_ ? Task<bool>() : ready_.task(); }
+
+void ServiceClient::SetAdditionnalHeaders(std::optional<WebHeaders> headers) {
+  if (Preconditions::False(disposed_, "disposed")) additionalHeaders_ = std::move(headers);
+}
+void ServiceClient::SetInternalAuth() {
+  if (Preconditions::False(disposed_, "disposed")) internalAuth_ = true;
+}
+void ServiceClient::SetQvAppLoadId(std::optional<int64_t> id) {
+  if (Preconditions::False(disposed_, "disposed")) appLoadId_ = id;
+}
+
+void ServiceClient::SetSession(ServiceSessionPtr session) {
+  if (!Preconditions::False(disposed_, "disposed")) return;
+  session_ = session;
+  if (!session) return;
+  events_.SessionIsSet.raise();
+  if (HasUserAuth()) ready_.tryDone(true);
+  broadcastIfReady();
+  tokens_ += session->TokenSet.on([this] {
+    if (!disposed_) broadcastIfReady();
+  });
+}
+
+void ServiceClient::broadcastIfReady() {
+  const bool ready = HasUserAuth();
+  if (ready) events_.Ready.raise();
+  if (!ready_.task().ended()) {
+    if (ready) ready_.tryDone(true);
+  } else if (!ready) {
+    ready_ = {};  // the next wait is for the next player
+  }
+}
+
+WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
+  WebHeaders headers;
+  const auto& settings = call.Options.Settings ? call.Options.Settings : settings_;
+  headers.set("app-id", settings->QorvaneAppId.value_or(""));
+  headers.set("client-id", std::to_string(static_cast<int32_t>(DeviceInfo::ClientId())));
+  if (internalAuth_) headers.set("auth-type", "app");
+  if (appLoadId_) headers.set("Qv-App-Load-Id", std::to_string(*appLoadId_));
+  if (const auto once = std::exchange(additionalHeaders_, std::nullopt)) {
+    for (const auto& [name, value] : *once) headers.set(name, value);
+  }
+  const auto& session = call.Options.Session ? call.Options.Session : session_;
+  if (session && session->HasToken() && !internalAuth_) {
+    headers.set("Authorization", "token " + session->Token());
+    headers.set("network-id", std::to_string(static_cast<int32_t>(session->Snid())));
+  }
+  return headers;
+}
+
+Task<StringResult> ServiceClient::send(ServiceCall call) {
+  MultiPreconditions checks;
+  checks.False(disposed_, "disposed");
+  checks.NotNullStruct(call.Uri, "uri");
+  if (!checks.IsSuccessful()) {
+    return base::finished(refused(TransportError::PreconditionFailed, "Service Client is disposed or uri is null"));
+  }
+  base::OptText body;
+  try {
+    body = call.Body.Text();
+  } catch (const base::Error&) {
+    if (!call.Simple) additionalHeaders_.reset();
+    return base::finished(refused(TransportError::CouldNotSerializeRequest));
+  }
+  if (call.Simple) return transmit(call, body);
+  call.Headers = ownHeaders(call);
+  return CallbackOrForwardErrors(transmit(call, body),
+                                 [this, alive = std::weak_ptr(alive_)](const Task<StringResult>& sent) {
+                                   if (!alive.expired()) heed(sent.value());
+                                   return sent.value();
+                                 });
+}
+
+// What the server says of the session concerns everybody, not only this caller.
+void ServiceClient::heed(const StringResult& result) {
+  if (!result.Response || result.Response->Status != 403) return;
+  const base::OptText category = result.Response->GetHeader("ERROR-CATEGORY");
+  Logger& log = Log<ServiceClientBase>::Instance();
+  if (same(category, "pbr.auth.Expired") || same(category, "pbr.auth.NetworkTokenInvalid")) {
+    EventsUtil::SafeInvoke(SessionExpired, log);
+  } else if (same(category, "pbr.auth.Exception") &&
+             same(result.Response->GetHeader("ERROR-MESSAGE"), "qis.account.accountNotFound")) {
+    EventsUtil::SafeInvoke(AccountDeleted, log);
+  }
+}
+
+Task<StringResult> ServiceClient::transmit(const ServiceCall& call, const base::OptText& body) {
+  const auto settings = call.Options.Settings ? call.Options.Settings : settings_;
+  const std::string uri = call.Uri->substr(call.Uri->starts_with('/') ? 1 : 0);
+  base::OptText bytes = body ? base::OptText(base::outward(*body)) : std::nullopt;
+  bool packed = false;
+  if (bytes && settings->MinimumCompressionLength && bytes->size() >= *settings->MinimumCompressionLength) {
+    std::string smaller = base::pack(*bytes, base::Packing::Gzip, 1);
+    packed = smaller.size() < bytes->size();
+    if (packed) bytes = std::move(smaller);
+  }
+  const WebRequestPtr request = webClient_->CreateRequest(call.Method, settings->QorvaneServiceUrl + uri, bytes);
+  if (!request) return base::finished(refused(TransportError::PreconditionFailed, "The web client is disposed"));
+  WebHeaders& headers = request->Call.Headers;
+  if (bytes) headers.set("Content-Type", "application/json");
+  if (call.Headers) {
+    for (const auto& [name, value] : *call.Headers) headers.set(name, value);
+  }
+  if (packed) {
+    if (headers.contains("Content-Encoding"))
+      ClientLog::Warn("Overwriting the provided Content-Encoding headers with gzip.");
+    headers.set("Content-Encoding", "gzip");
+  }
+  const int32_t number = nextRequest_++;
+  ClientLog::Info("Request #{2} - Service Call to {0}: {1}", uri, ForLog(*request), number);
+  const CurlCall line{*request, body};
+  ClientLog::Trace("{0}", ForLog(line));
+
+  TaskSource<StringResult> source;
+  const auto ended = CallbackWithTimeout(
+      request->Send(),
+      [source, request, uri, number](const Task<WebResult>& sent, bool timedOut) {
+        if (sent.end() == base::End::Faulted && !timedOut) {
+          ClientLog::Info(sent.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.", uri,
+                          number);
+          source.tryFault(sent.errors().front());
+        } else if (timedOut) {
+          ClientLog::Info("Response #{1} - Service Call to {0} timed out.", uri, number);
+          source.tryDone(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
+        } else if (sent.end() == base::End::Cancelled) {
+          ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", uri, number);
+          source.tryDone(TransportError::Unknown, request, nullptr, "Web request canceled.");
+        } else {
+          const WebResult& result = sent.value();
+          ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", uri, ForLog(result.Response), number);
+          if (result.IsSuccessful()) {
+            ClientLog::Trace("Response succeeded!");
+            source.tryDone(result.Response->Text, request, result.Response);
+          } else {
+            ClientLog::Trace("Response failed!");
+            source.tryDone(TransportError::InternalError, request, result.Response, "Web request error.",
+                           result.ErrorInfo(), result.IsRetryable);
+          }
+        }
+      },
+      settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
+  ended.onEnd([ended] { (void)ended.errors(); });  // the source has told the caller
+  return source.task();
+}
+
+ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstance, ServicesSettingsPtr settings) {
+  const bool given = Preconditions::NotNull(decoratedInstance, "decoratedInstance");
+  inner_ =
+      given ? std::move(decoratedInstance) : std::make_shared<ServiceClient>(nullptr, nullptr);  // refuses every call
+  if (given) settings_ = std::move(settings);
+}
+
+// Plain calls with a text of their own keep the settings of the inner client, as callers know it.
+Task<StringResult> ServiceClientDecorator::send(ServiceCall call) {
+  if (!call.Options.Settings && !(call.Simple && !call.Body.IsParams())) call.Options.Settings = Settings();
+  return inner_->send(std::move(call));
+}
+
+}  // namespace sdk

@@ -1,0 +1,167 @@
+// The one way to the maker's services: JSON over HTTP in the name of whoever is logged in.
+//
+//   client->RequestJson("/track/events", WebMethod::Post, body)
+//   client->RequestString(uri, WebMethod::Get, {}, {.Settings = elsewhere})
+//
+// Nothing is tried again here: the result says whether that may help. Main thread only.
+#pragma once
+
+#include <variant>
+
+#include "base/data/value.h"
+#include "sdk/net/service_result.h"
+#include "sdk/net/service_session.h"
+#include "sdk/net/services_settings.h"
+#include "sdk/net/web_client.h"
+
+namespace sdk {
+
+// What is sent along: nothing, a text as it is, or plain values as JSON.
+class ServiceBody {
+ public:
+  ServiceBody() = default;
+  ServiceBody(std::string text) : held_(std::move(text)) {}
+  ServiceBody(const char* text) : held_(std::string(text)) {}
+  ServiceBody(base::OptText text) {
+    if (text) held_ = std::move(*text);
+  }
+  ServiceBody(base::Value params) {
+    if (!params.isNull()) held_ = std::move(params);
+  }
+  bool IsParams() const { return held_.index() == 2; }
+  bool IsText() const { return held_.index() == 1; }
+  base::OptText Text() const;  // throws when the values cannot be written
+
+ private:
+  std::variant<std::monostate, std::string, base::Value> held_;
+};
+
+struct ServiceOptions {
+  ServiceSessionPtr Session;     // none: the client's
+  ServicesSettingsPtr Settings;  // none: the client's
+};
+
+struct ServiceCall {
+  base::OptText Uri;
+  WebMethod Method;
+  ServiceBody Body;
+  ServiceOptions Options;
+  std::optional<WebHeaders> Headers;
+  bool Simple = false;  // with these headers only, and without a session
+};
+
+class ServiceClientBase : public IServiceAuth {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Common.ServiceClientBase";
+  using Uri = base::OptText;
+  ServiceClientBase(const ServiceClientBase&) = delete;
+  ~ServiceClientBase() override = default;
+
+  Task<StringResult> RequestString(Uri uri, WebMethod method, ServiceBody body = {}, ServiceOptions options = {}) {
+    return send({std::move(uri), method, std::move(body), std::move(options)});
+  }
+  Task<JsonResult> RequestJson(Uri uri, WebMethod method, ServiceBody body = {}, ServiceOptions options = {}) {
+    return sendForJson({std::move(uri), method, std::move(body), std::move(options)});
+  }
+  // Plain calls carry the given headers only and never end a session.
+  Task<StringResult> SimpleRequestString(Uri uri, WebMethod method, ServiceBody body = {},
+                                         std::optional<WebHeaders> headers = {}, ServicesSettingsPtr settings = {}) {
+    return send({std::move(uri), method, std::move(body), {nullptr, std::move(settings)}, std::move(headers), true});
+  }
+  Task<JsonResult> SimpleRequestJson(Uri uri, WebMethod method, ServiceBody body = {},
+                                     std::optional<WebHeaders> headers = {}, ServicesSettingsPtr settings = {}) {
+    return sendForJson(
+        {std::move(uri), method, std::move(body), {nullptr, std::move(settings)}, std::move(headers), true});
+  }
+  virtual Task<StringResult> send(ServiceCall call) = 0;
+
+  virtual Task<bool> WaitForReady() = 0;  // for a player's token; no task after disposal
+  virtual void SetAdditionnalHeaders(std::optional<WebHeaders> headers) = 0;  // for the next call with a session only
+  virtual void SetInternalAuth() = 0;                                         // it acts for the app, not for a player
+  virtual void SetSession(ServiceSessionPtr session) = 0;
+  virtual void SetQvAppLoadId(std::optional<int64_t> id) = 0;
+  virtual ServiceSessionPtr Session() const = 0;
+  virtual ServicesSettingsPtr Settings() const = 0;
+  virtual bool IsDisposed() const = 0;
+  virtual void Dispose() = 0;
+
+  // The server said so; guarded, and before the caller gets the answer.
+  base::Event<> SessionExpired, AccountDeleted;
+  struct States {
+    base::Event<> SessionIsSet, Ready;
+  };
+  virtual States& Events() = 0;
+
+ protected:
+  ServiceClientBase() = default;
+
+ private:
+  Task<JsonResult> sendForJson(ServiceCall call);
+};
+using ServiceClientPtr = std::shared_ptr<ServiceClientBase>;
+
+class ServiceClient : public ServiceClientBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Common.ServiceClient";
+  ServiceClient(std::shared_ptr<WebClientBase> webClient, ServicesSettingsPtr settings);
+
+  bool HasUserAuth() const override;
+  bool HasInternalAuth() const override { return !disposed_ && internalAuth_; }
+  Task<bool> WaitForReady() override;
+  void SetAdditionnalHeaders(std::optional<WebHeaders> headers) override;
+  void SetInternalAuth() override;
+  void SetSession(ServiceSessionPtr session) override;
+  void SetQvAppLoadId(std::optional<int64_t> id) override;
+  ServiceSessionPtr Session() const override { return disposed_ ? nullptr : session_; }
+  ServicesSettingsPtr Settings() const override;
+  States& Events() override { return events_; }
+  bool IsDisposed() const override { return disposed_; }
+  void Dispose() override { disposed_ = true; }
+
+ private:
+  Task<StringResult> send(ServiceCall call) override;
+  Task<StringResult> transmit(const ServiceCall& call, const base::OptText& body);
+  WebHeaders ownHeaders(const ServiceCall& call);
+  void heed(const StringResult& result);
+  void broadcastIfReady();
+
+  std::shared_ptr<WebClientBase> webClient_;
+  ServicesSettingsPtr settings_;
+  States events_;
+  ServiceSessionPtr session_;
+  std::optional<WebHeaders> additionalHeaders_;
+  std::optional<int64_t> appLoadId_;
+  TaskSource<bool> ready_;
+  base::Subscriptions tokens_;  // one for each `SetSession`
+  int32_t nextRequest_ = 0;
+  bool internalAuth_ = false, disposed_ = false;
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // answers may come after the client's end
+};
+
+// Another client's session and connection, with settings of its own: the same player at another address.
+class ServiceClientDecorator : public ServiceClientBase {
+ public:
+  ServiceClientDecorator(ServiceClientPtr decoratedInstance, ServicesSettingsPtr settings);
+
+  bool HasUserAuth() const override { return inner_->HasUserAuth(); }
+  bool HasInternalAuth() const override { return inner_->HasInternalAuth(); }
+  Task<bool> WaitForReady() override { return inner_->WaitForReady(); }
+  void SetAdditionnalHeaders(std::optional<WebHeaders> headers) override {
+    inner_->SetAdditionnalHeaders(std::move(headers));
+  }
+  void SetInternalAuth() override { inner_->SetInternalAuth(); }
+  void SetSession(ServiceSessionPtr session) override { inner_->SetSession(std::move(session)); }
+  void SetQvAppLoadId(std::optional<int64_t> id) override { inner_->SetQvAppLoadId(id); }
+  ServiceSessionPtr Session() const override { return inner_->Session(); }
+  ServicesSettingsPtr Settings() const override { return settings_ ? settings_ : inner_->Settings(); }
+  States& Events() override { return inner_->Events(); }
+  bool IsDisposed() const override { return inner_->IsDisposed(); }
+  void Dispose() override { inner_->Dispose(); }
+
+ private:
+  Task<StringResult> send(ServiceCall call) override;
+  ServiceClientPtr inner_;
+  ServicesSettingsPtr settings_;
+};
+
+}  // namespace sdk

@@ -1,0 +1,43 @@
+// The envelope that several services put around their answers:
+//
+//   {"success":true,"http_code":200,"status_code":0,"data":…}        or        {"http_code":404,"error_data":…}
+#pragma once
+
+#include "sdk/core/either.h"
+#include "sdk/core/json_reader.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace sdk {
+
+struct ServiceUtilsLog {
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Common.ServiceUtilsLog";
+};
+
+// The parts of an envelope, each at its value.
+struct ServiceEnvelope {
+  int32_t HttpCode = 0, StatusCode = 0;
+  std::optional<JsonReader> Data, ErrorData;
+  bool IsSuccess() const { return HttpCode >= 200 && HttpCode <= 299; }  // nothing else decides
+  static std::optional<ServiceEnvelope> Read(JsonReader& reader);        // none for null; throws ParseException
+};
+
+template <class TSuccess, class TError>
+struct QorvaneServiceResponse {
+  int32_t HttpCode = 0;
+  int32_t StatusCode = 0;
+  Either<TSuccess, TError> Result;
+
+  // Exactly one parser runs. It gets null when its part is missing.
+  template <class S, class E>
+  static std::optional<QorvaneServiceResponse> Parse(JsonReader& reader, S&& dataParser, E&& errorDataParser) {
+    auto envelope = ServiceEnvelope::Read(reader);
+    if (!envelope) return std::nullopt;
+    const auto at = [](std::optional<JsonReader>& part) { return part ? &*part : nullptr; };
+    using Both = Either<TSuccess, TError>;
+    return QorvaneServiceResponse{envelope->HttpCode, envelope->StatusCode,
+                                  envelope->IsSuccess() ? Both::Left(dataParser(at(envelope->Data)))
+                                                        : Both::Right(errorDataParser(at(envelope->ErrorData)))};
+  }
+};
+
+}  // namespace sdk

@@ -1,0 +1,72 @@
+// How one call to the maker's services went, before anybody looked into the answer.
+#pragma once
+
+#include "sdk/net/web_request.h"
+
+namespace sdk {
+
+enum class TransportError : int32_t {
+  None = 1,
+  Unknown = -1,        // canceled, or not offered
+  InternalError = -2,  // the web request failed; its error is the inner one
+  CouldNotSerializeRequest = -3,
+  CouldNotDeserializeResponse = -4,
+  Timeout = -5,
+  PreconditionFailed = -6
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::TransportError> {
+  using enum sdk::TransportError;
+  static constexpr EnumName list[] = {{"None", None},
+                                      {"Unknown", Unknown},
+                                      {"InternalError", InternalError},
+                                      {"CouldNotSerializeRequest", CouldNotSerializeRequest},
+                                      {"CouldNotDeserializeResponse", CouldNotDeserializeResponse},
+                                      {"Timeout", Timeout},
+                                      {"PreconditionFailed", PreconditionFailed}};
+};
+
+namespace sdk {
+
+// T is the text of the answer, or its JSON object as a base::Value.
+template <class T>
+class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {
+ public:
+  using Base = Result<WebErrorInfo<TransportError>>;
+  ServiceClientResult(T responseValue, WebRequestPtr request, WebResponsePtr response)
+      : ResponseValue(std::move(responseValue)), Request(std::move(request)), Response(std::move(response)) {}
+  ServiceClientResult(TransportError error, WebRequestPtr request, WebResponsePtr response,
+                      base::OptText errorMessage = {}, sdk::ErrorInfo<>::Inner innerError = nullptr,
+                      bool isRetryable = false)
+      : Base(Base::record({error, request, response}, std::move(errorMessage), std::move(innerError), nullptr)),
+        Request(std::move(request)),
+        Response(std::move(response)),
+        IsRetryable(isRetryable) {}
+  // A failure of another content type.
+  template <class U>
+  explicit ServiceClientResult(const ServiceClientResult<U>& failure)
+      : Base(failure.ErrorInfo()),
+        Request(failure.Request),
+        Response(failure.Response),
+        IsRetryable(failure.IsRetryable) {}
+
+  const T ResponseValue{};        // the default of a failure
+  const WebRequestPtr Request;    // none when the call failed before it
+  const WebResponsePtr Response;  // none when no answer came
+  const bool IsRetryable = false;
+
+  std::string ToString() const {
+    const std::string rest = ", Request=" + (Request ? Request->ToString() : "") +
+                             ", Response=" + (Response ? Response->ToString() : "") +
+                             ", IsRetryable=" + (IsRetryable ? "True" : "False");
+    return this->PeekSuccessful() ? "Success: ResponseValue=" + PrintUtil::ConvertToString(ResponseValue) + rest
+                                  : "Error: Info=" + this->state_->error->ToString() + rest;
+  }
+};
+using StringResult = ServiceClientResult<base::OptText>;
+using JsonResult = ServiceClientResult<base::Value>;
+
+}  // namespace sdk

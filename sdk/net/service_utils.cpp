@@ -1,0 +1,49 @@
+#include "sdk/net/service_utils.h"
+
+#include <limits>
+
+#include "sdk/net/log_text.h"
+
+namespace sdk {
+
+using Utils = Log<ServiceUtilsLog>;
+
+namespace detail {
+
+HeaderErrors::HeaderErrors(const BasicWebResponse& response)
+    : category(response.GetHeader("ERROR-CATEGORY")), message(response.GetHeader("ERROR-MESSAGE")) {
+  combined = category.value_or("") + "|" + message.value_or("");
+}
+
+ServiceErrorObject serviceErrorOf(const base::Value& response) {
+  base::Value error = CollectionsUtil::GetDictionary(response, "error");
+  if (error.isNull()) error = CollectionsUtil::GetDictionary(response, "error_data");
+  if (error.isNull()) {
+    throw base::NotFound(R"(The given dictionary does not have valid values for neither key "error" nor "error_data")");
+  }
+  const int32_t code = CollectionsUtil::GetIntOrThrow(error, "code");
+  return {code > 0 ? -code : code, CollectionsUtil::GetStringOrThrow(error, "message")};
+}
+
+void logUnknownCode(int32_t code) {
+  Utils::Warn("Received error with unknown code: {0}. Defaulting to GraphServiceError.Unknown.", code);
+}
+
+void logMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
+                std::exception_ptr error, const std::string& headers) {
+  const auto shown = [&result] { return withoutWireSecrets(result()); };
+  const LogArg args[] = {LogArg(shown), LogArg(headers)};
+  if (Utils::Instance().IsEnabled(level)) Utils::Instance().Write(level, text, args, std::move(error));
+}
+
+}  // namespace detail
+
+bool ServiceUtils::IsNetworkConnectionProblemOrInternetIsUnreachable(const ErrorInfo<>::Inner& error) {
+  const auto* web = error && error->InnerError ? error->InnerError->Error.as<WebErrorInfo<WebError>>() : nullptr;
+  if (!web) return false;
+  const WebError type = web->ErrorType;
+  return type == WebError::NoInternet || type == WebError::NoDns || type == WebError::Timeout ||
+         type == WebError::NetworkingError;
+}
+
+}  // namespace sdk

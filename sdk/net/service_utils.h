@@ -1,0 +1,264 @@
+// Turns the outcome of a services call into the typed result of the service that made it. Each service brings its own
+// enumeration of errors, with two members for what nobody recognises and for trouble on the way, and perhaps a table: a
+// key of it matches where it stands in "<ERROR-CATEGORY>|<ERROR-MESSAGE>", and the first match wins.
+#pragma once
+
+#include <vector>
+
+#include "sdk/core/collections_util.h"
+#include "sdk/net/service_response.h"
+#include "sdk/net/service_result.h"
+
+namespace sdk {
+
+template <class TError>
+using ServiceErrorTable = std::vector<std::pair<std::string, TError>>;
+
+namespace detail {
+
+// What an answer's error headers say.
+struct HeaderErrors {
+  explicit HeaderErrors(const BasicWebResponse& response);
+  bool any() const { return (category && !category->empty()) || (message && !message->empty()); }
+  template <class TError>
+  const TError* in(const ServiceErrorTable<TError>& table) const {
+    for (const auto& [key, error] : table) {
+      if (combined.find(key) != std::string::npos) return &error;
+    }
+    return nullptr;
+  }
+  base::OptText category, message;
+  std::string combined;
+};
+
+struct ServiceErrorObject {
+  int32_t code;  // never above 0
+  std::string message;
+};
+ServiceErrorObject serviceErrorOf(const base::Value& response);  // throws where there is none
+void logUnknownCode(int32_t code);
+
+// Logs of the fullest mapping: {0} is the result without its secrets, {1} what the headers say.
+void logMapping(LogLevel level, std::string_view text, const std::function<std::string()>& result,
+                std::exception_ptr error = nullptr, const std::string& headers = {});
+
+}  // namespace detail
+
+class ServiceUtils {
+ public:
+  // ---- by callbacks, on a result that is there --------------------------------------------------------------------
+
+  // `success(value)` or `error(ErrorInfo<TError>)`; headers, table and the state of the network decide, and the log
+  // tells.
+  template <class TContent, class TError, class S, class E>
+  static auto ExtractResponse(const ServiceClientResult<TContent>& result, const ServiceErrorTable<TError>& table,
+                              TError unknownError, TError internalError, S&& success, E&& error);
+
+  // `error(plain record, may the call be repeated)`; nothing but the transport decides.
+  template <class TContent, class S, class E>
+  requires std::is_invocable_v < E&, ErrorInfo<>::Inner,
+  bool > static auto ExtractResponse(const ServiceClientResult<TContent>& result, S&& success, E&& error) {
+    if (!result.IsSuccessful()) return error(result.ErrorInfo(), result.IsRetryable);
+    try {
+      return success(result.ResponseValue);
+    } catch (...) {
+      return error(
+          std::make_shared<const ErrorInfo<>>(base::Any(), "Unexpected response.", nullptr, std::current_exception()),
+          false);
+    }
+  }
+  template <class TContent, class S, class E>
+  requires std::is_invocable_v<E&, ErrorInfo<>::Inner>
+  static auto ExtractResponse(const ServiceClientResult<TContent>& result, S&& success, E&& error) {
+    return ExtractResponse(result, std::forward<S>(success),
+                           [&](ErrorInfo<>::Inner info, bool) { return error(std::move(info)); });
+  }
+
+  // ---- behind a call that is under way ----------------------------------------------------------------------------
+
+  // A Result of what `success(value)` gives. Without a table the headers are not read.
+  template <class TContent, class TError, class S>
+  static auto ExtractResponse(const Task<ServiceClientResult<TContent>>& call, ServiceErrorTable<TError> table,
+                              TError unknownError, TError internalError, S success) {
+    using R = ResultOf<S, TContent, TError>;
+    return Callback(call, [=](const Task<ServiceClientResult<TContent>>& ended) {
+      if (const auto broken = interrupted<R>(ended, internalError, "ExtractResponse")) return *broken;
+      const auto& result = ended.value();
+      if (result.IsSuccessful()) return extracted<R>(result, unknownError, success);
+      return headerFailure<R>(result, table, unknownError, internalError);
+    });
+  }
+  template <class TContent, class TError, class S>
+  static auto ExtractResponse(const Task<ServiceClientResult<TContent>>& call, TError unknownError,
+                              TError internalError, S success) {
+    using R = ResultOf<S, TContent, TError>;
+    return Callback(call, [=](const Task<ServiceClientResult<TContent>>& ended) {
+      if (const auto broken = interrupted<R>(ended, internalError, "ExtractResponse")) return *broken;
+      const auto& result = ended.value();
+      if (result.IsSuccessful()) return extracted<R>(result, unknownError, success);
+      return R::Error(internalError, "ExtractResponse antecedent was not successful.", result.ErrorInfo());
+    });
+  }
+
+  // {"status":0} is success, anything else carries {"error":{"code":12,"message":"…"}}.
+  template <class TError>
+  static Task<Result<TError>> CheckIfResponseSuccessful(const Task<JsonResult>& call, TError unknownError,
+                                                        TError internalError);
+  // An error header makes even an answer that arrived well a failure.
+  template <class TContent, class TError>
+  static Task<Result<TError>> CheckIfResponseSuccessful(const Task<ServiceClientResult<TContent>>& call,
+                                                        ServiceErrorTable<TError> table, TError unknownError,
+                                                        TError internalError) {
+    using R = Result<TError>;
+    return Callback(call, [=](const Task<ServiceClientResult<TContent>>& ended) {
+      if (const auto broken = interrupted<R>(ended, internalError, "CheckIfResponseSuccessful")) return *broken;
+      const auto& result = ended.value();
+      if (result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any())
+        return R::Success();
+      return headerFailure<R>(result, table, unknownError, internalError);
+    });
+  }
+
+  // The service's own error object in an answer; throws where there is none.
+  template <base::Named TError>
+  static typename Result<TError>::Info GetErrorInfo(const base::Value& response, TError unknownError) {
+    const detail::ServiceErrorObject error = detail::serviceErrorOf(response);
+    const auto code = static_cast<TError>(error.code);
+    if (base::isDeclared(code)) return std::make_shared<const ErrorInfo<TError>>(code, error.message);
+    detail::logUnknownCode(error.code);
+    return std::make_shared<const ErrorInfo<TError>>(
+        unknownError, "[Unknown Error Code: " + std::to_string(error.code) + "] " + error.message);
+  }
+
+  static bool IsNetworkConnectionProblemOrInternetIsUnreachable(const ErrorInfo<>::Inner& error);
+
+  // ---- envelopes and lists ------------------------------------------------------------------------------------------
+
+  // Also of a failed call whose answer holds an envelope; throws when there was no answer. None for the text null.
+  template <class S, class E>
+  static auto ParseQsr(const StringResult& result, S&& dataParser, E&& errorDataParser) {
+    using TSuccess = std::decay_t<std::invoke_result_t<S&, JsonReader*>>;
+    using TError = std::decay_t<std::invoke_result_t<E&, JsonReader*>>;
+    if (!result.Response || !result.Response->Text) throw base::NoObject("The service did not answer.");
+    JsonReader reader(*result.Response->Text);
+    return QorvaneServiceResponse<TSuccess, TError>::Parse(reader, dataParser, errorDataParser);
+  }
+  template <class S, class E>
+  static auto ParseQsr(const Task<StringResult>& call, S dataParser, E errorDataParser) {
+    return CallbackOrForwardErrors(
+        call, [=](const Task<StringResult>& ended) { return ParseQsr(ended.value(), dataParser, errorDataParser); });
+  }
+
+  // For calls that nobody waits for.
+  template <class R>
+  static void IgnoreErrors(const Task<R>& call) {
+    if (!call) return;
+    call.onEnd([call] {
+      (void)call.errors();
+      if (call.done()) call.value().PreventUncheckedError();
+    });
+  }
+
+ private:
+  template <class S, class TContent, class TError>
+  using ResultOf = Result<std::decay_t<std::invoke_result_t<S&, const TContent&>>, TError>;
+
+  template <class R, class T, class TError>
+  static std::optional<R> interrupted(const Task<T>& call, TError internalError, const std::string& who) {
+    if (call.end() == base::End::Cancelled) return R::Error(internalError, who + " antecedent was canceled.");
+    if (call.end() != base::End::Faulted) return std::nullopt;
+    return R::Error(internalError, who + " antecedent was faulted.", nullptr, call.errors().front());
+  }
+
+  template <class R, class TContent, class TError, class S>
+  static R extracted(const ServiceClientResult<TContent>& result, TError unknownError, const S& success) {
+    try {
+      return R::Success(success(result.ResponseValue));
+    } catch (...) {
+      return R::Error(unknownError, "An exception occured while parsing the response.", nullptr,
+                      std::current_exception());
+    }
+  }
+
+  template <class R, class TContent, class TError>
+  static R headerFailure(const ServiceClientResult<TContent>& result, const ServiceErrorTable<TError>& table,
+                         TError unknownError, TError internalError) {
+    if (!result.Response) return R::Error(internalError, "No response.", result.ErrorInfo());
+    const detail::HeaderErrors headers(*result.Response);
+    if (const TError* known = headers.in(table)) return R::Error(*known, headers.message);
+    if (headers.any()) return R::Error(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
+    return R::Error(internalError, "Error occured, but no error headers were provided.", result.ErrorInfo());
+  }
+};
+
+// ---- how
+// ----------------------------------------------------------------------------------------------------------------
+
+template <class TContent, class TError, class S, class E>
+auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, const ServiceErrorTable<TError>& table,
+                                   TError unknownError, TError internalError, S&& success, E&& error) {
+  const std::function<std::string()> shown = [&result] { return result.ToString(); };
+  const auto fail = [&](TError code, base::OptText message, ErrorInfo<>::Inner inner,
+                        std::exception_ptr exception = nullptr) {
+    return error(ErrorInfo<TError>(code, std::move(message), std::move(inner), std::move(exception)));
+  };
+  if (result.IsSuccessful()) {
+    detail::logMapping(LogLevel::Trace, "Returning successResult object", shown);
+    try {
+      return success(result.ResponseValue);
+    } catch (...) {
+      detail::logMapping(LogLevel::Error, "Could not create successResult object.  Result: {0}", shown,
+                         std::current_exception());
+      return fail(unknownError, "Unexpected response.", nullptr, std::current_exception());
+    }
+  }
+  detail::logMapping(LogLevel::Trace, "content is not successful for some reason.", shown);
+  const typename ServiceClientResult<TContent>::Info transport = result.ErrorInfo();
+  if (!result.Response) {
+    const bool late = transport->Error.ErrorType == TransportError::Timeout;
+    detail::logMapping(late ? LogLevel::Trace : LogLevel::Error,
+                       late ? "Timeout: null response. Result: {0}" : "Null response.  Result: {0}", shown);
+    return fail(internalError, "No response.", transport);
+  }
+  const detail::HeaderErrors headers(*result.Response);
+  if (const TError* known = headers.in(table)) {
+    detail::logMapping(LogLevel::Error, "error {1} contains error.  Result: {0}", shown, nullptr, headers.combined);
+    return fail(*known, headers.message, nullptr);
+  }
+  if (IsNetworkConnectionProblemOrInternetIsUnreachable(transport)) {
+    detail::logMapping(LogLevel::Info, "Network connection problem or Internet is unreachable.  Result: {0}", shown);
+  } else if (headers.any()) {
+    detail::logMapping(
+        LogLevel::Error,
+        "Service reported some kind of error, but we don't know what it is.  Reporting as unknown error.  "
+        "Result: {0}",
+        shown);
+    return fail(unknownError, headers.message, nullptr);
+  } else {
+    detail::logMapping(LogLevel::Error,
+                       "Some other transport error occurred.  Forwarding along original error.  Result: {0}", shown);
+  }
+  return fail(internalError, transport->Message, transport);
+}
+
+template <class TError>
+Task<Result<TError>> ServiceUtils::CheckIfResponseSuccessful(const Task<JsonResult>& call, TError unknownError,
+                                                             TError internalError) {
+  using R = Result<TError>;
+  return Callback(call, [=](const Task<JsonResult>& ended) {
+    if (const auto broken = interrupted<R>(ended, internalError, "CheckIfResponseSuccessful")) return *broken;
+    const JsonResult& result = ended.value();
+    if (!result.IsSuccessful()) return R::Error(internalError, std::nullopt, result.ErrorInfo());
+    auto status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status");
+    if (!status) status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status_code");
+    if (!status) return R::Error(internalError, "Unable to parse status/status_code from response data.");
+    if (*status == 0) return R::Success();
+    try {
+      return R::Error(GetErrorInfo(result.ResponseValue, unknownError));
+    } catch (...) {
+      return R::Error(internalError, "Unable to parse error info", nullptr, std::current_exception());
+    }
+  });
+}
+
+}  // namespace sdk

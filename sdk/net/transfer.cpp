@@ -1,0 +1,29 @@
+#include "sdk/net/transfer.h"
+
+namespace sdk {
+
+TransferPump::TransferPump(const std::shared_ptr<ThreadDispatcherBase>& threadDispatcher)
+    : heartBeat_(threadDispatcher ? threadDispatcher->GenerateHeartBeat() : nullptr) {
+  if (heartBeat_) frames_ = heartBeat_->HeartBeat.on([this] { pump(); });
+}
+
+void TransferPump::Run(std::function<bool()> step) {
+  if (!step()) running_.push_back(std::make_shared<std::function<bool()>>(std::move(step)));
+}
+
+// A step that ends a request runs whatever waits for it: that may send others, or drop the client and us with it.
+void TransferPump::pump() {
+  const auto self = shared_from_this();
+  const auto round = running_;
+  std::vector<const void*> ended;
+  for (const auto& step : round) {
+    if ((*step)()) ended.push_back(step.get());
+  }
+  if (ended.empty()) return;
+  std::sort(ended.begin(), ended.end());
+  std::erase_if(running_, [&](const auto& step) {
+    return std::binary_search(ended.begin(), ended.end(), static_cast<const void*>(step.get()));
+  });
+}
+
+}  // namespace sdk

@@ -1,0 +1,95 @@
+// Makes web requests and hears how each of them ends.
+#pragma once
+
+#include "sdk/net/kiln_web_request.h"
+
+namespace sdk {
+
+class WebClientBase {
+ public:
+  virtual ~WebClientBase() = default;
+  WebClientBase(const WebClientBase&) = delete;
+
+  // Of all requests made here, also after the client's end.
+  WebEvents& Events() const { return *events_; }
+  bool HoldCompletion = false;                                                 // given to each new request
+  virtual KilnWebRequest::RewriteHook& RewriteHook() { return rewriteHook_; }  // sees each request when it is sent
+
+  // None without an address, and after `Dispose`.
+  virtual WebRequestPtr CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) = 0;
+  // Posts a form.
+  virtual WebRequestPtr CreateRequest(const base::OptText& url, const WebHeaders* parameters);
+  virtual void Dispose();
+
+ protected:
+  WebClientBase() = default;
+  bool canCreate(const base::OptText& url) const;
+  WebRequestPtr announced(WebRequestPtr request) const;
+
+  bool disposed_ = false;
+
+ private:
+  std::shared_ptr<WebEvents> events_ = std::make_shared<WebEvents>();
+  KilnWebRequest::RewriteHook rewriteHook_;
+};
+
+// The real one. The start of the SDK asks for it by its name, so that a build without a network can do without.
+class KilnWebClient : public WebClientBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Net.KilnWebClient";
+  KilnWebClient(std::shared_ptr<const NetSettings> settings, std::shared_ptr<ThreadDispatcherBase> threadDispatcher);
+  using WebClientBase::CreateRequest;
+  WebRequestPtr CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) override;
+
+  KilnWebRequestProxyFactory CreateKilnWebRequestProxy;  // none: the real network
+
+ private:
+  std::shared_ptr<const NetSettings> settings_;
+  std::shared_ptr<ThreadDispatcherBase> threadDispatcher_;
+  std::shared_ptr<TransferPump> pump_;
+};
+
+// Its outcome is set by its owner, before or after it is sent.
+class WebRequestManual : public WebRequestBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Net.WebRequestManual";
+  explicit WebRequestManual(WebCall call) : WebRequestBase(std::make_shared<WebCall>(std::move(call))) {}
+  void SetSuccess(WebResponsePtr response);
+  void SetError(bool isRetryable, WebError error, std::string message);
+
+  Task<WebResult> Send() override;  // may be called again
+  bool HasSent() const override { return sent_.has_value(); }
+  base::TimeSpan AgeTimeSpan() const override;
+  float Progress() const override { return sent_ && !sending_ ? 1 : 0; }
+  float UploadProgress() const override { return sent_ ? 1 : 0; }
+  std::string ToString() const override { return std::string(FullName); }
+  void Dispose() override;
+
+ private:
+  struct Outcome {
+    WebResponsePtr response;  // of a success
+    bool isRetryable = false;
+    WebError error = WebError::None;
+    std::string message;
+  };
+  void set(Outcome outcome);
+  std::optional<Outcome> outcome_;
+  std::optional<TaskSource<WebResult>> sending_;
+  std::optional<base::TimeSpan> sent_;
+  bool disposed_ = false;
+};
+
+// Stands in where there is no real client: every request fails at once for want of a network.
+class WebClientNoOp : public WebClientBase {
+ public:
+  WebClientNoOp() { Events().Guarded = true; }
+  WebRequestPtr CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) override;
+  WebRequestPtr CreateRequest(const base::OptText& url, const WebHeaders* parameters) override;
+  void Dispose() override {}
+};
+
+// The real client, or the stand-in where this build has none.
+std::shared_ptr<WebClientBase> makeWebClient(std::string_view name, std::shared_ptr<const NetSettings> settings,
+                                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher);
+
+}  // namespace sdk

@@ -1,0 +1,172 @@
+// One HTTP exchange as the SDK sees it: a request is sent once and ends with a WebResult. Network trouble and bad
+// answers are results, never exceptions.
+//
+//   const auto request = client->CreateRequest(WebMethod::Post, url, body);
+//   request->Call.Headers.set("Content-Type", "application/json");
+//   Callback(request->Send(), [](const Task<WebResult>& sent) { use(sent.value().Response); });
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "base/data/ordered.h"
+#include "base/text/date.h"
+#include "sdk/core/result.h"
+#include "sdk/tasks/continuations.h"
+
+namespace sdk {
+
+class WebRequestBase;
+class WebResult;
+using WebRequestPtr = std::shared_ptr<WebRequestBase>;
+using WebHeaders = base::OrderedMap<std::string, std::string>;
+
+enum class WebMethod : int32_t { Get, Post, Put, Delete, Patch };
+std::string VerbOf(WebMethod method);  // "POST"
+
+enum class WebError : int32_t {
+  None = 1,
+  UnknownError = -1,
+  NoInternet = -2,
+  NoDns = -3,
+  Timeout = -4,
+  ConnectionLost = -5,
+  Status = -6,  // the server answered, with a failure
+  ProgressTimeout = -7,
+  BadRequest = -8,  // the address cannot be used
+  SslError = -9,
+  NetworkingError = -10,  // lost in the middle of a transfer
+  Canceled = -11
+};
+
+class BasicWebResponse {
+ public:
+  BasicWebResponse(int32_t status, base::OptText text, std::optional<WebHeaders> headers);
+
+  const int32_t Status;                                        // 0 when the answer had no usable one
+  const base::OptText Text;                                    // the body, byte for byte
+  const std::optional<WebHeaders> Headers;                     // named as received
+  base::OptText GetHeader(std::string_view headerName) const;  // whatever the case of the name
+  std::string ToString() const;
+
+ private:
+  WebHeaders byLowerName_;
+};
+using WebResponsePtr = std::shared_ptr<const BasicWebResponse>;
+
+// What went wrong, by one of the error enumerations, and in which exchange.
+template <class T>
+struct WebErrorInfo {
+  T ErrorType{};
+  WebRequestPtr Request;
+  WebResponsePtr Response;
+  std::string ToString() const;
+  friend bool operator==(const WebErrorInfo&, const WebErrorInfo&) = default;
+};
+std::string webErrorText(const std::string& type, const WebRequestPtr& request, const WebResponsePtr& response);
+template <class T>
+std::string WebErrorInfo<T>::ToString() const {
+  return webErrorText(base::nameOf(ErrorType), Request, Response);
+}
+template <class T>
+std::string toText(const WebErrorInfo<T>& info) {
+  return info.ToString();
+}
+
+class WebResult : public Result<WebErrorInfo<WebError>> {
+ public:
+  WebResult(WebRequestPtr request, WebResponsePtr response)
+      : Request(std::move(request)), Response(std::move(response)) {}
+  WebResult(WebRequestPtr request, WebResponsePtr response, bool isRetryable, WebError error,
+            base::OptText message = {}, sdk::ErrorInfo<>::Inner innerError = nullptr,
+            std::exception_ptr exception = nullptr);
+
+  const WebRequestPtr Request;
+  const WebResponsePtr Response;   // none for a failure before a transfer finished
+  const bool IsRetryable = false;  // the same request may succeed later
+  std::string ToString() const;
+};
+
+struct WebRequestEventArgs {
+  WebRequestPtr Request;
+  const WebResult* Result = nullptr;  // none at the start
+};
+
+// What requests report of themselves, and clients of all their requests.
+struct WebEvents {
+  base::Event<const WebRequestEventArgs&> OnRequestStarted, OnError, OnSuccess;
+  bool Guarded = false;  // a failing handler is logged and the next one called
+
+  void raise(const WebRequestEventArgs& args) const;
+};
+
+// What is asked for. May be changed until the request is sent, `HoldCompletion` also later.
+struct WebCall {
+  std::string Url;
+  WebMethod Method = WebMethod::Get;
+  WebHeaders Headers;
+  base::OptText Bytes;                     // the body
+  base::TimeSpan TimeoutTimeSpan;          // from sending to the end; zero: no limit
+  base::TimeSpan ProgressTimeoutTimeSpan;  // without any byte moving; zero: no limit
+  bool HoldCompletion = false;             // while set, a finished transfer is not reported
+};
+
+// Held by std::shared_ptr. A request that is being sent keeps itself alive until it has reported how it ended.
+class WebRequestBase : public std::enable_shared_from_this<WebRequestBase> {
+ public:
+  virtual ~WebRequestBase() = default;
+  WebRequestBase(const WebRequestBase&) = delete;
+
+  WebCall& Call;
+  WebEvents Events;
+
+  virtual Task<WebResult> Send() = 0;
+  virtual bool HasSent() const = 0;
+  virtual base::TimeSpan AgeTimeSpan() const = 0;  // since it was sent
+  virtual float Progress() const = 0;              // of the answer, 0 to 1
+  virtual float UploadProgress() const = 0;
+  virtual std::string ToString() const = 0;
+  virtual void Dispose() = 0;  // ends a transfer that is under way
+
+  // The client hears each kind of event once.
+  void ReportTo(std::weak_ptr<const WebEvents> client) { client_ = std::move(client); }
+  // Until it has reported, the request also tells one that stands in front of it, and keeps that one alive.
+  void StandBehind(WebRequestPtr front) { front_ = std::move(front); }
+
+ protected:
+  explicit WebRequestBase(std::shared_ptr<WebCall> call) : Call(*call), call_(std::move(call)) {}
+  static const std::shared_ptr<WebCall>& callOf(const WebRequestBase& request) { return request.call_; }
+  void report(const WebResult* result);  // none: the start
+  virtual void reportBehind(const WebResult* result) { report(result); }
+  WebRequestPtr leaveFront() { return std::exchange(front_, nullptr); }
+
+ private:
+  const std::shared_ptr<WebCall> call_;
+  std::weak_ptr<const WebEvents> client_;
+  WebRequestPtr front_;
+  bool told_[3] = {};
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::WebMethod> {
+  using enum sdk::WebMethod;
+  static constexpr EnumName list[] = {{"Get", Get}, {"Post", Post}, {"Put", Put}, {"Delete", Delete}, {"Patch", Patch}};
+};
+template <>
+struct base::Names<sdk::WebError> {
+  using enum sdk::WebError;
+  static constexpr EnumName list[] = {{"None", None},
+                                      {"UnknownError", UnknownError},
+                                      {"NoInternet", NoInternet},
+                                      {"NoDns", NoDns},
+                                      {"Timeout", Timeout},
+                                      {"ConnectionLost", ConnectionLost},
+                                      {"Status", Status},
+                                      {"ProgressTimeout", ProgressTimeout},
+                                      {"BadRequest", BadRequest},
+                                      {"SslError", SslError},
+                                      {"NetworkingError", NetworkingError},
+                                      {"Canceled", Canceled}};
+};

@@ -1,0 +1,213 @@
+// The services client against the real backend, over real sockets.
+#include "sdk/net/service_client.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "base/data/json.h"
+#include "base/tasks/clock.h"
+#include "sdk/core/json.h"
+#include "tests/kit/secure_front.h"
+#include "tests/kit/web_server.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace sdk {
+namespace {
+
+class Calls : public testing::Test {
+ protected:
+  ServiceClientPtr connect(const std::string& url) {
+    ServicesSettings settings;
+    settings.QorvaneAppId = "7";
+    settings.QorvaneServiceUrl = url;
+    settings.ThreadDispatcher = dispatcher;
+    auto client = std::make_shared<ServiceClient>(web, settings.Build());
+    const auto session =
+        std::make_shared<ServiceSession>(std::nullopt, Qid(int64_t{12}), Snid::QisGameAccount, Snuid("12"));
+    client->SetSession(session);
+    session->SetToken("secret-token", base::utcNow());
+    return client;
+  }
+  template <class T>
+  const T& wait(const Task<T>& task) {
+    while (!task.ended()) {
+      dispatcher->Update();
+      std::this_thread::yield();
+    }
+    return task.value();
+  }
+
+  LogRecorder quiet;
+  std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
+  std::shared_ptr<KilnWebClient> web =
+      std::make_shared<KilnWebClient>(std::make_shared<const NetSettings>(), dispatcher);
+  kit::WebServer server;
+  const std::string url = server.url();
+};
+
+TEST_F(Calls, PackLargeBodiesAndSayWhoAsks) {
+  server.on("path", {200, R"({"a":1})"});
+  const auto client = connect(url);
+  client->SetAdditionnalHeaders(WebHeaders{{"Once", "1"}, {"Authorization", "mine"}});
+  const std::string small(511, ' '), large(512, ' ');
+  EXPECT_EQ(*wait(client->RequestString("/path", WebMethod::Post, small)).ResponseValue, R"({"a":1})");
+  EXPECT_EQ(wait(client->RequestJson("path", WebMethod::Post, large)).ResponseValue["a"], base::Value(1));
+  wait(client->SimpleRequestString("path", WebMethod::Get));
+  const auto requests = server.requests();
+  ASSERT_EQ(requests.size(), 3u);
+  const struct {
+    std::string once, authorization, encoding, type, app;
+  } expected[] = {{"1", "token secret-token", "", "application/json", "7"},
+                  {"", "token secret-token", "gzip", "application/json", "7"},
+                  {"", "", "", "", ""}};
+  for (size_t i = 0; i < 3; ++i) {
+    EXPECT_EQ(requests[i].header("Once"), expected[i].once) << i;
+    EXPECT_EQ(requests[i].header("Authorization"), expected[i].authorization) << i;
+    EXPECT_EQ(requests[i].header("Content-Encoding"), expected[i].encoding) << i;
+    EXPECT_EQ(requests[i].header("Content-Type"), expected[i].type) << i;
+    EXPECT_EQ(requests[i].header("app-id"), expected[i].app) << i;
+  }
+  EXPECT_EQ(requests[0].body, small);
+  EXPECT_EQ(requests[1].body, large);
+}
+
+TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
+  server.on("silent", backend::Reply{.delivery = {.never = true}});
+  server.on("cut", backend::Reply{.body = "0123456789", .delivery = {.cutAfter = 4}});
+  server.on("busy", {503, ""});
+  server.on("broken", {500, ""});
+  server.on("list", {200, "[]"});
+  const kit::SecureFront badTls(server.loop(), server.port(), kit::Certificate::Expired);
+  kit::WebServer closed;
+  const std::string refused = closed.url();
+  closed.refuse(true);
+  const struct {
+    std::string base, path;
+    TransportError error;
+    WebError web;
+    bool retryable;
+  } cases[] = {{refused, "x", TransportError::InternalError, WebError::NoInternet, true},
+               {url, "cut", TransportError::InternalError, WebError::NoInternet, true},
+               {url, "busy", TransportError::InternalError, WebError::Status, true},
+               {url, "broken", TransportError::InternalError, WebError::Status, false},
+               {badTls.url(), "x", TransportError::InternalError, WebError::SslError, true},
+               {"http://no.such.host.invalid/", "x", TransportError::InternalError, WebError::NoDns, true},
+               {url, "list", TransportError::CouldNotDeserializeResponse, WebError::None, false}};
+  for (const auto& one : cases) {
+    const auto client = connect(one.base);
+    const auto result = wait(client->RequestJson(one.path, WebMethod::Post, "{}"));
+    ASSERT_FALSE(result.IsSuccessful()) << one.base << one.path;
+    EXPECT_EQ(result.ErrorValue().ErrorType, one.error) << one.base << one.path;
+    const auto& inner = result.ErrorInfo()->InnerError;
+    const auto* web = inner ? inner->Error.as<WebErrorInfo<WebError>>() : nullptr;
+    EXPECT_EQ(web ? web->ErrorType : WebError::None, one.web) << one.base << one.path;
+    EXPECT_EQ(result.IsRetryable, one.retryable) << one.base << one.path;
+  }
+}
+
+TEST_F(Calls, TimeOutAlthoughTheAnswerComesLater) {
+  server.on("late", backend::Reply{.body = "late", .delivery = {.never = true}});
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold held = base::useClock(clock);
+  const auto client = connect(url);
+  std::weak_ptr<WebRequestBase> request;
+  {
+    const auto call = client->RequestString("late", WebMethod::Get);
+    clock->advance(9.9);
+    dispatcher->Update();
+    EXPECT_FALSE(call.ended());
+    clock->advance(0.2);
+    const StringResult result = wait(call);
+    EXPECT_EQ(result.ErrorValue().ErrorType, TransportError::Timeout);
+    EXPECT_TRUE(result.IsRetryable);
+    EXPECT_EQ(result.Response, nullptr);
+    request = result.Request;
+  }
+  ASSERT_FALSE(request.expired());  // it runs on
+  request.lock()->Dispose();
+  dispatcher->Update();
+  EXPECT_TRUE(request.expired());
+}
+
+TEST_F(Calls, TellEverybodyWhenTheSessionHasEnded) {
+  const struct {
+    int status;
+    std::string category, message;
+    int expired, deleted;
+  } cases[] = {{403, "PBR.AUTH.EXPIRED", "", 1, 0},
+               {403, "pbr.auth.NetworkTokenInvalid", "", 1, 0},
+               {401, "pbr.auth.Expired", "", 0, 0},
+               {403, "pbr.auth.Exception", "qis.account.accountNotFound", 0, 1},
+               {403, "pbr.auth.Exception", "", 0, 0}};
+  const auto client = connect(url);
+  int expired = 0, deleted = 0;
+  const auto first = client->SessionExpired.on([&] {
+    ++expired;
+    throw base::Error("a broken handler");
+  });
+  const auto second = client->AccountDeleted.on([&] { ++deleted; });
+  for (const auto& one : cases) {
+    expired = deleted = 0;
+    backend::Reply reply{one.status, "{}"};
+    reply.headers = {{"ERROR-CATEGORY", one.category}};
+    if (!one.message.empty()) reply.headers.emplace_back("ERROR-MESSAGE", one.message);
+    server.on("path", reply);
+    const auto result = wait(client->RequestString("path", WebMethod::Get));
+    EXPECT_EQ(result.Response->Status, one.status);
+    EXPECT_FALSE(result.IsSuccessful());
+    wait(client->SimpleRequestString("path", WebMethod::Get));
+    EXPECT_EQ(expired, one.expired) << one.status << one.category;
+    EXPECT_EQ(deleted, one.deleted) << one.status << one.category;
+  }
+}
+
+TEST_F(Calls, WriteNoSecretIntoTheLog) {
+  backend::Reply reply{
+      200, R"({"qis_token":{"token":"fresh-token"},"install_credentials":{"id":"1","secret":"install-secret"}})"};
+  reply.headers = {{"Set-Cookie", "one=cookie-one; two=cookie-two"}};
+  server.on("login", reply);
+  const auto client = connect(url);
+  LogRecorder log;
+  const std::string body = R"({"login":{"id":"a@b","secret":"login-secret"},"password":"it's"})";
+  wait(client->RequestJson("login", WebMethod::Post, body));
+  wait(client->RequestJson("login", WebMethod::Post, body + std::string(600, ' ')));
+  ServiceClientBase::States states;
+  std::string all;
+  for (const auto& line : log.take()) all += line + "\n";
+  for (const std::string secret : {"secret-token", "fresh-token", "install-secret", "login-secret", "it's", "it'\\''s",
+                                   "cookie-one", "cookie-two", "H4sI"}) {
+    EXPECT_EQ(all.find(secret), std::string::npos) << secret << " in\n" << all;
+  }
+  EXPECT_NE(all.find("Request #0 - Service Call to login"), std::string::npos);
+  EXPECT_NE(all.find("curl -i -X POST"), std::string::npos);
+}
+
+TEST_F(Calls, WaitForAPlayerAndGoElsewhereWithHim) {
+  ServicesSettings settings;
+  settings.QorvaneAppId = "7";
+  settings.QorvaneServiceUrl = "http://127.0.0.1:1/";
+  const auto client = std::make_shared<ServiceClient>(web, settings.Build());
+  const auto ready = client->WaitForReady();
+  const auto session =
+      std::make_shared<ServiceSession>(std::nullopt, Qid(int64_t{12}), Snid::QisGameAccount, Snuid("12"));
+  int told = 0;
+  const auto heard = client->Events().Ready.on([&] { ++told; });
+  client->SetSession(session);
+  EXPECT_FALSE(ready.ended());
+  session->SetToken("t", {});
+  EXPECT_TRUE(ready.done());
+  EXPECT_EQ(told, 1);
+
+  server.on("here", {200, "{}"});
+  settings.QorvaneServiceUrl = url;
+  ServiceClientDecorator elsewhere(client, settings.Build());
+  EXPECT_TRUE(wait(elsewhere.RequestJson("here", WebMethod::Get)).IsSuccessful());
+  EXPECT_EQ(server.requests()[0].header("Authorization"), "token t");
+  client->Dispose();
+  EXPECT_EQ(wait(elsewhere.RequestJson("here", WebMethod::Get)).ErrorValue().ErrorType,
+            TransportError::PreconditionFailed);
+}
+
+}  // namespace
+}  // namespace sdk

@@ -1,0 +1,174 @@
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "sdk/net/web_client.h"
+#include "sdk/net/web_errors.h"
+#include "tests/sdk/net/fake_transfer.h"
+
+namespace sdk {
+namespace {
+
+class WebRequests : public testing::Test {
+ protected:
+  WebRequests() {
+    client->CreateKilnWebRequestProxy = transfers.factory();
+    started = client->Events().OnRequestStarted.on([this](const auto&) { events.push_back("started"); });
+    succeeded = client->Events().OnSuccess.on([this](const auto&) { events.push_back("success"); });
+    failed = client->Events().OnError.on(
+        [this](const auto& args) { events.push_back(base::nameOf(args.Result->ErrorValue().ErrorType)); });
+  }
+  WebRequestPtr request() { return client->CreateRequest(WebMethod::Post, "http://host/path", "body"); }
+  void frame(double seconds = 0) {
+    clock->advance(seconds);
+    dispatcher->Update();
+  }
+
+  std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+  base::Hold held = base::useClock(clock);
+  FakeTransfers transfers;
+  std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
+  std::shared_ptr<KilnWebClient> client =
+      std::make_shared<KilnWebClient>(std::make_shared<const NetSettings>(), dispatcher);
+  std::vector<std::string> events;
+  base::Subscription started, succeeded, failed;
+};
+
+TEST_F(WebRequests, TriesAgainWithinOneTimeout) {
+  const auto sent = request()->Send();
+  EXPECT_EQ(transfers.all[0].call.timeoutSeconds, 15);
+  transfers.all[0].fail("-1004,refused");
+  frame(6);
+  ASSERT_EQ(transfers.all.size(), 2u);
+  EXPECT_EQ(transfers.all[1].call.timeoutSeconds, 9);
+  transfers.all[1].fail("-1005,lost");
+  frame(6);
+  ASSERT_EQ(transfers.all.size(), 3u);
+  EXPECT_EQ(transfers.all[2].call.timeoutSeconds, 3);
+  transfers.all[2].fail("-1005,lost");
+  frame(4);
+  ASSERT_EQ(transfers.all.size(), 3u);
+  ASSERT_TRUE(sent.done());
+  EXPECT_EQ(sent.value().ErrorValue().ErrorType, WebError::Timeout);
+  EXPECT_EQ(sent.value().ErrorInfo()->Message, "Request timed out after 15 seconds.");
+  EXPECT_TRUE(sent.value().IsRetryable);
+  EXPECT_EQ(events, std::vector<std::string>{"started"});
+}
+
+TEST_F(WebRequests, GivesUpAfterThreeRetries) {
+  const auto sent = request()->Send();
+  for (size_t i = 0; i < 4; ++i) {
+    ASSERT_EQ(transfers.all.size(), i + 1);
+    transfers.all[i].fail("-1003,no such name");
+    frame();
+  }
+  ASSERT_TRUE(sent.done());
+  EXPECT_EQ(sent.value().ErrorInfo()->Message, "Gave up retrying after low-level network error: -1003,no such name");
+  EXPECT_EQ(events, (std::vector<std::string>{"started", "NoDns"}));
+}
+
+TEST_F(WebRequests, ClassifyFinishedTransfers) {
+  const struct {
+    int64_t status;
+    std::string error, statusHeader;
+    WebError type;
+    bool retryable;
+    int32_t seen;
+  } cases[] = {{200, "", "", WebError::None, false, 200},
+               {304, "", "", WebError::None, false, 304},
+               {404, "HTTP/1.1 404 Not Found", "", WebError::Status, false, 404},
+               {503, "HTTP/1.1 503 Busy", "", WebError::Status, true, 503},
+               {302, "odd", "", WebError::Status, false, 302},
+               {200, "Network is unreachable", "", WebError::NoInternet, true, 200},
+               {0, "", "HTTP/1.1 503 Busy", WebError::Status, true, 503},
+               {0, "404: gone", "", WebError::Status, false, 404},
+               {0, "404,gone", "", WebError::UnknownError, false, 0},
+               {0, "-1000,bad", "", WebError::BadRequest, false, 0}};
+  for (const auto& one : cases) {
+    const auto sent = request()->Send();
+    transfers.all.back().error = one.error;
+    transfers.all.back().end(
+        one.status, "text",
+        one.statusHeader.empty() ? base::HttpHeaders() : base::HttpHeaders{{"STATUS", one.statusHeader}});
+    frame();
+    ASSERT_TRUE(sent.done());
+    const WebResult& result = sent.value();
+    EXPECT_EQ(result.IsSuccessful() ? WebError::None : result.ErrorValue().ErrorType, one.type)
+        << one.status << one.error;
+    EXPECT_EQ(result.IsRetryable, one.retryable) << one.status << one.error;
+    EXPECT_EQ(result.Response->Status, one.seen) << one.status << one.error;
+    EXPECT_EQ(result.Response->Text.has_value(), one.error.empty() || one.seen >= 400) << one.status << one.error;
+  }
+}
+
+TEST_F(WebRequests, EndWhenNothingMovesOrTheTransportSaysSo) {
+  auto slow = request();
+  slow->Call.ProgressTimeoutTimeSpan = base::TimeSpan::exact(5);
+  slow->Call.HoldCompletion = true;
+  const auto first = slow->Send();
+  frame(4);
+  transfers.all[0].progress = 0.5f;
+  frame(4);
+  transfers.all[0].end(200);
+  frame(4);
+  EXPECT_FALSE(first.ended());
+  frame(2);
+  ASSERT_TRUE(first.done());
+  EXPECT_EQ(first.value().ErrorInfo()->Message, "Request made no progress for 5 seconds and timed out.");
+
+  const auto second = request()->Send();
+  transfers.all[1].timedOut = true;
+  frame();
+  EXPECT_EQ(second.value().ErrorValue().ErrorType, WebError::Timeout);
+}
+
+TEST_F(WebRequests, AreSentOnceAndFaultWhenDisposed) {
+  const auto one = request();
+  const auto sent = one->Send();
+  const auto again = one->Send();
+  ASSERT_TRUE(again.done());
+  EXPECT_EQ(again.value().ErrorValue().ErrorType, WebError::UnknownError);
+  EXPECT_TRUE(again.value().IsRetryable);
+  one->Dispose();
+  frame();
+  EXPECT_EQ(sent.end(), base::End::Faulted);
+  (void)sent.errors();
+  EXPECT_EQ(client->CreateRequest(WebMethod::Get, std::nullopt, {}), nullptr);
+  const auto relative = client->CreateRequest(WebMethod::Get, "no address", {})->Send();
+  EXPECT_EQ(relative.value().ErrorValue().ErrorType, WebError::UnknownError);
+  EXPECT_EQ(events, std::vector<std::string>{"started"});
+}
+
+// The request must report although whoever waited has disposed it inside the result.
+TEST_F(WebRequests, ReportAfterTheirResultAndThenGo) {
+  std::weak_ptr<WebRequestBase> watched;
+  {
+    const auto one = request();
+    watched = one;
+    Callback(one->Send(), [weak = watched, this](const Task<WebResult>&) {
+      events.push_back("result");
+      weak.lock()->Dispose();
+    });
+  }
+  transfers.all[0].end(200);
+  frame();
+  EXPECT_EQ(events, (std::vector<std::string>{"started", "result", "success"}));
+  EXPECT_TRUE(watched.expired());
+}
+
+TEST(WebClientNoOp, FailsWithinSend) {
+  WebClientNoOp client;
+  std::vector<std::string> events;
+  const auto started = client.Events().OnRequestStarted.on([&](const auto&) { events.push_back("started"); });
+  const auto failed = client.Events().OnError.on([&](const auto&) { events.push_back("error"); });
+  const WebHeaders form{{"a", "b c"}, {"d", "e"}};
+  const auto request = client.CreateRequest("http://host/", &form);
+  EXPECT_EQ(request->Call.Bytes, "a=b c&d=e");
+  const auto sent = request->Send();
+  ASSERT_TRUE(sent.done());
+  EXPECT_EQ(sent.value().ErrorValue().ErrorType, WebError::NoInternet);
+  EXPECT_FALSE(sent.value().IsRetryable);
+  EXPECT_EQ(events, (std::vector<std::string>{"started", "error"}));
+}
+
+}  // namespace
+}  // namespace sdk
