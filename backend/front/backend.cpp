@@ -8,7 +8,9 @@ namespace backend {
 
 Backend::Backend(Options options, const std::vector<Make>& services) : options_(std::move(options)) {
   loop_.call([&] {
-    for (const Make make : services) services_.push_back(make(*this));
+    for (const Make make : services) {
+      if (auto service = make(*this)) services_.push_back(std::move(service));  // some need what the options lack
+    }
   });
   server_ =
       std::make_unique<HttpServer>(loop_, options_.port, [this](const Request& request) { return answer(request); });

@@ -3,13 +3,17 @@
 namespace backend {
 
 // Each stands in the file of its name.
+std::unique_ptr<Service> makeAccounts(Backend& backend);
+std::unique_ptr<Service> makeIdentity(Backend& backend);
 std::unique_ptr<Service> makeLogs(Backend& backend);
+std::unique_ptr<Service> makePlayers(Backend& backend);
+std::unique_ptr<Service> makeStorage(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
-      makeLogs,
-      makeTracking,
+      makePlayers,  makeAccounts,  // the others use these
+      makeIdentity, makeLogs,     makeStorage, makeTracking,
   };
   return list;
 }

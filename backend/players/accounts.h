@@ -1,0 +1,79 @@
+// Who may play as whom. Secrets are kept only as sums: whoever reads the file cannot log in with it.
+#pragma once
+
+#include <map>
+
+#include "backend/front/service.h"
+#include "backend/players/records.h"
+#include "sdk/net/player_ids.h"
+
+namespace backend {
+
+// One installation of the game; the only key that a player without a login has.
+struct StoredInstall {
+  int64_t Id = 0, Player = 0;
+  std::string SecretSum;
+};
+struct StoredLogin {
+  std::string Type, Id;  // "EMAIL", "a@b"
+  int64_t Player = 0;
+  bool Verified = false;
+};
+struct StoredAccounts {
+  std::string Salt;
+  int64_t LastInstall = 1000, LastPlayer = 20000000000;
+  std::vector<std::shared_ptr<StoredInstall>> Installs;
+  std::vector<std::shared_ptr<StoredLogin>> Logins;
+};
+
+std::string newSecret();  // 32 unpredictable digits
+
+class Accounts : public Service {
+ public:
+  explicit Accounts(const std::string& folder);
+
+  struct Install {
+    int64_t id;
+    std::string secret;  // told only once
+    sdk::Pid player;
+  };
+  Install install(std::optional<sdk::Pid> player);  // none: a new player
+  const StoredInstall* check(int64_t id, const std::string& secret) const;
+
+  StoredLogin* login(const std::string& type, const std::string& id);
+  const StoredLogin* loginOf(sdk::Pid player) const;
+  void attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
+
+  // A code that goes by mail; here it stands on the console. It serves once.
+  std::string newCode(const std::string& id);
+  bool useCode(const std::string& id, const std::string& code);
+
+ private:
+  std::string sum(const std::string& secret) const;
+  void keep() const;
+  std::string path_;
+  StoredAccounts held_;
+  std::map<std::string, std::string> codes_;
+};
+
+}  // namespace backend
+
+template <>
+struct base::Fields<backend::StoredInstall> {
+  using T = backend::StoredInstall;
+  static constexpr Entry list[] = {field<&T::Id>("Id").wire(1), field<&T::Player>("Player").wire(2),
+                                   field<&T::SecretSum>("SecretSum").wire(3)};
+};
+template <>
+struct base::Fields<backend::StoredLogin> {
+  using T = backend::StoredLogin;
+  static constexpr Entry list[] = {field<&T::Type>("Type").wire(1), field<&T::Id>("Id").wire(2),
+                                   field<&T::Player>("Player").wire(3), field<&T::Verified>("Verified").wire(4)};
+};
+template <>
+struct base::Fields<backend::StoredAccounts> {
+  using T = backend::StoredAccounts;
+  static constexpr Entry list[] = {field<&T::Salt>("Salt").wire(1), field<&T::LastInstall>("LastInstall").wire(2),
+                                   field<&T::LastPlayer>("LastPlayer").wire(3), field<&T::Installs>("Installs").wire(4),
+                                   field<&T::Logins>("Logins").wire(5)};
+};

@@ -1,0 +1,35 @@
+// The players' files, each player in a folder of his number. A file that is there but cannot be read is an error, never
+// a missing player: the game would begin a new city over the old one.
+#pragma once
+
+#include "backend/front/service.h"
+#include "backend/players/records.h"
+#include "base/io/files.h"
+#include "sdk/services/storage/storage_service.h"
+
+namespace backend {
+
+class Players : public Service {
+ public:
+  explicit Players(const std::string& folder);  // empty: one of its own that goes with it
+
+  std::string folder() const { return folder_; }
+  std::vector<sdk::Pid> all() const;
+
+  // A new player has a save without texts.
+  StoredSave save(sdk::Pid player) const;
+  void keep(sdk::Pid player, const StoredSave& save);  // on the disk when it returns
+
+  std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
+  void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
+  bool remove(sdk::Pid player, sdk::BlobType type, const std::string& name);
+
+ private:
+  std::string folderOf(sdk::Pid player) const { return base::joinPath(folder_, std::to_string(player.Value())); }
+  std::string pathOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
+
+  std::optional<base::TempFolder> own_;
+  std::string folder_;
+};
+
+}  // namespace backend

@@ -1,0 +1,66 @@
+// What is kept of each player, in the form in which it lies on the disk.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/data/ordered.h"
+#include "base/text/number.h"
+#include "game/data/wire/message.h"
+
+namespace backend {
+
+inline std::optional<int64_t> numberIn(std::string_view text) {
+  int64_t number;
+  return base::parse(text, number) == base::Parse::Ok ? std::optional(number) : std::nullopt;
+}
+
+// A batch that was judged. Its answer may have been lost, so it may come again.
+struct SettledBatch {
+  std::string Guid;
+  int64_t DeviceId = 0;
+  int32_t Verdict = 0;
+  int64_t Cas = 0;
+};
+
+// One file: a stop between two would let a batch count twice, or not at all.
+struct StoredSave {
+  base::OptText User, Summary;  // the save and what others see of it
+  int64_t Cas = 0;
+  base::OptText Variants;                                     // the player's experiments now
+  base::OrderedMap<std::string, std::string> VariantsByHash;  // and earlier ones: pending work was done under them
+  std::vector<std::shared_ptr<SettledBatch>> Settled;         // the newest last
+};
+
+struct StoredBlob {
+  std::string Name, Text;
+  int64_t Cas = 0;
+  int64_t Expires = 0;  // seconds since 1970; 0: never
+};
+
+}  // namespace backend
+
+template <>
+struct base::Fields<backend::SettledBatch> {
+  using T = backend::SettledBatch;
+  static constexpr Entry list[] = {field<&T::Guid>("Guid").wire(1), field<&T::DeviceId>("DeviceId").wire(2),
+                                   field<&T::Verdict>("Verdict").wire(3), field<&T::Cas>("Cas").wire(4)};
+};
+template <>
+struct base::Fields<backend::StoredSave> {
+  using T = backend::StoredSave;
+  static constexpr Entry list[] = {field<&T::User>("User").wire(1),
+                                   field<&T::Summary>("Summary").wire(2),
+                                   field<&T::Cas>("Cas").wire(3),
+                                   field<&T::Variants>("Variants").wire(4),
+                                   field<&T::VariantsByHash>("VariantsByHash").wire(5),
+                                   field<&T::Settled>("Settled").wire(6)};
+};
+template <>
+struct base::Fields<backend::StoredBlob> {
+  using T = backend::StoredBlob;
+  static constexpr Entry list[] = {field<&T::Name>("Name").wire(1), field<&T::Text>("Text").wire(2),
+                                   field<&T::Cas>("Cas").wire(3), field<&T::Expires>("Expires").wire(4)};
+};

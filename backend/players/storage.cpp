@@ -1,0 +1,93 @@
+#include "backend/players/storage.h"
+
+#include "base/tasks/clock.h"
+
+namespace backend {
+
+using sdk::BlobType;
+using sdk::StorageError;
+
+namespace {
+constexpr size_t kLargest = 16u << 20;
+
+bool isSave(const sdk::BlobId& id, BlobType type) {
+  return type == BlobType::Regular && (id.BlobName == "user" || id.BlobName == "summary");
+}
+int64_t expiry(int64_t ttl) { return ttl > 0 ? base::utcNow().unixSeconds() + ttl : 0; }
+}  // namespace
+
+sdk::BlobDataResult Storage::Read(const sdk::BlobId& id, BlobType type) const {
+  if (isSave(id, type)) {
+    const StoredSave save = players_.save(id.UserId);
+    const base::OptText& text = id.BlobName == "user" ? save.User : save.Summary;
+    if (text) return sdk::BlobDataResult::Success({text, sdk::Cas{save.Cas}});
+  } else if (const auto blob = players_.blob(id.UserId, type, id.BlobName)) {
+    return sdk::BlobDataResult::Success({blob->Text, sdk::Cas{blob->Cas}});
+  }
+  return sdk::BlobDataResult::Error(StorageError::DoesNotExist, "No data.");
+}
+
+sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string text, std::optional<sdk::Cas> cas,
+                              int64_t ttl, bool create) {
+  if (isSave(id, type) || text.size() > kLargest)
+    return sdk::CasResult::Error(StorageError::InternalError, "Not allowed.");
+  const auto old = players_.blob(id.UserId, type, id.BlobName);
+  if (old ? cas && cas->Value != old->Cas : !create)
+    return sdk::CasResult::Error(StorageError::CasMismatch, "Post save.Cannot create.Data present.");
+  const StoredBlob blob{id.BlobName, std::move(text), old ? old->Cas + 1 : 1, expiry(ttl)};
+  players_.keep(id.UserId, type, blob);
+  return sdk::CasResult::Success({blob.Cas});
+}
+
+sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
+  StoredBlob blob = players_.blob(id.UserId, BlobType::Append, id.BlobName).value_or(StoredBlob{id.BlobName});
+  if (blob.Text.size() + text.size() > kLargest)
+    return sdk::AppendResult::Error(StorageError::InternalError, "Too long.");
+  blob.Text += text;
+  ++blob.Cas;
+  blob.Expires = expiry(ttl);
+  players_.keep(id.UserId, BlobType::Append, blob);
+  return sdk::AppendResult::Success(static_cast<int64_t>(blob.Text.size()));
+}
+
+sdk::Result<StorageError> Storage::Delete(const sdk::BlobId& id, BlobType type, std::optional<sdk::Cas> cas) {
+  using Done = sdk::Result<StorageError>;
+  const auto old = isSave(id, type) ? std::nullopt : players_.blob(id.UserId, type, id.BlobName);
+  if (!old) return Done::Error(StorageError::DoesNotExist, "No data.");
+  if (cas && cas->Value != old->Cas) return Done::Error(StorageError::CasMismatch, "Incorrect CAS");
+  players_.remove(id.UserId, type, id.BlobName);
+  return Done::Success();
+}
+
+base::Task<sdk::MultiBlobDataResult> Storage::GetBlobs(std::vector<sdk::BlobId> blobIds, bool isAppend,
+                                                       bool deleteOnGet) {
+  const BlobType type = isAppend ? BlobType::Append : BlobType::Regular;
+  sdk::BlobDataResults all;
+  for (const sdk::BlobId& id : blobIds) {
+    all.set(id, Read(id, type));
+    if (deleteOnGet) sdk::ResultHelper::DropErrors(Delete(id, type, std::nullopt));
+  }
+  return base::finished(sdk::MultiBlobDataResult::Success(std::move(all)));
+}
+base::Task<sdk::BlobDataResult> Storage::GetBlob(sdk::BlobId blobId, BlobType type,
+                                                 std::optional<sdk::Cas> ifCasDiffer) {
+  sdk::BlobDataResult read = Read(blobId, type);
+  if (read.IsSuccessful() && ifCasDiffer && read.SuccessValue().Cas == ifCasDiffer) {
+    read = sdk::BlobDataResult::Success({"", ifCasDiffer, false});
+  }
+  return base::finished(std::move(read));
+}
+base::Task<sdk::CasResult> Storage::SaveBlob(sdk::BlobId blobId, std::string blobData, std::optional<sdk::Cas> cas,
+                                             bool isPrivate, std::optional<int32_t> ttl, bool createOnNull) {
+  return base::finished(Write(blobId, isPrivate ? BlobType::Private : BlobType::Regular, std::move(blobData), cas,
+                              ttl.value_or(0), createOnNull));
+}
+base::Task<sdk::AppendResult> Storage::AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int32_t> ttl) {
+  return base::finished(Append(blobId, text, ttl.value_or(0)));
+}
+base::Task<sdk::Result<StorageError>> Storage::DeleteBlob(sdk::BlobId blobId, BlobType type,
+                                                          std::optional<sdk::Cas> cas) {
+  return base::finished(Delete(blobId, type, cas));
+}
+
+}  // namespace backend

@@ -1,0 +1,33 @@
+// Server storage as the shared code sees it, without a network between. The player's save and its short form are blobs
+// like others for readers; only the game server writes them.
+#pragma once
+
+#include "backend/players/players.h"
+
+namespace backend {
+
+class Storage final : public sdk::IStorageService {
+ public:
+  explicit Storage(Players& players) : players_(players) {}
+
+  sdk::BlobDataResult Read(const sdk::BlobId& id, sdk::BlobType type) const;
+  sdk::CasResult Write(const sdk::BlobId& id, sdk::BlobType type, std::string text, std::optional<sdk::Cas> cas,
+                       int64_t ttl, bool create);
+  sdk::AppendResult Append(const sdk::BlobId& id, const std::string& text, int64_t ttl);
+  sdk::Result<sdk::StorageError> Delete(const sdk::BlobId& id, sdk::BlobType type, std::optional<sdk::Cas> cas);
+
+  base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> blobIds, bool isAppend,
+                                                bool deleteOnGet) override;
+  base::Task<sdk::BlobDataResult> GetBlob(sdk::BlobId blobId, sdk::BlobType type,
+                                          std::optional<sdk::Cas> ifCasDiffer) override;
+  base::Task<sdk::CasResult> SaveBlob(sdk::BlobId blobId, std::string blobData, std::optional<sdk::Cas> cas,
+                                      bool isPrivate, std::optional<int32_t> ttl, bool createOnNull) override;
+  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int32_t> ttl) override;
+  base::Task<sdk::Result<sdk::StorageError>> DeleteBlob(sdk::BlobId blobId, sdk::BlobType type,
+                                                        std::optional<sdk::Cas> cas) override;
+
+ private:
+  Players& players_;
+};
+
+}  // namespace backend

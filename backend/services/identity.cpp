@@ -1,0 +1,215 @@
+// Accounts and the tokens that open a session.
+#include "backend/front/backend.h"
+#include "backend/players/accounts.h"
+#include "base/data/json.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr int64_t kTokenSeconds = 86400;
+
+[[noreturn]] void refuse(const char* category, const std::string& message, const Value& detail = {}) {
+  throw Refusal(envelopeError(403, 1, category, message, detail));
+}
+
+class Identity : public Service {
+ public:
+  explicit Identity(Backend& backend) : Service("identity"), backend_(backend), accounts_(*backend.find<Accounts>()) {
+    const auto serve = [this](const char* method, const std::string& path,
+                              Value (Identity::*answer)(const Value& body, const Call& call)) {
+      on(method, "qis/v2/app/{app}/" + path, [this, answer](const Call& call) {
+        failIfAsked();
+        return envelope((this->*answer)(call.json(), call));
+      });
+    };
+    serve("POST", "account/create", &Identity::create);
+    serve("POST", "account/recover", &Identity::recover);
+    serve("POST", "token/refresh", &Identity::refresh);
+    serve("PUT", "account/attach", &Identity::attach);
+    serve("POST", "auth_code/request", &Identity::requestCode);
+    serve("PUT", "account/info", &Identity::info);
+    serve("PUT", "user_account/exists", &Identity::userExists);
+    serve("PUT", "account/game_account/exists", &Identity::gameExists);
+    serve("POST", "accounts", &Identity::accountsOf);
+    serve("PUT", "user_account/email/update", &Identity::changeEmail);
+    serve("POST", "user_account/email/confirm_update", &Identity::confirmEmail);
+  }
+
+  // By the error's category; "securityChallenge" and conflicts take the detail that the client shall get.
+  bool setFault(const std::string& name, const Value& detail) override {
+    static const std::map<std::string, const char*> categories = {
+        {"accountNotFound", "qis.account.accountNotFound"},
+        {"invalidAccountCredentials", "qis.auth.invalidAccountCredentials"},
+        {"securityChallenge", "qis.auth.securityChallenge"},
+        {"codeInvalid", "qis.auth.codeInvalid"},
+        {"attachedElsewhere", "qis.account.extLoginAttachedToDifferentAccount"}};
+    const auto found = categories.find(name);
+    if (found == categories.end()) return false;
+    fault_ = std::pair(found->second, detail);
+    return true;
+  }
+
+ private:
+  void failIfAsked() {
+    if (const auto fault = std::exchange(fault_, std::nullopt)) refuse(fault->first, fault->first, fault->second);
+  }
+
+  struct Login {
+    std::string type, id, secret;
+  };
+  // All kinds of mail logins name the same account.
+  static Login loginIn(const Value& body) {
+    const Value& login = body["login"];
+    std::string type(login["type"].asText());
+    if (type.starts_with("EMAIL")) type = "EMAIL";
+    return {type, std::string(login["id"].asText()),
+            login["secret"].isText() ? std::string(login["secret"].asText()) : ""};
+  }
+
+  static Value account(sdk::Pid player) {
+    return Value::map({{"app_id", 1}, {"player_id", player.ToString()}, {"active", true}, {"logins", Value::list()}});
+  }
+  Value userAccount(const StoredLogin& login) const {
+    Value user = Value::map({{"id", std::to_string(login.Player)}, {"name", login.Id}});
+    const char* kind = login.Type == "FB" ? "facebook" : "email";
+    Value state = Value::map({{"verified", login.Verified}});
+    if (login.Type != "FB") state.asMap().set("id", login.Id), state.asMap().set("marketing_opt_in", false);
+    user.asMap().set(kind, state);
+    return user;
+  }
+  // The token opens the session; the one before it ends.
+  Value opened(sdk::Pid player, const std::string& replaced = "") {
+    const std::string token = newSecret();
+    if (!replaced.empty()) backend_.tokens().forget(replaced);
+    backend_.tokens().allow(token, player.ToString());
+    const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+    Value answer = Value::map({{"game_account", account(player)},
+                               {"qis_token", Value::map({{"token", token},
+                                                         {"issued_at", std::to_string(now)},
+                                                         {"expires_at", std::to_string(now + kTokenSeconds)},
+                                                         {"auth_context", Value::list()}})}});
+    if (const StoredLogin* login = accounts_.loginOf(player)) answer.asMap().set("user_account", userAccount(*login));
+    return answer;
+  }
+  Value installed(std::optional<sdk::Pid> player) {
+    const Accounts::Install install = accounts_.install(player);
+    Value answer = opened(install.player);
+    answer.asMap().set("install_credentials",
+                       Value::map({{"id", std::to_string(install.id)}, {"secret", install.secret}}));
+    return answer;
+  }
+  const StoredInstall& installOf(const Value& body) const {
+    const Value& credentials = body["install_credentials"];
+    const int64_t id = numberIn(credentials["id"].asText()).value_or(0);
+    const StoredInstall* install = accounts_.check(id, std::string(credentials["secret"].asText()));
+    if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
+    return *install;
+  }
+  // A mail address counts only with the code that was sent there.
+  void prove(const Login& login) {
+    if (login.type == "EMAIL" && !accounts_.useCode(login.id, login.secret))
+      refuse("qis.auth.codeInvalid", "The code is wrong.");
+  }
+
+  Value create(const Value& body, const Call&) {
+    if (body["login"].isNull()) return installed(std::nullopt);
+    const Login login = loginIn(body);
+    if (accounts_.login(login.type, login.id)) refuse("qis.qua.exists", "There is an account with this login.");
+    const Value answer = installed(std::nullopt);
+    const sdk::Pid player(answer["game_account"]["player_id"].asText());
+    accounts_.attach(login.type, login.id, player, false);
+    answer.asMap().set("user_account", userAccount(*accounts_.loginOf(player)));
+    return answer;
+  }
+
+  Value recover(const Value& body, const Call&) {
+    const Login login = loginIn(body);
+    const StoredLogin* known = accounts_.login(login.type, login.id);
+    if (!known) refuse("qis.account.accountNotFound", "There is no account with this login.");
+    prove(login);
+    return installed(sdk::Pid(known->Player));
+  }
+
+  Value refresh(const Value& body, const Call&) {
+    return opened(sdk::Pid(installOf(body).Player), std::string(body["token"].asText()));
+  }
+
+  Value attach(const Value& body, const Call& call) {
+    const sdk::Pid player(call.player());
+    if (installOf(body).Player != player.Value())
+      refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
+    const Login login = loginIn(body);
+    const StoredLogin* known = accounts_.login(login.type, login.id);
+    if (known && known->Player != player.Value()) {
+      refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
+             Value::map({{"game_account_id", std::to_string(known->Player)}}));
+    }
+    const bool proves = !login.secret.empty();
+    if (proves) prove(login);
+    accounts_.attach(login.type, login.id, player, proves);
+    return opened(player);
+  }
+
+  Value requestCode(const Value& body, const Call&) {
+    const Login login = loginIn(body);
+    std::printf("The code for %s is %s.\n", base::writeJson(login.id).c_str(), accounts_.newCode(login.id).c_str());
+    std::fflush(stdout);
+    return Value::map({{"method", "code"}});
+  }
+
+  const StoredLogin* known(const Value& body) {
+    const Login login = loginIn(body);
+    return accounts_.login(login.type, login.id);
+  }
+  Value info(const Value& body, const Call&) {
+    const StoredLogin* login = known(body);
+    if (!login) refuse("qis.account.accountNotFound", "There is no account with this login.");
+    return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
+  }
+  Value userExists(const Value& body, const Call&) {
+    return Value::map({{"user_account_exists", known(body) != nullptr}});
+  }
+  Value gameExists(const Value& body, const Call&) {
+    return Value::map({{"game_account_exists", known(body) != nullptr}});
+  }
+  Value accountsOf(const Value& body, const Call& call) {
+    call.player();
+    Value list = Value::list();
+    for (const Value& wanted : body["logins"].asList()) {
+      const StoredLogin* login =
+          accounts_.login(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
+      list.asList().push_back(login ? account(sdk::Pid(login->Player)) : Value());
+    }
+    return list;
+  }
+
+  Value changeEmail(const Value& body, const Call& call) {
+    call.player();
+    installOf(body);
+    requestCode(body, call);
+    return {};
+  }
+  Value confirmEmail(const Value& body, const Call& call) {
+    const sdk::Pid player(call.player());
+    if (installOf(body).Player != player.Value())
+      refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
+    const Login login = loginIn(body);
+    prove(login);
+    accounts_.attach(login.type, login.id, player, true);
+    return opened(player);
+  }
+
+  Backend& backend_;
+  Accounts& accounts_;
+  std::optional<std::pair<const char*, Value>> fault_;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeAccounts(Backend& backend) { return std::make_unique<Accounts>(backend.options().folder); }
+std::unique_ptr<Service> makeIdentity(Backend& backend) { return std::make_unique<Identity>(backend); }
+
+}  // namespace backend

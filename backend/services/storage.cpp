@@ -1,0 +1,166 @@
+// Texts kept by player and name: saves of others, visits, developers' copies.
+#include "backend/players/storage.h"
+
+#include "backend/front/backend.h"
+#include "base/data/json.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+using sdk::BlobType;
+
+Value good(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
+Value failed(const sdk::ErrorInfo<sdk::StorageError>& error) {
+  const std::string reason = error.Message;
+  const char* key = reason == "Incorrect CAS" ? "deleteWithCas" : "reason";
+  return Value::map({{"status_code", "0.0"}, {"error_data", Value::map({{key, reason}})}});
+}
+
+std::optional<sdk::Cas> casIn(std::string_view text) {
+  const auto number = numberIn(text);
+  return number ? std::optional(sdk::Cas{*number}) : std::nullopt;
+}
+
+class StorageService : public Service {
+ public:
+  explicit StorageService(Backend& backend) : Service("storage"), storage_(*backend.find<Players>()) {
+    static constexpr std::pair<const char*, BlobType> kinds[] = {{"blob", BlobType::Regular},
+                                                                 {"appendBlob", BlobType::Append},
+                                                                 {"privateBlob", BlobType::Private},
+                                                                 {"incBlob", BlobType::Increment}};
+    for (const auto& [word, type] : kinds) {
+      const std::string one = path(word) + "/{name}/user/{player}";
+      on("GET", one, [this, type](const Call& call) { return single(call, read(idIn(call), type, call)); });
+      on("POST", one, [this, type](const Call& call) { return single(call, create(call, type)); });
+      on("PUT", one, [this, type](const Call& call) { return single(call, write(call, type)); });
+      on("DELETE", one, [this, type](const Call& call) { return single(call, remove(call, type)); });
+      on("POST", path(word) + "/{name}/users/get", [this, type](const Call& call) { return many(call, type); });
+      on("POST", path(word) + "s/users/get", [this, type](const Call& call) { return many(call, type); });
+    }
+  }
+
+  // "missingEntry" for the next read of several, "wrongCas" for the next write.
+  bool setFault(const std::string& name, const Value&) override {
+    if (name != "missingEntry" && name != "wrongCas") return false;
+    (name == "missingEntry" ? missingEntry_ : wrongCas_) = true;
+    return true;
+  }
+
+ private:
+  static std::string path(const char* word) { return std::string("storage/v1/app/{app}/") + word; }
+  static sdk::BlobId idIn(const Call& call) { return {sdk::Pid(call["player"]), std::string(call["name"])}; }
+
+  static Reply single(const Call& call, const Value& entry) {
+    return plain(Value::map({{"data", Value::map({{call["name"], Value::map({{call["player"], entry}})}})}}));
+  }
+
+  // Private texts are the owner's; others write only what is added to a visited city.
+  static void checkOwner(const Call& call, const sdk::BlobId& id) {
+    if (call.player() != id.UserId.ToString())
+      throw Refusal(plainError(403, "storage.denied", "This belongs to another player."));
+  }
+
+  Value read(const sdk::BlobId& id, BlobType type, const Call& call) {
+    if (type == BlobType::Private) checkOwner(call, id);
+    call.player();
+    const sdk::BlobDataResult result = storage_.Read(id, type);
+    if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
+    const sdk::BlobData& data = result.SuccessValue();
+    const int64_t cas = data.Cas->Value;
+    if (call.request.queried("if-cas-differ") == std::to_string(cas))
+      return Value::map({{"status_code", "1.1"}, {"data", Value::map({{"cas", cas}})}});
+    if (!call.request.queried("cas-only").empty() && call.request.queried("cas-only") != "false")
+      return good(Value::map({{"cas", cas}}));
+    Value text = *data.Blob;
+    if (type == BlobType::Increment) text = numberIn(*data.Blob).value_or(0);
+    return good(Value::map({{"cas", cas}, {"blob", text}}));
+  }
+
+  static std::string textOf(const Value& value) {
+    return value.isText() ? std::string(value.asText()) : std::to_string(value.asInt());
+  }
+  static int64_t ttlOf(const Value& payload) { return payload["ttl"].isNull() ? 0 : payload["ttl"].asInt(); }
+  static Value written(const sdk::CasResult& result) {
+    return result.IsSuccessful() ? good(Value::map({{"cas", result.SuccessValue().Value}}))
+                                 : failed(*result.ErrorInfo());
+  }
+
+  Value create(const Call& call, BlobType type) {
+    const sdk::BlobId id = idIn(call);
+    checkOwner(call, id);
+    const Value& payload = call.json()["payload"];
+    const std::optional<sdk::Cas> none = sdk::Cas{-1};  // differs from every one there is
+    return written(storage_.Write(id, type, textOf(payload["value"]), none, ttlOf(payload), true));
+  }
+
+  Value write(const Call& call, BlobType type) {
+    const sdk::BlobId id = idIn(call);
+    const Value& payload = call.json()["payload"];
+    const std::string text = textOf(payload["value"]);
+    if (type == BlobType::Append) {
+      if (!id.BlobName.starts_with("visit")) checkOwner(call, id);
+      call.player();
+      const sdk::AppendResult result = storage_.Append(id, text, ttlOf(payload));
+      if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
+      Value entry = good(Value::map());
+      entry.asMap().set("appendBlobSize", result.SuccessValue());
+      return entry;
+    }
+    checkOwner(call, id);
+    const bool creates = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
+    if (type == BlobType::Increment) return increment(id, payload, creates);
+    std::optional<sdk::Cas> cas;
+    if (payload["cas"].isText()) cas = casIn(payload["cas"].asText());
+    if (std::exchange(wrongCas_, false)) cas = sdk::Cas{-1};
+    return written(storage_.Write(id, type, text, cas, ttlOf(payload), creates));
+  }
+
+  Value increment(const sdk::BlobId& id, const Value& payload, bool creates) {
+    const sdk::BlobDataResult old = storage_.Read(id, BlobType::Increment);
+    int64_t count = old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0;
+    count += payload["value"].asInt();
+    const sdk::CasResult result =
+        storage_.Write(id, BlobType::Increment, std::to_string(count), std::nullopt, ttlOf(payload), creates);
+    if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
+    Value data = Value::map({{"cas", result.SuccessValue().Value}});
+    if (payload["return-blob"].isText() && payload["return-blob"].asText() == "true") data.asMap().set("blob", count);
+    return good(data);
+  }
+
+  Value remove(const Call& call, BlobType type) {
+    const sdk::BlobId id = idIn(call);
+    checkOwner(call, id);
+    const std::optional<sdk::Cas> cas = casIn(call.request.queried("cas"));
+    const auto result = storage_.Delete(id, type, cas);
+    return result.IsSuccessful() ? good(Value::map()) : failed(*result.ErrorInfo());
+  }
+
+  // One name for many players, or pairs of both. Every pair gets an entry: without one the whole read fails.
+  Reply many(const Call& call, BlobType type) {
+    const Value& payload = call.json()["payload"];
+    const auto& ids = payload["ids"].asList();
+    const Value& names = payload["blob-names"];
+    const bool deletes = call.request.queried("delete-on-get") == "true";
+    Value data = Value::map();
+    for (size_t i = 0; i < ids.size(); ++i) {
+      const std::string name(names.isList() ? names.asList().at(i).asText() : call["name"]);
+      const sdk::BlobId id(sdk::Pid(ids[i].asText()), name);
+      if (std::exchange(missingEntry_, false)) continue;
+      if (data[name].isNull()) data.asMap().set(name, Value::map());
+      data[name].asMap().set(id.UserId.ToString(), read(id, type, call));
+      if (deletes && call.player() == id.UserId.ToString())
+        sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
+    }
+    return plain(Value::map({{"data", data}}));
+  }
+
+  Storage storage_;
+  bool missingEntry_ = false, wrongCas_ = false;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeStorage(Backend& backend) { return std::make_unique<StorageService>(backend); }
+
+}  // namespace backend

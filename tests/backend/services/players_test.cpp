@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "backend/services/table.h"
+#include "base/data/json.h"
+#include "base/io/files.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+// A player's device as the services see it.
+class PlayersServices : public testing::Test {
+ protected:
+  Value send(const std::string& method, const std::string& path, const Value& body, const std::string& token = "") {
+    base::HttpCall call;
+    call.method = method;
+    call.url = backend->url() + path;
+    if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
+    if (!body.isNull()) call.body = base::writeJson(body);
+    call.timeoutSeconds = 5;
+    base::HttpRequest request(std::move(call));
+    request.send();
+    while (!request.isDone()) std::this_thread::yield();
+    status = request.status();
+    return status == 200 ? base::parseJson(request.bytes()) : Value();
+  }
+  Value identity(const std::string& method, const std::string& path, const Value& body, const std::string& token = "") {
+    return send(method, "qis/v2/app/1/" + path, body, token);
+  }
+  static Value mail(const std::string& address, const std::string& code = "") {
+    return Value::map({{"login", Value::map({{"type", "EMAIL_AUTHCODE"}, {"id", address}, {"secret", code}})}});
+  }
+  static std::string token(const Value& answer) { return std::string(answer["data"]["qis_token"]["token"].asText()); }
+  static std::string player(const Value& answer) {
+    return std::string(answer["data"]["game_account"]["player_id"].asText());
+  }
+  static std::string_view category(const Value& answer) { return answer["error_data"]["category"].asText(); }
+
+  void restart() {
+    backend.reset();
+    backend = std::make_unique<Backend>(Options{.folder = folder.path()}, allServices());
+  }
+
+  base::TempFolder folder;
+  std::unique_ptr<Backend> backend = std::make_unique<Backend>(Options{.folder = folder.path()}, allServices());
+  int64_t status = 0;
+};
+
+TEST_F(PlayersServices, KnowAnInstallationAgainAfterARestart) {
+  const Value created = identity("POST", "account/create", Value::map({{"locale", "en_US"}}));
+  EXPECT_GE(player(created), "20000000001");
+  restart();
+  const Value credentials = created["data"]["install_credentials"];
+  const auto refresh = [&](const Value& secret) {
+    const Value install = Value::map({{"id", credentials["id"]}, {"secret", secret}});
+    return identity("POST", "token/refresh", Value::map({{"install_credentials", install}, {"token", token(created)}}));
+  };
+  EXPECT_EQ(player(refresh(credentials["secret"])), player(created));
+  EXPECT_EQ(category(refresh("guessed")), "qis.auth.invalidAccountCredentials");
+  EXPECT_EQ(base::readFile(folder.file("accounts.bin")).find(credentials["secret"].asText()), std::string::npos);
+  EXPECT_NE(player(identity("POST", "account/create", Value::map())), player(created));
+}
+
+TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
+  testing::internal::CaptureStdout();
+  const Value first = identity("POST", "account/create", mail("a@b"));
+  EXPECT_EQ(category(identity("POST", "account/create", mail("a@b"))), "qis.qua.exists");
+  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", "123456"))), "qis.auth.codeInvalid");
+  identity("POST", "auth_code/request", mail("a@b"));
+  const std::string console = testing::internal::GetCapturedStdout();
+  const std::string code = console.substr(console.find(" is ") + 4, 6);
+  EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", code))), player(first));
+  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", code))),
+            "qis.auth.codeInvalid");  // it served once
+
+  const Value second = identity("POST", "account/create", Value::map());
+  Value attach = mail("a@b");
+  attach.asMap().set("install_credentials", second["data"]["install_credentials"]);
+  const Value conflict = identity("PUT", "account/attach", attach, token(second));
+  EXPECT_EQ(category(conflict), "qis.account.extLoginAttachedToDifferentAccount");
+  EXPECT_EQ(conflict["error_data"]["detail"]["game_account_id"].asText(), player(first));
+}
+
+TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
+  const Value one = identity("POST", "account/create", Value::map()),
+              two = identity("POST", "account/create", Value::map());
+  const auto path = [](const std::string& kind, const std::string& name, const Value& owner) {
+    return "storage/v1/app/1/" + kind + "/" + name + "/user/" + player(owner);
+  };
+  const auto entry = [](const Value& answer, const std::string& name, const Value& owner) {
+    return answer["data"][name][player(owner)];
+  };
+  const auto value = [](const char* text, const char* cas) {
+    return Value::map(
+        {{"payload", Value::map({{"value", text}, {"cas", cas}, {"ttl", 0}, {"create-on-null", "true"}})}});
+  };
+  EXPECT_EQ(entry(send("GET", path("blob", "x", one), {}, token(one)), "x", one)["error_data"]["reason"].asText(),
+            "No data.");
+  EXPECT_EQ(entry(send("PUT", path("blob", "x", one), value("first", ""), token(one)), "x", one)["data"]["cas"].asInt(),
+            1);
+  EXPECT_EQ(
+      entry(send("PUT", path("blob", "x", one), value("second", "7"), token(one)), "x", one)["status_code"].asText(),
+      "0.0");
+  EXPECT_EQ(entry(send("GET", path("blob", "x", one), {}, token(two)), "x", one)["data"]["blob"].asText(), "first");
+  EXPECT_EQ(
+      entry(send("GET", path("blob", "x", one) + "?if-cas-differ=1", {}, token(two)), "x", one)["status_code"].asText(),
+      "1.1");
+
+  send("PUT", path("blob", "x", one), value("stolen", ""), token(two));
+  EXPECT_EQ(status, 403);
+  send("PUT", path("blob", "x", one), value("stolen", ""));
+  EXPECT_EQ(status, 403);
+  send("PUT", path("appendBlob", "visitTest2_0_1", one), value("~1", ""), token(two));
+  const Value added = send("PUT", path("appendBlob", "visitTest2_0_1", one), value("~2", ""), token(two));
+  EXPECT_EQ(entry(added, "visitTest2_0_1", one)["appendBlobSize"].asInt(), 4);
+
+  restart();
+  const Value again = identity("POST", "account/create", Value::map());
+  const Value pairs = Value::map({{"payload", Value::map({{"ids", Value::list({player(one), player(two)})},
+                                                          {"blob-names", Value::list({"x", "x"})}})}});
+  const Value both = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
+  EXPECT_EQ(entry(both, "x", one)["data"]["blob"].asText(), "first");
+  EXPECT_EQ(entry(both, "x", two)["status_code"].asText(), "0.0");
+}
+
+}  // namespace
+}  // namespace backend
