@@ -145,7 +145,7 @@ class Reader {
       if (const Value* size = value.find("size")) place.size = std::max(0.01f, static_cast<float>(size->asDouble()));
       // The place of the whole comes after the places of its pieces.
       std::vector<Piece> inner;
-      read(found->second, {}, inner);
+      read(found->second.isMap() ? found->second["make"] : found->second, {}, inner);
       places.insert(places.begin(), place);
       if (++uses_ > 100) throw BadFormat("it uses itself without end");
       for (Piece& piece : inner) {

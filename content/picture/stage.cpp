@@ -76,8 +76,16 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
     glm::mat4 world = glm::translate(glm::mat4(1), thing.at);
     world = glm::rotate(world, glm::radians(thing.turn), glm::vec3(0, 1, 0));
     world = glm::scale(world, glm::vec3(thing.size));
-    frame_.items.push_back(
-        {looks_.get(thing.look).get(), thing.ground ? &ground_ : &model_, world, thing.bare > 0 ? &bare_ : nullptr});
+    const engine::Material* material = thing.ground ? &ground_ : &model_;
+    if (!thing.keyword.empty()) {
+      std::unique_ptr<engine::Material>& other = others_[thing.keyword];
+      if (!other) {
+        other = std::make_unique<engine::Material>(*material);
+        other->enable(thing.keyword);
+      }
+      material = other.get();
+    }
+    frame_.items.push_back({looks_.get(thing.look).get(), material, world, thing.bare > 0 ? &bare_ : nullptr});
   }
   return frame_;
 }

@@ -1,7 +1,7 @@
 // A scene that shows looks without the game: what stands where, and from where it is seen. Described in content/stages.
 #pragma once
 
-#include <list>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -28,6 +28,7 @@ class Stage {
     glm::vec3 at{0};
     float turn = 0, size = 1, bare = 0;
     bool ground = false;
+    std::string keyword = {};  // another look of the material: "_VARIANT_SHEEN"
   };
   void add(const Thing& thing);
   void setHaze(float from, float to, float most);
@@ -36,6 +37,8 @@ class Stage {
   // All looks side by side, to be judged together.
   void addSheet(const std::vector<std::string>& names);
 
+  engine::ValueBlock& globals() { return frame_.globals; }
+
   Aim aim;
   // The frame as it is to be drawn; good while the stage lives.
   const engine::Frame& frame(float aspect, float seconds);
@@ -43,6 +46,7 @@ class Stage {
  private:
   LookShelf& looks_;
   engine::Material model_{"Model"}, ground_{"Ground"}, sky_{"Sky"};
+  std::map<std::string, std::unique_ptr<engine::Material>> others_;  // by keyword
   engine::ValueBlock bare_;
   bool skyShown_ = false;
   float shadows_ = 0;

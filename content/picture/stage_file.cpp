@@ -68,6 +68,19 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
   }
   stage.setShadows(number(all, "shadows", 0));
   if (const Value* sky = all.find("sky")) stage.showSky(sky->asBool());
+  if (const Value* globals = all.find("globals")) {
+    for (const auto& [name, value] : globals->asMap()) {
+      const engine::PropertyId id = engine::propertyId(name);
+      if (value.isNumber()) {
+        stage.globals().set(id, static_cast<float>(value.asDouble()));
+        continue;
+      }
+      const auto& four = value.asList();
+      glm::vec4 vector;
+      for (int i = 0; i < 4; ++i) vector[i] = static_cast<float>(four.at(i).asDouble());
+      stage.globals().set(id, vector);
+    }
+  }
   std::unique_ptr<Land> land;
   if (const Value* name = all.find("land")) {
     land = std::make_unique<Land>(book.land(std::string(name->asText())));
@@ -83,6 +96,7 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
                         number(thing, "size", 1),
                         number(thing, "bare", 0),
                         number(thing, "ground", 0) != 0};
+      if (const Value* keyword = thing.find("as")) made.keyword = keyword->asText();
       if (land && thing["at"].size() == 2) made.at.y = std::max(0.0f, land->height({made.at.x, made.at.z}));
       stage.add(made);
     }

@@ -57,10 +57,10 @@ struct InstanceBuffer {
   }
 };
 
-void setState(const Shader& shader, bool overlayModel, bool faded) {
+void setState(const Shader& shader, bool overlayModel) {
   const auto flag = [](GLenum what, bool on) { on ? glEnable(what) : glDisable(what); };
   flag(GL_DEPTH_TEST, shader.depthTest || overlayModel);
-  glDepthMask(shader.depthWrite && !faded);
+  glDepthMask(shader.depthWrite);
   flag(GL_CULL_FACE, !shader.bothSides);
   flag(GL_BLEND, shader.blend != Blend::Solid);
   if (shader.blend == Blend::Added)
@@ -156,7 +156,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       program.apply(blocks, [this](int unit, PropertyId id, GLenum type, const Texture* texture) {
         bind(unit, id, type, texture);
       });
-      if (!shadow) setState(shader, looks & 1, looks & 2);
+      if (!shadow) setState(shader, looks & 1);
       last = item.material;
       lastOwn = own ? &item : nullptr;
     }
@@ -220,7 +220,7 @@ void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, co
   const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
   program.apply(
       blocks, [this](int unit, PropertyId id, GLenum type, const Texture* texture) { bind(unit, id, type, texture); });
-  setState(sky.shader(), false, false);
+  setState(sky.shader(), false);
   store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);
   ++cost.calls;
