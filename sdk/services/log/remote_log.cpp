@@ -1,0 +1,66 @@
+#include "sdk/services/log/remote_log.h"
+
+#include "sdk/core/json.h"
+#include "sdk/tasks/remote_log/log_service_appender.h"
+
+namespace sdk {
+namespace {
+
+class LogClient : public ILogServiceClient {
+ public:
+  explicit LogClient(ServiceClientPtr client) : client_(std::move(client)) {
+    ready_ = client_->Events().Ready.on([this] { Ready.raise(); });
+  }
+  bool HasUserAuth() const override { return client_->HasUserAuth(); }
+  bool HasInternalAuth() const override { return client_->HasInternalAuth(); }
+  std::string AppId() const override {
+    return client_->Settings() ? client_->Settings()->QorvaneAppId.value_or("") : "";
+  }
+  int Snid() const override { return client_->Session() ? static_cast<int>(client_->Session()->Snid()) : 0; }
+
+  Task<Reply> PostJson(std::string uri, base::Value body) override {
+    return CallbackOrForwardErrors(client_->RequestJson(std::move(uri), WebMethod::Post, ServiceBody(std::move(body))),
+                                   [](const Task<JsonResult>& ended) { return reply(ended.value()); });
+  }
+
+ private:
+  static Reply reply(const JsonResult& result) {
+    Reply reply{result.IsSuccessful(), result.ResponseValue, result.Result<>::ErrorInfo()};
+    if (!reply.IsSuccessful && result.Response && result.Response->Text) {
+      try {
+        reply.ResponseValue = Json::Deserialize(*result.Response->Text);  // says why
+      } catch (const base::Error&) {
+      }
+    }
+    return reply;
+  }
+  const ServiceClientPtr client_;
+  base::Subscription ready_;
+};
+
+// The log has limits of its own: less waits than in the other queues.
+std::shared_ptr<BatcherSettings> limits() { return std::make_shared<BatcherSettings>(10000, 16, 2000, 5, 3); }
+
+}  // namespace
+
+std::shared_ptr<ILogServiceClient> logClientOf(ServiceClientPtr client) {
+  return std::make_shared<LogClient>(std::move(client));
+}
+
+RemoteLog::RemoteLog(Options options)
+    : package_({logClientOf(options.client), options.mainThread->GenerateHeartBeat(), std::move(options.logCalls),
+                std::move(options.queuedCalls), limits(), limits()}) {
+  Config::RegisterAppender(
+      "splunk", std::make_shared<LogServiceAppender>(std::make_shared<LogSampler>(options.sampleRate), Service(),
+                                                     options.mainThread,
+                                                     std::vector<std::shared_ptr<LogServiceAppender::IEntryModifier>>(),
+                                                     std::move(options.engineVersion)));
+  if (options.matchPattern.empty()) return;
+  rule_ = std::make_shared<Config::LogConfig>(true, options.level, options.matchPattern,
+                                              std::set<std::string>{"splunk"}, std::nullopt, true);
+  Config::Current()->AddLogConfig(rule_);
+}
+
+RemoteLog::~RemoteLog() { Config::Current()->RemoveLogConfig(rule_); }
+
+}  // namespace sdk

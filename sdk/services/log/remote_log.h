@@ -1,0 +1,38 @@
+// Sends the log to the maker's services for as long as it lives:
+//
+//   RemoteLog remoteLog({.client = services, .mainThread = dispatcher, .logCalls = files, .queuedCalls = held});
+#pragma once
+
+#include "sdk/net/service_client.h"
+#include "sdk/tasks/logging/config.h"
+#include "sdk/tasks/remote_log/log_package.h"
+
+namespace sdk {
+
+class RemoteLog {
+ public:
+  struct Options {
+    ServiceClientPtr client;
+    std::shared_ptr<ThreadDispatcherBase> mainThread;
+    std::shared_ptr<IBatchedJobStorage<LogEntry>> logCalls, queuedCalls;  // none: nothing survives the app
+    std::string matchPattern = ".*";   // loggers whose lines are sent; empty: no rule
+    LogLevel level = LogLevel::Error;  // and from which level on
+    double sampleRate = 1;             // the share of them
+    std::string engineVersion;
+  };
+
+  explicit RemoteLog(Options options);
+  ~RemoteLog();
+  RemoteLog(const RemoteLog&) = delete;
+
+  const std::shared_ptr<BatchedLogService>& Service() const { return package_.Service(); }
+
+ private:
+  LogPackage package_;
+  Config::Rule rule_;
+};
+
+// The services' client as the log sees it.
+std::shared_ptr<ILogServiceClient> logClientOf(ServiceClientPtr client);
+
+}  // namespace sdk

@@ -1,0 +1,70 @@
+// The log on its real way: from worker threads, through the services' client and a socket, to the backend.
+#include "sdk/services/log/remote_log.h"
+
+#include <thread>
+
+#include "backend/services/table.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+using namespace sdk;
+
+namespace {
+
+struct Shop {};
+
+class RemoteLogs : public testing::Test {
+ protected:
+  void login() {
+    const auto session =
+        std::make_shared<ServiceSession>(std::nullopt, Qid(int64_t{12}), Snid::QisGameAccount, Snuid("12"));
+    client->SetSession(session);
+    session->SetToken("secret-token", base::utcNow());
+  }
+  // Steps the main thread until the backend holds so many entries.
+  std::vector<base::Value> received(size_t count) {
+    while (backend.received("logs").size() < count) {
+      main->Update();
+      std::this_thread::yield();
+    }
+    return backend.received("logs");
+  }
+
+  LogRecorder log{LogLevel::Error};
+  backend::Backend backend{backend::Options{}, backend::allServices()};
+  std::shared_ptr<FrameThreadDispatcher> main = std::make_shared<FrameThreadDispatcher>();
+  ServiceClientPtr client = [this] {
+    ServicesSettings settings;
+    settings.QorvaneAppId = "7";
+    settings.QorvaneServiceUrl = backend.url();
+    settings.ThreadDispatcher = main;
+    return std::make_shared<ServiceClient>(std::make_shared<KilnWebClient>(std::make_shared<const NetSettings>(), main),
+                                           settings.Build());
+  }();
+};
+
+}  // namespace
+
+TEST_F(RemoteLogs, ReachTheBackendOverHttp) {
+  RemoteLog remote({.client = client, .mainThread = main});
+  std::vector<std::thread> workers;
+  for (int t = 0; t < 3; ++t) {
+    workers.emplace_back([t] {
+      for (int i = 0; i < 50; ++i) Log<Shop>::Error("line {0} of {1}, token=abc123", i, t);
+    });
+  }
+  for (auto& worker : workers) worker.join();
+  main->Update();
+  EXPECT_TRUE(backend.received("logs").empty());  // nobody is logged in
+  login();
+  const auto entries = received(150);
+  ASSERT_EQ(entries.size(), 150u);
+  std::map<std::string, int> next;  // lines of one thread keep their order
+  for (const auto& entry : entries) {
+    const std::string message(entry["message"].asText());
+    EXPECT_EQ(message.find("abc123"), std::string::npos);
+    const std::string thread = message.substr(message.find(" of ") + 4, 1);
+    EXPECT_TRUE(message.starts_with("line " + std::to_string(next[thread]++) + " of ")) << message;
+    EXPECT_EQ(entry["level"].asText(), "error");
+    EXPECT_EQ(entry["logName"].asText(), "Shop");
+  }
+}
