@@ -1,6 +1,7 @@
 #include <iostream>
 
 #include "app/options.h"
+#include "app/proof/panel.h"
 #include "base/error/error.h"
 
 int main(int count, char** words) {
@@ -13,7 +14,10 @@ int main(int count, char** words) {
   }
   try {
     std::shared_ptr<engine::SceneLoad> first;
-    engine::runGame(options, [&](engine::App& game) { first = game.scenes().load("Tallmast"); });
+    engine::runGame(options, [&](engine::App& game) {
+      app::registerProofTypes();
+      first = game.scenes().load("Tallmast");
+    });
     if (!first->done()) throw base::BadOperation("The first scene was not reached.");
     return 0;
   } catch (const std::exception& error) {

@@ -31,6 +31,7 @@ class Stage {
     std::string keyword = {};  // another look of the material: "_VARIANT_SHEEN"
   };
   void add(const Thing& thing);
+  const std::vector<Thing>& things() const { return things_; }
   void setHaze(float from, float to, float most);
   void setShadows(float distance) { shadows_ = distance; }  // how far from the eye; nearer ones are sharper
   void showSky(bool on) { skyShown_ = on; }

@@ -69,7 +69,7 @@ View Camera::view() const {
   out.part = part;
   out.clear = clear;
   out.background = {background.r, background.g, background.b, background.a};
-  out.sky = sky.get();
+  out.sky = sky ? sky->material().get() : nullptr;
   out.target = target;
   out.shadowDistance = shadowDistance;
   return out;

@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/draw/mesh_renderer.h"
 #include "engine/draw/view.h"
 #include "engine/motion/color.h"
 #include "engine/scene/component.h"
@@ -34,7 +35,7 @@ class Camera : public Component {
   View::Clear clear = View::Clear::Color;
   Color background{0, 0, 0, 1};
   float shadowDistance = 0;  // 0: no shadows
-  std::shared_ptr<Material> sky;
+  Ref<MaterialAsset> sky;
   std::shared_ptr<Texture> target;  // none: the screen
 
   std::vector<int> layers() const;  // the same as the mask, for templates
@@ -84,5 +85,6 @@ struct base::Fields<engine::Camera> {
                                    field<&C::part>("part"),
                                    field<&C::clear>("clear"),
                                    field<&C::background>("background"),
-                                   field<&C::shadowDistance>("shadowDistance")};
+                                   field<&C::shadowDistance>("shadowDistance"),
+                                   field<&C::sky>("sky")};
 };

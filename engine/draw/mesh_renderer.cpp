@@ -9,6 +9,7 @@ void MaterialAsset::onLoaded() {
   material_->instancing = instancing;
   for (const std::string& keyword : keywords) material_->enable(keyword);
   if (texture) material_->setMainTexture(texture->value);
+  for (const auto& [name, value] : values) material_->values.set(propertyId(name), value);
   if (color != glm::vec4(1)) material_->values.set(propertyId("_Color"), color);
 }
 

@@ -22,6 +22,7 @@ class MaterialAsset final : public Asset {
   Ref<SharedAsset<Texture>> texture;  // a file that ends in .texture
   glm::vec4 color{1};
   bool instancing = true;
+  base::OrderedMap<std::string, glm::vec4> values;  // what else its shader reads; numbers stand first
 
   const std::shared_ptr<Material>& material() const { return material_; }
   void onLoaded() override;
@@ -74,7 +75,7 @@ struct base::Fields<engine::MaterialAsset> {
   using C = engine::MaterialAsset;
   static constexpr Entry list[] = {field<&C::shader>("shader"), field<&C::keywords>("keywords"),
                                    field<&C::texture>("texture"), field<&C::color>("color"),
-                                   field<&C::instancing>("instancing")};
+                                   field<&C::instancing>("instancing"), field<&C::values>("values")};
 };
 
 template <>
