@@ -154,6 +154,21 @@ void StreetLife::gatherPeople(SceneObject& group) {
   }
 }
 
+// ---- smoke --------------------------------------------------------------------------------------------------------
+
+void Chimneys::onStarted() {
+  const SceneObject* buildings = object().find("Buildings");
+  if (!buildings || !smoke) return;
+  int count = 0;
+  for (SceneObject* building : buildings->children()) {
+    for (const auto& [look, top] : tops) {
+      if (!building->name().starts_with(look)) continue;
+      if (count++ % std::max(every, 1) == 0) engine::copy(*smoke, building).transform().setLocalPosition(top);
+      break;
+    }
+  }
+}
+
 // ---- camera -------------------------------------------------------------------------------------------------------
 
 void SwingingCamera::onLateUpdate() {
@@ -168,6 +183,7 @@ void SwingingCamera::onLateUpdate() {
 void registerStreetTypes() {
   engine::registerComponent<StreetLife>();
   engine::registerComponent<SwingingCamera>();
+  engine::registerComponent<Chimneys>();
 }
 
 }  // namespace app

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/draw/camera.h"
-#include "engine/scene/component.h"
+#include "engine/scene/object.h"
 
 namespace app {
 
@@ -58,8 +58,17 @@ class StreetLife : public engine::Component {
   RoadMap map_;
   std::vector<Car> cars_;
   std::vector<Person> people_;
-  float traffic_ = 0.6f;
+  float traffic_ = 0.8f;
   double time_ = 0;
+};
+
+// Smoke over the roofs of a stage: each kind of house says where its chimney ends.
+class Chimneys : public engine::Component {
+ public:
+  engine::Ref<engine::SceneObject> smoke;
+  base::OrderedMap<std::string, glm::vec3> tops;  // by the beginning of the look's name
+  int every = 3;                                  // not all are at home
+  void onStarted() override;
 };
 
 // A camera that looks at a place and slowly swings around it.
@@ -85,6 +94,11 @@ struct base::Fields<app::StreetLife> {
   using S = app::StreetLife;
   static constexpr Entry list[] = {field<&S::speed>("speed"), field<&S::lightSeconds>("lightSeconds"),
                                    field<&S::cars>("cars")};
+};
+template <>
+struct base::Fields<app::Chimneys> {
+  using C = app::Chimneys;
+  static constexpr Entry list[] = {field<&C::smoke>("smoke"), field<&C::tops>("tops"), field<&C::every>("every")};
 };
 template <>
 struct base::Fields<app::SwingingCamera> {
