@@ -90,19 +90,19 @@ std::string datePattern(const icu::DateFormat* format) {
   return result;
 }
 
-// "#,##0 %" gives "n %".
+// "#,##0 %" gives "# %".
 std::string numberForm(icu::NumberFormat* format, std::string_view sign) {
   const std::unique_ptr<icu::NumberFormat> owned(format);
   const auto* decimal = dynamic_cast<icu::DecimalFormat*>(format);
   icu::UnicodeString prefix, suffix;
-  if (!decimal) return "n" + std::string(sign);
+  if (!decimal) return "#" + std::string(sign);
   decimal->getPositivePrefix(prefix);
   decimal->getPositiveSuffix(suffix);
-  return narrow(prefix) + "n" + narrow(suffix);
+  return narrow(prefix) + "#" + narrow(suffix);
 }
 
 Culture::Numbers invariantNumbers() {
-  return {".", ",", "-", "+", "%", "NaN", "Infinity", "-Infinity", "\u00A4", "n %", "\u00A4n", {3}};
+  return {".", ",", "-", "+", "%", "NaN", "Infinity", "-Infinity", "\u00A4", "# %", "\u00A4#", {3}};
 }
 
 Culture::Dates invariantDates() {

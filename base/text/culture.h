@@ -27,7 +27,7 @@ class Culture {
 
   struct Numbers {
     std::string decimal, group, negative, positive, percent, nan, infinity, negativeInfinity, currency;
-    std::string percentForm, currencyForm;  // "n%" with the signs in place and n for the number
+    std::string percentForm, currencyForm;  // "#%" with the signs in place and # for the number
     std::vector<int> groupSizes;            // from the decimal sign to the left; the last one repeats
   };
   const Numbers& numbers() const;

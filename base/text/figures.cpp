@@ -12,7 +12,7 @@ namespace {
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
-// `count` digits before the decimal sign at least, exactly `places` behind it.
+// Exactly `places` digits behind the decimal sign.
 std::string fixed(const Figures& f, int places, bool groups, const Culture& culture) {
   std::string whole = f.point <= 0 ? "0" : f.digits.substr(0, f.point);
   if (f.point > static_cast<int>(whole.size())) whole.append(f.point - whole.size(), '0');
@@ -82,7 +82,7 @@ std::string standard(Figures f, char letter, int precision, const Culture& cultu
       if ((letter | 0x20) == 'p' && !f.digits.empty()) f.point += 2;
       f.round(f.point + places);
       const bool percent = (letter | 0x20) == 'p';
-      text = replaceAll(percent ? signs.percentForm : signs.currencyForm, "n", fixed(f, places, true, culture));
+      text = replaceAll(percent ? signs.percentForm : signs.currencyForm, "#", fixed(f, places, true, culture));
       break;
     }
     default:
@@ -281,8 +281,9 @@ Figures Figures::of(double value, int digits) {
   char text[48];
   const char* end =
       std::to_chars(text, text + sizeof text, std::abs(value), std::chars_format::scientific, digits - 1).ptr;
-  const char* e = std::find(text, const_cast<char*>(end), 'e');
-  std::copy_if(static_cast<const char*>(text), e, std::back_inserter(f.digits), isDigit);
+  const char* const from = text;
+  const char* const e = std::find(from, end, 'e');
+  std::copy_if(from, e, std::back_inserter(f.digits), isDigit);
   std::from_chars(e + (e[1] == '+' ? 2 : 1), end, f.point);
   f.point += 1;
   f.negative = value < 0;

@@ -9,7 +9,8 @@
 using namespace base;
 
 TEST(Number, WritesForms) {
-  const Culture en = Culture::named("en-US"), de = Culture::named("de-DE"), hi = Culture::named("hi-IN");
+  const Culture en = Culture::named("en-US"), de = Culture::named("de-DE"), hi = Culture::named("hi-IN"),
+                sq = Culture::named("sq-MK");
   const struct {
     double value;
     const char* form;
@@ -28,6 +29,7 @@ TEST(Number, WritesForms) {
       {0.5, "P0", Culture::invariant(), "50 %"},
       {0.1234, "P1", en, "12.3%"},
       {12.5, "C2", en, "$12.50"},
+      {12.5, "C2", sq, "12,50\u00A0den"},
       {1e20, "G", en, "1E+20"},
       {123456, "G3", en, "1.23E+05"},
       {0.1, "R", en, "0.1"},
