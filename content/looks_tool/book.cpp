@@ -21,6 +21,9 @@ void LookBook::read(std::string_view text, const std::string& file) {
   if (const base::Value* colors = all.find("colors")) {
     for (const auto& [name, value] : colors->asMap()) colors_[std::string(std::string_view(name))] = value.asText();
   }
+  if (const base::Value* ground = all.find("ground")) {
+    for (const base::Value& name : ground->asList()) ground_.emplace(name.asText());
+  }
   const auto take = [&](std::string_view key, auto& into) {
     const base::Value* found = all.find(key);
     if (!found) return;

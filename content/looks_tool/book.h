@@ -12,7 +12,7 @@
 //   mirror                     "x" or "z": once more on the other side
 //   if                         a sum that must not be 0; `far` is 1 in the form for small sizes
 //   paint, top, edge, bands    colours: a name, "name*0.8", "#RRGGBB", "one|another" by chance, [foot, head]
-//   shine, dye                 light of its own; the palette's colour that replaces it
+//   shine, dye                 light of its own; the palette's colour that replaces it, also as "wall@1"
 //   clear                      how much of what lies behind shows through
 //   fine                       left out when it is small on the screen
 //   soft, round                width of the shade on the ground; how round the faces look
@@ -20,6 +20,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,6 +41,8 @@ class LookBook {
   Shape build(const std::string& name, bool far = false) const;  // far: the simpler form
   // The land that a look consists of, to ask for heights.
   Land land(const std::string& name) const;
+  // Looks that lie on the board instead of standing on it; a file lists them under "ground".
+  bool isGround(std::string_view name) const { return ground_.count(std::string(name)) > 0; }
   // Everything the look's form depends on; equal texts give equal forms.
   const std::string& source() const { return source_; }
   glm::vec3 color(std::string_view name) const;
@@ -48,6 +51,7 @@ class LookBook {
   friend class Builder;
   std::map<std::string, std::string, std::less<>> colors_;
   std::map<std::string, base::Value, std::less<>> parts_, looks_;
+  std::set<std::string> ground_;
   std::string source_;
 };
 

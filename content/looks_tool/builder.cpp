@@ -221,8 +221,8 @@ std::optional<Paint> Builder::named(std::string_view text, const Scope& scope) {
         choices[std::min(choices.size() - 1, static_cast<size_t>(random() * static_cast<double>(choices.size())))],
         scope);
   }
-  const size_t star = text.find('*');
-  const std::string_view name = text.substr(0, star);
+  const size_t star = text.find('*'), at = text.find('@');
+  const std::string_view name = text.substr(0, std::min(star, at));
   Paint out;
   if (const Given* found = scope.find(name)) {
     const Paint* known = std::get_if<Paint>(found);
@@ -233,6 +233,7 @@ std::optional<Paint> Builder::named(std::string_view text, const Scope& scope) {
   } else {
     return std::nullopt;
   }
+  if (at != std::string_view::npos && at + 1 < text.size()) out.dye = text[at + 1] - '0';
   if (star != std::string_view::npos) out = out.darker(static_cast<float>(number(Value(text.substr(star + 1)), scope)));
   return out;
 }
@@ -243,6 +244,7 @@ Paint Builder::paint(const Value& value, const Scope& scope) {
     Paint out = paint(value.asList()[0], scope);
     const Paint high = paint(value.asList()[1], scope);
     out.high = high.high;
+    out.dye = std::max(out.dye, high.dye);
     out.base = high.base;
     return out;
   }

@@ -9,6 +9,13 @@ namespace content {
 namespace {
 constexpr int kStickerSize = 192;  // enough for the largest icon on a tablet
 constexpr int kTextureSize = 64;
+
+// The template that shows a look: others put it in with {"use": "models/house_1"}.
+std::string model(const std::string& name, bool ground) {
+  return R"({"name": "Model", "components": [{"type": "MeshFilter", "mesh": {"asset": "looks/)" + name +
+         R"("}}, {"type": "MeshRenderer", "materials": [{"asset": "materials/)" + (ground ? "ground" : "model") +
+         "\"}]}]}\n";
+}
 }  // namespace
 
 std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder, const std::string& kept) {
@@ -19,8 +26,10 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
   LookShelf shelf(book, kept);
   shelf.prepare(book.names());
   std::vector<std::pair<std::string, std::string>> files;
-  for (const std::string& name : book.names())
+  for (const std::string& name : book.names()) {
     files.emplace_back("looks/" + name + ".mesh", engine::writeMesh(*shelf.get(name)));
+    files.emplace_back("models/" + name + ".json", model(name, book.isGround(name)));
+  }
   for (const std::string& name : stickers.names()) {
     if (stickers.isTexture(name)) {
       files.emplace_back("textures/" + name + ".texture", engine::encodePng(stickers.draw(name, kTextureSize)));

@@ -1,4 +1,5 @@
-// All looks and stickers of a content folder as the files that the game loads: looks/house_1.mesh, stickers/coin.png,
+// All looks and stickers of a content folder as the files that the game loads: looks/house_1.mesh,
+// models/house_1.json (a template that shows it), stickers/coin.png,
 // textures/puff.texture.
 #pragma once
 

@@ -66,6 +66,7 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
   for (const Thing& thing : things_) names.push_back(thing.look);
   looks_.prepare(names);
   frame_.clear();
+  dyed_.clear();
   frame_.time = seconds;
   engine::View view = viewOf(aim, aspect);
   view.shadowDistance = shadows_ > 0 ? shadows_ : aim.distance * 2;
@@ -76,6 +77,15 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
     glm::mat4 world = glm::translate(glm::mat4(1), thing.at);
     world = glm::rotate(world, glm::radians(thing.turn), glm::vec3(0, 1, 0));
     world = glm::scale(world, glm::vec3(thing.size));
+    const engine::ValueBlock* values = thing.bare > 0 ? &bare_ : nullptr;
+    if (!thing.palette.empty()) {
+      glm::mat4 colours(0);
+      for (size_t row = 0; row < std::min<size_t>(4, thing.palette.size()); ++row) {
+        for (int c = 0; c < 4; ++c) colours[c][static_cast<int>(row)] = c < 3 ? thing.palette[row][c] : 1;
+      }
+      dyed_.emplace_back().set(propertyId("_ColorSetA"), colours);
+      values = &dyed_.back();
+    }
     const engine::Material* material = thing.ground ? &ground_ : &model_;
     if (!thing.keyword.empty()) {
       std::unique_ptr<engine::Material>& other = others_[thing.keyword];
@@ -85,7 +95,7 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
       }
       material = other.get();
     }
-    frame_.items.push_back({looks_.get(thing.look).get(), material, world, thing.bare > 0 ? &bare_ : nullptr});
+    frame_.items.push_back({looks_.get(thing.look).get(), material, world, values});
   }
   return frame_;
 }

@@ -1,6 +1,7 @@
 // A scene that shows looks without the game: what stands where, and from where it is seen. Described in content/stages.
 #pragma once
 
+#include <deque>
 #include <map>
 #include <memory>
 #include <string>
@@ -28,7 +29,8 @@ class Stage {
     glm::vec3 at{0};
     float turn = 0, size = 1, bare = 0;
     bool ground = false;
-    std::string keyword = {};  // another look of the material: "_VARIANT_SHEEN"
+    std::vector<glm::vec3> palette = {};  // replaces the dyed colours: walls, trim, roof, accents
+    std::string keyword = {};             // another look of the material: "_VARIANT_SHEEN"
   };
   void add(const Thing& thing);
   const std::vector<Thing>& things() const { return things_; }
@@ -48,6 +50,7 @@ class Stage {
   LookShelf& looks_;
   engine::Material model_{"Model"}, ground_{"Ground"}, sky_{"Sky"};
   std::map<std::string, std::unique_ptr<engine::Material>> others_;  // by keyword
+  std::deque<engine::ValueBlock> dyed_;
   engine::ValueBlock bare_;
   bool skyShown_ = false;
   float shadows_ = 0;

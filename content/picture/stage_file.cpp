@@ -96,6 +96,9 @@ void readStage(const std::string& path, const LookBook& book, Stage& stage) {
                         number(thing, "size", 1),
                         number(thing, "bare", 0),
                         number(thing, "ground", 0) != 0};
+      if (const Value* palette = thing.find("palette")) {
+        for (const Value& colour : palette->asList()) made.palette.push_back(book.color(colour.asText()));
+      }
       if (const Value* keyword = thing.find("as")) made.keyword = keyword->asText();
       if (land && thing["at"].size() == 2) made.at.y = std::max(0.0f, land->height({made.at.x, made.at.z}));
       stage.add(made);

@@ -85,7 +85,7 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
       EXPECT_FALSE(mesh->empty()) << name;
       const bool land = name.find("land") != std::string::npos;
       EXPECT_LT(mesh->indices().size() / 3, land ? 60000u : 20000u) << name;
-    } else {
+    } else if (!name.ends_with(".json")) {
       EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : 64) << name;
     }
   }
