@@ -89,7 +89,7 @@ float Land::toWater(const vec2& p) const {
     river = std::min(river, toLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
   if (plan_.river.size() < 2) return distance;
   river =
-      (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 2.1f : 1.0f);  // as many bands, but narrow ones
+      (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 2.9f : 1.0f);  // as many bands, but narrow ones
   // Joined softly, so that the mouth has round banks.
   const float k = 1.6f, h = std::clamp(0.5f + 0.5f * (river - distance) / k, 0.0f, 1.0f);
   return glm::mix(river, distance, h) - k * h * (1 - h);
@@ -143,6 +143,17 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
       const vec2 at(plan_.area.x + static_cast<float>(x) * plan_.cell,
                     plan_.area.y + static_cast<float>(z) * plan_.cell);
       grid.push_back({at, field(at)});
+    }
+  }
+  // Distances have creases, and an outline that crosses one would show teeth.
+  for (int pass = 0; pass < 4; ++pass) {
+    const int step = pass % 2 ? columns + 1 : 1;  // along z, then along x
+    const std::vector<Point> sharp = grid;
+    for (int z = 1; z < rows; ++z) {
+      for (int x = 1; x < columns; ++x) {
+        const int i = z * (columns + 1) + x;
+        grid[i].field = sharp[i].field * 0.5f + (sharp[i - step].field + sharp[i + step].field) * 0.25f;
+      }
     }
   }
   const auto layerOf = [&](int x, int z) {  // of a cell that lies wholly in one; else 99

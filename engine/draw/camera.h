@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/material_asset.h"
 #include "engine/draw/view.h"
 #include "engine/motion/color.h"
 #include "engine/scene/component.h"

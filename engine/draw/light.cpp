@@ -4,6 +4,10 @@
 
 namespace engine {
 
+void SceneValues::onEnabled() {
+  for (const auto& [name, value] : values) globalValues().set(propertyId(name), value);
+}
+
 ValueBlock& globalValues() {
   static ValueBlock values = [] {
     ValueBlock made;

@@ -1,6 +1,7 @@
 // The scene's light and everything else that all shaders may read.
 #pragma once
 
+#include "base/data/ordered.h"
 #include "engine/draw/values.h"
 #include "engine/motion/color.h"
 #include "engine/scene/component.h"
@@ -15,10 +16,22 @@ class Light : public Component {
   float intensity = 1;
 };
 
+// Global values that belong to a scene: its haze, its sky. Set when the component is switched on.
+class SceneValues : public Component {
+ public:
+  base::OrderedMap<std::string, glm::vec4> values;
+  void onEnabled() override;
+};
+
 // Values that hold for every shader of the frame. They begin as the evening light of the board.
 ValueBlock& globalValues();
 
 }  // namespace engine
+
+template <>
+struct base::Fields<engine::SceneValues> {
+  static constexpr Entry list[] = {field<&engine::SceneValues::values>("values")};
+};
 
 template <>
 struct base::Fields<engine::Light> {

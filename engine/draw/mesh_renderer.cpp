@@ -4,15 +4,6 @@
 
 namespace engine {
 
-void MaterialAsset::onLoaded() {
-  material_ = std::make_shared<Material>(shader, name());
-  material_->instancing = instancing;
-  for (const std::string& keyword : keywords) material_->enable(keyword);
-  if (texture) material_->setMainTexture(texture->value);
-  for (const auto& [name, value] : values) material_->values.set(propertyId(name), value);
-  if (color != glm::vec4(1)) material_->values.set(propertyId("_Color"), color);
-}
-
 const std::shared_ptr<Mesh>& MeshFilter::mesh() const {
   if (own_) return own_;
   static const std::shared_ptr<Mesh> none;

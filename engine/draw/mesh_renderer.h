@@ -5,31 +5,13 @@
 #include <memory>
 #include <vector>
 
-#include "engine/draw/material.h"
+#include "engine/draw/material_asset.h"
 #include "engine/draw/mesh.h"
 #include "engine/draw/visible.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/component.h"
 
 namespace engine {
-
-// As authored: {"type": "Material", "shader": "Model", "keywords": ["_VARIANT_UI"], "texture": {"asset":
-// "textures/star"}, "color": "#FFC43A"}
-class MaterialAsset final : public Asset {
- public:
-  std::string shader = "Model";
-  std::vector<std::string> keywords;
-  Ref<SharedAsset<Texture>> texture;  // a file that ends in .texture
-  glm::vec4 color{1};
-  bool instancing = true;
-  base::OrderedMap<std::string, glm::vec4> values;  // what else its shader reads; numbers stand first
-
-  const std::shared_ptr<Material>& material() const { return material_; }
-  void onLoaded() override;
-
- private:
-  std::shared_ptr<Material> material_;
-};
 
 class MeshFilter : public Component {
  public:
@@ -69,14 +51,6 @@ class MeshRenderer : public Component, public Visible {
 };
 
 }  // namespace engine
-
-template <>
-struct base::Fields<engine::MaterialAsset> {
-  using C = engine::MaterialAsset;
-  static constexpr Entry list[] = {field<&C::shader>("shader"), field<&C::keywords>("keywords"),
-                                   field<&C::texture>("texture"), field<&C::color>("color"),
-                                   field<&C::instancing>("instancing"), field<&C::values>("values")};
-};
 
 template <>
 struct base::Fields<engine::MeshFilter> {

@@ -15,6 +15,7 @@ void registerDrawTypes() {
   registerComponent<MeshFilter>();
   registerComponent<MeshRenderer>();
   registerComponent<Light>();
+  registerComponent<SceneValues>();
   registerComponent<ParticleRenderer>();
   registerComponent<VideoPlayer>();
   AssetType::add({"Material", &base::recordOf<MaterialAsset>(),

@@ -1,0 +1,41 @@
+// Materials in files.
+#pragma once
+
+#include <glm/vec4.hpp>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/data/ordered.h"
+#include "engine/draw/material.h"
+#include "engine/scene/asset.h"
+
+namespace engine {
+
+// As authored: {"type": "Material", "shader": "Model", "keywords": ["_VARIANT_UI"], "texture": {"asset":
+// "textures/star"}, "color": "#FFC43A"}
+class MaterialAsset final : public Asset {
+ public:
+  std::string shader = "Model";
+  std::vector<std::string> keywords;
+  Ref<SharedAsset<Texture>> texture;                // a file that ends in .texture
+  base::OrderedMap<std::string, glm::vec4> values;  // what else its shader reads; numbers stand first
+  glm::vec4 color{1};
+  bool instancing = true;
+
+  const std::shared_ptr<Material>& material() const { return material_; }
+  void onLoaded() override;
+
+ private:
+  std::shared_ptr<Material> material_;
+};
+
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::MaterialAsset> {
+  using C = engine::MaterialAsset;
+  static constexpr Entry list[] = {field<&C::shader>("shader"),   field<&C::keywords>("keywords"),
+                                   field<&C::texture>("texture"), field<&C::values>("values"),
+                                   field<&C::color>("color"),     field<&C::instancing>("instancing")};
+};
