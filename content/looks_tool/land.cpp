@@ -89,7 +89,7 @@ float Land::toWater(const vec2& p) const {
     river = std::min(river, toLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
   if (plan_.river.size() < 2) return distance;
   river =
-      (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 2.9f : 1.0f);  // as many bands, but narrow ones
+      (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 3.4f : 1.0f);  // as many bands, but narrow ones
   // Joined softly, so that the mouth has round banks.
   const float k = 1.6f, h = std::clamp(0.5f + 0.5f * (river - distance) / k, 0.0f, 1.0f);
   return glm::mix(river, distance, h) - k * h * (1 - h);

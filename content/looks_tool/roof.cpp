@@ -69,7 +69,7 @@ Shape digits(std::string_view text, float height, const Solid& s) {
   constexpr int kSigns[10][5] = {{7, 5, 5, 5, 7}, {6, 2, 2, 2, 7}, {7, 1, 7, 4, 7}, {7, 1, 7, 1, 7}, {5, 5, 7, 1, 1},
                                  {7, 4, 7, 1, 7}, {7, 4, 7, 5, 7}, {7, 1, 1, 1, 1}, {7, 5, 7, 5, 7}, {7, 5, 7, 1, 7}};
   Shape out;
-  const float block = height / 5, step = block * 3.9f;
+  const float block = height / 5, step = block * 3.7f;
   float left = -step * static_cast<float>(text.size()) / 2 + block * 0.45f;
   for (const char sign : text) {
     if (sign >= '0' && sign <= '9') {
