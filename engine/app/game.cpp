@@ -34,6 +34,7 @@ class Game {
     for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
     if (!options.offscreen) speakers_ = std::make_unique<al::Speakers>();
     setSoundOutput(speakers_.get());
+    learnGraphics();
     app_.at(Phase::Input).add(base::handler<&Game::measure>(this));
     app_.at(Phase::Draw).add(base::handler<&Game::draw>(this));
   }
@@ -58,6 +59,16 @@ class Game {
   }
 
  private:
+  static void learnGraphics() {
+    const gl::GraphicsFacts found = gl::graphicsFacts();
+    DeviceFacts& facts = deviceFacts();
+    facts.graphics = found.name;
+    facts.graphicsVendor = found.vendor;
+    facts.graphicsVersion = found.version;
+    facts.largestTexture = found.largestTexture;
+    facts.shaderLevel = 30;
+  }
+
   void measure() { setScreenSize(screen().size()); }
 
   void draw() {

@@ -15,6 +15,7 @@ struct DeviceFacts {
   std::string timeZone;  // "Europe/Berlin"; empty when unknown
   std::string appVersion = "0.0.1", engineVersion = "1.0";
   bool touchScreen = false;  // touches, or mouse and keys
+  bool focused = true;       // the player looks at the game
 
   int memoryMb = 0, processors = 0, processorMhz = 0;
   std::string processor = "Unknown";

@@ -132,6 +132,8 @@ void Window::Inner::take(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) pause(true);
       if (event.window.event == SDL_WINDOWEVENT_RESTORED) pause(false);
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) measure();
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) deviceFacts().focused = true;
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) deviceFacts().focused = false;
       break;
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
@@ -235,7 +237,10 @@ glm::ivec2 Window::surfaceSize() const {
 void Window::show() { SDL_GL_SwapWindow(inner_->window); }
 void Window::startTyping() { SDL_StartTextInput(); }
 void Window::stopTyping() { SDL_StopTextInput(); }
-void Window::minimize() { SDL_MinimizeWindow(inner_->window); }
+
+void sendToBackground() {
+  if (SDL_Window* window = SDL_GL_GetCurrentWindow()) SDL_MinimizeWindow(window);
+}
 
 std::string clipboardText() {
   char* held = SDL_GetClipboardText();

@@ -32,12 +32,13 @@ class Window {
 
   void startTyping();  // the on-screen keyboard, where there is one
   void stopTyping();
-  void minimize();
 
  private:
   struct Inner;
   std::unique_ptr<Inner> inner_;
 };
+
+void sendToBackground();  // as the home button does
 
 std::string clipboardText();
 void setClipboardText(const std::string& text);

@@ -65,6 +65,13 @@ using AssetDecoder = std::unique_ptr<Asset> (*)(const std::string& file, std::st
 void registerAssetFile(std::string extension, AssetDecoder decode);
 AssetDecoder findAssetDecoder(std::string_view extension);
 
+// The bytes of a ".txt" or ".bytes" file as they are.
+class TextAsset final : public Asset {
+ public:
+  explicit TextAsset(std::string bytes) : bytes(std::move(bytes)) {}
+  const std::string bytes;
+};
+
 // Plain data of lower layers as an asset: load<SharedAsset<Texture>>("ui/gear")->value.
 template <class T>
 class SharedAsset final : public Asset {

@@ -160,6 +160,10 @@ void destroyNow(const Ref<SceneObject>& object) {
   if (SceneObject* living = object.get()) World::current().destroyNow(*living);
 }
 
+void destroyLater(const Ref<SceneObject>& object, double seconds) {
+  App::current().delayedCalls().add(object, {}, frameTime().now + seconds, {});
+}
+
 // Destroyed first: rows of a hidden list would be switched on for a moment by standing free.
 void destroyChildren(SceneObject& parent) {
   if (parent.gone()) return;  // they go with it

@@ -10,13 +10,15 @@ struct FrameTime {
   // Settings of the game.
   double maxAdvance = 0.1;  // game time never moves further in one frame, however long it took
   double scale = 1;
-  int targetRate = 60;  // frames a second
+  int targetRate = 60;      // frames a second
+  double fixedStep = 0.02;  // kept for whoever steps by it; nothing here does
 
   double delta = 0;      // game seconds since the last frame: min(real, maxAdvance) * scale
   double now = 0;        // their sum
   double realDelta = 0;  // as the clock says
   double realNow = 0;
   int64_t frame = 0;
+  double sceneStart = 0;  // when the last scene was made
 
   void advance(double seconds) {
     realDelta = std::max(seconds, 0.0);

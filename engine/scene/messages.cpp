@@ -77,7 +77,13 @@ void DelayedCalls::runDue() {
     due.push_back(std::move(call));
     return true;
   });
-  for (const Call& call : due) send(call.object, call.function, call.argument);
+  for (const Call& call : due) {
+    if (call.function.empty()) {
+      destroy(call.object);
+    } else {
+      send(call.object, call.function, call.argument);
+    }
+  }
 }
 
 }  // namespace engine

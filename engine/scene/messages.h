@@ -27,6 +27,7 @@ base::Any fitted(const base::Any& from, const base::Type& type);
 
 class DelayedCalls {
  public:
+  // Without a function the object is destroyed.
   void add(const Ref<SceneObject>& object, std::string_view function, double due, base::Any argument);
   void runDue();
 

@@ -51,6 +51,7 @@ void Scenes::makeReady() {
   for (const auto& load : ready) {
     loaded_.push_back({load->name_, ++numbers_});
     load->done_ = true;
+    App::current().time().sceneStart = frameTime().now;
     if (load->content_) World::current().copyChildren(*load->content_, numbers_);
   }
 }

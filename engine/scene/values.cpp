@@ -4,6 +4,7 @@
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 
+#include "engine/scene/asset.h"
 #include "engine/scene/authored.h"
 #include "engine/scene/transform.h"
 
@@ -28,6 +29,11 @@ static T readVector(AuthoredReader& reader, const Value& from) {
 void registerSceneTypes() {
   static bool done = false;
   if (std::exchange(done, true)) return;  // higher layers may have refined a reader since
+  const AssetDecoder plain = [](const std::string&, std::string bytes) -> std::unique_ptr<Asset> {
+    return std::make_unique<TextAsset>(std::move(bytes));
+  };
+  registerAssetFile(".txt", plain);
+  registerAssetFile(".bytes", plain);
   registerValue<glm::vec2>(readVector<glm::vec2>);
   registerValue<glm::vec3>(readVector<glm::vec3>);
   registerValue<glm::vec4>(readVector<glm::vec4>);

@@ -119,6 +119,7 @@ inline SceneObject& copy(const SceneObject& original, SceneObject* parent = null
 void destroy(const Ref<SceneObject>& object);
 void destroy(const Ref<Component>& component);
 void destroyNow(const Ref<SceneObject>& object);
+void destroyLater(const Ref<SceneObject>& object, double seconds);  // of game time
 void destroyChildren(SceneObject& parent);  // detached at once, so new ones can take their places
 
 }  // namespace engine

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "engine/draw/frame.h"
 
@@ -30,6 +31,13 @@ class Device {
   struct Inner;
   std::unique_ptr<Inner> inner_;
 };
+
+// What the graphics card says about itself.
+struct GraphicsFacts {
+  std::string name, vendor, version;
+  int largestTexture = 0;
+};
+GraphicsFacts graphicsFacts();  // needs a current context
 
 // A context without window or display, for tests and tools; current on this thread while it lives.
 class Offscreen {

@@ -1,0 +1,58 @@
+#include "engine/device/reminders.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/data/json.h"
+#include "base/error/error.h"
+
+namespace engine {
+
+using base::Kind;
+using base::Value;
+
+std::vector<Reminders::Planned> Reminders::planned() const {
+  const std::lock_guard guard(lock_);
+  return planned_;
+}
+
+std::vector<Reminders::Planned> Reminders::takeDue(int64_t now) {
+  const std::lock_guard guard(lock_);
+  const auto later =
+      std::stable_partition(planned_.begin(), planned_.end(), [&](const Planned& one) { return one.due > now; });
+  std::vector<Planned> due(std::make_move_iterator(later), std::make_move_iterator(planned_.end()));
+  planned_.erase(later, planned_.end());
+  std::stable_sort(due.begin(), due.end(), [](const Planned& a, const Planned& b) { return a.due < b.due; });
+  return due;
+}
+
+static std::string_view textOf(const Value& content, std::string_view key) {
+  const Value* text = content.find<Kind::Text>(key);
+  return text ? text->asText() : std::string_view();
+}
+
+base::Any Reminders::call(std::string_view method, const NativeArguments& arguments) {
+  const std::string* text = arguments.empty() ? nullptr : arguments.back().as<std::string>();
+  const std::lock_guard guard(lock_);
+  if (method == "_QueueLocalNotification" && text) {
+    const Value content = base::parseJson(*text);
+    planned_.push_back({std::strtoll(std::string(textOf(content, "firedateunixts")).c_str(), nullptr, 10), content});
+  } else if (method == "_CancelAllLocalNotifications") {
+    planned_.clear();
+  } else if (method == "_CancelLocalNotifications" && text) {
+    const std::string ids = "," + *text + ",";
+    std::erase_if(planned_, [&](const Planned& one) {
+      const std::string_view id = textOf(one.content, "id");
+      return !id.empty() && ids.find("," + std::string(id) + ",") != std::string::npos;
+    });
+  }
+  return {};
+}
+
+std::shared_ptr<Reminders> standInForReminders(std::string className) {
+  auto list = std::make_shared<Reminders>();
+  NativeBridge::current().add(std::move(className), list, [list](const NativeArguments&) { return list; });
+  return list;
+}
+
+}  // namespace engine

@@ -1,0 +1,32 @@
+// Reminders that the platform shows while the game is closed. Where there is no such service, this list stands in for
+// it: it takes the same calls by name, keeps what is planned, and tells what would show by now.
+#pragma once
+
+#include "base/data/value.h"
+#include "engine/device/native_bridge.h"
+
+namespace engine {
+
+class Reminders final : public NativeTarget {
+ public:
+  // Two may carry the same id; each is kept.
+  struct Planned {
+    int64_t due = 0;  // unix seconds
+    base::Value content;
+  };
+  std::vector<Planned> planned() const;
+  std::vector<Planned> takeDue(int64_t now);  // in order of time
+
+  // _QueueLocalNotification(activity, JSON), _ClearNotifications, _CancelAllLocalNotifications,
+  // _CancelLocalNotifications(activity, ids)
+  base::Any call(std::string_view method, const NativeArguments& arguments) override;
+
+ private:
+  mutable std::mutex lock_;
+  std::vector<Planned> planned_;
+};
+
+// Puts the list in the place of a native class.
+std::shared_ptr<Reminders> standInForReminders(std::string className);
+
+}  // namespace engine
