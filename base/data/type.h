@@ -86,15 +86,19 @@ struct Entry {
   uint32_t marks = 0;                                        // meaning is up to the table's owner
   const void* extra = nullptr;
 
-  constexpr Entry wire(int n) const { return with([&](Entry& e) { e.number = n; }); }
-  constexpr Entry mark(uint32_t m) const { return with([&](Entry& e) { e.marks |= m; }); }
-  constexpr Entry about(const void* e) const { return with([&](Entry& x) { x.extra = e; }); }
-
- private:
-  template <class F>
-  constexpr Entry with(F&& change) const {
+  constexpr Entry wire(int n) const {
     Entry copy = *this;
-    change(copy);
+    copy.number = n;
+    return copy;
+  }
+  constexpr Entry mark(uint32_t m) const {
+    Entry copy = *this;
+    copy.marks |= m;
+    return copy;
+  }
+  constexpr Entry about(const void* e) const {
+    Entry copy = *this;
+    copy.extra = e;
     return copy;
   }
 };

@@ -212,6 +212,7 @@ class BuildingTest : public testing::Test {
       building(content, "Loop_1", {}, 0, "Loop_0");
     });
   }
+  sdk::LogRecorder log;
   const ProtoBuilding& at(const char* id) { return *db.GetDataByTypeAndId<ProtoBuilding>(id); }
   ProtoDatabase db;
 };

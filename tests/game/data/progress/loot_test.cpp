@@ -10,6 +10,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
 #include "tests/game/data/definitions/content.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace {
 
@@ -114,6 +115,7 @@ TEST(Draws, ShuffleAndPickByWhatTheDiceSay) {
 }
 
 TEST(Stats, AddUpByName) {
+  sdk::LogRecorder log;
   PlayerBlob blob;
   StatsHelper::IncrementPlayerStatData(blob, "merges", 3);
   StatsHelper::IncrementPlayerStatData(blob, "merges", 2);

@@ -1,0 +1,91 @@
+// Experiments over a database that must not change: a record that the player's variants concern is handed out as a
+// copy, made when it is first asked for. Records that refer to it are copied as well, so that their references lead to
+// copies; for that the wrapped database must have been made with its used-by map.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "game/data/definitions/experiment_overrides.h"
+#include "game/data/definitions/proto_database.h"
+
+namespace game {
+
+class MutateOnReadProtoDatabase final : public IProtoDatabase, private IProtoDatabaseFixupMapper {
+ public:
+  explicit MutateOnReadProtoDatabase(const ProtoDatabase& immutable) : immutable_(immutable) {}
+
+  using IProtoDatabase::GetDataByTypeAndId;
+  const ProtoSetting* GetSetting(std::string_view key) const override;
+  const IObservable<bool>& IsLoaded() const override { return immutable_.IsLoaded(); }
+  void ApplyOverrides(const base::Value& variants) override;
+  void RestoreOriginalOverrideValues() override;
+
+ protected:
+  const ProtoData* find(std::string_view id) const override;
+  std::shared_ptr<const std::vector<const ProtoData*>> listOf(const base::Type& kind) const override;
+
+ private:
+  ProtoData* findFor(std::string_view id, std::string_view usedById) override;
+  const ProtoData* copied(const ProtoData* original) const;
+
+  const ProtoDatabase& immutable_;
+  mutable ExperimentOverrides overrides_{*this};
+  base::Value variants_;
+  mutable base::OrderedSet<std::string> due_;  // to be copied when asked for
+  mutable std::unordered_map<std::string, std::shared_ptr<ProtoData>> copies_;
+  std::vector<std::shared_ptr<ProtoData>> past_;  // somebody may still hold them
+};
+
+// The results of a question to the database, computed anew only after experiments changed it.
+template <class T>
+class ProtoDataCachedQuery {
+ public:
+  using Query = std::function<std::vector<const T*>(const IProtoDatabase&)>;
+  using Cleanup = std::function<void(const T&)>;
+
+  // `cleanupAction` sees each result before it is dropped.
+  ProtoDataCachedQuery(const IProtoDatabase& protodb, Query query, Cleanup cleanupAction = {})
+      : protodb_(protodb), query_(std::move(query)), cleanup_(std::move(cleanupAction)) {
+    if (!query_) throw base::BadArgument("Value cannot be null. (query)");
+    changed_ = protodb.Changed.on([this] { Invalidate(); });
+  }
+  ~ProtoDataCachedQuery() { Clear(); }
+
+  // A list stays as it is for whoever holds it.
+  std::shared_ptr<const std::vector<const T*>> GetResults() {
+    std::lock_guard hold(lock_);
+    if (dirty_.exchange(false) || !results_) {
+      drop();
+      results_ = std::make_shared<const std::vector<const T*>>(query_(protodb_));
+    }
+    return results_;
+  }
+  void Invalidate() { dirty_ = true; }
+  void Clear() {
+    std::lock_guard hold(lock_);
+    drop();
+  }
+
+ private:
+  void drop() {
+    if (results_ && cleanup_)
+      for (const T* result : *results_) cleanup_(*result);
+    results_.reset();
+  }
+
+  const IProtoDatabase& protodb_;
+  Query query_;
+  Cleanup cleanup_;
+  std::mutex lock_;
+  std::atomic<bool> dirty_{true};
+  std::shared_ptr<const std::vector<const T*>> results_;
+  base::Subscription changed_;
+};
+
+}  // namespace game
