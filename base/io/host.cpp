@@ -79,6 +79,7 @@ std::vector<NetworkInterface> networkInterfaces() {
       one.name = at->ifa_name;
       one.up = at->ifa_flags & IFF_UP;
       one.loopback = at->ifa_flags & IFF_LOOPBACK;
+      one.tunnel = at->ifa_flags & IFF_POINTOPOINT;
       one.wireless = folderExists("/sys/class/net/" + one.name + "/wireless");
       known = found.insert(found.end(), std::move(one));
     }

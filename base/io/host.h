@@ -26,7 +26,7 @@ Task<std::vector<Address>> resolveHost(std::string host);
 
 struct NetworkInterface {
   std::string name;
-  bool up = false, loopback = false, wireless = false;
+  bool up = false, loopback = false, tunnel = false, wireless = false;  // tunnel: point to point
   std::vector<Address> addresses;
 };
 std::vector<NetworkInterface> networkInterfaces();

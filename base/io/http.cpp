@@ -1,13 +1,13 @@
 #include "base/io/http.h"
 
 #include <atomic>
-#include <condition_variable>
 #include <mutex>
 #include <thread>
 #include <unordered_map>
 
 #include "base/error/error.h"
 #include "base/io/curl_easy.h"
+#include "base/tasks/clock.h"
 
 namespace base {
 
@@ -19,7 +19,8 @@ struct HttpRequest::State {
   AnswerHead head;
   std::string body, error;
   int64_t status = 0;
-  bool timedOut = false, tooLarge = false, sent = false;
+  bool timedOut = false, sent = false;
+  TimeSpan deadline;  // zero: none
   std::atomic<float> upload{0}, download{0};
   std::atomic<bool> done{false};  // everything above belongs to the loop until this is set
 
@@ -46,6 +47,9 @@ class HttpLoop {
   void remove(std::shared_ptr<State> state) { post({std::move(state), false}); }
 
  private:
+  // Further requests wait for one of these to be free: a thousand at once must not use up the process's descriptors.
+  static constexpr long kConnections = 128;
+
   struct Order {
     std::shared_ptr<State> state;
     bool add;
@@ -90,10 +94,23 @@ class HttpLoop {
         const CURLcode code = message->data.result;
         if (const auto state = take(message->easy_handle)) state->finish(code);
       }
+      endWaiting();
       curl_multi_poll(multi_, nullptr, 0, 1000, nullptr);
     }
     while (!active_.empty()) take(active_.begin()->first);
     curl_multi_cleanup(multi_);
+  }
+
+  // curl counts the time of a request only from its connection on.
+  void endWaiting() {
+    const TimeSpan now = steadyNow();
+    if (now - lastLook_ < TimeSpan::exact(0.5)) return;
+    lastLook_ = now;
+    std::vector<CURL*> late;
+    for (const auto& [easy, state] : active_) {
+      if (state->deadline.ticks != 0 && now > state->deadline) late.push_back(easy);
+    }
+    for (CURL* easy : late) take(easy)->finish(CURLE_OPERATION_TIMEDOUT);
   }
 
   void obey(Order order) {
@@ -121,6 +138,7 @@ class HttpLoop {
   std::vector<Order> orders_;
   bool stopped_ = false;
   std::unordered_map<CURL*, std::shared_ptr<State>> active_;
+  TimeSpan lastLook_;
   std::thread thread_;
 };
 
@@ -161,6 +179,7 @@ void HttpRequest::State::prepare() {
   curl.set(CURLOPT_XFERINFODATA, this);
   curl.set(CURLOPT_NOPROGRESS, 0L);
   curl.set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
+  if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exact(call.timeoutSeconds + 0.5);
   curl.set(CURLOPT_TIMEOUT, static_cast<long>(call.timeoutSeconds));
   curl.set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(call.timeoutSeconds > 0 ? call.timeoutSeconds : 300));
 }

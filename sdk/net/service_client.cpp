@@ -127,7 +127,7 @@ WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
 Task<StringResult> ServiceClient::send(ServiceCall call) {
   MultiPreconditions checks;
   checks.False(disposed_, "disposed");
-  checks.NotNullStruct(call.Uri, "uri");
+  checks.NotNull(call.Uri, "uri");
   if (!checks.IsSuccessful()) {
     return base::finished(refused(TransportError::PreconditionFailed, "Service Client is disposed or uri is null"));
   }

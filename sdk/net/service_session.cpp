@@ -7,7 +7,7 @@
 namespace sdk {
 
 std::shared_ptr<const ServicesSettings> ServicesSettings::Build() const {
-  Preconditions::NotNullStruct(QorvaneAppId, "ServicesSettings.QorvaneAppId");
+  Preconditions::NotNull(QorvaneAppId, "ServicesSettings.QorvaneAppId");
   Preconditions::False(QorvaneServiceUrl.empty(), "QorvaneServiceUrl is null/empty.");
   Preconditions::True(ServiceTimeoutTimeSpan.ticks >= 0, "ServiceTimeoutTimeSpan is negative.");
   return std::make_shared<const ServicesSettings>(*this);
@@ -26,7 +26,7 @@ ServiceSession::ServiceSession(base::OptText password, sdk::Qid qid, sdk::Snid s
 bool ServiceSession::Ready() const { return HasToken() && expires_ >= TimeUtil::CurrentDateTime(); }
 
 void ServiceSession::SetToken(base::OptText token, base::Date expires) {
-  if (!Preconditions::NotNullStruct(token, "token")) return;
+  if (!Preconditions::NotNull(token, "token")) return;
   token_ = std::move(token);
   expires_ = expires;
   TokenSet.raise();

@@ -8,7 +8,7 @@ namespace sdk {
 bool WebClientBase::canCreate(const base::OptText& url) const {
   MultiPreconditions checks;
   checks.False(disposed_, "disposed");
-  checks.NotNullStruct(url, "url");
+  checks.NotNull(url, "url");
   return checks.IsSuccessful();
 }
 

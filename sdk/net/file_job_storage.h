@@ -1,0 +1,124 @@
+// Keeps unsent jobs on disk: a file for each batch, a line for each job, written before `Store`'s work item ends. A
+// killed program loses none: what an earlier run left is deleted only when its jobs have been handed on and stored
+// anew.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "sdk/net/stored_jobs.h"
+#include "sdk/tasks/batcher.h"
+#include "sdk/tasks/single_thread_dispatcher.h"
+
+namespace sdk {
+
+struct FileJobStorageLog {
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Common.FileJobStorageLog";
+};
+
+namespace detail {
+
+// The files, whatever the jobs are. Its work runs on a thread of its own, what it reports on the main thread.
+class JobFiles : public std::enable_shared_from_this<JobFiles> {
+ public:
+  // Reads a line and gives what hands the job on; throws for a bad line.
+  using ReadLine = std::function<std::function<void()>(std::string_view line)>;
+
+  JobFiles(std::shared_ptr<ThreadDispatcherBase> mainThread, std::string jobPath, std::string path,
+           std::string fileName, std::shared_ptr<BatcherSettings> settings);
+
+  void Register();  // ends another storage for the same folder
+  void Init(ReadLine read);
+  void Store(std::function<std::string()> line, std::function<void()> full);
+  int BeginBatch();
+  void EndBatch(int id);
+  void Dispose();
+  bool ready() const { return initialized_ && !disposed_; }
+  bool disposed() const { return disposed_; }
+  int queued() const { return queued_; }
+  std::function<void()> onFull;  // when no single job is to blame
+
+ private:
+  class Writer;
+  std::string fileOf(int id) const;
+  void load(const ReadLine& read);
+  bool loadFile(const std::string& file, const ReadLine& read);
+  void open(int id);
+  void remove(int id);
+  void failed(std::string text, const std::function<void()>& full);
+  void close();
+
+  const std::shared_ptr<ThreadDispatcherBase> mainThread_;
+  const std::string jobPath_, path_, fileName_;
+  const std::shared_ptr<BatcherSettings> settings_;
+  SingleThreadDispatcher worker_{1000};
+  std::shared_ptr<Writer> writer_;  // the worker's
+  std::atomic<bool> currentEmpty_{true}, disposed_{false};
+  std::atomic<int> queued_{0};
+  bool initialized_ = false;
+  BatchIds ids_;
+};
+
+}  // namespace detail
+
+template <class T>
+class FileJobStorage : public IBatchedJobStorage<T> {
+ public:
+  FileJobStorage(std::shared_ptr<ThreadDispatcherBase> mainThreadDispatcher, std::string jobPath, std::string path,
+                 std::string fileName, std::shared_ptr<BatcherSettings> batcherSettings,
+                 std::shared_ptr<IJobSerializer<T>> serializer) {
+    MultiPreconditions checks;
+    checks.NotNull(mainThreadDispatcher, "mainThreadDispatcher");
+    checks.False(path.empty(), "!string.IsNullOrEmpty(path)");
+    checks.False(fileName.empty(), "!string.IsNullOrEmpty(fileName)");
+    checks.NotNull(batcherSettings, "batcherSettings");
+    checks.NotNull(serializer, "serializer");
+    if (!checks.IsSuccessful()) return;
+    serializer_ = std::move(serializer);
+    files_ = std::make_shared<detail::JobFiles>(std::move(mainThreadDispatcher), std::move(jobPath), std::move(path),
+                                                std::move(fileName), std::move(batcherSettings));
+    files_->onFull = [this, alive = std::weak_ptr(alive_)] {
+      if (!alive.expired()) this->OnInsufficientJobStorage.raise(nullptr);
+    };
+    files_->Register();
+  }
+  ~FileJobStorage() override { Dispose(); }
+
+  bool IsDisposed() const override { return !files_ || files_->disposed(); }
+  int QueuedCount() const { return files_ ? files_->queued() : 0; }
+
+  void Init() override {
+    if (!Preconditions::True(files_ && !files_->ready() && !files_->disposed(), "!initialized && !disposed")) return;
+    files_->Init([this, alive = std::weak_ptr(alive_), serializer = serializer_](std::string_view line) {
+      return [this, alive, job = readStoredJob(*serializer, line)] {
+        if (!alive.expired()) this->OnJobLoaded.raise(job);
+      };
+    });
+  }
+
+  void Store(const T& job) override {
+    const bool given = isJob(job);
+    if (!ready() || !given) return;
+    files_->Store([serializer = serializer_, job] { return serializer->Serialize(job); },
+                  [this, alive = std::weak_ptr(alive_), job] {
+                    if (!alive.expired()) this->OnInsufficientJobStorage.raise(&job);
+                  });
+  }
+  int BeginBatch() override { return ready() ? files_->BeginBatch() : 0; }
+  void EndBatch(int batchId) override {
+    if (ready()) files_->EndBatch(batchId);
+  }
+  void Dispose() override {
+    if (files_) files_->Dispose();
+  }
+
+ private:
+  bool ready() const {
+    return static_cast<bool>(Preconditions::True(files_ && files_->ready(), "initialized && !disposed"));
+  }
+  std::shared_ptr<IJobSerializer<T>> serializer_;
+  std::shared_ptr<detail::JobFiles> files_;
+  const std::shared_ptr<int> alive_ = std::make_shared<int>();
+};
+
+}  // namespace sdk

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "sdk/net/net_status.h"
+#include "sdk/net/transport.h"
+
+namespace sdk {
+
+// What the rest of the SDK needs of the network, in one place.
+class NetPackageBase {
+ public:
+  virtual ~NetPackageBase() = default;
+  virtual const std::shared_ptr<WebClientBase>& WebClient() const = 0;
+  virtual const std::shared_ptr<const NetSettings>& Settings() const = 0;
+  virtual const std::shared_ptr<NetStatusBase>& NetStatus() const = 0;
+  virtual const std::shared_ptr<TransportFactoryBase>& TransportFactory() const = 0;
+  virtual void Dispose() = 0;
+};
+
+class NetPackage : public NetPackageBase {
+ public:
+  // Without a status it makes the usual one; it ends with the package, the web client does not.
+  NetPackage(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
+             std::shared_ptr<const NetSettings> settings, std::shared_ptr<NetStatusBase> netStatus = nullptr)
+      : webClient_(std::move(webClient)), settings_(std::move(settings)), netStatus_(std::move(netStatus)) {
+    if (!netStatus_) netStatus_ = std::make_shared<sdk::NetStatus>(webClient_, std::move(threadDispatcher), settings_);
+  }
+  ~NetPackage() override { Dispose(); }
+
+  const std::shared_ptr<WebClientBase>& WebClient() const override { return webClient_; }
+  const std::shared_ptr<const NetSettings>& Settings() const override { return settings_; }
+  const std::shared_ptr<NetStatusBase>& NetStatus() const override { return netStatus_; }
+  const std::shared_ptr<TransportFactoryBase>& TransportFactory() const override { return transportFactory_; }
+  void Dispose() override {
+    if (!std::exchange(disposed_, true)) netStatus_->Dispose();
+  }
+
+ private:
+  std::shared_ptr<WebClientBase> webClient_;
+  std::shared_ptr<const NetSettings> settings_;
+  std::shared_ptr<NetStatusBase> netStatus_;
+  std::shared_ptr<TransportFactoryBase> transportFactory_ = std::make_shared<TcpTransportFactory>();
+  bool disposed_ = false;
+};
+
+}  // namespace sdk

@@ -1,0 +1,167 @@
+#include "sdk/net/net_status.h"
+
+#include "base/io/tcp.h"
+#include "sdk/tasks/task_util.h"
+
+namespace sdk {
+
+using StatusLog = Log<NetStatus>;
+
+namespace {
+
+// A wait whose fault has been dealt with where it ended.
+template <class T>
+void settled(const Task<T>& task) {
+  task.onEnd([task] { (void)task.errors(); });
+}
+
+}  // namespace
+
+NetStatus::NetStatus(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
+                     std::shared_ptr<const NetSettings> settings, DnsResolver dnsResolver)
+    : NetStatusCommon(std::move(settings), std::move(threadDispatcher)), dnsResolver_(std::move(dnsResolver)) {
+  const bool hasClient = Preconditions::NotNull(webClient, "webClient");
+  const bool hasDispatcher = Preconditions::NotNull(threadDispatcher_, "threadDispatcher");
+  if (!hasClient || !hasDispatcher) {
+    NetStatusCommon::Dispose();
+    return;
+  }
+  webClient_ = std::move(webClient);
+  WebEvents& events = webClient_->Events();
+  const auto hear = [this](const WebRequestEventArgs& args) { heard(args); };
+  requests_ += events.OnError.on(hear);
+  requests_ += events.OnSuccess.on(hear);
+  requests_ += events.OnRequestStarted.on(hear);
+}
+
+// Whoever got any answer, even a bad one, is online.
+void NetStatus::heard(const WebRequestEventArgs& args) {
+  if (!args.Result) return NotifyRequestStarted(args.Request->Call.TimeoutTimeSpan);
+  const WebError error = args.Result->PeekSuccessful() ? WebError::None : args.Result->ErrorInfo()->Error.ErrorType;
+  switch (error) {
+    case WebError::NoDns:
+    case WebError::NoInternet:
+    case WebError::Timeout:
+    case WebError::ProgressTimeout:
+    case WebError::SslError:
+      return NotifyRequestError();
+    default:
+      return NotifyRequestSuccess(&args);
+  }
+}
+
+void NetStatus::end(const std::shared_ptr<Check>& check, bool online) {
+  if (check != check_) return;  // another one has taken its place
+  check_ = nullptr;
+  SetIsOnline(online);
+  check->source.tryDone(online);
+  StatusLog::Debug("Active check finished, IsOnline: {0}", online);
+}
+
+Task<bool> NetStatus::ActiveCheck() {
+  StatusLog::Trace("Started active check");
+  if (check_) {
+    StatusLog::Trace("canceling ActiveCheck, treating operation as failed / offline");
+    end(check_, false);
+  }
+  const auto check = std::make_shared<Check>();
+  check_ = check;
+  const Task<bool> task = check->source.task();
+  if (const auto literal = base::parseAddress(settings_->ActiveCheckUrl)) {
+    probe(check, literal->text);
+    return task;
+  }
+  settled(CallbackWithTimeout(
+      dnsResolver_(settings_->ActiveCheckUrl),
+      [this, alive = alive(), check](const Task<std::vector<base::Address>>& found, bool timedOut) {
+        if (alive.expired()) return;
+        base::OptText address;
+        if (!timedOut && found.done()) {
+          for (const base::Address& one : found.value()) {
+            if (one.kind == base::AddressKind::V4 && !address) address = one.text;
+          }
+        }
+        later([this, check, address] { probe(check, address); });
+      },
+      settings_->ActiveCheckTimeoutTimeSpan, threadDispatcher_));
+  return task;
+}
+
+void NetStatus::probe(const std::shared_ptr<Check>& check, const base::OptText& address) {
+  if (check != check_) return;
+  if (!address) return end(check, false);
+  settled(CallbackWithTimeout(
+      TestConnect(*address, settings_->ActiveCheckPort),
+      [this, alive = alive(), check](const Task<bool>& connected, bool timedOut) {
+        if (alive.expired()) return;
+        const bool reached = !timedOut && connected.done() && connected.value();
+        later([this, check, reached] { end(check, reached && !ForceFailPeriodicCheck); });
+      },
+      settings_->ActiveCheckTimeoutTimeSpan, threadDispatcher_));
+}
+
+// Nothing is sent: that the connection opens is the answer.
+Task<bool> NetStatus::TestConnect(std::string host, int port) {
+  const auto client = std::make_shared<base::TcpClient>(true);
+  return Callback(client->connect(std::move(host), port), [client](const Task<>& connected) {
+    if (connected.end() == base::End::Faulted) {
+      StatusLog::Error("EndConnect thrown an exception: {0}", base::messageOf(connected.errors().front()));
+    }
+    return connected.done();
+  });
+}
+
+void NetStatus::Dispose() {
+  if (disposed()) return;
+  if (check_) end(check_, false);
+  requests_.end();
+  NetStatusCommon::Dispose();
+}
+
+ReachabilityNetStatus::ReachabilityNetStatus(std::function<ReachabilityKind()> internetReachabilityFunc,
+                                             std::shared_ptr<const NetSettings> settings,
+                                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher)
+    : NetStatusCommon(std::move(settings), std::move(threadDispatcher)) {
+  if (!Preconditions::NotNull(internetReachabilityFunc, "internetReachabilityFunc")) {
+    NetStatusCommon::Dispose();
+    return;
+  }
+  ask_ = std::move(internetReachabilityFunc);
+}
+
+Task<bool> ReachabilityNetStatus::ActiveCheck() {
+  SetReachability(ask_());
+  return base::finished(true);
+}
+
+void ReachabilityNetStatus::SetReachability(ReachabilityKind value) {
+  if (!usable()) return;
+  Log<ReachabilityNetStatus>::Trace("Set reachability: {0}", value);
+  const ReachabilityKind before = std::exchange(reachability_, value);
+  SetIsOnline(value != ReachabilityKind::NotReachable);
+  if (before == value) return;
+  const bool lost = value == ReachabilityKind::NotReachable, local = value == ReachabilityKind::LocalArea;
+  const auto& event = lost ? LostReachability : local ? GainedLocalAreaNet : GainedCarrierDataNet;
+  if (event.empty()) return;
+  Log<ReachabilityNetStatus>::Trace("Firing event=({0})", lost    ? "Lost reachability"
+                                                          : local ? "Gained local area net"
+                                                                  : "Gained carrier data net");
+  event.raise();
+}
+
+bool ReachabilityNetStatus::GetLatestOnlineStatus() {
+  if (!usable()) return false;
+  if (!monitoring_) SetIsOnline(ask_() != ReachabilityKind::NotReachable);
+  return IsOnline();
+}
+
+void ReachabilityNetStatus::StartPeriodicCheck() {
+  if (!usable() || std::exchange(monitoring_, true)) return;
+  NetStatusCommon::StartPeriodicCheck();
+}
+
+void ReachabilityNetStatus::StopPeriodicCheck() {
+  if (std::exchange(monitoring_, false)) NetStatusCommon::StopPeriodicCheck();
+}
+
+}  // namespace sdk

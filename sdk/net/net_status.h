@@ -1,0 +1,147 @@
+// Whether the device reaches the maker's services, and whether they are slow. It learns from every web request and from
+// a regular check of its own. Main thread; what its dispatcher brings back runs there too.
+#pragma once
+
+#include "base/io/host.h"
+#include "sdk/net/net_settings.h"
+#include "sdk/net/web_client.h"
+
+namespace sdk {
+
+class NetStatusBase {
+ public:
+  virtual ~NetStatusBase() = default;
+  NetStatusBase(const NetStatusBase&) = delete;
+
+  // Handlers are called directly: what they throw reaches whoever changed the status.
+  base::Event<> WentOnline, WentOffline, StatusChanged;
+  base::Event<> ConnectionUpdated;    // at each report, changed or not
+  base::Event<> FirstCheckPerformed;  // once: from now on the status means something
+
+  virtual bool IsOnline() const = 0;
+  virtual void SetIsOnline(bool online) = 0;
+  virtual bool IsLagging() const = 0;
+  virtual Task<bool> WaitUntilOnline() = 0;
+  // True when it went online in time. Zero: however long it takes.
+  virtual Task<bool> RunWhenOnline(std::function<void(bool online)> action, base::TimeSpan timeout) = 0;
+  virtual Task<bool> WaitForFirstCheck() = 0;
+  virtual void AfterFirstCheckPerformed(std::function<void(bool online)> action) = 0;
+  virtual void StartPeriodicCheck() = 0;
+  virtual void StopPeriodicCheck() = 0;
+  virtual void NotifyRequestStarted(base::TimeSpan timeout) = 0;
+  virtual void NotifyRequestSuccess(const WebRequestEventArgs* request = nullptr) = 0;
+  virtual void NotifyRequestError() = 0;
+  virtual void Dispose() = 0;
+
+ protected:
+  NetStatusBase() = default;
+};
+
+// Everything but how to check.
+class NetStatusCommon : public NetStatusBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Net.NetStatusCommon";
+
+  bool IsOnline() const override { return usable() && online_; }
+  void SetIsOnline(bool online) override;
+  bool IsLagging() const override;
+  Task<bool> WaitUntilOnline() override;
+  Task<bool> RunWhenOnline(std::function<void(bool)> action, base::TimeSpan timeout) override;
+  Task<bool> WaitForFirstCheck() override;
+  void AfterFirstCheckPerformed(std::function<void(bool)> action) override;
+  void StartPeriodicCheck() override;
+  void StopPeriodicCheck() override { running_ = false; }
+  void NotifyRequestStarted(base::TimeSpan timeout) override;
+  void NotifyRequestSuccess(const WebRequestEventArgs* request = nullptr) override;
+  void NotifyRequestError() override;
+  void Dispose() override;
+
+ protected:
+  NetStatusCommon(std::shared_ptr<const NetSettings> settings, std::shared_ptr<ThreadDispatcherBase> threadDispatcher);
+  virtual Task<bool> ActiveCheck() = 0;
+  bool usable() const { return Preconditions::False(disposed_, "disposed"); }
+  bool disposed() const { return disposed_; }
+  // Runs `work` on the dispatcher's thread, unless this object has gone by then.
+  void later(std::function<void()> work);
+  std::weak_ptr<const bool> alive() const { return alive_; }
+
+  std::shared_ptr<const NetSettings> settings_;
+  std::shared_ptr<ThreadDispatcherBase> threadDispatcher_;
+
+ private:
+  void cycle(int number);
+
+  bool disposed_ = false, online_ = false, known_ = false, running_ = false;
+  bool tracked_ = false, lagging_ = false;  // a request is watched; the last one was late
+  base::TimeSpan lagTime_;
+  int cycle_ = 0;  // the number of the running round: an older one ends silently
+  TaskSource<bool> wentOnline_, firstCheck_;
+  const std::shared_ptr<const bool> alive_ = std::make_shared<const bool>(true);
+};
+
+// Looks up the host of the services and opens a connection to it.
+class NetStatus : public NetStatusCommon {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Net.NetStatus";
+  using DnsResolver = std::function<Task<std::vector<base::Address>>(std::string host)>;
+
+  NetStatus(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
+            std::shared_ptr<const NetSettings> settings, DnsResolver dnsResolver = base::resolveHost);
+  ~NetStatus() override { Dispose(); }
+  void Dispose() override;
+
+  bool ForceFailPeriodicCheck = false;
+  virtual Task<bool> TestConnect(std::string host, int port);
+
+ protected:
+  Task<bool> ActiveCheck() override;
+
+ private:
+  struct Check {
+    TaskSource<bool> source;
+  };
+  void heard(const WebRequestEventArgs& args);
+  void probe(const std::shared_ptr<Check>& check, const base::OptText& address);
+  void end(const std::shared_ptr<Check>& check, bool online);
+
+  std::shared_ptr<WebClientBase> webClient_;
+  DnsResolver dnsResolver_;
+  base::Subscriptions requests_;
+  std::shared_ptr<Check> check_;  // the one under way
+};
+
+enum class ReachabilityKind : int32_t { NotReachable, CarrierData, LocalArea };
+
+// Believes what the device says of its network.
+class ReachabilityNetStatus : public NetStatusCommon {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Net.ReachabilityNetStatus";
+  ReachabilityNetStatus(std::function<ReachabilityKind()> internetReachabilityFunc,
+                        std::shared_ptr<const NetSettings> settings,
+                        std::shared_ptr<ThreadDispatcherBase> threadDispatcher);
+  ~ReachabilityNetStatus() override { Dispose(); }
+
+  base::Event<> LostReachability, GainedCarrierDataNet, GainedLocalAreaNet;
+  ReachabilityKind Reachability() const { return usable() ? reachability_ : ReachabilityKind::NotReachable; }
+  void SetReachability(ReachabilityKind value);
+  bool GetLatestOnlineStatus();  // asks the device, unless the regular check does so anyway
+  void StartPeriodicCheck() override;
+  void StopPeriodicCheck() override;
+
+ protected:
+  Task<bool> ActiveCheck() override;
+
+ private:
+  std::function<ReachabilityKind()> ask_;
+  ReachabilityKind reachability_ = ReachabilityKind::NotReachable;
+  bool monitoring_ = false;
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::ReachabilityKind> {
+  using enum sdk::ReachabilityKind;
+  static constexpr EnumName list[] = {
+      {"NotReachable", NotReachable}, {"CarrierData", CarrierData}, {"LocalArea", LocalArea}};
+};

@@ -1,0 +1,43 @@
+#include "sdk/net/preferences_job_storage.h"
+
+#include "base/text/text.h"
+
+namespace sdk::detail {
+
+void JobPreferences::Load(int highest, const std::function<void(std::string_view)>& each) {
+  highest = prefs->GetInt(highestKey(), highest);
+  std::vector<std::string> lines;
+  for (int id = 0; id <= highest; ++id) {
+    for (std::string& line : base::split(prefs->GetString(jobsKey(id)), "\n", true)) lines.push_back(std::move(line));
+    Clear(id, true);  // with its count, or the next batch of this number would start full
+  }
+  for (const std::string& line : lines) {  // only now: whoever hears of a job stores it anew under the same keys
+    try {
+      each(line);
+    } catch (...) {
+      Log<PreferencesJobStorageLog>::Error(std::current_exception(),
+                                           "Error deserializing job from preferences.  String: {0}", line);
+    }
+  }
+}
+
+void JobPreferences::Store(int id, const std::string& line, int most) {
+  if (line.find('\n') != std::string::npos) throw base::BadFormat("A stored job is one line.");
+  const int count = prefs->GetInt(countKey(id));
+  std::string jobs;
+  if (count > 0) {
+    jobs = prefs->GetString(jobsKey(id));
+    if (count >= most) jobs.erase(0, jobs.find('\n') == std::string::npos ? 0 : jobs.find('\n') + 1);
+    jobs += '\n';
+  }
+  prefs->SetString(jobsKey(id), jobs + line);
+  prefs->SetInt(countKey(id), count + 1);
+  if (id > prefs->GetInt(highestKey())) prefs->SetInt(highestKey(), id);
+}
+
+void JobPreferences::Clear(int id, bool jobs) {
+  if (jobs) prefs->DeleteKey(jobsKey(id));
+  prefs->DeleteKey(countKey(id));
+}
+
+}  // namespace sdk::detail

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "sdk/net/net_package.h"
+#include "sdk/net/service_client.h"
+
+namespace sdk {
+
+// The settings and the one client that all services share.
+class ServicesCommonPackageBase {
+ public:
+  virtual ~ServicesCommonPackageBase() = default;
+  virtual ServicesSettingsPtr Settings() const = 0;
+  virtual ServiceClientPtr Client() const = 0;
+  virtual void Dispose() = 0;
+};
+
+class ServicesCommonPackage : public ServicesCommonPackageBase {
+ public:
+  ServicesCommonPackage(const NetPackageBase& net, ServicesSettingsPtr settings)
+      : settings_(std::move(settings)), client_(std::make_shared<ServiceClient>(net.WebClient(), settings_)) {}
+  ~ServicesCommonPackage() override { Dispose(); }
+  ServicesSettingsPtr Settings() const override { return usable() ? settings_ : nullptr; }
+  ServiceClientPtr Client() const override { return usable() ? client_ : nullptr; }
+  void Dispose() override {
+    if (!std::exchange(disposed_, true)) client_->Dispose();
+  }
+
+ private:
+  bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "disposed")); }
+  ServicesSettingsPtr settings_;
+  ServiceClientPtr client_;
+  bool disposed_ = false;
+};
+
+}  // namespace sdk

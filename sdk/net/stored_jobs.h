@@ -1,0 +1,54 @@
+// What the storages of unsent jobs have in common.
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "base/error/error.h"
+#include "sdk/core/preconditions.h"
+#include "sdk/tasks/job_storage.h"
+
+namespace sdk {
+
+// Numbers from 0 to a highest one, then again from 0; one whose batch is still being sent is passed over while others
+// are free.
+class BatchIds {
+ public:
+  int Current() const { return current_; }
+  int Next(int highest) {
+    const int ended = current_;
+    open_.insert(ended);
+    const auto after = [highest](int id) { return id >= highest ? 0 : id + 1; };
+    current_ = after(ended);
+    for (int tried = 0; open_.contains(current_) && tried <= highest; ++tried) current_ = after(current_);
+    if (open_.contains(current_)) current_ = after(ended);
+    open_.erase(current_);
+    return ended;
+  }
+  void End(int id) { open_.erase(id); }
+
+ private:
+  int current_ = 0;
+  std::set<int> open_;
+};
+
+// "data,additional": both may hold commas, so the last one parts them.
+template <class T>
+T readStoredJob(IJobSerializer<T>& serializer, std::string_view line) {
+  const size_t comma = line.rfind(',');
+  if (comma == std::string_view::npos) throw base::BadFormat("A stored job has two parts.");
+  return serializer.Deserialize(line.substr(0, comma), line.substr(comma + 1));
+}
+
+template <class T>
+bool isJob(const T& job) {
+  if constexpr (requires { job == T(); }) {
+    return static_cast<bool>(Preconditions::False(job == T(), "!jobCall.Equals(default(TJob))"));
+  } else {
+    return true;
+  }
+}
+
+}  // namespace sdk

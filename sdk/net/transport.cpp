@@ -1,0 +1,53 @@
+#include "sdk/net/transport.h"
+
+namespace sdk {
+namespace {
+
+ErrorInfo<>::Inner failure(std::string message, std::exception_ptr exception = nullptr) {
+  return std::make_shared<const ErrorInfo<>>(base::Any(), std::move(message), nullptr, std::move(exception));
+}
+
+const std::string kDisposed = "TcpTransport is disposed";
+
+template <class T>
+Task<Result<>> outcome(const Task<T>& task, std::string message) {
+  return Callback(task, [message = std::move(message)](const Task<T>& ended) {
+    return ended.done() ? Result<>::Success() : Result<>::Error(failure(message, ended.errors().front()));
+  });
+}
+
+}  // namespace
+
+bool TcpTransport::Connected() const {
+  return Preconditions::False(disposed_.load(), "disposed") && client_.connected();
+}
+
+Task<Result<>> TcpTransport::Connect(std::string host, int port) {
+  if (!Preconditions::False(disposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
+  const std::string place = host + ":" + std::to_string(port);
+  return outcome(client_.connect(std::move(host), port), "Error connecting to " + place);
+}
+
+Task<TransportReadResult> TcpTransport::Read(size_t most) {
+  if (!Preconditions::False(disposed_.load(), "disposed"))
+    return base::finished(TransportReadResult(failure(kDisposed)));
+  if (!client_.connected())
+    return base::finished(TransportReadResult(failure("Exception occured attempting to read.")));
+  return Callback(client_.read(most), [most](const Task<std::string>& ended) {
+    if (ended.done()) return TransportReadResult(ended.value());
+    return TransportReadResult(
+        failure("Error reading " + std::to_string(most) + " bytes from the input stream.", ended.errors().front()));
+  });
+}
+
+Task<Result<>> TcpTransport::Write(std::string bytes) {
+  if (!Preconditions::False(disposed_.load(), "disposed")) return base::finished(Result<>::Error(failure(kDisposed)));
+  if (!client_.connected()) return base::finished(Result<>::Error(failure("Exception occured attempting to write.")));
+  return outcome(client_.write(base::outward(bytes)), "Error writing bytes to the input stream.");
+}
+
+void TcpTransport::Dispose() {
+  if (!disposed_.exchange(true)) client_.close();
+}
+
+}  // namespace sdk

@@ -1,0 +1,101 @@
+#include "sdk/net/web_socket.h"
+
+#include "base/tasks/pool.h"
+#include "base/text/text.h"
+#include "sdk/core/preconditions.h"
+
+namespace sdk {
+
+using SocketLog = Log<WebSocketPackageWrapper>;
+
+bool WebSocketPackageWrapper::checked(const base::OptText& url) const {
+  if (!Preconditions::NotNull(url, "url")) return false;
+  SocketLog::Trace("Connect url {0}", *url);
+  return true;
+}
+
+void WebSocketPackageWrapper::Connect(const base::OptText& url, std::vector<std::string> protocols) {
+  if (!checked(url)) return;
+  base::WebSocketHandlers handlers;
+  handlers.open = [this] { heardOpen(); };
+  handlers.message = [this](std::string data, bool binary) { heardMessage(std::move(data), binary); };
+  handlers.close = [this](uint16_t code, std::string reason, bool clean) {
+    heardClose(code, std::move(reason), clean);
+  };
+  handlers.error = [this](const std::string& message) { heardError(message); };
+  socket_ = std::make_unique<base::WebSocket>(*url, std::move(protocols), std::move(handlers));
+  socket_->connect();
+}
+
+void WebSocketPackageWrapper::logSend(const std::string& data, bool binary) {
+  if (binary) {
+    SocketLog::Trace("Sending byte[] length {0}", data.size());
+  } else {
+    SocketLog::Trace("Send string length {0}", base::units(data));
+  }
+}
+
+void WebSocketPackageWrapper::send(const base::OptText& data, bool binary) {
+  MultiPreconditions checks;
+  checks.NotNull(socket_, "websocket");
+  checks.NotNull(data, "data");
+  if (!checks.IsSuccessful()) return;
+  logSend(*data, binary);
+  socket_->send(binary ? *data : base::outward(*data), binary);
+}
+
+void WebSocketPackageWrapper::Close(uint16_t code, std::string reason) {
+  if (!Preconditions::NotNull(socket_, "websocket")) return;
+  SocketLog::Trace("Close {0}, {1}", code, reason);
+  socket_->close(code, std::move(reason));
+}
+
+ReadyState WebSocketPackageWrapper::ReadyState() const {
+  return Preconditions::NotNull(socket_, "websocket") ? socket_->state() : sdk::ReadyState::Closed;
+}
+
+void WebSocketPackageWrapper::Dispose() {
+  SocketLog::Trace("Dispose");
+  socket_.reset();
+}
+
+void WebSocketPackageWrapper::heardOpen() {
+  SocketLog::Trace("OnOpen");
+  OnOpen.raise();
+}
+void WebSocketPackageWrapper::heardMessage(std::string data, bool binary) {
+  SocketLog::Trace("OnMessageHandler {0} length {1}", binary ? "byte[]" : "string",
+                   binary ? data.size() : base::units(data));
+  OnMessage.raise({std::move(data), binary});
+}
+void WebSocketPackageWrapper::heardClose(uint16_t code, std::string reason, bool clean) {
+  SocketLog::Trace("OnCloseHandler - {0}, {1}, {2}", code, reason, clean);
+  OnClose.raise({code, std::move(reason), clean});
+}
+void WebSocketPackageWrapper::heardError(const std::string& message) {
+  SocketLog::Trace("OnErrorHandler - {0}", message);
+  OnError.raise();
+}
+
+void WebSocketPackageWrapperNoOp::Connect(const base::OptText& url, std::vector<std::string>) {
+  if (!checked(url)) return;
+  state_ = sdk::ReadyState::Open;
+  base::Pool::post([this, alive = std::weak_ptr(alive_)] {
+    if (const auto held = alive.lock()) heardOpen();
+  });
+}
+
+void WebSocketPackageWrapperNoOp::echo(const base::OptText& data, bool binary) {
+  if (!Preconditions::NotNull(data, "data")) return;
+  logSend(*data, binary);
+  if (!binary && base::equalIgnoringCase(*data, "ERROR")) return heardError("Test WebSocket Error");
+  heardMessage(base::outward(*data), false);
+}
+
+void WebSocketPackageWrapperNoOp::Close(uint16_t code, std::string reason) {
+  SocketLog::Trace("Close {0}, {1}", code, reason);
+  state_ = sdk::ReadyState::Closed;
+  heardClose(1005, "", true);  // what a farewell without words means
+}
+
+}  // namespace sdk

@@ -1,0 +1,116 @@
+// A web socket with typed events, whoever does the work behind it. Its events come on that one's threads.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/data/event.h"
+#include "base/io/web_socket.h"
+#include "sdk/core/plugin_callbacks.h"
+
+namespace sdk {
+
+using ReadyState = base::SocketState;  // Connecting, Open, Closing, Closed
+
+struct WebSocketMessageEvent {
+  std::string Data;
+  bool IsBinary;
+};
+struct WebSocketCloseEvent {
+  uint16_t Code;
+  std::string Reason;
+  bool WasClean;
+};
+
+class WebSocketBase {
+ public:
+  virtual ~WebSocketBase() = default;
+  base::Event<> OnOpen, OnError;  // the log says what the error was
+  base::Event<const WebSocketMessageEvent&> OnMessage;
+  base::Event<const WebSocketCloseEvent&> OnClose;
+
+  virtual void Connect(const base::OptText& url, std::vector<std::string> protocols) = 0;
+  virtual void Send(const base::OptText& text) = 0;
+  virtual void SendBytes(const base::OptText& bytes) = 0;
+  virtual void Close(uint16_t code, std::string reason) = 0;
+  virtual sdk::ReadyState ReadyState() const = 0;
+  virtual void Dispose() {}
+};
+
+// Over the network.
+class WebSocketPackageWrapper : public WebSocketBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Net.WebSocketPackageWrapper";
+  ~WebSocketPackageWrapper() override { socket_.reset(); }
+  void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
+  void Send(const base::OptText& text) override { send(text, false); }
+  void SendBytes(const base::OptText& bytes) override { send(bytes, true); }
+  void Close(uint16_t code, std::string reason) override;
+  sdk::ReadyState ReadyState() const override;
+  void Dispose() override;
+
+ protected:
+  bool checked(const base::OptText& url) const;
+  void heardOpen();
+  void heardMessage(std::string data, bool binary);
+  void heardClose(uint16_t code, std::string reason, bool clean);
+  void heardError(const std::string& message);
+  static void logSend(const std::string& data, bool binary);
+
+ private:
+  void send(const base::OptText& data, bool binary);
+  std::unique_ptr<base::WebSocket> socket_;
+};
+
+// Answers itself with what it is sent; the text "error" fails.
+class WebSocketPackageWrapperNoOp : public WebSocketPackageWrapper {
+ public:
+  ~WebSocketPackageWrapperNoOp() override = default;
+  void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
+  void Send(const base::OptText& text) override { echo(text, false); }
+  void SendBytes(const base::OptText& bytes) override { echo(bytes, true); }
+  void Close(uint16_t code, std::string reason) override;
+  sdk::ReadyState ReadyState() const override { return state_; }
+
+ private:
+  void echo(const base::OptText& data, bool binary);
+  sdk::ReadyState state_ = sdk::ReadyState::Closed;
+  const std::shared_ptr<int> alive_ = std::make_shared<int>();
+};
+
+// In a web page the browser owns the socket and answers through the plugin callbacks. Outside of one its functions do
+// nothing but say so.
+class WebSocketBrowser : public WebSocketBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Net.WebSocketBrowser";
+  explicit WebSocketBrowser(PluginCallbacks& callbacks) : callbacks_(callbacks) {}
+  ~WebSocketBrowser() override { callbacks_.UnregisterCallback(reference_); }
+  void Connect(const base::OptText& url, std::vector<std::string> protocols) override;
+  void Send(const base::OptText& text) override;
+  void SendBytes(const base::OptText& bytes) override;
+  void Close(uint16_t code, std::string reason) override;
+  sdk::ReadyState ReadyState() const override;
+  void Dispose() override;
+
+ private:
+  void heard(const PluginCallbackResult& result);
+  PluginCallbacks& callbacks_;
+  std::string reference_;
+};
+
+class WebSocketFactoryBase {
+ public:
+  virtual ~WebSocketFactoryBase() = default;
+  virtual std::shared_ptr<WebSocketBase> New() = 0;
+};
+class WebSocketFactory : public WebSocketFactoryBase {
+ public:
+  std::shared_ptr<WebSocketBase> New() override { return std::make_shared<WebSocketPackageWrapper>(); }
+};
+class WebSocketTestFactory : public WebSocketFactoryBase {
+ public:
+  std::shared_ptr<WebSocketBase> New() override { return std::make_shared<WebSocketPackageWrapperNoOp>(); }
+};
+
+}  // namespace sdk

@@ -1,0 +1,173 @@
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "sdk/net/file_job_storage.h"
+#include "sdk/net/preferences_job_storage.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace sdk {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+struct TextJobs : IJobSerializer<std::string> {
+  std::string Serialize(const std::string& job) override { return job + ",1"; }
+  std::string Deserialize(std::string_view data, std::string_view additional) override {
+    if (additional != "1") throw base::BadFormat("no job");
+    return std::string(data);
+  }
+};
+
+// One run of a program that keeps what it is told about, as the batching clients do.
+struct Launch {
+  explicit Launch(const base::TempFolder& folder,
+                  std::shared_ptr<BatcherSettings> settings = std::make_shared<BatcherSettings>())
+      : storage(main, "trackCalls", folder.path(), "TrackCalls", settings, std::make_shared<TextJobs>()) {
+    heard = storage.OnJobLoaded.on([this](const std::string& job) {
+      loaded.push_back(job);
+      storage.Store(job);
+    });
+  }
+  std::shared_ptr<ManualThreadDispatcher> main = std::make_shared<ManualThreadDispatcher>(false);
+  FileJobStorage<std::string> storage;
+  Texts loaded;
+  base::Subscription heard;
+};
+
+class FileJobs : public testing::Test {
+ protected:
+  LogRecorder log;
+  base::TempFolder folder;
+  const std::string files = folder.file("trackCalls");
+  std::string file(const std::string& name) { return base::joinPath(files, name); }
+  void start(Launch& run, size_t jobs = 0) {
+    run.storage.Init();
+    while (run.loaded.size() < jobs || !base::fileExists(file("TrackCalls0.txt"))) {
+      run.main->ProcessQueue();
+      std::this_thread::yield();
+    }
+  }
+};
+
+TEST_F(FileJobs, ComeBackAfterARestart) {
+  base::makeFolder(files);
+  base::writeFile(file("TrackCalls0.txt"), "a,1\nb,b,1\nno job\nc,1\n");
+  base::writeFile(file("TrackCalls3.txt"), "d,1\ne,1\ntorn,1");
+  base::writeFile(file("notes.txt"), "x,1\n");
+  {
+    Launch run(folder);
+    start(run, 5);
+    EXPECT_EQ(run.loaded, (Texts{"a", "b,b", "c", "d", "e"}));
+    run.storage.Dispose();
+    run.main->ProcessQueue();
+  }
+  // Ended at once: whether the old files were forgotten already or not, every job is still there.
+  Launch again(folder);
+  start(again, 5);
+  for (const std::string job : {"a", "b,b", "c", "d", "e"}) {
+    EXPECT_NE(std::find(again.loaded.begin(), again.loaded.end(), job), again.loaded.end()) << job;
+  }
+  EXPECT_TRUE(base::fileExists(file("notes.txt")));
+}
+
+TEST_F(FileJobs, SurviveAKillAtAnyMoment) {
+  base::makeFolder(files);
+  base::writeFile(file("TrackCalls0.txt"), "a,1\nb,1\n");
+  const auto everything = [&] {
+    std::string all;
+    try {
+      for (const auto& name : base::listFiles(files)) all += base::readFile(file(name));
+    } catch (const base::IoError&) {
+      all.clear();  // a file went between its listing and its reading
+    }
+    return all;
+  };
+  Launch run(folder);
+  run.storage.Init();
+  for (int i = 0; i < 2000 && base::listFiles(files) != Texts{"TrackCalls0.txt"}; ++i) {
+    const std::string now = everything();  // what a killed program would leave
+    if (now.empty()) continue;
+    EXPECT_NE(now.find("a,1\n"), std::string::npos);
+    run.main->ProcessQueue();
+  }
+  EXPECT_EQ(everything(), "a,1\nb,1\n");
+}
+
+TEST_F(FileJobs, BelongToTheirBatchUntilItHasEnded) {
+  Launch run(folder);
+  start(run);
+  Texts ids;
+  for (int i = 0; i < 18; ++i) {
+    run.storage.Store("job" + std::to_string(i));
+    const int id = run.storage.BeginBatch();
+    ids.push_back(std::to_string(id));
+    if (id != 3) run.storage.EndBatch(id);  // one is slow to send
+  }
+  EXPECT_EQ(base::join(ids, " "), "0 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 0");
+  for (int i = 0; i < 20; ++i) run.storage.EndBatch(run.storage.BeginBatch());
+  run.storage.Store("last");
+  run.storage.Dispose();
+  EXPECT_EQ(base::readFile(file("TrackCalls3.txt")), "job3,1\n");
+  EXPECT_EQ(base::listFiles(files).size(), 2u);
+}
+
+TEST_F(FileJobs, LeaveNothingWhenThereIsNothing) {
+  {
+    Launch run(folder);
+    start(run);
+    run.storage.EndBatch(run.storage.BeginBatch());
+  }
+  EXPECT_FALSE(base::folderExists(files));
+}
+
+TEST_F(FileJobs, TellWhenTheyCannotBeKept) {
+  base::makeFolder(files);
+  Launch run(folder);
+  run.storage.Init();
+  start(run);
+  struct Full : TextJobs {};
+  run.storage.Store("line\nbreak");
+  run.storage.Store("after");
+  while (run.storage.QueuedCount() > 0) std::this_thread::yield();
+  run.main->ProcessQueue();
+  EXPECT_EQ(base::readFile(file("TrackCalls0.txt")), "");
+  bool told = false;
+  for (const auto& line : log.take()) told |= line.starts_with("ERROR Could not write job to a file for backup");
+  EXPECT_TRUE(told);
+}
+
+TEST(PreferenceJobs, KeepTheLatestAndComeBack) {
+  const LogRecorder log;
+  const auto prefs = std::make_shared<InMemoryPreferences>();
+  const auto settings = std::make_shared<BatcherSettings>();
+  Texts loaded;
+  const auto open = [&] {
+    return std::make_unique<PreferencesJobStorage<std::string>>(prefs, settings, "P-", std::make_shared<TextJobs>());
+  };
+  {
+    const auto storage = open();
+    storage->Init();
+    storage->Store("refused: nobody listens");
+    const auto heard = storage->OnJobLoaded.on([&](const std::string&) {});
+    storage->Init();
+    for (int i = 1; i <= 101; ++i) storage->Store("job" + std::to_string(i));
+    EXPECT_EQ(prefs->GetInt("P-0-cnt"), 101);
+    EXPECT_EQ(storage->BeginBatch(), 0);
+    storage->Store("next");
+    EXPECT_EQ(prefs->GetInt("P-MaxBatchId"), 1);
+  }
+  const auto storage = open();
+  const auto heard = storage->OnJobLoaded.on([&](const std::string& job) {
+    loaded.push_back(job);
+    storage->Store(job);
+  });
+  storage->Init();
+  ASSERT_EQ(loaded.size(), 101u);
+  EXPECT_EQ(loaded.front(), "job2");
+  EXPECT_EQ(loaded.back(), "next");
+  EXPECT_EQ(prefs->GetInt("P-0-cnt"), 101);
+  EXPECT_TRUE(prefs->GetString("P-0").ends_with("\nnext,1"));
+}
+
+}  // namespace
+}  // namespace sdk

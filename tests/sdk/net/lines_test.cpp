@@ -1,0 +1,159 @@
+// Bytes and messages to another machine: the TCP transport and the web sockets.
+#include <gtest/gtest.h>
+
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/beast/core/buffers_to_string.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/websocket.hpp>
+#include <future>
+
+#include "backend/front/tcp_server.h"
+#include "sdk/core/plugin_callbacks.h"
+#include "sdk/net/transport.h"
+#include "sdk/net/web_socket.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace sdk {
+namespace {
+
+template <class T>
+const T& wait(const Task<T>& task) {
+  std::promise<void> over;
+  task.onEnd([&over] { over.set_value(); });
+  over.get_future().wait();
+  return task.value();
+}
+
+TEST(TcpTransport, AnswersEverythingWithAResult) {
+  const LogRecorder log;
+  backend::Loop loop;
+  std::string received;
+  std::optional<backend::TcpServer> server;
+  server.emplace(loop, 0, backend::TcpHandlers{.received = [&](const auto& peer, std::string_view bytes) {
+                   received += bytes;
+                   peer->send("pong");
+                   peer->close();
+                 }});
+  const int port = server->port();
+  TcpTransport line;
+  EXPECT_EQ(wait(line.Read(5)).ErrorInfo()->Message, "Exception occured attempting to read.");
+  EXPECT_TRUE(wait(line.Connect("127.0.0.1", port)).IsSuccessful());
+  const auto answer = line.Read(100);
+  EXPECT_TRUE(wait(line.Write("pïng")).IsSuccessful());
+  EXPECT_EQ(wait(answer).Bytes, "pong");
+  const auto closed = wait(line.Read(100));
+  EXPECT_TRUE(closed.IsSuccessful());
+  EXPECT_EQ(closed.Bytes, "");
+  EXPECT_EQ(received, "pïng");
+  line.Dispose();
+  EXPECT_EQ(wait(line.Write("x")).ErrorInfo()->Message, "TcpTransport is disposed");
+  server.reset();
+  TcpTransport other;
+  EXPECT_EQ(wait(other.Connect("127.0.0.1", port)).ErrorInfo()->Message,
+            "Error connecting to 127.0.0.1:" + std::to_string(port));
+}
+
+// One connection; answers each message with itself until the other side says farewell.
+class EchoServer {
+ public:
+  EchoServer() : acceptor_(context_, {boost::asio::ip::address_v4::loopback(), 0}) {
+    thread_ = std::thread([this] {
+      namespace websocket = boost::beast::websocket;
+      websocket::stream<boost::asio::ip::tcp::socket> stream(context_);
+      boost::system::error_code code;
+      acceptor_.accept(stream.next_layer(), code);
+      stream.accept(code);
+      while (!code) {
+        boost::beast::flat_buffer buffer;
+        stream.read(buffer, code);
+        if (code) break;
+        stream.text(stream.got_text());
+        stream.write(buffer.data(), code);
+      }
+    });
+  }
+  ~EchoServer() { thread_.join(); }
+  std::string url() { return "ws://127.0.0.1:" + std::to_string(acceptor_.local_endpoint().port()) + "/line"; }
+
+ private:
+  boost::asio::io_context context_;
+  boost::asio::ip::tcp::acceptor acceptor_;
+  std::thread thread_;
+};
+
+struct Heard {
+  explicit Heard(WebSocketBase& socket) {
+    all += socket.OnOpen.on([this] { add("open"); });
+    all += socket.OnMessage.on(
+        [this](const WebSocketMessageEvent& e) { add((e.IsBinary ? "bytes " : "text ") + e.Data); });
+    all += socket.OnClose.on([this](const WebSocketCloseEvent& e) {
+      add("close " + std::to_string(e.Code) + " " + e.Reason + (e.WasClean ? " clean" : ""));
+    });
+    all += socket.OnError.on([this] { add("error"); });
+  }
+  void add(std::string what) {
+    const std::lock_guard guard(lock);
+    events.push_back(std::move(what));
+    changed.notify_all();
+  }
+  std::vector<std::string> wait(size_t count) {
+    std::unique_lock guard(lock);
+    changed.wait(guard, [&] { return events.size() >= count; });
+    return events;
+  }
+  std::mutex lock;
+  std::condition_variable changed;
+  std::vector<std::string> events;
+  base::Subscriptions all;
+};
+
+TEST(WebSockets, CarryTextsAndBytes) {
+  const LogRecorder log;
+  EchoServer server;
+  WebSocketPackageWrapper socket;
+  Heard heard(socket);
+  socket.Send("too early");
+  EXPECT_EQ(socket.ReadyState(), ReadyState::Closed);
+  socket.Connect(server.url(), {"line"});
+  heard.wait(1);
+  EXPECT_EQ(socket.ReadyState(), ReadyState::Open);
+  socket.Send("one");
+  socket.SendBytes("\x01");
+  heard.wait(3);
+  socket.Close(1000, "bye");
+  EXPECT_EQ(heard.wait(4), (std::vector<std::string>{"open", "text one", "bytes \x01", "close 1000  clean"}));
+  socket.Dispose();
+
+  WebSocketPackageWrapper nobody;
+  Heard refused(nobody);
+  nobody.Connect("ws://127.0.0.1:1/", {});
+  EXPECT_EQ(refused.wait(2), (std::vector<std::string>{"error", "close 1006 "}));
+}
+
+TEST(WebSockets, StandInsAnswerWithoutANetwork) {
+  const LogRecorder log;
+  WebSocketPackageWrapperNoOp loop;
+  Heard heard(loop);
+  loop.Connect("ws://any/", {});
+  EXPECT_EQ(loop.ReadyState(), ReadyState::Open);
+  heard.wait(1);
+  loop.Send("hello");
+  loop.Send("Error");
+  loop.SendBytes("b");
+  EXPECT_EQ(heard.events, (std::vector<std::string>{"open", "text hello", "error", "text b"}));
+
+  PluginCallbacks callbacks;
+  WebSocketBrowser browser(callbacks);
+  Heard page(browser);
+  browser.Connect("ws://any/", {});
+  for (const std::string data :
+       {R"({"eventType":1})", R"({"eventType":2,"type":"byte[]","data":"aGk="})",
+        R"({"eventType":2,"type":"other","data":"x"})", R"({"eventType":3,"code":1000,"reason":"r"})",
+        R"({"eventType":3,"code":1000,"reason":"r","wasClean":true})", R"({"eventType":9})"}) {
+    callbacks.InvokeCallback(R"({"callbackId":"1","data":)" + data + "}");
+  }
+  EXPECT_EQ(page.events, (std::vector<std::string>{"open", "bytes hi", "close 1000 r clean"}));
+}
+
+}  // namespace
+}  // namespace sdk

@@ -1,0 +1,158 @@
+#include "sdk/net/service_utils.h"
+
+#include <gtest/gtest.h>
+
+#include "sdk/core/json.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+enum class Fault : int32_t { Unknown = -1, Internal = -2, Gone = -12, Busy = -13 };
+template <>
+struct base::Names<Fault> {
+  static constexpr EnumName list[] = {
+      {"Unknown", Fault::Unknown}, {"Internal", Fault::Internal}, {"Gone", Fault::Gone}, {"Busy", Fault::Busy}};
+};
+
+namespace sdk {
+namespace {
+
+const ServiceErrorTable<Fault> kTable = {
+    {"store|no room", Fault::Busy}, {"store", Fault::Gone}, {"no room", Fault::Busy}};
+
+WebResponsePtr answer(const std::string& category, const std::string& message, const std::string& text = "") {
+  WebHeaders headers;
+  if (!category.empty()) headers.set("ERROR-CATEGORY", category);
+  if (!message.empty()) headers.set("error-message", message);
+  return std::make_shared<const BasicWebResponse>(400, text, headers);
+}
+StringResult failed(WebResponsePtr response, WebError web = WebError::Status,
+                    TransportError error = TransportError::InternalError) {
+  const WebResult inner(nullptr, response, false, web, "the cause");
+  return {error, nullptr, std::move(response), "Web request error.", inner.ErrorInfo()};
+}
+StringResult good(const std::string& text, WebResponsePtr response = answer("", "")) {
+  return {text, nullptr, std::move(response)};
+}
+
+int numberIn(const base::OptText& text) { return text == "7" ? 7 : throw base::BadFormat("no number"); }
+
+struct Case {
+  StringResult result;
+  Fault fault;
+  std::string message;
+  bool inner;
+};
+
+TEST(ServiceUtils, MapsFailuresByHeadersAndTable) {
+  const LogRecorder log;
+  const Case cases[] = {
+      {failed(answer("store", "no room left")), Fault::Busy, "no room left", false},
+      {failed(answer("store", "closed")), Fault::Gone, "closed", false},
+      {failed(answer("other", "why")), Fault::Unknown, "Error unrecognized: other|why", true},
+      {failed(answer("other", "")), Fault::Unknown, "Error unrecognized: other|", true},
+      {failed(answer("", "")), Fault::Internal, "Error occured, but no error headers were provided.", true},
+      {failed(nullptr), Fault::Internal, "No response.", true},
+      {good("x"), Fault::Unknown, "An exception occured while parsing the response.", false}};
+  for (const Case& one : cases) {
+    const auto mapped =
+        ServiceUtils::ExtractResponse(base::finished(one.result), kTable, Fault::Unknown, Fault::Internal, numberIn)
+            .value();
+    EXPECT_EQ(mapped.ErrorValue(), one.fault) << one.message;
+    EXPECT_EQ(mapped.ErrorInfo()->Message, one.message);
+    EXPECT_EQ(mapped.ErrorInfo()->InnerError != nullptr, one.inner) << one.message;
+  }
+  EXPECT_EQ(ServiceUtils::ExtractResponse(base::finished(good("7")), Fault::Unknown, Fault::Internal, numberIn)
+                .value()
+                .SuccessValue(),
+            7);
+  const auto cancelled =
+      ServiceUtils::ExtractResponse(base::cancelled<StringResult>(), Fault::Unknown, Fault::Internal, numberIn).value();
+  EXPECT_EQ(cancelled.ErrorInfo()->Message, "ExtractResponse antecedent was canceled.");
+  const auto spoiled = ServiceUtils::CheckIfResponseSuccessful(base::finished(good("", answer("store", ""))), kTable,
+                                                               Fault::Unknown, Fault::Internal);
+  EXPECT_EQ(spoiled.value().ErrorValue(), Fault::Gone);
+  EXPECT_TRUE(ServiceUtils::CheckIfResponseSuccessful(base::finished(good("")), kTable, Fault::Unknown, Fault::Internal)
+                  .value()
+                  .IsSuccessful());
+}
+
+TEST(ServiceUtils, TellsTroubleOfTheNetworkFromTroubleOfTheService) {
+  LogRecorder log;
+  const struct {
+    StringResult result;
+    std::string outcome, line;
+  } cases[] = {
+      {good("7"), "7", "TRACE Returning"},
+      {failed(answer("", ""), WebError::NoInternet), "Internal Web request error.", "INFO Network connection problem"},
+      {failed(answer("", ""), WebError::ConnectionLost), "Internal Web request error.",
+       "ERROR Some other transport error"},
+      {failed(answer("odd {0}", "why")), "Unknown why", "ERROR Service reported some kind of error"},
+      {failed(answer("store {0}", "why")), "Gone why", "ERROR error store {0}|why contains error."},
+      {failed(nullptr, WebError::Timeout, TransportError::Timeout), "Internal No response.",
+       "TRACE Timeout: null response."},
+      {failed(nullptr), "Internal No response.", "ERROR Null response."}};
+  for (const auto& one : cases) {
+    log.take();
+    const std::string outcome = ServiceUtils::ExtractResponse(
+        one.result, kTable, Fault::Unknown, Fault::Internal,
+        [](const base::OptText& text) { return std::to_string(numberIn(text)); },
+        [](const ErrorInfo<Fault>& error) { return base::nameOf(error.Error) + " " + error.Message; });
+    EXPECT_EQ(outcome, one.outcome);
+    bool told = false;
+    for (const auto& line : log.take()) told |= line.starts_with(one.line);
+    EXPECT_TRUE(told) << one.line;
+  }
+}
+
+TEST(ServiceUtils, ReadsTheStatusOfAnAnswer) {
+  const LogRecorder log;
+  const struct {
+    std::string json, outcome;
+  } cases[] = {{R"({"status":0})", "success"},
+               {R"({"status_code":0})", "success"},
+               {R"({"other":0})", "Internal Unable to parse status/status_code from response data."},
+               {R"({"status":1,"error":{"code":12,"message":"gone"}})", "Gone gone"},
+               {R"({"status":1,"error_data":{"code":-12,"message":"gone"}})", "Gone gone"},
+               {R"({"status":1,"error":{"code":99,"message":"new"}})", "Unknown [Unknown Error Code: -99] new"},
+               {R"({"status":1})", "Internal Unable to parse error info"}};
+  for (const auto& one : cases) {
+    const JsonResult result(Json::Deserialize(one.json), nullptr, nullptr);
+    const auto checked =
+        ServiceUtils::CheckIfResponseSuccessful(base::finished(result), Fault::Unknown, Fault::Internal).value();
+    EXPECT_EQ(
+        checked.IsSuccessful() ? "success" : base::nameOf(checked.ErrorValue()) + " " + checked.ErrorInfo()->Message,
+        one.outcome);
+  }
+}
+
+TEST(ServiceUtils, OpensEnvelopes) {
+  const LogRecorder log;
+  const auto text = [](JsonReader* reader) {
+    return reader ? "data " + reader->ReadString()->ToString() : std::string("nothing");
+  };
+  const auto code = [](JsonReader* reader) { return reader ? reader->ReadInt().value_or(0) : -1; };
+  const struct {
+    std::string json, outcome;
+  } cases[] = {{R"({"success":false,"http_code":200,"status_code":7,"data":"a"})", "data a"},
+               {R"({"data":"a","http_code":299,"more":[1,2]})", "data a"},
+               {R"({"http_code":200})", "nothing"},
+               {R"({"http_code":300,"data":"a","error_data":5})", "5"},
+               {R"({"http_code":null,"data":"a"})", "-1"},
+               {"null", "none"},
+               {"[]", "thrown"},
+               {R"({"http_code":"x"})", "thrown"}};
+  for (const auto& one : cases) {
+    std::string outcome = "thrown";
+    try {
+      const auto envelope = ServiceUtils::ParseQsr(failed(answer("", "", one.json)), text, code);
+      outcome = envelope ? envelope->Result.Match([](const std::string& data) { return data; },
+                                                  [](int error) { return std::to_string(error); })
+                         : "none";
+    } catch (const base::Error&) {
+    }
+    EXPECT_EQ(outcome, one.outcome) << one.json;
+  }
+  EXPECT_THROW(ServiceUtils::ParseQsr(failed(nullptr), text, code), base::NoObject);
+}
+
+}  // namespace
+}  // namespace sdk
