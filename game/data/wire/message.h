@@ -175,6 +175,11 @@ void registerSubtypes() {
   (detail::registerSubtype<T>(), ...);
 }
 
+template <class... E>
+constexpr std::array<base::Entry, sizeof...(E)> entriesOf(const E&... entries) {
+  return {entries...};
+}
+
 }  // namespace game::wire
 
 // For classes of the namespace `game`; used outside of it.
@@ -192,9 +197,9 @@ void registerSubtypes() {
   }
 #define CITY_TABLE(Class, ...)                \
   static constexpr auto tableOf##Class = [] { \
-    using T = game::Class;                    \
+    using T [[maybe_unused]] = game::Class;   \
     using namespace game;                     \
     using base::field;                        \
-    return std::array{__VA_ARGS__};           \
+    return wire::entriesOf(__VA_ARGS__);      \
   }();                                        \
   constinit const std::span<const base::Entry> base::Fields<game::Class>::list = tableOf##Class

@@ -1,0 +1,18 @@
+#include "game/transactions/actions/accept_terms_of_service.h"
+
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome AcceptTermsOfService::Process(Turn& turn) {
+  turn.checkpoint();
+  PlayerBlob& blob = turn.blob;
+  const int32_t version = turn.db.SettingAsInt("terms_of_service_version");
+  const int32_t* accepted = blob.Flags.TryGetValue(PlayerBlob::kTermsOfServiceVersion);
+  if (!accepted || *accepted < version) blob.SetFlag(PlayerBlob::kTermsOfServiceVersion, version);
+  return TransactionResultType::Success;
+}
+
+}  // namespace game
+
+CITY_TABLE(AcceptTermsOfService);

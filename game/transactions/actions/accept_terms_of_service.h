@@ -1,0 +1,19 @@
+// Accepts the terms of service in their present version.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct AcceptTermsOfService final : Action<Loss::None> {
+  AcceptTermsOfService() = default;
+
+  std::string ToString() const override { return "AcceptTermsOfService"; }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(AcceptTermsOfService, Transaction, 444);

@@ -1,0 +1,53 @@
+#include "game/transactions/actions/acknowledge_contest.h"
+
+#include "game/transactions/actions/buildings.h"
+
+namespace game {
+
+namespace {
+
+constexpr int32_t kDuration = 259200;  // three days in seconds
+constexpr int32_t kFirst = 39;
+constexpr int32_t kKept = 6;  // contests whose points are remembered
+constexpr const char* kTrophy = "BuildingHighrise";
+
+double secondsSinceFirst(const base::OffsetDate& time) {
+  static const base::OffsetDate start = base::OffsetDate::utc(base::Date::of(2020, 1, 2, 17));
+  return (time - start).totalSeconds();
+}
+
+template <class Dictionary>
+void forgetBefore(Dictionary& byContest, int32_t first) {
+  for (const int32_t contest : byContest.Keys()) {
+    if (contest < first) byContest.Remove(contest);
+  }
+}
+
+}  // namespace
+
+int32_t AcknowledgeContest::GetContestNum(const base::OffsetDate& time) {
+  return static_cast<int32_t>(secondsSinceFirst(time) / kDuration) + kFirst;
+}
+
+int32_t AcknowledgeContest::GetSecondsRemaining(const base::OffsetDate& time) {
+  const double seconds = secondsSinceFirst(time);
+  const auto contest = static_cast<int32_t>(seconds / kDuration);
+  return kDuration - static_cast<int32_t>(seconds - static_cast<double>(contest) * kDuration);
+}
+
+Outcome AcknowledgeContest::Process(Turn& turn) {
+  turn.checkpoint();
+  PlayerBlob& blob = turn.blob;
+  const int32_t current = GetContestNum(Timestamp);
+  forgetBefore(blob.Rep, current - kKept);
+  forgetBefore(blob.LastSeenRank, current - kKept);
+  if (blob.ContestAck < ContestNum && Place == 1 && isStored(turn.db, kTrophy)) {
+    blob.Storage.Set(kTrophy, blob.Storage.Items().valueOr(kTrophy, 0) + 1);
+  }
+  blob.ContestAck = ContestNum;
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(AcknowledgeContest, field<&T::ContestNum>("ContestNum").wire(3), field<&T::Place>("Place").wire(4));

@@ -1,0 +1,28 @@
+// The player has seen the result of a contest. The winner gets a building.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct AcknowledgeContest final : TimedAction<Loss::Major> {
+  int32_t ContestNum = 0;
+  int32_t Place = 0;
+
+  AcknowledgeContest() = default;
+  AcknowledgeContest(int32_t contestNum, int32_t place, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp), ContestNum(contestNum), Place(place) {}
+
+  // Contests last three days and are numbered.
+  static int32_t GetContestNum(const base::OffsetDate& time);
+  static int32_t GetSecondsRemaining(const base::OffsetDate& time);
+
+  std::string ToString() const override { return shown("AcknowledgeContest", ContestNum, Place); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(AcknowledgeContest, TimeBasedTransaction, 441);

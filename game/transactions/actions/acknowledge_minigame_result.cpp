@@ -1,0 +1,43 @@
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/loot.h"
+#include "game/transactions/actions/credit.h"
+
+namespace game {
+
+Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  PlayerBlob& blob = turn.blob;
+  const bool visiting = MinigameId.ends_with("Visit");
+  auto result = std::make_shared<AcknowledgeMinigameResultResult>();
+  const auto* stored = blob.Minigames.TryGetValue(MinigameId);
+  const std::shared_ptr<MinigameWinnings> winnings = stored ? *stored : nullptr;
+  if (winnings) {
+    for (const auto& [item, amount] : *winnings) {
+      if (!turn.db.GetDataByTypeAndId<ProtoCityItem>(item)) continue;
+      const Credit credited = credit(turn, item, amount.Value(), kReward);
+      if (credited.counted == 0) continue;
+      result->CurrencyChangeEvents.emplace_back(item, credited, "game_grant", "mini_game:" + MinigameId,
+                                                visiting ? "friend" : "yours");
+    }
+  }
+  blob.LastMinigameTimes.set(MinigameId, Timestamp);
+  blob.Minigames.Remove(MinigameId);
+  city->MinigameHosts.remove(MinigameId);
+  QuestHelper::Minigame(blob, turn.db, turn.quest);
+  if (visiting) {
+    DailyTaskHelper::PlayMinigameVisit(turn.db, blob, winnings.get());
+  } else {
+    DailyTaskHelper::PlayMinigame(turn.db, blob, winnings.get());
+  }
+  return turn.done(std::move(result));
+}
+
+}  // namespace game
+
+CITY_TABLE(AcknowledgeMinigameResultResult, field<&T::CurrencyChangeEvents>("CurrencyChangeEvents").wire(5));
+
+CITY_TABLE(AcknowledgeMinigameResult, field<&T::CityId>("CityId").wire(2), field<&T::MinigameId>("MinigameId").wire(3));

@@ -1,0 +1,33 @@
+// Collects the winnings of a minigame.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+#include "game/transactions/actions/currency_change_event.h"
+
+namespace game {
+
+struct AcknowledgeMinigameResultResult final : CurrencyEventsResult {
+  using CurrencyEventsResult::CurrencyEventsResult;
+  std::string ToString() const override { return shownResult("AcknowledgeMinigameResultResult", *this); }
+};
+
+struct AcknowledgeMinigameResult final : TimedAction<Loss::Major> {
+  std::string CityId;
+  std::string MinigameId;
+
+  AcknowledgeMinigameResult() = default;
+  AcknowledgeMinigameResult(std::string cityId, std::string minigameId, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp),
+        CityId(needed(std::move(cityId), "City Id is invalid!")),
+        MinigameId(std::move(minigameId)) {}
+
+  std::string ToString() const override { return shown("AcknowledgeMinigameResult", CityId, MinigameId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(AcknowledgeMinigameResultResult, TransactionResult, 114);
+CITY_FIELDS_BELOW(AcknowledgeMinigameResult, TimeBasedTransaction, 436);

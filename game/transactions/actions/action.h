@@ -1,0 +1,107 @@
+// What the actions of the player have in common. An action is a plain record of its arguments; its rules stand in
+// `Process` and run alike on the device and on the server. They first only read, then pass the checkpoint, then change:
+// a refusal leaves nothing half done.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "base/data/type.h"
+#include "base/text/format.h"
+#include "game/transactions/processor/transaction.h"
+
+namespace game {
+
+class Turn;
+struct CityData;
+class PlayerBlob;
+class IProtoDatabase;
+
+// How a run ends: with a code, a code and a message, or a result that holds more.
+class Outcome {
+ public:
+  Outcome(TransactionResultType type) : result_(std::make_shared<TransactionResult>(type)) {}
+  Outcome(TransactionResultType type, std::string message)
+      : result_(std::make_shared<TransactionResult>(type, std::move(message))) {}
+  template <class Result>
+  Outcome(std::shared_ptr<Result> result) : result_(std::move(result)) {}
+
+  const std::shared_ptr<TransactionResult>& result() const { return result_; }
+
+ private:
+  std::shared_ptr<TransactionResult> result_;
+};
+
+using Loss = ProgressLossSeverity;
+
+// Actions that need no clock.
+class PlainAction : public Transaction {
+ public:
+  base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override;
+  base::Task<> HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) override;
+
+ protected:
+  virtual Outcome Process(Turn& turn) = 0;
+  virtual bool needsDefinitions() const { return true; }
+};
+
+// Actions that happen at a certain time, which was checked before they run.
+class ClockedAction : public TimeBasedTransaction {
+ public:
+  using TimeBasedTransaction::TimeBasedTransaction;
+  base::Task<> HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) override;
+
+ protected:
+  base::Task<TransactionResultPtr> ProcessWithTimestampAsync(OperationContext& operation) override;
+  virtual Outcome Process(Turn& turn) = 0;
+  virtual bool needsDefinitions() const { return true; }
+};
+
+// `severity`: what the player loses when the server refuses the action.
+template <Loss severity>
+class Action : public PlainAction {
+ public:
+  ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override { return ProgressLossInfo(severity); }
+};
+// `dated`: the loss is told with its time.
+template <Loss severity, bool dated = false>
+class TimedAction : public ClockedAction {
+ public:
+  using ClockedAction::ClockedAction;
+  ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override {
+    return dated ? ProgressLossInfo(severity, Timestamp) : ProgressLossInfo(severity);
+  }
+};
+
+// The argument itself; throws BadArgument when it is empty.
+template <class T>
+T needed(T argument, const char* message) {
+  if (argument.empty()) throw base::BadArgument(message);
+  return argument;
+}
+
+// "Name(first, second)" for the log. Times are written exactly.
+template <class T>
+std::string shownArgument(const T& argument) {
+  if constexpr (std::is_same_v<T, base::OffsetDate>) {
+    return base::toText(argument, "o");
+  } else if constexpr (base::Named<T>) {
+    return base::nameOf(argument);
+  } else if constexpr (requires { argument.has_value(); }) {
+    return argument ? shownArgument(*argument) : std::string();
+  } else {
+    return base::format("{0}", argument);
+  }
+}
+template <class... A>
+std::string shown(const char* name, const A&... arguments) {
+  std::string text;
+  ((text += (text.empty() ? "" : ", ") + shownArgument(arguments)), ...);
+  return std::string(name) + "(" + text + ")";
+}
+// "Name(TransactionResultType.UnknownCity, Message: ...)"
+std::string shownResult(const char* name, const TransactionResult& result);
+
+}  // namespace game

@@ -1,0 +1,20 @@
+#include "game/transactions/actions/add_milestone_stat_flag.h"
+
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome AddMilestoneStatFlag::Process(Turn& turn) {
+  turn.checkpoint();
+  if (FlagId.empty()) return TransactionResultType::InvalidMilestoneFlagId;
+  if (turn.blob.Flags.Items().valueOr(FlagId, 0) != 0) {
+    turn.operation.OperationLog().Warn("MilestoneStat Id already present in blob.Flags.  Did not update blob.");
+    return TransactionResultType::MilestoneFlagIdAlreadyExists;
+  }
+  turn.blob.Flags.Set(FlagId, 1);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(AddMilestoneStatFlag, field<&T::FlagId>("FlagId").wire(1));

@@ -1,0 +1,22 @@
+// Remembers that a milestone of the statistics was reached, once.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct AddMilestoneStatFlag final : Action<Loss::Major> {
+  std::string FlagId;
+
+  AddMilestoneStatFlag() = default;
+  explicit AddMilestoneStatFlag(std::string flagId) : FlagId(needed(std::move(flagId), "FlagId is invalid!")) {}
+
+  std::string ToString() const override { return shown("AddMilestoneStatFlag", FlagId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(AddMilestoneStatFlag, Transaction, 464);

@@ -1,0 +1,28 @@
+#include "game/transactions/actions/advance_population.h"
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/city.h"
+#include "game/transactions/actions/credit.h"
+
+namespace game {
+
+Outcome AdvancePopulation::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  const int32_t population = DailyTaskHelper::CalculatePopulation(*city);
+  const auto* plan = turn.db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+  const int32_t index = turn.blob.PopulationMilestoneIndex.Value() + 1;
+  if (!plan || index < 0 || index >= static_cast<int32_t>(plan->Milestones.size())) {
+    return TransactionResultType::XPMaxLevel;
+  }
+  const ProtoPopulationMilestoneData& next = plan->Milestones[index];
+  if (next.Population > population) return TransactionResultType::NotEnoughCurrency;
+  turn.checkpoint();
+  turn.blob.PopulationMilestoneIndex.SetValue(index);
+  if (next.GoldReward > 0) credit(turn, kCoin, next.GoldReward, kMilestone);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(AdvancePopulation, field<&T::CityId>("CityId").wire(1));

@@ -1,0 +1,22 @@
+// Accepts the next population milestone and its coins.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct AdvancePopulation final : Action<Loss::Trivial> {
+  std::string CityId;
+
+  AdvancePopulation() = default;
+  explicit AdvancePopulation(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+
+  std::string ToString() const override { return shown("AdvancePopulation", CityId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(AdvancePopulation, Transaction, 501);

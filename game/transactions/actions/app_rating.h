@@ -1,0 +1,25 @@
+// Remembers which version of the game the player was asked to rate, and when.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct AppRating final : TimedAction<Loss::Trivial, true> {
+  std::string Platform;
+  base::OptText Version;
+
+  AppRating() = default;
+  AppRating(std::string platform, base::OptText version, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp), Platform(std::move(platform)), Version(std::move(version)) {}
+
+  std::string ToString() const override { return shown("AppRating", Platform, Version, Timestamp); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(AppRating, TimeBasedTransaction, 418);

@@ -1,0 +1,68 @@
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
+
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/transactions/actions/credit.h"
+
+namespace game {
+
+namespace {
+
+// Plots, roads and holes keep nothing.
+bool holdsCurrency(const IProtoDatabase& db, const TileData* tile) {
+  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tile ? tile->Id.value_or("") : "");
+  if (!building) return false;
+  if (!building->ZoneData) return true;
+  const ZoneType zone = building->ZoneData->Type;
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
+}
+
+}  // namespace
+
+BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
+                                                   std::vector<ModifyTapToCollectBankAction> payloads,
+                                                   CollectReason reason, const base::OffsetDate& timestamp)
+    : TimedAction(timestamp),
+      CityId(needed(std::move(cityId), "City Id is invalid!")),
+      Payloads(needed(std::move(payloads), "Payloads are invalid!")),
+      Reason(reason) {}
+
+Outcome BankTapToCollectCurrency::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  turn.checkpoint();
+  for (const ModifyTapToCollectBankAction& action : Payloads) {
+    const int32_t index = action.Coord().index;
+    auto& waiting = city->TapToCollect;
+    if (!waiting.contains(index)) waiting.set(index, std::make_shared<TapToCollectData>());
+    const auto tap = waiting.at(index);
+    for (const CurrencyPair& pair : action.Payload) {
+      const std::string id = pair.Id.value_or("");
+      tap->Payload.set(id, std::max(tap->Payload.valueOr(id, 0) + pair.Amount, 0));
+    }
+
+    if (holdsCurrency(turn.db, tileAt(*city, index).get())) {
+      for (const CurrencyPair& pair : action.Payload) {
+        const std::string id = pair.Id.value_or("");
+        city->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id, tap->Payload.at(id));
+      }
+      continue;
+    }
+    for (const auto& [id, amount] : tap->Payload) {
+      if (credit(turn, id, amount, kEarned).counted == 0) continue;
+      QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);
+    }
+    waiting.remove(index);
+    city->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
+  }
+  city->LastBankTime.SetValue(Timestamp);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(ModifyTapToCollectBankAction, field<&T::X>("X").wire(1), field<&T::Z>("Z").wire(2),
+           field<&T::Payload>("Payload").wire(3));
+
+CITY_TABLE(BankTapToCollectCurrency, field<&T::CityId>("CityId").wire(1), field<&T::Payloads>("Payloads").wire(4),
+           field<&T::Reason>("Reason").wire(5));

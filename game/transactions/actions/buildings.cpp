@@ -1,0 +1,45 @@
+#include "game/transactions/actions/buildings.h"
+
+#include "game/data/records/building.h"
+
+namespace game {
+
+const ProtoBuilding& emptyPlot(const IProtoDatabase& db) {
+  const ProtoBuilding* empty = ProtoBuilding::GetCakeEmpty(db);
+  if (!empty) throw base::NotFound("The definitions have no building for an empty plot.");
+  return *empty;
+}
+
+void raiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId) {
+  int32_t total = 0;
+  for (const auto& [id, city] : blob.Cities) total += city->Placed.Items().valueOr(buildingId, 0);
+  if (blob.MaxPlaced.Items().valueOr(buildingId, 0) < total) blob.MaxPlaced.Set(buildingId, total);
+}
+
+void recountPlaced(Turn& turn, CityData& city) {
+  PlayerBlob& blob = turn.blob;
+  base::OrderedMap<std::string, int32_t> counts;
+  for (const auto& [index, tile] : city.TileDict) {
+    if (!tile || tile->Offset != TileReference::O) continue;
+    const std::string id = tile->Id.value_or("");
+    if (tile->CritterId && !tile->CritterId->empty()) blob.DiscoveredIds.Add(*tile->CritterId);
+    if (id.empty()) continue;
+    ++counts[id];
+    if (tile->ConstructionTime.isNone()) blob.DiscoveredIds.Add(id);
+  }
+  city.Placed.ReplaceWith(counts);
+  for (const auto& [id, count] : counts) raiseMaxPlaced(blob, id);
+}
+
+int32_t startingPopulation(const IProtoDatabase& db, std::string_view buildingId) {
+  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(buildingId);
+  if (!building || !building->ZoneData || building->ZoneData->Type != ZoneType::HOME) return 0;
+  return db.SettingAsInt(building->IsPremium(db) ? "StartingPopulationHomePremium" : "StartingPopulationHomeStandard");
+}
+
+bool isStored(const IProtoDatabase& db, std::string_view buildingId) {
+  const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(buildingId);
+  return !building || !building->ZoneData || building->ZoneData->Type == ZoneType::FROSTING;
+}
+
+}  // namespace game

@@ -1,0 +1,26 @@
+#include "game/transactions/actions/buy_inventory_item.h"
+
+#include "game/data/records/loot.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome BuyInventoryItem::Process(Turn& turn) {
+  if (Quantity < 1) return TransactionResultType::InvalidQuantity;
+  const auto* item = turn.db.GetDataByTypeAndId<ProtoInventoryItem>(ItemId);
+  if (!item) return TransactionResultType::UnknownProtoDataID;
+  const int32_t cost = item->Cost * Quantity;
+  if (cost < 1) return TransactionResultType::InvalidProtoData;
+  PlayerBlob& blob = turn.blob;
+  const std::string currency = PlayerBlob::GetHardCostCurrencyName(turn.db).value_or("");
+  if (blob.GetInventoryAmount(currency) < cost) return TransactionResultType::NotEnoughCurrency;
+  turn.checkpoint();
+  const bool paid = blob.GetPaidInventoryAmount(currency) > 0;
+  blob.AddInventoryAmount(currency, -cost, false);
+  blob.AddInventoryAmount(ItemId, Quantity, paid);
+  return TransactionResultType::Success;
+}
+
+}  // namespace game
+
+CITY_TABLE(BuyInventoryItem, field<&T::ItemId>("ItemId").wire(1), field<&T::Quantity>("Quantity").wire(2));

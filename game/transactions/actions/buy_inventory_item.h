@@ -1,0 +1,23 @@
+// Buys items with the premium currency.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct BuyInventoryItem final : Action<Loss::Major> {
+  std::string ItemId;
+  int32_t Quantity = 0;
+
+  BuyInventoryItem() = default;
+  BuyInventoryItem(std::string itemId, int32_t quantity) : ItemId(std::move(itemId)), Quantity(quantity) {}
+
+  std::string ToString() const override { return shown("BuyInventoryItem", ItemId, Quantity); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(BuyInventoryItem, Transaction, 418);

@@ -1,0 +1,17 @@
+#include "game/transactions/actions/change_player_locale.h"
+
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome ChangePlayerLocale::Process(Turn& turn) {
+  if (Locale.empty()) return TransactionResultType::InvalidLocale;
+  turn.checkpoint();
+  if (turn.blob.Locale.Value() == Locale) return TransactionResultType::Success;
+  turn.blob.Locale.SetValue(Locale);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(ChangePlayerLocale, field<&T::Locale>("Locale").wire(3));

@@ -1,0 +1,44 @@
+#include "game/transactions/actions/change_player_name.h"
+
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const TransactionContext* session,
+                                                                NameCategory category, std::string name,
+                                                                std::string languageCode) {
+  const std::string subject = base::nameOf(category);
+  auto question = session->ServiceLocator().ContainsProfanity(name, languageCode);
+  const std::optional<bool> profane = co_await question;
+  if (!profane && session->IsServer()) {
+    co_return Outcome(TransactionResultType::ServiceNotResponding, "ProfanityFilter").result();
+  }
+  if (profane.value_or(false)) co_return Outcome(TransactionResultType::NameContainsProfanity, subject).result();
+
+  std::erase_if(name, [](char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; });
+  for (const std::string& forbidden : session->PlayerNameBlacklist().Words()) {
+    if (base::findIgnoringCase(name, forbidden) != std::string::npos) {
+      co_return Outcome(TransactionResultType::NameContainsBlacklistedText, subject + " " + forbidden).result();
+    }
+  }
+  co_return Outcome(TransactionResultType::Success).result();
+}
+
+base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext& operation) {
+  auto validation = ChangeNameHelper::ValidateName(&operation.TransactionContext(),
+                                                   ChangeNameHelper::NameCategory::PlayerName, Name, LanguageCode);
+  const TransactionResultPtr verdict = co_await validation;
+  if (!verdict->IsSuccess()) co_return verdict;
+
+  Turn turn(*this, operation);
+  turn.checkpoint();
+  if (turn.blob.PlayerName.Value() != Name) {
+    turn.blob.PlayerName.SetValue(Name);
+    turn.blob.IsDirty = true;
+  }
+  co_return Outcome(TransactionResultType::Success).result();
+}
+
+}  // namespace game
+
+CITY_TABLE(ChangePlayerName, field<&T::Name>("Name").wire(3), field<&T::LanguageCode>("LanguageCode").wire(4));

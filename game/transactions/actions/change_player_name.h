@@ -1,0 +1,40 @@
+// Gives the player another name, once it has been found decent.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+class TransactionContext;
+
+struct ChangeNameHelper {
+  enum class NameCategory : int32_t { PlayerName };
+
+  // Success, or why the name is refused. While the filter does not answer, only the server refuses.
+  static base::Task<TransactionResultPtr> ValidateName(const TransactionContext* session, NameCategory category,
+                                                       std::string name, std::string languageCode);
+};
+
+struct ChangePlayerName final : Transaction {
+  std::string Name;
+  std::string LanguageCode;  // in which the filter judges the name
+
+  ChangePlayerName() = default;
+  ChangePlayerName(std::string name, std::string languageCode)
+      : Name(needed(std::move(name), "Name is invalid!")), LanguageCode(std::move(languageCode)) {}
+
+  base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override;
+  ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override {
+    return ProgressLossInfo(Loss::Trivial);
+  }
+  std::string ToString() const override { return shown("ChangePlayerName", Name, LanguageCode); }
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::ChangeNameHelper::NameCategory> {
+  static constexpr EnumName list[] = {{"PlayerName", game::ChangeNameHelper::NameCategory::PlayerName}};
+};
+
+CITY_FIELDS_BELOW(ChangePlayerName, Transaction, 400);

@@ -1,0 +1,94 @@
+#include "game/transactions/actions/cheat_citizens.h"
+
+#include <algorithm>
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/agents.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+namespace {
+
+// A number that became free, else the next one.
+int32_t takeCitizenNumber(PlayerBlob& blob) {
+  auto& free = blob.CitizenNumberHoles;
+  if (!free.empty()) {
+    const int32_t number = free.front();
+    free.erase(free.begin());
+    return number;
+  }
+  int32_t largest = 0;
+  for (const auto& citizen : blob.Citizens) largest = std::max(largest, citizen->Number);
+  return largest + 1;
+}
+
+void countCityScore(Turn& turn) {
+  QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
+  DailyTaskHelper::GainCityScore(turn.db, turn.blob);
+}
+
+}  // namespace
+
+Outcome CheatAddCitizen::Process(Turn& turn) {
+  if (!turn.db.GetDataByTypeAndId<ProtoCitizen>(Id)) return TransactionResultType::UnknownProtoDataID;
+  turn.checkpoint();
+  const auto citizen = std::make_shared<CitizenData>();
+  citizen->Number = takeCitizenNumber(turn.blob);
+  citizen->Id = Id;
+  citizen->Name = Id + std::to_string(citizen->Number);
+  turn.blob.Citizens.Insert(0, citizen);
+  countCityScore(turn);
+  return turn.done();
+}
+
+Outcome CheatLevelUpCitizens::Process(Turn& turn) {
+  turn.checkpoint();
+  PlayerBlob& blob = turn.blob;
+  bool changed = false;
+  for (const auto& citizen : blob.Citizens) {
+    if (citizen->Level > 5) continue;
+    ++citizen->Level;
+    changed = true;
+  }
+  if (blob.CitizenActions.Count() > 0) blob.CitizenActions.Clear();
+  countCityScore(turn);
+  return changed ? turn.done() : TransactionResultType::Success;
+}
+
+Outcome CheatWipeCitizens::Process(Turn& turn) {
+  turn.checkpoint();
+  PlayerBlob& blob = turn.blob;
+  if (blob.Citizens.Count() == 0 && blob.CitizenNumberHoles.empty()) return TransactionResultType::Success;
+  blob.Citizens.Clear();
+  blob.CitizenNumberHoles.clear();
+  return turn.done();
+}
+
+CheatAddPopulation::CheatAddPopulation(std::string cityId, int32_t amount)
+    : CityId(needed(std::move(cityId), "City Id is invalid!")), Amount(amount) {
+  if (amount <= 0) throw base::BadArgument("Invalid amount");
+}
+
+Outcome CheatAddPopulation::Process(Turn& turn) {
+  turn.checkpoint();
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  for (const auto& [index, tile] : city->TileDict) {
+    if (!tile || !tile->ConstructionTime.isNone() || !tile->Id.value_or("").starts_with("BuildingHome")) continue;
+    tile->Population += Amount;
+    break;
+  }
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(CheatAddCitizen, field<&T::Id>("Id").wire(3));
+
+CITY_TABLE(CheatLevelUpCitizens);
+
+CITY_TABLE(CheatWipeCitizens);
+
+CITY_TABLE(CheatAddPopulation, field<&T::CityId>("CityId").wire(1), field<&T::Amount>("Amount").wire(2));

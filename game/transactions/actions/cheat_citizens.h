@@ -1,0 +1,55 @@
+// Developers change who lives in the city.
+#pragma once
+
+#include "game/transactions/actions/cheat.h"
+
+namespace game {
+
+// A new citizen of a kind.
+struct CheatAddCitizen final : Cheat<Loss::Major> {
+  std::string Id;
+
+  CheatAddCitizen() = default;
+  explicit CheatAddCitizen(std::string id) : Id(needed(std::move(id), "Id is invalid!")) {}
+  std::string ToString() const override { return shown("CheatAddCitizen", Id); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Every citizen rises by a level and drops what it was doing.
+struct CheatLevelUpCitizens final : Cheat<Loss::Major> {
+  std::string ToString() const override { return "CheatLevelUpCitizens"; }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// No citizens any more.
+struct CheatWipeCitizens final : Cheat<Loss::Major> {
+  std::string ToString() const override { return shown("CheatWipeCitizens"); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// More people in one home of the city.
+struct CheatAddPopulation final : Cheat<Loss::DevCheat> {
+  std::string CityId;
+  int32_t Amount = 0;
+
+  CheatAddPopulation() = default;
+  // Throws BadArgument without a city or for less than one.
+  CheatAddPopulation(std::string cityId, int32_t amount);
+  std::string ToString() const override { return shown("CheatAddPopulation", CityId, Amount); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CheatAddCitizen, Transaction, 496);
+CITY_FIELDS_BELOW(CheatLevelUpCitizens, Transaction, 500);
+CITY_FIELDS_BELOW(CheatWipeCitizens, Transaction, 497);
+CITY_FIELDS_BELOW(CheatAddPopulation, Transaction, 503);

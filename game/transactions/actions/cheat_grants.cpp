@@ -1,0 +1,43 @@
+#include "game/transactions/actions/cheat_grants.h"
+
+#include "game/data/records/loot.h"
+#include "game/transactions/actions/credit.h"
+
+namespace game {
+
+Outcome CheatInventoryItem::Process(Turn& turn) {
+  turn.blob.AddInventoryAmount(ProtoDataId, Amount, false);
+  return TransactionResultType::Success;
+}
+
+Outcome CheatGrantStorageItem::Process(Turn& turn) {
+  auto& storage = turn.blob.Storage;
+  storage.Set(BuildingId, storage.Items().valueOr(BuildingId, 0) + Amount);
+  return turn.done();
+}
+
+Outcome CheatGrantChest::Process(Turn& turn) {
+  if (!turn.db.GetDataByTypeAndId<ProtoChestLootTable>(ChestId)) {
+    return {TransactionResultType::UnknownProtoDataID, ChestId};
+  }
+  turn.checkpoint();
+  turn.blob.AddGrantedChestIfNotPresent(ChestId);
+  return TransactionResultType::Success;
+}
+
+Outcome CheatModifyGoldCap::Process(Turn& turn) {
+  turn.checkpoint();
+  turn.blob.Flags.Set("CheatGoldCap", Enable ? 1 : 0);
+  if (!Enable) credit(turn, kCoin, 0, kMilestone);  // what lies above the cap goes
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(CheatInventoryItem, field<&T::ProtoDataId>("ProtoDataId").wire(1), field<&T::Amount>("Amount").wire(2));
+
+CITY_TABLE(CheatGrantStorageItem, field<&T::BuildingId>("BuildingId").wire(1), field<&T::Amount>("Amount").wire(2));
+
+CITY_TABLE(CheatGrantChest, field<&T::ChestId>("ChestId").wire(1));
+
+CITY_TABLE(CheatModifyGoldCap, field<&T::Enable>("Enable").wire(2));

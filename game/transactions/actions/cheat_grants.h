@@ -1,0 +1,64 @@
+// Developers give themselves things.
+#pragma once
+
+#include "game/transactions/actions/cheat.h"
+
+namespace game {
+
+// More, or less, of an item.
+struct CheatInventoryItem final : Cheat<Loss::DevCheat> {
+  std::string ProtoDataId;
+  int32_t Amount = 0;
+
+  CheatInventoryItem() = default;
+  CheatInventoryItem(std::string protoDataId, int32_t amount) : ProtoDataId(std::move(protoDataId)), Amount(amount) {}
+  std::string ToString() const override { return shown("CheatInventoryItem", ProtoDataId, Amount); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Buildings put into storage.
+struct CheatGrantStorageItem final : Cheat<Loss::Major> {
+  std::string BuildingId;
+  int32_t Amount = 0;
+
+  CheatGrantStorageItem() = default;
+  CheatGrantStorageItem(std::string buildingId, int32_t amount)
+      : BuildingId(needed(std::move(buildingId), "Building Id is invalid!")), Amount(amount) {}
+  std::string ToString() const override { return shown("CheatGrantStorageItem", " ", BuildingId, Amount); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// A chest to open.
+struct CheatGrantChest final : Cheat<Loss::DevCheat> {
+  std::string ChestId;
+
+  CheatGrantChest() = default;
+  explicit CheatGrantChest(std::string chestId) : ChestId(needed(std::move(chestId), "Id is invalid!")) {}
+  std::string ToString() const override { return shown("CheatGrantChest", ChestId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Lifts the cap on coins, or brings it back.
+struct CheatModifyGoldCap final : Cheat<Loss::DevCheat> {
+  bool Enable = false;
+
+  CheatModifyGoldCap() = default;
+  explicit CheatModifyGoldCap(bool enable) : Enable(enable) {}
+  std::string ToString() const override { return shown("CheatModifyGoldCap", Enable); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CheatInventoryItem, Transaction, 419);
+CITY_FIELDS_BELOW(CheatGrantStorageItem, Transaction, 474);
+CITY_FIELDS_BELOW(CheatGrantChest, Transaction, 429);
+CITY_FIELDS_BELOW(CheatModifyGoldCap, Transaction, 504);

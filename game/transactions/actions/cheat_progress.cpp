@@ -1,0 +1,86 @@
+#include "game/transactions/actions/cheat_progress.h"
+
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/city.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome CheatSkipQuests::Process(Turn& turn) {
+  turn.quest = QuestHelper::GetQuest(turn.blob, turn.db);
+  // A ring in the content must not hang the game.
+  for (size_t left = turn.db.GetDataByType<ProtoQuest>().size(); turn.quest && left > 0; --left) {
+    QuestHelper::ForceComplete(turn.blob, turn.db, turn.quest);
+    turn.blob.IsDirty = true;
+  }
+  return TransactionResultType::Success;
+}
+
+CheatResetFTUEs::CheatResetFTUEs(std::string id, bool allFTUEs) : Id(std::move(id)), AllFTUEs(allFTUEs) {
+  if (Id.empty() && !AllFTUEs) throw base::BadArgument("Must specify valid FTUE Id!");
+  if (!Id.empty() && AllFTUEs) throw base::BadArgument("Must not specify FTUE Id!");
+}
+
+Outcome CheatResetFTUEs::Process(Turn& turn) {
+  auto& completed = turn.blob.CompletedFTUEs;
+  if (!AllFTUEs) return completed.Remove(Id) ? turn.done() : TransactionResultType::Success;
+  completed.Clear();
+  return turn.done();
+}
+
+CheatSetProjectScheduleProgress::CheatSetProjectScheduleProgress(std::string projectScheduleId, int32_t targetIndex)
+    : ProjectScheduleId(needed(std::move(projectScheduleId), "ProjectScheduleId is invalid!")),
+      TargetIndex(targetIndex) {
+  if (targetIndex < 0) throw base::BadArgument("TargetIndex is invalid!");
+}
+
+Outcome CheatSetProjectScheduleProgress::Process(Turn& turn) {
+  const auto* schedule = turn.db.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId);
+  if (!schedule) return TransactionResultType::UnknownProtoDataID;
+  if (TargetIndex > static_cast<int32_t>(schedule->ProjectChoices.size())) {
+    return TransactionResultType::InvalidEnhancementIndex;
+  }
+  turn.checkpoint();
+  turn.blob.ProjectScheduleProgress.Set(ProjectScheduleId, TargetIndex);
+  return turn.done();
+}
+
+Outcome CheatUnlockAllLandSubdivisions::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  const auto* plan = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
+  if (!plan) return TransactionResultType::UnknownProtoDataID;
+  turn.checkpoint();
+  for (const ProtoSubdivision& land : plan->Subdivisions) city->UnlockedSubdivisions.Add(land.SubdivisionId);
+  return turn.done();
+}
+
+Outcome CheatClearVisitData::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  city->VisitData.Clear();
+  return turn.done();
+}
+
+Outcome CheatSetTimestampCheckingMode::Process(Turn& turn) {
+  turn.checkpoint();
+  turn.blob.TimestampCheckingMode.SetValue(Mode);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(CheatSkipQuests);
+
+CITY_TABLE(CheatResetFTUEs, field<&T::Id>("Id").wire(3), field<&T::AllFTUEs>("AllFTUEs").wire(4));
+
+CITY_TABLE(CheatSetProjectScheduleProgress, field<&T::ProjectScheduleId>("ProjectScheduleId").wire(2),
+           field<&T::TargetIndex>("TargetIndex").wire(3));
+
+CITY_TABLE(CheatUnlockAllLandSubdivisions, field<&T::CityId>("CityId").wire(1));
+
+CITY_TABLE(CheatClearVisitData, field<&T::CityId>("CityId").wire(2));
+
+CITY_TABLE(CheatSetTimestampCheckingMode, field<&T::Mode>("Mode").wire(1));

@@ -1,0 +1,91 @@
+// Developers move the player on, or back.
+#pragma once
+
+#include "game/data/save/player_blob.h"
+#include "game/transactions/actions/cheat.h"
+
+namespace game {
+
+// Finishes all quests.
+struct CheatSkipQuests final : Cheat<Loss::DevCheat> {
+  std::string ToString() const override { return shown("CheatSkipQuests"); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Forgets that one tutorial, or all, were finished.
+struct CheatResetFTUEs final : Cheat<Loss::DevCheat> {
+  std::string Id;
+  bool AllFTUEs = false;
+
+  CheatResetFTUEs() = default;
+  // Throws BadArgument unless there is either an id or all are meant.
+  CheatResetFTUEs(std::string id, bool allFTUEs);
+  std::string ToString() const override { return shown("CheatResetFTUEs", Id, AllFTUEs); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Moves a project schedule to one of its choices.
+struct CheatSetProjectScheduleProgress final : Cheat<Loss::DevCheat> {
+  std::string ProjectScheduleId;
+  int32_t TargetIndex = 0;
+
+  CheatSetProjectScheduleProgress() = default;
+  // Throws BadArgument without an id or for a negative index.
+  CheatSetProjectScheduleProgress(std::string projectScheduleId, int32_t targetIndex);
+  std::string ToString() const override {
+    return shown("CheatSetProjectScheduleProgress", ",", ProjectScheduleId, TargetIndex);
+  }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Opens all land of a city.
+struct CheatUnlockAllLandSubdivisions final : Cheat<Loss::DevCheat> {
+  std::string CityId;
+
+  CheatUnlockAllLandSubdivisions() = default;
+  explicit CheatUnlockAllLandSubdivisions(std::string cityId)
+      : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+  std::string ToString() const override { return shown("CheatUnlockAllLandSubdivisions", CityId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Takes all visitors' marks off a city.
+struct CheatClearVisitData final : Cheat<Loss::Major> {
+  std::string CityId;
+
+  CheatClearVisitData() = default;
+  explicit CheatClearVisitData(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+  std::string ToString() const override { return shown("CheatClearVisitData", CityId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Switches checks of times off.
+struct CheatSetTimestampCheckingMode final : Cheat<Loss::DevCheat> {
+  TimestampCheckingMode Mode = TimestampCheckingMode::EnableAll;
+
+  CheatSetTimestampCheckingMode() = default;
+  explicit CheatSetTimestampCheckingMode(TimestampCheckingMode mode) : Mode(mode) {}
+  std::string ToString() const override { return shown("CheatSetTimestampCheckingMode", Mode); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CheatSkipQuests, Transaction, 430);
+CITY_FIELDS_BELOW(CheatResetFTUEs, Transaction, 413);
+CITY_FIELDS_BELOW(CheatSetProjectScheduleProgress, Transaction, 481);
+CITY_FIELDS_BELOW(CheatUnlockAllLandSubdivisions, Transaction, 491);
+CITY_FIELDS_BELOW(CheatClearVisitData, Transaction, 484);
+CITY_FIELDS_BELOW(CheatSetTimestampCheckingMode, Transaction, 463);

@@ -1,0 +1,69 @@
+// Developers exchange whole saves.
+#pragma once
+
+#include "game/transactions/actions/cheat.h"
+
+namespace game {
+
+// Replaces the player's save.
+struct CheatSetBlob final : Cheat<Loss::DevCheat> {
+  std::string Json;
+
+  CheatSetBlob() = default;
+  explicit CheatSetBlob(std::string json) : Json(std::move(json)) {}
+  std::string ToString() const override { return "CheatSetBlob"; }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+// Keeps a copy of the player's save on the server under a name. On the device nothing happens.
+struct CheatSaveSharedBlob final : Cheat<Loss::DevCheat> {
+  std::string BlobName;
+
+  CheatSaveSharedBlob() = default;
+  // Throws BadArgument for a name that cannot be one.
+  explicit CheatSaveSharedBlob(std::string blobName);
+  base::Task<> RequestData(OperationContext& operation) override;
+  base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
+  std::string ToString() const override { return shown("CheatSaveSharedBlob", BlobName); }
+};
+
+// Replaces the player's save by a copy on the server. On the device nothing happens.
+struct CheatLoadSharedBlob final : Cheat<Loss::DevCheat> {
+  std::string BlobName;
+
+  CheatLoadSharedBlob() = default;
+  // Throws BadArgument for a name that cannot be one.
+  explicit CheatLoadSharedBlob(std::string blobName);
+  base::Task<> RequestData(OperationContext& operation) override;
+  base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
+  std::string ToString() const override { return shown("CheatLoadSharedBlob", BlobName); }
+};
+
+// Deletes a copy from the server. On the device nothing happens.
+struct CheatDeleteSharedBlob final : Cheat<Loss::DevCheat> {
+  std::string BlobName;
+
+  CheatDeleteSharedBlob() = default;
+  // Throws BadArgument for a name that cannot be one.
+  explicit CheatDeleteSharedBlob(std::string blobName);
+  base::Task<> RequestData(OperationContext& operation) override;
+  base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
+  std::string ToString() const override { return shown("CheatDeleteSharedBlob", BlobName); }
+};
+
+// Lists the copies on the server.
+struct CheatGetSharedBlobList final : Cheat<Loss::DevCheat> {
+  base::Task<> RequestData(OperationContext& operation) override;
+  base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
+  std::string ToString() const override { return "CheatGetSharedBlobList"; }
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CheatSetBlob, Transaction, 465);
+CITY_FIELDS_BELOW(CheatSaveSharedBlob, Transaction, 466);
+CITY_FIELDS_BELOW(CheatLoadSharedBlob, Transaction, 467);
+CITY_FIELDS_BELOW(CheatDeleteSharedBlob, Transaction, 468);
+CITY_FIELDS_BELOW(CheatGetSharedBlobList, Transaction, 469);

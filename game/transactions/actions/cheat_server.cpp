@@ -1,0 +1,31 @@
+#include "game/transactions/actions/cheat_server.h"
+
+#include "game/transactions/processor/operation_context.h"
+
+namespace game {
+
+base::Task<> CheatImpersonate::RequestData(OperationContext&) { return base::finished(); }
+
+base::Task<TransactionResultPtr> CheatImpersonate::ProcessCheatAsync(OperationContext& operation) {
+  const TransactionContext& session = operation.TransactionContext();
+  if (!session.IsServer()) co_return Outcome(TransactionResultType::Success).result();
+  auto question = session.ServiceLocator().Impersonate(sdk::Pid(PlayerId));
+  const auto account = co_await question;
+  if (!account.IsSuccessful()) {
+    co_return Outcome(TransactionResultType::ImpersonationFailed, account.ErrorValue()).result();
+  }
+  co_return std::make_shared<ImpersonationResult>(TransactionResultType::Success, account.SuccessValue());
+}
+
+base::Task<> CheatUnrecoverableServerError::RequestData(OperationContext&) { return base::finished(); }
+
+base::Task<TransactionResultPtr> CheatUnrecoverableServerError::ProcessAsync(OperationContext& operation) {
+  const bool server = operation.TransactionContext().IsServer();
+  co_return Outcome(server ? TransactionResultType::UnrecoverableError : TransactionResultType::Success).result();
+}
+
+}  // namespace game
+
+CITY_TABLE(CheatImpersonate, field<&T::PlayerId>("PlayerId").wire(1));
+
+CITY_TABLE(CheatUnrecoverableServerError);

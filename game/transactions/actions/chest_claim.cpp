@@ -1,0 +1,13 @@
+#include "game/transactions/actions/chest_claim.h"
+
+#include "game/transactions/actions/chests.h"
+
+namespace game {
+
+Outcome ChestClaim::Process(Turn& turn) {
+  return ChestTransactionHelper::ValidateAndGrantChest(turn, ChestId, Timestamp);
+}
+
+}  // namespace game
+
+CITY_TABLE(ChestClaim, field<&T::ChestId>("ChestId").wire(1));

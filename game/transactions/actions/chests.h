@@ -1,0 +1,30 @@
+// Opening the chests that a player was granted.
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct ProtoInventoryItem;
+
+// What the device shows of an opened chest. The server's answer carries no items.
+struct ChestClaimTransactionResult final : TransactionResult {
+  std::vector<std::pair<const ProtoInventoryItem*, int32_t>> GrantedItems;
+
+  using TransactionResult::TransactionResult;
+  std::string ToString() const override { return shownResult("ChestClaimTransactionResult", *this); }
+};
+
+struct ChestTransactionHelper {
+  // Refuses, or passes the checkpoint and rolls the chest. A roll that gives nothing has still used up its turn.
+  static Outcome ValidateAndGrantChest(Turn& turn, const std::string& chestId, const base::OffsetDate& timestamp);
+  static bool IsFreeChestEnabled(const IProtoDatabase& db);
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(ChestClaimTransactionResult, TransactionResult, 105);

@@ -1,0 +1,74 @@
+#include "game/transactions/actions/collect_bank.h"
+
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/buff.h"
+#include "game/transactions/actions/credit.h"
+
+namespace game {
+
+namespace {
+
+int32_t earned(int32_t perHour, const CityData& city, const base::OffsetDate& now) {
+  return base::saturated<int32_t>((now - city.LastBankTime.Value()).totalHours() * perHour);
+}
+
+struct AutoCollect {
+  std::string_view currency;
+  BuffType buff;
+};
+constexpr AutoCollect kAutoCollect[] = {
+    {"Coin", BuffType::AUTO_COLLECT_COINS},         {"EPYellow", BuffType::AUTO_COLLECT_EP_YELLOW},
+    {"EPGreen", BuffType::AUTO_COLLECT_EP_GREEN},   {"EPPink", BuffType::AUTO_COLLECT_EP_PINK},
+    {"EPViolet", BuffType::AUTO_COLLECT_EP_VIOLET}, {"EPWhite", BuffType::AUTO_COLLECT_EP_WHITE}};
+
+}  // namespace
+
+bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId) {
+  for (const AutoCollect& known : kAutoCollect) {
+    if (known.currency == currencyId) {
+      return BuffHelper::ApplyBuffs(db, BuffHelper::GetBuffIds(db, blob), known.buff, 0) > 0;
+    }
+  }
+  return true;
+}
+
+base::OrderedMap<std::string, int32_t> CollectBank::GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
+                                                            const CityData& city, const base::OffsetDate& now) {
+  base::OrderedMap<std::string, int32_t> bank;
+  if (city.LastBankTime.Value().isNone()) return bank;
+  for (const auto& [currency, perHour] : city.AverageCurrencyPerHour) {
+    const int32_t amount = earned(perHour, city, now);
+    if (amount > 0 && IsAutoCollectEnabled(db, blob, currency)) bank.set(currency, amount);
+  }
+  return bank;
+}
+
+bool CollectBank::AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& blob, const CityData& city,
+                                    const base::OffsetDate& now) {
+  return !GetBank(db, blob, city, now).empty();
+}
+
+// Credits every currency: the buffs only decide what the player is offered.
+Outcome CollectBank::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  turn.checkpoint();
+  auto result = std::make_shared<CollectBankResult>();
+  if (!city->LastBankTime.Value().isNone()) {
+    for (const auto& [currency, perHour] : city->AverageCurrencyPerHour) {
+      const Credit credited = credit(turn, currency, earned(perHour, *city, Timestamp), kBanked);
+      if (credited.counted == 0) continue;
+      result->CurrencyChangeEvents.emplace_back(currency, credited, "game_grant", "session_start", std::nullopt);
+      QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
+    }
+  }
+  city->LastBankTime.SetValue(Timestamp);
+  return turn.done(std::move(result));
+}
+
+}  // namespace game
+
+CITY_TABLE(CollectBankResult, field<&T::CurrencyChangeEvents>("CurrencyChangeEvents").wire(5));
+
+CITY_TABLE(CollectBank, field<&T::CityId>("CityId").wire(1));

@@ -1,0 +1,39 @@
+// Credits what a city has earned since it was banked last.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+#include "game/transactions/actions/currency_change_event.h"
+
+namespace game {
+
+struct CollectBankResult final : CurrencyEventsResult {
+  using CurrencyEventsResult::CurrencyEventsResult;
+  std::string ToString() const override { return shownResult("CollectBankResult", *this); }
+};
+
+struct CollectBank final : TimedAction<Loss::Major> {
+  std::string CityId;
+
+  CollectBank() = default;
+  CollectBank(std::string cityId, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+
+  static constexpr int32_t kMaxGold = 2500;  // coins a player without buffs can hold
+
+  // What the player may collect at this time, without regard to the cap.
+  static base::OrderedMap<std::string, int32_t> GetBank(const IProtoDatabase& db, const PlayerBlob& blob,
+                                                        const CityData& city, const base::OffsetDate& now);
+  static bool AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& blob, const CityData& city,
+                                const base::OffsetDate& now);
+  static bool IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId);
+
+  std::string ToString() const override { return shown("CollectBank", CityId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CollectBankResult, TransactionResult, 115);
+CITY_FIELDS_BELOW(CollectBank, TimeBasedTransaction, 444);

@@ -1,0 +1,23 @@
+// Collects what a citizen brings home from a finished task.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct CollectCitizenAction final : TimedAction<Loss::Major> {
+  int32_t ActionNumber = 0;
+
+  CollectCitizenAction() = default;
+  CollectCitizenAction(int32_t actionNumber, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp), ActionNumber(actionNumber) {}
+
+  std::string ToString() const override { return shown("CollectCitizenAction", ActionNumber); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CollectCitizenAction, TimeBasedTransaction, 446);

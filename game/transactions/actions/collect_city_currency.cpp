@@ -1,0 +1,50 @@
+#include "game/transactions/actions/collect_city_currency.h"
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/transactions/actions/credit.h"
+
+namespace game {
+
+CollectCityCurrency::CollectCityCurrency(std::string cityId, CollectReason reason, std::vector<CurrencyPair> payload,
+                                         const base::OffsetDate& timestamp)
+    : TimedAction(timestamp),
+      CityId(needed(std::move(cityId), "City Id is invalid!")),
+      Payload(std::move(payload)),
+      Reason(reason) {}
+
+Outcome CollectCityCurrency::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  turn.checkpoint();
+  const bool car = Reason == CollectReason::CAR_TAP, balloon = Reason == CollectReason::BALLOON_TAP;
+  auto result = std::make_shared<CollectCityCurrencyResult>();
+  for (const CurrencyPair& pair : Payload) {
+    if (!pair.Id || pair.Id->empty()) continue;
+    const Credit credited = credit(turn, *pair.Id, pair.Amount, kEarned);
+    if (credited.counted == 0) continue;
+    result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",
+                                              car       ? "car"
+                                              : balloon ? "balloon"
+                                                        : "building",
+                                              car || balloon ? "tap" : "autocollect");
+    QuestHelper::Collect(turn.blob, turn.db, *pair.Id, pair.Amount, turn.quest);
+  }
+  if (balloon) {
+    DailyTaskHelper::CollectFromBallons(turn.db, turn.blob, Payload);
+    turn.blob.Flags.Set("has_tapped_balloon", 1);
+  }
+  if (car) {
+    DailyTaskHelper::CollectFromCars(turn.db, turn.blob, Payload);
+    turn.blob.Flags.Set("has_tapped_car", 1);
+  }
+  city->LastBankTime.SetValue(Timestamp);
+  return turn.done(std::move(result));
+}
+
+}  // namespace game
+
+CITY_TABLE(CollectCityCurrencyResult, field<&T::CurrencyChangeEvents>("CurrencyChangeEvents").wire(5));
+
+CITY_TABLE(CollectCityCurrency, field<&T::CityId>("CityId").wire(1), field<&T::Payload>("Payload").wire(2),
+           field<&T::Reason>("Reason").wire(3));

@@ -1,0 +1,35 @@
+// Credits what the running city has earned, or what was tapped out of a car or balloon.
+#pragma once
+
+#include "game/data/progress/currency_pair.h"
+#include "game/transactions/actions/action.h"
+#include "game/transactions/actions/currency_change_event.h"
+
+namespace game {
+
+struct CollectCityCurrencyResult final : CurrencyEventsResult {
+  using CurrencyEventsResult::CurrencyEventsResult;
+  std::string ToString() const override { return shownResult("CollectCityCurrencyResult", *this); }
+};
+
+struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
+  enum class CollectReason : int32_t { NORMAL, CAR_TAP, BALLOON_TAP };
+
+  std::string CityId;
+  std::vector<CurrencyPair> Payload;
+  CollectReason Reason = CollectReason::NORMAL;
+
+  CollectCityCurrency() = default;
+  CollectCityCurrency(std::string cityId, CollectReason reason, std::vector<CurrencyPair> payload,
+                      const base::OffsetDate& timestamp);
+
+  std::string ToString() const override { return shown("CollectCityCurrency", CityId, Payload.size(), Timestamp); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CollectCityCurrencyResult, TransactionResult, 116);
+CITY_FIELDS_BELOW(CollectCityCurrency, TimeBasedTransaction, 435);

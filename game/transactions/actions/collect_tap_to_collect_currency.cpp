@@ -1,0 +1,43 @@
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
+
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/transactions/actions/buildings.h"
+
+namespace game {
+
+CollectTapToCollectCurrency::CollectTapToCollectCurrency(std::string cityId, const TileCoordinates& tile,
+                                                         const base::OffsetDate& timestamp)
+    : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")), X(tile.x), Z(tile.y) {}
+
+Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  turn.checkpoint();
+  const int32_t index = TileCoordinates::Index(X, Z);
+  const auto tile = tileAt(*city, index);
+  const std::string buildingId = tile ? tile->Id.value_or("") : "";
+  auto result = std::make_shared<CollectTapToCollectCurrencyResult>();
+  if (const auto* waiting = city->TapToCollect.find(index)) {
+    const std::string source = ProtoBuilding::Find(turn.db, buildingId).GetZoneTrackingName() + ":" + buildingId;
+    const auto payload = (*waiting)->Payload;  // a copy: subscribers may change the city
+    for (const auto& [id, amount] : payload) {
+      if (id.empty()) continue;
+      const Credit credited = credit(turn, id, amount, kEarned);
+      if (credited.counted == 0) continue;
+      result->CurrencyChangeEvents.emplace_back(id, credited, "game_grant", source, "tap");
+      QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);
+      turn.blob.DiscoveredIds.Add(id);
+    }
+  }
+  city->TapToCollect.remove(index);
+  city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::REMOVED, index, std::nullopt, 0);
+  return turn.done(std::move(result));
+}
+
+}  // namespace game
+
+CITY_TABLE(CollectTapToCollectCurrencyResult, field<&T::CurrencyChangeEvents>("CurrencyChangeEvents").wire(5));
+
+CITY_TABLE(CollectTapToCollectCurrency, field<&T::CityId>("CityId").wire(1), field<&T::X>("X").wire(2),
+           field<&T::Z>("Z").wire(3));

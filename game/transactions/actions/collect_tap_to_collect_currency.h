@@ -1,0 +1,32 @@
+// The player taps a tile and collects what waits there.
+#pragma once
+
+#include "game/data/records/tile_coordinates.h"
+#include "game/transactions/actions/action.h"
+#include "game/transactions/actions/currency_change_event.h"
+
+namespace game {
+
+struct CollectTapToCollectCurrencyResult final : CurrencyEventsResult {
+  using CurrencyEventsResult::CurrencyEventsResult;
+  std::string ToString() const override { return shownResult("CollectTapToCollectCurrencyResult", *this); }
+};
+
+struct CollectTapToCollectCurrency final : TimedAction<Loss::Major, true> {
+  std::string CityId;
+  int32_t X = 0;
+  int32_t Z = 0;
+
+  CollectTapToCollectCurrency() = default;
+  CollectTapToCollectCurrency(std::string cityId, const TileCoordinates& tile, const base::OffsetDate& timestamp);
+
+  std::string ToString() const override { return shown("CollectTapToCollectCurrency", CityId, X, Z, Timestamp); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CollectTapToCollectCurrencyResult, TransactionResult, 111);
+CITY_FIELDS_BELOW(CollectTapToCollectCurrency, TimeBasedTransaction, 448);

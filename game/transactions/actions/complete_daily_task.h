@@ -1,0 +1,30 @@
+// Pays the reward of a daily task, or the bonus once all are collected.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+#include "game/transactions/actions/currency_change_event.h"
+
+namespace game {
+
+struct CompleteDailyTaskResult final : CurrencyEventsResult {
+  using CurrencyEventsResult::CurrencyEventsResult;
+  std::string ToString() const override { return shownResult("CompleteDailyTaskResult", *this); }
+};
+
+struct CompleteDailyTask final : TimedAction<Loss::Major> {
+  int32_t TaskIndex = 0;  // negative: the bonus
+
+  CompleteDailyTask() = default;
+  CompleteDailyTask(int32_t taskIndex, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp), TaskIndex(taskIndex) {}
+
+  std::string ToString() const override { return "CompleteDailyTask"; }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CompleteDailyTaskResult, TransactionResult, 117);
+CITY_FIELDS_BELOW(CompleteDailyTask, TimeBasedTransaction, 443);

@@ -1,0 +1,16 @@
+#include "game/transactions/actions/complete_ftue.h"
+
+#include "game/data/records/tutorial.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome CompleteFTUE::Process(Turn& turn) {
+  if (!turn.db.GetDataByTypeAndId<ProtoFTUE>(Id)) return {TransactionResultType::UnknownProtoDataID, Id};
+  turn.checkpoint();
+  return turn.blob.CompletedFTUEs.Add(Id) ? turn.done() : TransactionResultType::Success;
+}
+
+}  // namespace game
+
+CITY_TABLE(CompleteFTUE, field<&T::Id>("Id").wire(1));

@@ -1,0 +1,22 @@
+// Marks a tutorial as finished.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct CompleteFTUE final : Action<Loss::Major> {
+  std::string Id;
+
+  CompleteFTUE() = default;
+  explicit CompleteFTUE(std::string id) : Id(needed(std::move(id), "Id is invalid!")) {}
+
+  std::string ToString() const override { return shown("CompleteFTUE", Id); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CompleteFTUE, Transaction, 412);

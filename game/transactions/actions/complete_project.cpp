@@ -1,0 +1,67 @@
+#include "game/transactions/actions/complete_project.h"
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/project.h"
+#include "game/transactions/actions/buildings.h"
+
+namespace game {
+
+Outcome CompleteProject::Process(Turn& turn) {
+  PlayerBlob& blob = turn.blob;
+  const auto* schedule = turn.db.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId);
+  const auto* project = turn.db.GetDataByTypeAndId<ProtoProject>(ProjectId);
+  if (!schedule || !project) return TransactionResultType::UnknownProtoDataID;
+
+  const auto& choices = schedule->ProjectChoices;
+  const int32_t index = blob.ProjectScheduleProgress.Items().valueOr(ProjectScheduleId, 0);
+  const auto offers = [&](int32_t at) {
+    return at >= 0 && at < static_cast<int32_t>(choices.size()) &&
+           (choices[at].Project1 == ProjectId || choices[at].Project2 == ProjectId);
+  };
+  // The other project of the choice before may still be made up for, at the price of the present one.
+  if (index < 0 || index >= static_cast<int32_t>(choices.size()) || (!offers(index) && !offers(index - 1))) {
+    return TransactionResultType::InvalidEnhancementIndex;
+  }
+  const ProtoProjectChoice& choice = choices[index];
+  Credit coins, points;
+  coins.before = blob.Inventory[kCoin];
+  points.before = blob.Inventory[schedule->ItemId];
+  if (coins.before < project->GoldCost || points.before < choice.Points) {
+    return TransactionResultType::NotEnoughCurrency;
+  }
+  turn.checkpoint();
+
+  blob.Inventory.Set(kCoin, coins.before - project->GoldCost);
+  blob.Inventory.Set(schedule->ItemId, 0);
+  if (const auto& building = project->BuildingReward; building && !building->BuildingId.empty()) {
+    if (isStored(turn.db, building->BuildingId)) {
+      blob.Storage.Set(building->BuildingId, blob.Storage.Items().valueOr(building->BuildingId, 0) + building->Amount);
+    }
+  }
+  if (const auto& currency = project->CurrencyReward; currency && !currency->ItemId.empty()) {
+    credit(turn, currency->ItemId, currency->Amount, kProject);
+  }
+  blob.ProjectChoiceNext.Remove(ProjectScheduleId);
+  if (!choice.Project1.empty() && !choice.Project2.empty()) {
+    blob.ProjectChoiceNext.Set(ProjectScheduleId, choice.Project1 != ProjectId ? choice.Project1 : choice.Project2);
+  }
+  if (index + 1 < static_cast<int32_t>(choices.size())) blob.NewProjects.set(ProjectScheduleId, Timestamp);
+  blob.ProjectScheduleProgress.Set(ProjectScheduleId, index + 1);
+  QuestHelper::CompleteProject(blob, turn.db, turn.quest);
+  DailyTaskHelper::FundProject(turn.db, blob, 1, schedule->ItemId);
+
+  coins.after = blob.Inventory[kCoin];
+  points.after = blob.Inventory[schedule->ItemId];
+  auto result = std::make_shared<CompleteProjectResult>();
+  result->CurrencyChangeEvents = {{kCoin, coins, "project_complete", ProjectScheduleId, ProjectId},
+                                  {schedule->ItemId, points, "project_complete", ProjectScheduleId, ProjectId}};
+  return turn.done(std::move(result));
+}
+
+}  // namespace game
+
+CITY_TABLE(CompleteProjectResult, field<&T::CurrencyChangeEvents>("CurrencyChangeEvents").wire(5));
+
+CITY_TABLE(CompleteProject, field<&T::ProjectScheduleId>("ProjectScheduleId").wire(1),
+           field<&T::ProjectId>("ProjectId").wire(2));

@@ -1,0 +1,33 @@
+// Funds a project with coins and points, pays its rewards and moves its schedule on.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+#include "game/transactions/actions/currency_change_event.h"
+
+namespace game {
+
+struct CompleteProjectResult final : CurrencyEventsResult {
+  using CurrencyEventsResult::CurrencyEventsResult;
+  std::string ToString() const override { return shownResult("CompleteProjectResult", *this); }
+};
+
+struct CompleteProject final : TimedAction<Loss::Major> {
+  std::string ProjectScheduleId;
+  std::string ProjectId;
+
+  CompleteProject() = default;
+  CompleteProject(std::string projectScheduleId, std::string projectId, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp),
+        ProjectScheduleId(needed(std::move(projectScheduleId), "ProjectScheduleId is invalid!")),
+        ProjectId(needed(std::move(projectId), "ProjectId is invalid!")) {}
+
+  std::string ToString() const override { return shown("CompleteProject", ",", ProjectScheduleId, ProjectId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(CompleteProjectResult, TransactionResult, 112);
+CITY_FIELDS_BELOW(CompleteProject, TimeBasedTransaction, 449);

@@ -1,0 +1,65 @@
+#include "game/transactions/actions/consume_city_visits.h"
+
+#include <algorithm>
+
+#include "game/transactions/actions/turn.h"
+#include "game/transactions/actions/visit_text.h"
+
+namespace game {
+
+ConsumeCityVisits::ConsumeCityVisits(std::string cityId, int32_t salt, int32_t index, const base::OffsetDate& timestamp)
+    : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")), Index(index), Salt(salt) {}
+
+sdk::BlobId ConsumeCityVisits::blobId(const OperationContext& operation, int32_t week) const {
+  return sdk::BlobId(operation.TransactionContext().PrimaryPid(), VisitText::BlobName(CityId, week));
+}
+
+base::Task<> ConsumeCityVisits::RequestData(OperationContext& operation) {
+  const int32_t week = VisitText::Week(Timestamp);
+  operation.BlobContext().RequestPrimaryPlayerBlob();
+  operation.BlobContext().RequestAppendBlob(blobId(operation, week));
+  operation.BlobContext().RequestAppendBlob(blobId(operation, week - 1));
+  co_return;
+}
+
+Outcome ConsumeCityVisits::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  turn.checkpoint();
+
+  const int32_t week = VisitText::Week(Timestamp);
+  const auto textOf = [&](int32_t of) {
+    base::OptText text;
+    turn.operation.BlobContext().TryGetAppendBlob(blobId(turn.operation, of), text);
+    return text.value_or("");
+  };
+  VisitMarks marks;
+  if (city->VisitWeek < week) {
+    const std::string before = textOf(week - 1);
+    const int32_t from = city->VisitWeek == week - 1 ? city->VisitIndex : 0;
+    VisitText::Read(before, from, static_cast<int32_t>(base::units(before)), Salt, marks);
+  }
+  const std::string now = textOf(week);
+  const int32_t from = city->VisitWeek == week ? city->VisitIndex : 0;
+  // An index behind what was read already takes nothing and moves nothing back.
+  const int32_t to = std::max(from, std::min(Index, static_cast<int32_t>(base::units(now))));
+  VisitText::Read(now, from, to, Salt, marks);
+  city->VisitIndex = to;
+  city->VisitWeek = week;
+
+  if (marks.empty()) return TransactionResultType::Success;
+  auto all = city->VisitData.Items();
+  for (auto& [index, visits] : marks) {
+    const auto* old = all.find(index);
+    auto merged = std::make_shared<std::vector<TileVisit>>(old ? **old : std::vector<TileVisit>());
+    merged->insert(merged->end(), visits.begin(), visits.end());
+    all.set(index, std::move(merged));
+  }
+  city->VisitData.ReplaceWith(all);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(ConsumeCityVisits, field<&T::CityId>("CityId").wire(3), field<&T::Index>("Index").wire(4),
+           field<&T::Salt>("Salt").wire(5));

@@ -1,0 +1,36 @@
+#include "game/transactions/actions/execute_citizen_action.h"
+
+#include "game/data/records/agents.h"
+#include "game/transactions/actions/citizens.h"
+
+namespace game {
+
+Outcome ExecuteCitizenAction::Process(Turn& turn) {
+  PlayerBlob& blob = turn.blob;
+  const auto citizen = findLast(blob.Citizens, [&](const CitizenData& one) { return one.Number == Number; });
+  if (!citizen) return TransactionResultType::MissingCitizen;
+  if (findLast(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Number; })) {
+    return TransactionResultType::CitizenBusy;
+  }
+  const auto* plan = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
+  if (!plan) return TransactionResultType::UnknownProtoDataID;
+  if (citizen->Id.value_or("") != plan->CitizenId || levelPosition(*plan, citizen->Level) < 0) {
+    return TransactionResultType::InvalidCitizen;
+  }
+  turn.checkpoint();
+
+  const auto action = std::make_shared<CitizenActionData>();
+  action->ActionNumber = blob.CitizenActionNumber++;
+  action->Id = ActionId;
+  action->Number = Number;
+  action->Level = citizen->Level;
+  action->Tile = Tile;
+  action->EndTime = Timestamp.plusSeconds(plan->Duration);
+  blob.CitizenActions.Add(action);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(ExecuteCitizenAction, field<&T::ActionId>("ActionId").wire(3), field<&T::Number>("Number").wire(4),
+           field<&T::Tile>("Tile").wire(5));

@@ -1,0 +1,28 @@
+// A citizen sets out on a task that takes its time.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct ExecuteCitizenAction final : TimedAction<Loss::Major> {
+  std::string ActionId;  // of the definition
+  int32_t Number = 0;    // of the citizen
+  int32_t Tile = 0;      // packed index of the goal
+
+  ExecuteCitizenAction() = default;
+  ExecuteCitizenAction(std::string actionId, int32_t number, int32_t tile, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp),
+        ActionId(needed(std::move(actionId), "Action Id is invalid!")),
+        Number(number),
+        Tile(tile) {}
+
+  std::string ToString() const override { return shown("ExecuteCitizenAction", ",", Number, ActionId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(ExecuteCitizenAction, TimeBasedTransaction, 445);

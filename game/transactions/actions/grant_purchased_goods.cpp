@@ -1,0 +1,119 @@
+#include "game/transactions/actions/grant_purchased_goods.h"
+
+#include <algorithm>
+
+#include "game/data/progress/chest_loot_table_helper.h"
+#include "game/data/records/loot.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+namespace {
+
+// One line for each purchase; support reads them. Only as many as the settings allow are kept.
+void remember(Turn& turn, const std::string& purchase, const base::OffsetDate& time,
+              const ChestLootTableHelper::Roll& goods) {
+  std::string list;
+  for (const auto& [item, amount] : goods) {
+    list += (list.empty() ? "" : ", ") + base::format("{0}-{1}", item ? item->id : "", amount);
+  }
+  auto& history = turn.blob.PurchaseHistory;
+  const std::string date = base::toText(time, "MM/dd/yyyy HH:mm:ss zzz");
+  history.Add(base::format("[{0} ({1})]: {2}", purchase, date, list));
+  const int32_t most = std::max(turn.db.SettingAsInt("maxPurchaseHistoryLogs"), 0);
+  while (history.Count() > most) history.RemoveAt(0);
+}
+
+}  // namespace
+
+const ProtoInAppPurchase* GrantPurchasedGoods::ProtoIapByPurchasableItemProductCode(const std::string& code,
+                                                                                    const IProtoDatabase& db) {
+  if (code.empty()) return nullptr;
+  for (const ProtoInAppPurchase& purchase : db.GetDataByType<ProtoInAppPurchase>()) {
+    if (purchase.ProductCode == code) return &purchase;
+  }
+  return nullptr;
+}
+
+std::string GrantPurchasedGoods::ProductIdToProductCode(const std::string& productId) {
+  size_t start = 0;
+  for (int i = 0; i < 3; ++i) {
+    start = productId.find('.', start) + 1;  // 0 again where there is no further dot
+    if (start >= productId.size()) return productId;
+  }
+  return productId.substr(start);
+}
+
+ProgressLossInfo GrantPurchasedGoods::GetProgressLossInfo(const TransactionResult& result) const {
+  const bool had = result.ResultType == TransactionResultType::GoodsAlreadyGranted ||
+                   result.ResultType == TransactionResultType::StarterPackAlreadyPurchased;
+  return had ? ProgressLossInfo() : ProgressLossInfo(Loss::Major, Timestamp);
+}
+
+base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(OperationContext& operation) {
+  Turn turn(*this, operation);
+  const auto& history = turn.blob.PurchaseHistory.Items();
+  if (std::any_of(history.begin(), history.end(),
+                  [this](const std::string& line) { return line.find(PurchaseTransactionId) != std::string::npos; })) {
+    co_return Outcome(TransactionResultType::GoodsAlreadyGranted).result();
+  }
+  if (turn.session.IsServer()) {
+    auto question = isValid(operation);
+    const bool valid = co_await question;
+    if (!valid) co_return Outcome(TransactionResultType::InvalidPurchase).result();
+  }
+  co_return grant(turn).result();
+}
+
+base::Task<bool> GrantPurchasedGoods::isValid(OperationContext& operation) const {
+  const TransactionContext& session = operation.TransactionContext();
+  OperationLog& log = operation.OperationLog();
+  auto question = session.ServiceLocator().ValidateReceipt(session.PrimaryPid(), PurchaseTransactionId);
+  const std::optional<PurchaseRecord> purchase = co_await question;
+  const std::string productId = purchase ? purchase->ProductId : "";
+  if (productId.empty() || ProductIdToProductCode(productId) != ProductCode) {
+    if (Store == "simulator" && session.AllowCheats()) {
+      log.AppendLineFormat(sdk::LogLevel::Info,
+                           "Purchase {0} cannot be validated through the SimulationStore. Continuing grant.",
+                           PurchaseTransactionId);
+      co_return true;
+    }
+    log.AppendLineFormat(
+        sdk::LogLevel::Error,
+        "Purchase {0} is invalid. One or more fields failed to validate. success = {1} productID = {2}",
+        PurchaseTransactionId, purchase.has_value(), productId);
+    co_return false;
+  }
+  const bool ours = (purchase->PlayerId.empty() || purchase->PlayerId == session.PrimaryPid().ToString()) &&
+                    (purchase->GameId.empty() || purchase->GameId == session.AppId());
+  if (!ours) {
+    log.AppendLineFormat(sdk::LogLevel::Error,
+                         "Purchase {0} was successful but failed validation of one or more of these fields playerID = "
+                         "{1}  gameID = {2}",
+                         PurchaseTransactionId, purchase->PlayerId, purchase->GameId);
+  }
+  co_return ours;
+}
+
+Outcome GrantPurchasedGoods::grant(Turn& turn) const {
+  PlayerBlob& blob = turn.blob;
+  const auto* product = ProtoIapByPurchasableItemProductCode(ProductCode, turn.db);
+  const auto* chest = product ? turn.db.GetDataByTypeAndId<ProtoChestLootTable>(product->ChestGrantId) : nullptr;
+  if (!chest) return TransactionResultType::InvalidProtoData;
+  const bool starter = product->Type == ProtoIapType::StarterPack;
+  if (starter && blob.Flags.Items().valueOr(PlayerBlob::kHasPurchasedStarterPack, 0) > 0) {
+    return TransactionResultType::StarterPackAlreadyPurchased;
+  }
+  turn.checkpoint();
+  if (starter) blob.SetFlag(PlayerBlob::kHasPurchasedStarterPack, 1);
+  blob.AddGrantedChestIfNotPresent(chest->id);
+  const auto goods = ChestLootTableHelper::PeekChestLootTable(chest, 0, 0, turn.session.ExpressionContext());
+  remember(turn, PurchaseTransactionId, Timestamp, goods);
+  turn.done();
+  return {TransactionResultType::Success, product->ChestGrantId};
+}
+
+}  // namespace game
+
+CITY_TABLE(GrantPurchasedGoods, field<&T::PurchaseTransactionId>("PurchaseTransactionId").wire(3),
+           field<&T::ProductCode>("ProductCode").wire(4), field<&T::Store>("Store").wire(5));

@@ -1,0 +1,90 @@
+#include "game/transactions/actions/merge_tiles.h"
+
+#include <set>
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/transactions/actions/buildings.h"
+
+namespace game {
+
+MergeTiles::MergeTiles(std::string cityId, std::string tileId, const std::vector<int32_t>& targets)
+    : CityId(needed(std::move(cityId), "City Id is invalid!")), TileId(std::move(tileId)) {
+  for (const int32_t index : needed(targets, "Merge Targets are invalid!")) {
+    const TileCoordinates tile(index);
+    Actions.push_back({tile.x, tile.y});
+  }
+}
+
+int32_t MergeTiles::GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& tileId,
+                                 int32_t count) {
+  return count * ProtoBuilding::Find(db, tileId).GetUpgradeCost(db, blob) / 2;
+}
+
+Outcome MergeTiles::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+
+  int32_t population = 0;
+  std::set<int32_t> targets;
+  for (const MergeTilesAction& action : Actions) {
+    const auto tile = tileAt(*city, action.Coord().index);
+    if (!tile || tile->Id != TileId) return TransactionResultType::InvalidCityModification;
+    // A tile that is listed twice would be emptied and then upgraded: the building would be lost.
+    if (!targets.insert(action.Coord().index).second) return TransactionResultType::InvalidCityModification;
+    population += tile->Population;
+  }
+  const auto count = static_cast<int32_t>(Actions.size());
+  const int32_t fives = count / 5, pairs = count % 5 / 2;
+  const int32_t results = fives * 3 + pairs;
+  const int32_t consumed = fives * 5 + pairs * 2;
+  // All that could fail is looked up while nothing has been changed yet.
+  const auto* building = turn.db.GetDataByTypeAndId<ProtoBuilding>(TileId);
+  if (!building) throw base::NotFound("There is no building \"" + TileId + "\" to merge.");
+  const std::string upgraded = building->ConstructionData.UpgradeTo;
+  if (results == 0 || upgraded.empty()) return TransactionResultType::InvalidCityModification;
+  const std::string empty = emptyPlot(turn.db).id;
+  turn.checkpoint();
+
+  const int32_t share = population / results;
+  for (int32_t i = consumed - 1; i >= 0; --i) {
+    const int32_t index = Actions[i].Coord().index;
+    if (i >= results) {
+      city->TileDict.Set(index, std::make_shared<TileData>(empty, index));
+      continue;
+    }
+    const auto tile = std::make_shared<TileData>(*tileAt(*city, index));
+    tile->Id = upgraded;
+    tile->Population = i == results - 1 ? population - share * (results - 1) : share;
+    tile->Bonus = i == results - fives;
+    city->TileDict.Set(index, tile);
+  }
+  recountPlaced(turn, *city);
+  QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
+
+  const int32_t cost = GetMergeCost(turn.db, turn.blob, TileId, consumed);
+  const Credit coins = credit(turn, kCoin, -cost, kReward);
+
+  for (const MergeTilesAction& action : Actions) {
+    const auto tile = tileAt(*city, action.Coord().index);
+    QuestHelper::BuildAnyExcept(turn.blob, turn.db, *tile, turn.quest);
+    QuestHelper::Build(turn.blob, turn.db, *tile, turn.quest);
+  }
+  QuestHelper::MergeZone(turn.blob, turn.db, results, upgraded, turn.quest);
+  DailyTaskHelper::Merge(turn.db, turn.blob, consumed, TileId);
+  DailyTaskHelper::GainCityScore(turn.db, turn.blob);
+
+  auto result = std::make_shared<MergeTilesResult>();
+  result->CurrencyChangeEvent.emplace(kCoin, coins, "merge", TileId, "merge_" + std::to_string(consumed));
+  return turn.done(std::move(result));
+}
+
+}  // namespace game
+
+CITY_TABLE(MergeTilesAction, field<&T::X>("X").wire(1), field<&T::Z>("Z").wire(2));
+
+CITY_TABLE(MergeTilesResult, field<&T::CurrencyChangeEvent>("CurrencyChangeEvent").wire(4));
+
+CITY_TABLE(MergeTiles, field<&T::CityId>("CityId").wire(3), field<&T::TileId>("TileId").wire(4),
+           field<&T::Actions>("Actions").wire(5));

@@ -1,0 +1,52 @@
+// Merges buildings of one kind into fewer of the next level: every five become three, of the rest every two become one.
+// The results stand on the first targets, the others turn into empty plots. A last odd one stays as it is.
+#pragma once
+
+#include "game/data/records/tile_coordinates.h"
+#include "game/transactions/actions/action.h"
+#include "game/transactions/actions/currency_change_event.h"
+
+namespace game {
+
+// One tile of a merge.
+struct MergeTilesAction {
+  int32_t X = 0;
+  int32_t Z = 0;
+
+  TileCoordinates Coord() const { return TileCoordinates(X, Z); }
+};
+
+struct MergeTilesResult final : CurrencyResult {
+  std::optional<game::CurrencyChangeEvent> CurrencyChangeEvent;
+
+  using CurrencyResult::CurrencyResult;
+  std::span<const game::CurrencyChangeEvent> Events() const override {
+    return {CurrencyChangeEvent ? &*CurrencyChangeEvent : nullptr, CurrencyChangeEvent ? 1u : 0u};
+  }
+  std::string ToString() const override { return shownResult("MergeTilesResult", *this); }
+};
+
+struct MergeTiles final : Action<Loss::Major> {
+  std::string CityId;
+  std::string TileId;                     // the building that every target holds
+  std::vector<MergeTilesAction> Actions;  // the targets in the player's order
+
+  MergeTiles() = default;
+  // Throws BadArgument without a city or without targets, which are packed tile indices.
+  MergeTiles(std::string cityId, std::string tileId, const std::vector<int32_t>& targets);
+
+  // What merging that many of a building costs in coins.
+  static int32_t GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& tileId,
+                              int32_t count);
+
+  std::string ToString() const override { return shown("MergeTiles", CityId, TileId, Actions.size()); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS(MergeTilesAction);
+CITY_FIELDS_BELOW(MergeTilesResult, TransactionResult, 113);
+CITY_FIELDS_BELOW(MergeTiles, Transaction, 488);

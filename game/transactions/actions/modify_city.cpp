@@ -1,0 +1,59 @@
+#include "game/transactions/actions/modify_city.h"
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/transactions/actions/buildings.h"
+
+namespace game {
+
+int32_t ModifyCity::GetCost(const IProtoDatabase& db, const PlayerBlob& blob, const TileData* oldTile,
+                            const TileData* newTile) {
+  if (!oldTile || !newTile) return 0;
+  // Only the tile where a building stands is worth something; the others of its footprint count as empty plots.
+  const auto worth = [&](const TileData& tile) {
+    const std::string id = tile.Offset == TileReference::O ? tile.Id.value_or("") : emptyPlot(db).id;
+    return ProtoBuilding::Find(db, id).GetCost(db, blob);
+  };
+  return worth(*newTile) - worth(*oldTile);
+}
+
+Outcome ModifyCity::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  for (const ModifyCityAction& action : Actions) {
+    if (!action.Data) return TransactionResultType::InvalidCityModification;
+  }
+  turn.checkpoint();
+
+  auto& running = turn.blob.CitizenActions;
+  int32_t cost = 0;
+  for (const ModifyCityAction& action : Actions) {
+    const int32_t index = action.Coord().index;
+    cost += GetCost(turn.db, turn.blob, tileAt(*city, index).get(), action.Data.get());
+    city->TileDict.Set(index, action.Data);
+    for (int32_t i = running.Count(); i-- > 0;) {
+      if (running[i]->Tile == index) running.RemoveAt(i);
+    }
+    if (action.Data->Population == 0) {
+      action.Data->Population = startingPopulation(turn.db, action.Data->Id.value_or(""));
+    }
+  }
+  recountPlaced(turn, *city);
+  QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
+  credit(turn, kCoin, -cost, kReward);
+
+  for (const ModifyCityAction& action : Actions) {
+    QuestHelper::BuildAnyExcept(turn.blob, turn.db, *action.Data, turn.quest);
+    QuestHelper::Build(turn.blob, turn.db, *action.Data, turn.quest);
+  }
+  DailyTaskHelper::GainCityScore(turn.db, turn.blob);
+  DailyTaskHelper::GainPopulation(turn.db, turn.blob);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(ModifyCityAction, field<&T::X>("X").wire(1), field<&T::Z>("Z").wire(2), field<&T::Data>("Data").wire(3));
+
+CITY_TABLE(ModifyCity, field<&T::CityId>("CityId").wire(3), field<&T::Actions>("Actions").wire(4));

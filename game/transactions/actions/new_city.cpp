@@ -1,0 +1,91 @@
+#include "game/transactions/actions/new_city.h"
+
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/records/tile_coordinates.h"
+#include "game/transactions/actions/buildings.h"
+
+namespace game {
+
+namespace {
+
+// Stores a fresh tile that faces the first road beside it, as far as there are roads already.
+void build(const IProtoDatabase& db, CityData& city, const TileCoordinates& at, const std::string& buildingId) {
+  const auto tile = std::make_shared<TileData>(buildingId, at.index);
+  int32_t roads = 0;
+  for (size_t i = 0; i < TileCoordinates::CardinalNeighbors.size(); ++i) {
+    const auto neighbour = tileAt(city, (at + TileCoordinates::CardinalNeighbors[i]).index);
+    if (neighbour && neighbour->ZoneType(db) == ZoneType::ROAD) roads |= 1 << i;
+  }
+  while (tile->Rotation < 4 && TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
+  tile->Rotation %= 4;
+  tile->Population = startingPopulation(db, buildingId);
+  city.TileDict.Set(at.index, tile);
+}
+
+// Some of the first buildings have colours of their own.
+struct Painted {
+  int32_t x, z;
+  const char *building, *palette;
+};
+constexpr Painted kPainted[] = {{-5, 2, "BuildingHomeBasic_0", "palette_home_basic_blue_light"},
+                                {-3, 0, "BuildingHomeBasic_0", "palette_home_basic_violet"},
+                                {-8, -2, "BuildingShop_0", "palette_shop_sunny"}};
+
+// Tenths of a second since the year began, and a day.
+int32_t saltOf(const base::OffsetDate& time) {
+  const base::DateFields at = time.fields();
+  return at.millisecond / 100 + at.second * 10 + at.minute * 600 + at.hour * 36000 + at.dayOfYear * 864000;
+}
+
+}  // namespace
+
+Outcome NewCity::Process(Turn& turn) {
+  turn.checkpoint();
+  PlayerBlob& blob = turn.blob;
+  if (blob.Cities.ContainsKey(CityId)) return TransactionResultType::Success;
+  blob.Cities.Set(CityId, CreateNewCity(turn.db, blob));
+  for (const char* id :
+       {"BuildingHomeBasic_0", "BuildingShop_0", "BuildingPark_0", "BuildingOffice_0", "BuildingFactory_0"}) {
+    blob.DiscoveredIds.Add(id);
+  }
+  return turn.done();
+}
+
+std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, PlayerBlob& blob) const {
+  const auto city = std::make_shared<CityData>();
+  city->Salt = saltOf(Timestamp);
+  const std::string empty = emptyPlot(db).id;
+  const std::string planId = CityData::GetCityProtoDataIdFromCityId(CityId);
+  const auto* plan = db.GetDataByTypeAndId<ProtoCity>(planId);
+  if (!plan) throw base::NotFound("There is no city \"" + planId + "\".");
+
+  const auto area = plan->GetDimensions();
+  for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
+    for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) build(db, *city, TileCoordinates(x, z), empty);
+  }
+  for (const ProtoStartingBuilding& building : plan->StartingBuildings) {
+    const auto at = building.Tile.value_or(ProtoTileCoordinate());
+    build(db, *city, TileCoordinates(at.X, at.Z), building.BuildingId);
+  }
+  if (CityId == "0") blob.Inventory.Set(kCoin, 300);
+  city->LastBankTime.SetValue(Timestamp);
+  for (const Painted& painted : kPainted) {
+    const auto tile = tileAt(*city, TileCoordinates::Index(painted.x, painted.z));
+    if (tile && tile->Id == painted.building) tile->PaletteId = painted.palette;
+  }
+
+  base::OrderedMap<std::string, int32_t> counts;
+  for (const auto& [index, tile] : city->TileDict) {
+    if (tile->Offset == TileReference::O && tile->Id && !tile->Id->empty()) ++counts[*tile->Id];
+  }
+  for (const auto& [id, count] : counts) {
+    if (blob.MaxPlaced.Items().valueOr(id, 0) < count) blob.MaxPlaced.Set(id, count);
+  }
+  city->Placed.ReplaceWith(counts);
+  return city;
+}
+
+}  // namespace game
+
+CITY_TABLE(NewCity, field<&T::CityId>("CityId").wire(3));

@@ -1,0 +1,26 @@
+// Founds a city: empty plots, the buildings it starts with and, for the first one, some coins.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct NewCity final : TimedAction<Loss::Major> {
+  std::string CityId;
+
+  NewCity() = default;
+  NewCity(std::string cityId, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+
+  // The new city, not yet among those of the player.
+  std::shared_ptr<CityData> CreateNewCity(const IProtoDatabase& db, PlayerBlob& blob) const;
+
+  std::string ToString() const override { return shown("NewCity", CityId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(NewCity, TimeBasedTransaction, 430);

@@ -1,0 +1,27 @@
+#include "game/transactions/actions/new_player.h"
+
+#include "game/data/records/project.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome NewPlayer::Process(Turn& turn) {
+  PlayerBlob& blob = turn.blob;
+  if (blob.Initialized && FreshBlobsOnly) return TransactionResultType::BlobAlreadyInitialized;
+  turn.checkpoint();
+  blob.Deserialize("{}", false);
+  blob.Initialized = true;
+  blob.PlayerName.SetValue("");
+  for (const char* setting : {"pn_soft_prompt_incentive_chest_id", "fb_connect_chest_id"}) {
+    if (turn.db.GetSetting(setting)) blob.AddGrantedChestIfNotPresent(turn.db.SettingAsText(setting).value_or(""));
+  }
+  blob.Inventory.Set("gold", turn.db.SettingAsInt("initial_grant_master"));
+  for (const ProtoProjectSchedule& schedule : turn.db.GetDataByType<ProtoProjectSchedule>()) {
+    blob.NewProjects.set(schedule.id, base::OffsetDate());
+  }
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(NewPlayer, field<&T::FreshBlobsOnly>("FreshBlobsOnly").wire(1));

@@ -1,0 +1,21 @@
+#include "game/transactions/actions/paint_building.h"
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/tile_coordinates.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome PaintBuilding::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  turn.checkpoint();
+  changeTile(*city, TileCoordinates::Index(X, Z), [&](TileData& tile) { tile.PaletteId = PaletteId; });
+  DailyTaskHelper::Paint(turn.db, turn.blob, 1);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(PaintBuilding, field<&T::CityId>("CityId").wire(3), field<&T::X>("X").wire(4), field<&T::Z>("Z").wire(5),
+           field<&T::PaletteId>("PaletteId").wire(6));

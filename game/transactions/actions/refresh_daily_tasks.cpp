@@ -1,0 +1,140 @@
+#include "game/transactions/actions/refresh_daily_tasks.h"
+
+#include <algorithm>
+
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/shuffler.h"
+#include "game/data/records/buff.h"
+#include "game/data/records/daily_task.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
+#include "game/transactions/actions/turn.h"
+#include "sdk/core/random_number_generator.h"
+
+namespace game {
+
+namespace {
+
+using Goals = std::vector<const ProtoDailyTaskGoal*>;
+using Rewards = std::vector<const ProtoDailyTaskReward*>;
+
+template <class Record>
+std::vector<const Record*> shuffled(const IProtoDatabase& db, sdk::Xorshift1024Star& dice) {
+  std::vector<const Record*> records;
+  for (const Record& record : db.GetDataByType<Record>()) records.push_back(&record);
+  Shuffler::InPlaceShuffle(dice, records);
+  return records;
+}
+
+// Items that are no secret to the player.
+bool isKnown(const Turn& turn, const std::string& itemId) {
+  const auto* item = turn.db.GetDataByTypeAndId<ProtoCityItem>(itemId);
+  return !item ||
+         (item->IsUnlocked(turn.db, turn.blob) && (!item->Celebrate || turn.blob.DiscoveredIds.Contains(itemId)));
+}
+
+bool hasBuff(const Turn& turn, BuffType type) {
+  return BuffHelper::ApplyBuffs(turn.db, BuffHelper::GetBuffIds(turn.db, turn.blob), type, 0) > 0;
+}
+
+bool hasFlag(const Turn& turn, const char* flag) { return turn.blob.Flags.Items().valueOr(flag, 0) > 0; }
+
+bool hasProjectLeft(const Turn& turn) {
+  for (const ProtoProjectSchedule& schedule : turn.db.GetDataByType<ProtoProjectSchedule>()) {
+    const int32_t progress = turn.blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
+    if (progress < static_cast<int32_t>(schedule.ProjectChoices.size())) return true;
+  }
+  return false;
+}
+
+// Whether the player can do this now.
+bool isPossible(const Turn& turn, const ProtoDailyTaskGoal& goal) {
+  if (!isKnown(turn, goal.item)) return false;
+  switch (goal.goalType) {
+    case DailyTaskGoalType::COLLECT_FROM_CARS:
+      return hasBuff(turn, BuffType::CAR_TAPS);
+    case DailyTaskGoalType::COLLECT_FROM_BALLOONS:
+      return hasBuff(turn, BuffType::BALLOONS);
+    case DailyTaskGoalType::COLLECT_CRITTERS:
+      return hasBuff(turn, BuffType::CRITTERS);
+    case DailyTaskGoalType::PAINT:
+      return hasBuff(turn, BuffType::PAINT);
+    case DailyTaskGoalType::VISIT_LIKE:
+    case DailyTaskGoalType::VISIT:
+    case DailyTaskGoalType::PLAY_MINIGAME_VISIT:
+      return hasBuff(turn, BuffType::SOCIAL);
+    case DailyTaskGoalType::FUND_PROJECT:
+      return hasProjectLeft(turn) && hasFlag(turn, "jobs");
+    case DailyTaskGoalType::UPGRADE_BUILDING:
+      return hasFlag(turn, "critter");
+    case DailyTaskGoalType::EMIT_POPULATION:
+      return hasBuff(turn, BuffType::CAR_POPULATION);
+    default:
+      return true;
+  }
+}
+
+int32_t startAmount(const Turn& turn, const ProtoDailyTaskGoal& goal) {
+  switch (goal.goalType) {
+    case DailyTaskGoalType::GAIN_POPULATION:
+      return DailyTaskHelper::CalculatePopulation(turn.blob);
+    case DailyTaskGoalType::GAIN_CITY_SCORE:
+      return DailyTaskHelper::CalculateCityScore(turn.db, turn.blob);
+    default:
+      return 0;
+  }
+}
+
+// Adds the first goal of the kind that the player can do, and takes it and the later ones of its type off the list.
+void addTask(Turn& turn, sdk::Xorshift1024Star& dice, bool hard, Goals& goals, Rewards& rewards) {
+  const auto chosen = std::find_if(goals.begin(), goals.end(), [&](const ProtoDailyTaskGoal* goal) {
+    return goal->hard == hard && isPossible(turn, *goal);
+  });
+  if (chosen == goals.end()) return;
+  const ProtoDailyTaskGoal& goal = **chosen;
+  const auto task = std::make_shared<DailyTaskData>();
+  task->GoalId = goal.id;
+  task->StartAmount = startAmount(turn, goal);
+  const int64_t range = std::abs(int64_t{goal.maxAmount} - goal.minAmount) + 1;
+  const uint64_t draw = static_cast<uint64_t>(dice.NextValue()) % static_cast<uint64_t>(range);
+  task->Requirement = static_cast<int32_t>(std::min(goal.minAmount, goal.maxAmount) + static_cast<int64_t>(draw));
+
+  const auto reward = std::find_if(rewards.begin(), rewards.end(), [&](const ProtoDailyTaskReward* one) {
+    return one->hard == hard && std::all_of(one->grant.begin(), one->grant.end(),
+                                            [&](const auto& pair) { return isKnown(turn, pair.item); });
+  });
+  if (reward != rewards.end()) {
+    task->RewardId = (*reward)->id;
+    rewards.erase(reward);
+  }
+  turn.blob.DailyTasks.push_back(task);
+  goals.erase(std::remove_if(chosen, goals.end(),
+                             [type = goal.goalType](const ProtoDailyTaskGoal* one) { return one->goalType == type; }),
+              goals.end());
+}
+
+}  // namespace
+
+Outcome RefreshDailyTasks::Process(Turn& turn) {
+  turn.checkpoint();
+  PlayerBlob& blob = turn.blob;
+  const bool firstDay = blob.DailyTasks.empty();
+  blob.DailyTasks.clear();
+  sdk::Xorshift1024Star dice(static_cast<uint64_t>(Timestamp.ticks));
+  Goals goals = shuffled<ProtoDailyTaskGoal>(turn.db, dice);
+  if (firstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
+  Rewards rewards = shuffled<ProtoDailyTaskReward>(turn.db, dice);
+  for (const bool hard : {false, false, true}) addTask(turn, dice, hard, goals, rewards);
+
+  // The day began at two in the morning, eight hours behind UTC.
+  const base::DateFields today = Timestamp.fields();
+  blob.DailyTaskStartTime.SetValue(
+      base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60));
+  blob.DailyTasksRewardCollected.SetValue(false);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(RefreshDailyTasks);

@@ -1,0 +1,25 @@
+// Stores what a city earns in an hour; the bank reckons with it while the player is away.
+#pragma once
+
+#include "game/data/progress/currency_pair.h"
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct SetCityCurrencyPerHour final : TimedAction<Loss::Major, true> {
+  std::string CityId;
+  std::vector<CurrencyPair> Payload;  // currencies that are missing keep their rate
+
+  SetCityCurrencyPerHour() = default;
+  SetCityCurrencyPerHour(std::string cityId, std::vector<CurrencyPair> payload, const base::OffsetDate& timestamp)
+      : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")), Payload(std::move(payload)) {}
+
+  std::string ToString() const override { return shown("SetCityCurrencyPerHour", CityId, Payload.size(), Timestamp); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(SetCityCurrencyPerHour, TimeBasedTransaction, 434);

@@ -1,0 +1,15 @@
+#include "game/transactions/actions/set_last_seen_rank.h"
+
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome SetLastSeenRank::Process(Turn& turn) {
+  turn.checkpoint();
+  turn.blob.LastSeenRank.Set(ContestNum, Place);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(SetLastSeenRank, field<&T::ContestNum>("ContestNum").wire(3), field<&T::Place>("Place").wire(4));

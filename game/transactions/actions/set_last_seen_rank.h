@@ -1,0 +1,23 @@
+// Remembers the rank that a contest last showed the player.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct SetLastSeenRank final : Action<Loss::Trivial> {
+  int32_t ContestNum = 0;
+  int32_t Place = 0;
+
+  SetLastSeenRank() = default;
+  SetLastSeenRank(int32_t contestNum, int32_t place) : ContestNum(contestNum), Place(place) {}
+
+  std::string ToString() const override { return shown("SetLastSeenRank", ContestNum, Place); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(SetLastSeenRank, Transaction, 487);

@@ -1,0 +1,35 @@
+#include "game/transactions/actions/set_minigame_result.h"
+
+#include <algorithm>
+
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+// The winnings are set to what the game says now, so running this twice does no harm.
+Outcome SetMinigameResult::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  auto& minigames = turn.blob.Minigames;
+  if (!minigames.ContainsKey(MinigameId)) minigames.Set(MinigameId, std::make_shared<MinigameWinnings>());
+  const std::shared_ptr<MinigameWinnings> winnings = minigames[MinigameId];
+  if (Host < 1) {
+    city->MinigameHosts.remove(MinigameId);
+  } else {
+    city->MinigameHosts.set(MinigameId, Host);
+  }
+  for (const std::string& item : winnings->keys()) {
+    if (std::none_of(Results.begin(), Results.end(), [&](const MinigameResult& won) { return won.id == item; })) {
+      winnings->remove(item);
+    }
+  }
+  for (const MinigameResult& won : Results) (*winnings)[won.id].SetValue(won.amount);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(MinigameResult, field<&T::id>("id").wire(1), field<&T::amount>("amount").wire(2));
+
+CITY_TABLE(SetMinigameResult, field<&T::CityId>("CityId").wire(2), field<&T::MinigameId>("MinigameId").wire(3),
+           field<&T::Results>("Results").wire(4), field<&T::Host>("Host").wire(5));

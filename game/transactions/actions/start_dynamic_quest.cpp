@@ -1,0 +1,58 @@
+#include "game/transactions/actions/start_dynamic_quest.h"
+
+#include <algorithm>
+
+#include "game/data/progress/shuffler.h"
+#include "game/data/records/daily_task.h"
+#include "game/transactions/actions/turn.h"
+#include "sdk/core/random_number_generator.h"
+
+namespace game {
+
+namespace {
+
+base::OptText nextQuest(const IProtoDatabase& db, const std::vector<std::string>& completed, const std::string& last,
+                        int32_t seed) {
+  sdk::Xorshift1024Star dice(seed);
+  std::vector<std::string> ids;
+  for (const ProtoDynamicQuest& quest : db.GetDataByType<ProtoDynamicQuest>()) ids.push_back(quest.id);
+  Shuffler::InPlaceShuffle(dice, ids);
+  for (const std::string& id : ids) {
+    if (id != last && std::find(completed.begin(), completed.end(), id) == completed.end()) return id;
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+StartDynamicQuest::StartDynamicQuest(const IProtoDatabase& db, const PlayerBlob& blob)
+    : QuestId(needed(GetNextDynamicQuestId(db, blob).value_or(""), "Quest Id is invalid!")) {}
+
+base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db, const PlayerBlob& blob) {
+  const auto& completed = blob.CompletedDynamicQuests;
+  const std::string last = completed.empty() ? "" : completed.back();
+  int32_t seed = blob.DynamicQuestSeed;
+  if (auto id = nextQuest(db, completed, last, seed)) return id;
+  // A new round; only when there is no other quest it may begin with the last one again.
+  seed = GetNextDynamicQuestSeed(seed);
+  if (auto id = nextQuest(db, {}, last, seed)) return id;
+  return last.empty() ? std::nullopt : nextQuest(db, {}, "", GetNextDynamicQuestSeed(seed));
+}
+
+Outcome StartDynamicQuest::Process(Turn& turn) {
+  PlayerBlob& blob = turn.blob;
+  if (GetNextDynamicQuestId(turn.db, blob).value_or("") != QuestId) return TransactionResultType::InvalidQuestId;
+  turn.checkpoint();
+  if (blob.DynamicQuestId.Value().value_or("").empty()) blob.DynamicQuestInventory.Clear();
+  blob.DynamicQuestId.SetValue(QuestId);
+  auto& completed = blob.CompletedDynamicQuests;
+  if (std::find(completed.begin(), completed.end(), QuestId) != completed.end()) {
+    completed.clear();
+    blob.DynamicQuestSeed = GetNextDynamicQuestSeed(blob.DynamicQuestSeed);
+  }
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(StartDynamicQuest, field<&T::QuestId>("QuestId").wire(4));

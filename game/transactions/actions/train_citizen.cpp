@@ -1,0 +1,51 @@
+#include "game/transactions/actions/train_citizen.h"
+
+#include <algorithm>
+#include <functional>
+#include <set>
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/transactions/actions/citizens.h"
+
+namespace game {
+
+Outcome TrainCitizen::Process(Turn& turn) {
+  PlayerBlob& blob = turn.blob;
+  auto& citizens = blob.Citizens;
+  std::vector<int32_t> positions;
+  for (const int32_t number : Numbers) {
+    for (int32_t i = 0; i < citizens.Count(); ++i) {
+      if (!citizens[i] || citizens[i]->Number != number) continue;
+      positions.push_back(i);
+      break;
+    }
+  }
+  // A number that is named twice would take others out of the list.
+  const std::set<int32_t> distinct(Numbers.begin(), Numbers.end());
+  if (positions.size() < Numbers.size() || Numbers.size() < 5 || distinct.size() < Numbers.size()) {
+    return TransactionResultType::MissingCitizens;
+  }
+  const auto trained = citizens[positions[0]];
+  for (int i = 1; i <= 4; ++i) {
+    const auto& helper = citizens[positions[i]];
+    if (helper->Id != trained->Id || helper->Level != trained->Level) return TransactionResultType::IncompatibleCitizen;
+  }
+  if (trained->Level > 5) return TransactionResultType::InvalidCitizen;
+  turn.checkpoint();
+
+  std::sort(positions.begin() + 1, positions.begin() + 5, std::greater<>());
+  for (int i = 1; i <= 4; ++i) citizens.RemoveAt(positions[i]);
+  for (size_t i = 1; i < Numbers.size(); ++i) {
+    blob.CitizenNumberHoles.push_back(Numbers[i]);
+    removeFromEnd(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Numbers[i]; });
+  }
+  ++trained->Level;
+  QuestHelper::CityScore(blob, turn.db, turn.quest);
+  DailyTaskHelper::GainCityScore(turn.db, blob);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(TrainCitizen, field<&T::Numbers>("Numbers").wire(3));

@@ -1,0 +1,61 @@
+// One run of an action: what it may read and, behind the checkpoint, change.
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "game/data/records/i_proto_database.h"
+#include "game/data/save/player_blob.h"
+#include "game/transactions/processor/operation_context.h"
+#include "game/transactions/processor/transaction.h"
+
+namespace game {
+
+struct ProtoQuest;
+
+class Turn {
+ public:
+  Turn(const Transaction& action, OperationContext& operation);  // throws MissingPrimaryBlob without a save
+
+  OperationContext& operation;
+  const TransactionContext& session;
+  const IProtoDatabase& db;
+  PlayerBlob& blob;
+  // The quest that counts what happens; moves on when it is completed.
+  const ProtoQuest* quest = nullptr;
+
+  std::shared_ptr<CityData> city(std::string_view id) const;  // null when the player has no such city
+
+  // Everything before this only reads. Throws when the save was changed all the same.
+  void checkpoint() { action_.VerifyAboveModifyBelowCheckpoint(operation); }
+
+  // The end of an action that has changed the save.
+  TransactionResultType done() {
+    blob.IsDirty = true;
+    return TransactionResultType::Success;
+  }
+  template <class Result>
+  std::shared_ptr<Result> done(std::shared_ptr<Result> result) {
+    blob.IsDirty = true;
+    return result;
+  }
+
+ private:
+  const Transaction& action_;
+};
+
+// The tile under a packed index, or null.
+std::shared_ptr<TileData> tileAt(const CityData& city, int32_t index);
+
+// Tiles are never changed in place: subscribers learn of a new record under the same index.
+template <class Change>
+bool changeTile(CityData& city, int32_t index, Change change) {
+  const auto old = tileAt(city, index);
+  if (!old) return false;
+  const auto tile = old->Clone();
+  change(*tile);
+  city.TileDict.Set(index, tile);
+  return true;
+}
+
+}  // namespace game

@@ -1,0 +1,29 @@
+#include "game/transactions/actions/unlock_land_subdivision.h"
+
+#include <algorithm>
+
+#include "game/data/records/city.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome UnlockLandSubdivision::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  const auto* plan = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
+  if (!plan) return TransactionResultType::UnknownProtoDataID;
+  if (std::none_of(plan->Subdivisions.begin(), plan->Subdivisions.end(),
+                   [&](const ProtoSubdivision& land) { return land.SubdivisionId == SubdivisionId; })) {
+    return {TransactionResultType::UnknownProtoDataID,
+            "Unknown ProtoSubdivision " + SubdivisionId + " in City " + CityId};
+  }
+  if (city->UnlockedSubdivisions.Contains(SubdivisionId)) return TransactionResultType::InvalidProtoData;
+  turn.checkpoint();
+  city->UnlockedSubdivisions.Add(SubdivisionId);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(UnlockLandSubdivision, field<&T::CityId>("CityId").wire(1),
+           field<&T::SubdivisionId>("SubdivisionId").wire(2));

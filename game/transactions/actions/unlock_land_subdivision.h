@@ -1,0 +1,25 @@
+// Opens a piece of land of a city. Whether the player has earned it is decided before.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct UnlockLandSubdivision final : Action<Loss::Major> {
+  std::string CityId;
+  std::string SubdivisionId;
+
+  UnlockLandSubdivision() = default;
+  UnlockLandSubdivision(std::string cityId, std::string subdivisionId)
+      : CityId(needed(std::move(cityId), "City Id is invalid!")),
+        SubdivisionId(needed(std::move(subdivisionId), "Land Area Id is invalid!")) {}
+
+  std::string ToString() const override { return "UnlockLandSubdivison(" + CityId + "," + SubdivisionId + ")"; }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(UnlockLandSubdivision, Transaction, 490);

@@ -1,0 +1,50 @@
+#include "game/transactions/actions/upgrade_building.h"
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/tile_coordinates.h"
+#include "game/transactions/actions/buildings.h"
+
+namespace game {
+
+Outcome UpgradeBuilding::Process(Turn& turn) {
+  const auto city = turn.city(CityId);
+  if (!city) return TransactionResultType::UnknownCity;
+  const int32_t index = TileCoordinates::Index(X, Z);
+  const auto tile = tileAt(*city, index);
+  if (!tile) throw base::NoObject("There is no tile to upgrade.");
+  if (!tile->Id) return TransactionResultType::UnknownTileId;
+
+  const std::string old = *tile->Id;
+  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(turn.db, old).ConstructionData;
+  const std::string upgraded = plan.UpgradeTo;
+  if (plan.UpgradeXpProgression == BuildingXPProgression::NONE || plan.UpgradeXp < 1 || upgraded.empty()) {
+    return TransactionResultType::InvalidTileId;
+  }
+  const int32_t rest = tile->Xp - plan.UpgradeXp;
+  if (rest < 0) return TransactionResultType::XPInvalidLevel;
+  turn.checkpoint();
+
+  changeTile(*city, index, [&](TileData& changed) {
+    changed.Id = upgraded;
+    changed.Xp = rest;
+  });
+  PlayerBlob& blob = turn.blob;
+  const auto add = [](auto& counts, const std::string& id, int32_t amount) {
+    const int32_t held = counts.Items().valueOr(id, 0);
+    if (held + amount >= 0) counts.Set(id, held + amount);
+  };
+  if (isStored(turn.db, old)) add(blob.Storage, old, -1);
+  if (isStored(turn.db, upgraded)) add(blob.Storage, upgraded, 1);
+  add(city->Placed, old, -1);
+  add(city->Placed, upgraded, 1);
+  raiseMaxPlaced(blob, upgraded);
+  blob.DiscoveredIds.Add(upgraded);
+  DailyTaskHelper::UpgradeBuilding(turn.db, blob, 1, old);
+  DailyTaskHelper::GainCityScore(turn.db, blob);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(UpgradeBuilding, field<&T::CityId>("CityId").wire(3), field<&T::X>("X").wire(4), field<&T::Z>("Z").wire(5));

@@ -1,0 +1,17 @@
+#include "game/transactions/actions/upgrade_caps.h"
+
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome UpgradeCaps::Process(Turn& turn) {
+  if (!turn.city(CityId)) return TransactionResultType::UnknownCity;
+  turn.checkpoint();
+  auto& flags = turn.blob.Flags;
+  flags.Set("MaxCaps", flags.Items().valueOr("MaxCaps", 0) + 1);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(UpgradeCaps, field<&T::CityId>("CityId").wire(1));

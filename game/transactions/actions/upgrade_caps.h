@@ -1,0 +1,23 @@
+// Raises by one step how many buildings of each zone the player may have.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct UpgradeCaps final : Action<Loss::Major> {
+  std::string CityId;
+
+  UpgradeCaps() = default;
+  explicit UpgradeCaps(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+
+  std::string ToString() const override { return shown("UpgradeCaps", CityId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(UpgradeCaps, Transaction, 473);

@@ -1,0 +1,21 @@
+#include "game/transactions/actions/view_project.h"
+
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/project.h"
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome ViewProject::Process(Turn& turn) {
+  if (!turn.db.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId)) {
+    return TransactionResultType::UnknownProtoDataID;
+  }
+  turn.checkpoint();
+  turn.blob.NewProjects.remove(ProjectScheduleId);
+  QuestHelper::ViewProject(turn.blob, turn.db, turn.quest);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(ViewProject, field<&T::ProjectScheduleId>("ProjectScheduleId").wire(1));

@@ -1,0 +1,23 @@
+// The player has seen that a schedule offers a new project.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct ViewProject final : Action<Loss::Trivial> {
+  std::string ProjectScheduleId;
+
+  ViewProject() = default;
+  explicit ViewProject(std::string projectScheduleId)
+      : ProjectScheduleId(needed(std::move(projectScheduleId), "ProjectScheduleId is invalid!")) {}
+
+  std::string ToString() const override { return shown("ViewProject", ProjectScheduleId); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(ViewProject, Transaction, 475);

@@ -1,0 +1,89 @@
+#include "game/transactions/actions/visit_city.h"
+
+#include <algorithm>
+
+#include "game/data/progress/daily_task_helper.h"
+#include "game/transactions/actions/turn.h"
+#include "game/transactions/actions/visit_text.h"
+
+namespace game {
+
+namespace {
+
+// Hosts whom the player has liked stay remembered for a week.
+void rememberHost(PlayerBlob& blob, int64_t host, const base::OffsetDate& now) {
+  for (const int64_t other : blob.LastVisitTimes.keys()) {
+    if ((now - blob.LastVisitTimes.at(other)).totalSeconds() > 604800) blob.LastVisitTimes.remove(other);
+  }
+  blob.LastVisitTimes.set(host, now);
+}
+
+}  // namespace
+
+VisitCity::VisitCity(int64_t hostPlayerId, std::string cityId, const base::OffsetDate& timestamp)
+    : TimedAction(timestamp), HostPlayerId(hostPlayerId), CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+
+VisitCity::VisitCity(int64_t hostPlayerId, std::string cityId, int32_t salt, std::vector<VisitCityAction> actions,
+                     int32_t visitNum, const base::OffsetDate& timestamp)
+    : TimedAction(timestamp),
+      VisitNum(visitNum),
+      HostPlayerId(hostPlayerId),
+      CityId(needed(std::move(cityId), "City Id is invalid!")),
+      Actions(needed(std::move(actions), "Visit Actions are invalid!")),
+      Salt(salt) {
+  if (!std::all_of(Actions.begin(), Actions.end(), VisitText::IsWritable)) {
+    throw base::BadArgument("Visit Actions are invalid!");
+  }
+}
+
+sdk::BlobId VisitCity::blobId() const {
+  return sdk::BlobId(sdk::Pid(HostPlayerId), VisitText::BlobName(CityId, VisitText::Week(Timestamp)));
+}
+
+base::Task<> VisitCity::RequestData(OperationContext& operation) {
+  operation.BlobContext().RequestPrimaryPlayerBlob();
+  if (!Actions.empty()) operation.BlobContext().RequestAppendBlob(blobId());
+  co_return;
+}
+
+Outcome VisitCity::Process(Turn& turn) {
+  if (!std::all_of(Actions.begin(), Actions.end(), VisitText::IsWritable)) {
+    return TransactionResultType::InvalidVisitAction;
+  }
+  turn.checkpoint();
+  if (Actions.empty()) {
+    DailyTaskHelper::Visit(turn.db, turn.blob, 1);
+  } else {
+    logActions(turn);
+    DailyTaskHelper::Like(turn.db, turn.blob, static_cast<int32_t>(Actions.size()));
+  }
+  return turn.done();
+}
+
+// The device and the server both write the visit, so it is only added where it does not stand yet.
+void VisitCity::logActions(Turn& turn) {
+  PlayerBlob& blob = turn.blob;
+  if (const int32_t week = VisitText::Week(Timestamp); blob.VisitWeek < week) {
+    blob.VisitWeek = week;
+    blob.VisitNum = 0;
+    VisitNum = 0;
+  }
+  ++blob.VisitNum;
+  rememberHost(blob, HostPlayerId, Timestamp);
+
+  const std::string entry = VisitText::Entry(Salt, VisitNum + 1, turn.session.PrimaryPid().Value(), Actions);
+  const sdk::BlobId blobId = this->blobId();
+  base::OptText visits;
+  if (turn.operation.BlobContext().TryGetAppendBlob(blobId, visits) && visits &&
+      visits->find(entry) != std::string::npos) {
+    return;
+  }
+  turn.session.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetime);
+}
+
+}  // namespace game
+
+CITY_TABLE(VisitCityAction, field<&T::X>("X").wire(1), field<&T::Z>("Z").wire(2), field<&T::Data>("Data").wire(3));
+
+CITY_TABLE(VisitCity, field<&T::VisitNum>("VisitNum").wire(3), field<&T::HostPlayerId>("HostPlayerId").wire(4),
+           field<&T::CityId>("CityId").wire(5), field<&T::Actions>("Actions").wire(6), field<&T::Salt>("Salt").wire(7));

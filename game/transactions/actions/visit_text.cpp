@@ -1,0 +1,71 @@
+#include "game/transactions/actions/visit_text.h"
+
+#include <unordered_set>
+
+#include "base/text/format.h"
+#include "base/text/number.h"
+#include "base/text/text.h"
+#include "game/transactions/actions/visit_city.h"
+
+namespace game {
+
+namespace {
+
+constexpr int32_t kVersion = 1;
+constexpr double kWeek = 604800;  // in seconds
+
+template <class N>
+bool reads(std::string_view text, N& number) {
+  return base::parse(text, number) == base::Parse::Ok;
+}
+
+void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
+  const auto parts = base::split(text, ",");
+  int32_t x = 0, z = 0;
+  if (parts.size() != 3 || !reads(parts[0], x) || !reads(parts[1], z)) return;
+  marks[TileCoordinates::Index(x, z)].push_back(TileVisit(visitor, parts[2]));
+}
+
+void readEntry(const std::string& text, int32_t salt, VisitMarks& marks) {
+  const auto fields = base::split(text, "|");
+  int32_t version = 0, cityThen = 0;
+  int64_t visitor = 0;
+  if (fields.size() < 4 || !reads(fields[0], version) || version != kVersion) return;
+  if (!reads(fields[1], cityThen) || cityThen != salt || !reads(fields[3], visitor)) return;
+  for (size_t i = 4; i < fields.size(); ++i) readAction(fields[i], visitor, marks);
+}
+
+}  // namespace
+
+int32_t VisitText::Week(const base::OffsetDate& time) {
+  static const base::OffsetDate start = base::OffsetDate::utc(base::Date::of(2020, 1, 1));
+  return static_cast<int32_t>((time - start).totalSeconds() / kWeek);
+}
+
+std::string VisitText::BlobName(const std::string& cityId, int32_t week) {
+  return base::format("{0}_{1}_{2}", "visitTest2", cityId, week);
+}
+
+bool VisitText::IsWritable(const VisitCityAction& action) {
+  return !action.Data || action.Data->find_first_of("~|") == std::string::npos;
+}
+
+std::string VisitText::Entry(int32_t salt, int32_t visitNumber, int64_t visitor,
+                             const std::vector<VisitCityAction>& actions) {
+  std::string entry = base::format("~{0}|{1}|{2}|{3}", kVersion, salt, visitNumber, visitor);
+  for (const VisitCityAction& action : actions) {
+    entry += base::format("|{0},{1},{2}", action.X, action.Z, action.Data.value_or(""));
+  }
+  return entry;
+}
+
+void VisitText::Read(std::string_view text, int32_t from, int32_t to, int32_t salt, VisitMarks& marks) {
+  if (to <= from) return;
+  std::unordered_set<std::string> taken;
+  for (const std::string& entry :
+       base::split(base::cut(text, static_cast<size_t>(from), static_cast<size_t>(to - from)), "~")) {
+    if (taken.insert(entry).second) readEntry(entry, salt, marks);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,24 @@
+#include "game/transactions/actions/wander_citizen.h"
+
+#include "game/transactions/actions/turn.h"
+
+namespace game {
+
+Outcome WanderCitizen::Process(Turn& turn) {
+  turn.checkpoint();
+  auto& citizens = turn.blob.Citizens;
+  const auto isWanted = [&](int32_t at) { return citizens[at] && citizens[at]->Number == Number; };
+  int32_t at = Index;
+  if (at < 0 || at >= citizens.Count() || !isWanted(at)) {
+    for (at = 0; at < citizens.Count() && !isWanted(at);) ++at;
+  }
+  if (at == citizens.Count()) return TransactionResultType::Success;
+  const auto citizen = citizens[at];
+  citizens.RemoveAt(at);
+  citizens.Add(citizen);
+  return turn.done();
+}
+
+}  // namespace game
+
+CITY_TABLE(WanderCitizen, field<&T::Number>("Number").wire(3), field<&T::Index>("Index").wire(4));

@@ -1,0 +1,23 @@
+// Sends a citizen to the end of the list, so that others get their turn.
+#pragma once
+
+#include "game/transactions/actions/action.h"
+
+namespace game {
+
+struct WanderCitizen final : Action<Loss::Trivial> {
+  int32_t Number = 0;
+  int32_t Index = 0;  // where the citizen stood when this was sent
+
+  WanderCitizen() = default;
+  WanderCitizen(int32_t number, int32_t index) : Number(number), Index(index) {}
+
+  std::string ToString() const override { return shown("WanderCitizen", Number, Index); }
+
+ protected:
+  Outcome Process(Turn& turn) override;
+};
+
+}  // namespace game
+
+CITY_FIELDS_BELOW(WanderCitizen, Transaction, 498);

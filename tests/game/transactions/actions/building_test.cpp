@@ -1,0 +1,174 @@
+#include "game/transactions/actions/merge_tiles.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/new_city.h"
+#include "game/transactions/actions/unlock_land_subdivision.h"
+#include "game/transactions/actions/upgrade_building.h"
+#include "tests/game/transactions/actions/town.h"
+
+namespace game {
+namespace {
+
+using enum TransactionResultType;
+constexpr const char* kHome = "BuildingHomeBasic_0";
+constexpr const char* kNextHome = "BuildingHomeBasic_1";
+
+// "1:3 1:3 1:5* - -": levels with population, a star for the bonus, a dash for an empty plot.
+std::string shownTiles(const Town& town, const std::vector<int32_t>& indices) {
+  std::string text;
+  for (const int32_t index : indices) {
+    const TileData& tile = town.tile(index);
+    text += text.empty() ? "" : " ";
+    text += tile.Id == "BuildingEmpty" ? "-" : tile.Id->substr(18) + ":" + std::to_string(tile.Population);
+    if (tile.Bonus) text += "*";
+  }
+  return text;
+}
+
+std::string merged(std::vector<int32_t> populations, Town& town) {
+  std::vector<int32_t> targets;
+  for (size_t i = 0; i < populations.size(); ++i) {
+    targets.push_back(town.build(static_cast<int32_t>(i), 0, kHome, populations[i]));
+  }
+  MergeTiles merge("0", kHome, targets);
+  EXPECT_EQ(town.run(merge)->ResultType, Success);
+  return shownTiles(town, targets);
+}
+
+TEST(MergeTiles, FiveBecomeThreeAndEveryTwoOfTheRestOne) {
+  const struct {
+    std::vector<int32_t> populations;
+    const char* expected;
+    int32_t cost;
+  } cases[] = {
+      {{2, 3}, "1:5 -", 100},
+      {{2, 3, 4}, "1:9 - 0:4", 100},
+      {{1, 1, 1, 1}, "1:2 1:2 - -", 200},
+      {{1, 2, 3, 3, 2}, "1:3 1:3 1:5* - -", 250},
+      {{1, 1, 1, 1, 1, 1, 1}, "1:1 1:1 1:1 1:4* - - -", 350},
+      {std::vector<int32_t>(10, 1), "1:1 1:1 1:1 1:1 1:1* 1:5 - - - -", 500},
+  };
+  for (const auto& c : cases) {
+    Town town;
+    town.coins(1000);
+    EXPECT_EQ(merged(c.populations, town), c.expected);
+    EXPECT_EQ(town.coins(), 1000 - c.cost);
+  }
+}
+
+TEST(MergeTiles, TellsWhatItCost) {
+  Town town;
+  std::vector<int32_t> targets;
+  for (int32_t x = 0; x < 5; ++x) targets.push_back(town.build(x, 0, kHome));
+  MergeTiles merge("0", kHome, targets);
+  const auto result = town.run<MergeTilesResult>(merge);
+  ASSERT_TRUE(result && result->CurrencyChangeEvent);
+  const CurrencyChangeEvent& event = *result->CurrencyChangeEvent;
+  EXPECT_EQ(event.SourceId, "merge_5");
+  EXPECT_EQ(event.SourceType, kHome);
+  EXPECT_EQ(event.FreeBefore, 300);
+  EXPECT_EQ(event.FreeAfter, 50);
+  EXPECT_EQ(event.Flow(), "free");
+  EXPECT_EQ(town.tile(targets[4]).Seed, targets[4]);
+  EXPECT_EQ(town.city->Placed.Items(), (base::OrderedMap<std::string, int32_t>{{kNextHome, 3}, {"BuildingEmpty", 2}}));
+  EXPECT_EQ(town.blob.MaxPlaced[kNextHome], 3);
+  EXPECT_TRUE(town.blob.DiscoveredIds.Contains(kNextHome));
+}
+
+TEST(MergeTiles, RefusesWhatWouldLoseBuildings) {
+  Town town;
+  const int32_t a = town.build(0, 0, kHome), b = town.build(1, 0, kHome), top = town.build(2, 0, kNextHome),
+                other = town.build(3, 0, kNextHome);
+  EXPECT_EQ(town.code(MergeTiles("0", kHome, {a})), InvalidCityModification);
+  EXPECT_EQ(town.code(MergeTiles("0", kHome, {a, a})), InvalidCityModification);
+  EXPECT_EQ(town.code(MergeTiles("0", kHome, {a, top})), InvalidCityModification);
+  EXPECT_EQ(town.code(MergeTiles("0", kNextHome, {top, other})), InvalidCityModification) << "nothing comes next";
+  EXPECT_EQ(town.code(MergeTiles("1", kHome, {a, b})), UnknownCity);
+  EXPECT_EQ(town.coins(), 300);
+  EXPECT_EQ(shownTiles(town, {a, b, top, other}), "0:0 0:0 1:0 1:0");
+  EXPECT_FALSE(town.blob.IsDirty);
+}
+
+ModifyCity placed(int32_t index, const char* id) {
+  const TileCoordinates at(index);
+  return ModifyCity("0", {{at.x, at.y, std::make_shared<TileData>(id, index)}});
+}
+
+TEST(ModifyCity, ChargesTheDifferenceInWorth) {
+  Town town;
+  const int32_t at = town.build(0, 0, "BuildingEmpty");
+  const auto action = std::make_shared<CitizenActionData>();
+  action->Tile = at;
+  town.blob.CitizenActions.Add(action);
+  EXPECT_EQ(town.code(placed(at, kHome)), Success);
+  EXPECT_EQ(town.coins(), 250);
+  EXPECT_EQ(town.tile(at).Population, 2);
+  EXPECT_EQ(town.blob.CitizenActions.Count(), 0);
+
+  EXPECT_EQ(town.code(placed(at, "BuildingEmpty")), Success);
+  EXPECT_EQ(town.coins(), 300);
+  EXPECT_EQ(town.blob.DynamicQuestInventory["Coin"], 50) << "a refund counts as earned";
+
+  town.coins(20);
+  EXPECT_EQ(town.code(placed(at, kHome)), Success);
+  EXPECT_EQ(town.coins(), 0) << "it never fails for lack of coins";
+  town.coins(3000);
+  EXPECT_EQ(town.code(placed(at, kHome)), Success);
+  EXPECT_EQ(town.coins(), 2500) << "what lies above the cap goes";
+
+  EXPECT_EQ(town.code(placed(TileCoordinates::Index(5, 5), kHome)), Success);
+  EXPECT_EQ(town.coins(), 2500) << "where there was no tile, building is free";
+  EXPECT_EQ(town.code(ModifyCity("0", {{0, 0, nullptr}})), InvalidCityModification);
+}
+
+TEST(UpgradeBuilding, SpendsTheExperience) {
+  Town town([](ContentMaker& content) {
+    auto& park = content.add<ProtoBuilding>("BuildingPark_0");
+    park.ConstructionData.UpgradeTo = "BuildingPark_1";
+    park.ConstructionData.UpgradeXp = 10;
+    park.ConstructionData.UpgradeXpProgression = BuildingXPProgression::CRITTER;
+    content.add<ProtoBuilding>("BuildingPark_1");
+  });
+  const int32_t at = town.build(0, 0, "BuildingPark_0");
+  town.city->Placed.Set("BuildingPark_0", 1);
+  town.blob.Storage.Set("BuildingPark_0", 1);
+  EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), XPInvalidLevel);
+  town.city->TileDict[at]->Xp = 13;
+  EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), Success);
+  EXPECT_EQ(town.tile(at).Id, "BuildingPark_1");
+  EXPECT_EQ(town.tile(at).Xp, 3);
+  EXPECT_EQ(town.blob.Storage["BuildingPark_0"], 0);
+  EXPECT_EQ(town.blob.Storage["BuildingPark_1"], 1);
+  EXPECT_EQ(town.blob.MaxPlaced["BuildingPark_1"], 1);
+  EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), InvalidTileId);
+}
+
+TEST(NewCity, LaysOutPlotsAndStartingBuildings) {
+  Town town([](ContentMaker& content) {
+    auto& plan = content.add<ProtoCity>("city_1");
+    plan.Width = 4;
+    plan.Height = 3;
+    plan.StartingBuildings = {{"BuildingRoad", ProtoTileCoordinate{0, 1}}, {kHome, ProtoTileCoordinate{0, 0}}};
+    plan.Subdivisions.resize(1);
+    plan.Subdivisions[0].SubdivisionId = "hill";
+  });
+  const auto time = base::OffsetDate::utc(base::Date::of(2024, 1, 2, 3, 4, 5, 600));
+  town.blob.Cities.Clear();
+  EXPECT_EQ(town.code(NewCity("0", time)), Success);
+  town.city = town.blob.Cities["0"];
+  EXPECT_EQ(town.city->TileDict.Count(), 12);
+  EXPECT_EQ(town.coins(), 300);
+  EXPECT_EQ(town.city->Salt, 1838456);
+  EXPECT_EQ(town.city->LastBankTime.Value(), time);
+  EXPECT_EQ(town.tile(TileCoordinates::Index(1, -2)).Seed, TileCoordinates::Index(1, -2));
+
+  EXPECT_EQ(town.code(NewCity("1", time)), Success);
+  town.city = town.blob.Cities["1"];
+  EXPECT_EQ(town.tile(TileCoordinates::Index(0, 0)).Rotation, 1) << "the home faces the road";
+  EXPECT_EQ(town.tile(TileCoordinates::Index(0, 0)).Population, 2);
+  EXPECT_EQ(town.code(UnlockLandSubdivision("1", "hill")), Success);
+  EXPECT_EQ(town.code(UnlockLandSubdivision("1", "hill")), InvalidProtoData);
+  EXPECT_EQ(town.code(UnlockLandSubdivision("1", "sea")), UnknownProtoDataID);
+}
+
+}  // namespace
+}  // namespace game

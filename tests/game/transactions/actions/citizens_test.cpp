@@ -1,0 +1,113 @@
+#include "game/transactions/actions/cheat_citizens.h"
+#include "game/transactions/actions/collect_citizen_action.h"
+#include "game/transactions/actions/collect_critter.h"
+#include "game/transactions/actions/execute_citizen_action.h"
+#include "game/transactions/actions/train_citizen.h"
+#include "game/transactions/actions/wander_citizen.h"
+#include "tests/game/transactions/actions/town.h"
+
+namespace game {
+namespace {
+
+using enum TransactionResultType;
+
+const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
+
+struct Citizens : Town {
+  Citizens()
+      : Town([](ContentMaker& content) {
+          auto& walk = content.add<ProtoCitizenAction>("walk");
+          walk.CitizenId = "baker";
+          walk.Levels = "1,3";
+          walk.Duration = 1.5;
+          walk.LootItem = "EPYellow";
+          walk.LootAmounts = "2,9";
+          content.add<ProtoCritter>("fox").Xp = 4;
+          content.add<ProtoCitizen>("baker").RarityId = "common";
+          content.add<ProtoCitizenRarity>("common").CityScore.resize(7);
+        }) {}
+
+  void settle(int32_t number, int32_t level = 0, const char* id = "baker") {
+    const auto citizen = std::make_shared<CitizenData>();
+    citizen->Number = number;
+    citizen->Id = id;
+    citizen->Level = level;
+    blob.Citizens.Add(citizen);
+  }
+  std::string numbers() const {
+    std::string text;
+    for (const auto& citizen : blob.Citizens) text += std::to_string(citizen->Number) + " ";
+    return text;
+  }
+};
+
+TEST(CitizenActions, EndWhenTheirTimeIsOver) {
+  Citizens town;
+  town.settle(1);
+  town.settle(2, 1);
+  town.settle(3, 2);
+  EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 9, 0, kNoon)), MissingCitizen);
+  EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 2, 0, kNoon)), InvalidCitizen) << "not at this level";
+  EXPECT_EQ(town.code(ExecuteCitizenAction("swim", 1, 0, kNoon)), UnknownProtoDataID);
+  EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 1, 0, kNoon)), Success);
+  EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 1, 0, kNoon)), CitizenBusy);
+  EXPECT_EQ(town.code(ExecuteCitizenAction("walk", 3, 0, kNoon)), Success);
+  EXPECT_EQ(town.blob.CitizenActions[1]->ActionNumber, 1);
+
+  const auto end = kNoon.plusSeconds(1.5);
+  EXPECT_EQ(town.code(CollectCitizenAction(0, base::OffsetDate::utc(end.ticks - 1))), InvalidCitizenAction);
+  EXPECT_EQ(town.code(CollectCitizenAction(0, end)), Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 2);
+  EXPECT_EQ(town.code(CollectCitizenAction(1, end)), Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 11);
+  EXPECT_EQ(town.code(CollectCitizenAction(1, end)), MissingCitizenAction);
+}
+
+TEST(TrainCitizen, FiveBecomeOneOfTheNextLevel) {
+  Citizens town;
+  for (int32_t number = 1; number <= 7; ++number) town.settle(number, 5);
+  town.settle(8, 4);
+  const auto action = std::make_shared<CitizenActionData>();
+  action->Number = 6;
+  town.blob.CitizenActions.Add(action);
+
+  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7})), MissingCitizens);
+  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 99})), MissingCitizens);
+  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 6})), MissingCitizens) << "one is named twice";
+  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 8})), IncompatibleCitizen);
+  EXPECT_EQ(town.numbers(), "1 2 3 4 5 6 7 8 ");
+
+  EXPECT_EQ(town.code(TrainCitizen({3, 6, 1, 7, 2})), Success);
+  EXPECT_EQ(town.numbers(), "3 4 5 8 ");
+  EXPECT_EQ(town.blob.Citizens[0]->Level, 6);
+  EXPECT_EQ(town.blob.CitizenNumberHoles, (std::vector<int32_t>{6, 1, 7, 2}));
+  EXPECT_EQ(town.blob.CitizenActions.Count(), 0);
+  for (int32_t number = 11; number <= 15; ++number) town.settle(number, 6);
+  EXPECT_EQ(town.code(TrainCitizen({11, 12, 13, 14, 15})), InvalidCitizen);
+}
+
+TEST(WanderCitizen, FindsTheCitizenEvenWhenTheListHasMoved) {
+  Citizens town;
+  for (int32_t number = 1; number <= 3; ++number) town.settle(number);
+  EXPECT_EQ(town.code(WanderCitizen(1, 0)), Success);
+  EXPECT_EQ(town.numbers(), "2 3 1 ");
+  EXPECT_EQ(town.code(WanderCitizen(3, 7)), Success);
+  EXPECT_EQ(town.numbers(), "2 1 3 ");
+  EXPECT_EQ(town.code(WanderCitizen(9, 0)), Success);
+  EXPECT_EQ(town.numbers(), "2 1 3 ");
+}
+
+TEST(CollectCritter, TheParkGainsExperience) {
+  Citizens town;
+  const int32_t park = town.build(0, 0, "BuildingEmpty");
+  EXPECT_EQ(town.code(CollectCritter("0", 0, 0, "cat", true)), UnknownCritter);
+  EXPECT_EQ(town.code(CollectCritter("0", 9, 9, "fox", true)), Success);
+  EXPECT_FALSE(town.blob.DiscoveredIds.Contains("fox"));
+  EXPECT_EQ(town.code(CollectCritter("0", 0, 0, "fox", false)), Success);
+  EXPECT_EQ(town.tile(park).Xp, 4);
+  EXPECT_EQ(town.tile(park).CritterId, std::nullopt);
+  EXPECT_TRUE(town.blob.DiscoveredIds.Contains("fox"));
+}
+
+}  // namespace
+}  // namespace game

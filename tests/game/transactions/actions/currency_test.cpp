@@ -1,0 +1,178 @@
+#include "game/data/records/daily_task.h"
+#include "game/data/records/project.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/advance_population.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_citizen_action.h"
+#include "game/transactions/actions/collect_city_currency.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
+#include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/set_minigame_result.h"
+#include "tests/game/transactions/actions/town.h"
+
+namespace game {
+namespace {
+
+using enum TransactionResultType;
+
+const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
+
+// Each way to gain coins, set up so that it brings `amount`.
+struct Way {
+  const char* name;
+  std::function<std::unique_ptr<Transaction>(Town&, int32_t amount)> prepare;
+  int32_t whenCapped;    // counted by the running quest, of 300 on 2400 with a cap of 2500
+  int32_t lossOf5From3;  // the balance after -5 on 3
+  bool capped = true;
+};
+
+std::vector<Way> ways() {
+  const auto rewards = [](Town& town, int32_t amount) {
+    loadMade(town.db, [&](ContentMaker& content) {
+      content.add<ProtoCityItem>("Coin");
+      content.add<ProtoDailyTaskReward>("reward").grant = {{"Coin", amount}};
+      content.add<ProtoPopulationMilestones>("city1_population").Milestones = {{}, {0, "", "", "", "", amount}};
+      auto& action = content.add<ProtoCitizenAction>("walk");
+      action.Levels = "1";
+      action.LootItem = "Coin";
+      action.LootAmounts = std::to_string(amount);
+      content.add<ProtoProject>("park").CurrencyReward = ProtoCurrencyItemReward{"Coin", amount};
+      content.add<ProtoProjectSchedule>("parks").ProjectChoices = {{0, "park", "", ""}};
+    });
+  };
+  return {
+      {"earned",
+       [](Town&, int32_t amount) {
+         return std::make_unique<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
+                                                      std::vector<CurrencyPair>{{"Coin", amount}}, kNoon);
+       },
+       100, -2},
+      {"banked",
+       [](Town& town, int32_t amount) {
+         town.city->AverageCurrencyPerHour.Set("Coin", amount);
+         town.city->LastBankTime.SetValue(kNoon.plusSeconds(-3600));
+         return std::make_unique<CollectBank>("0", kNoon);
+       },
+       300, -2},
+      {"brought by a citizen",
+       [rewards](Town& town, int32_t amount) {
+         rewards(town, amount);
+         const auto action = std::make_shared<CitizenActionData>();
+         action->Id = "walk";
+         town.blob.CitizenActions.Add(action);
+         return std::make_unique<CollectCitizenAction>(0, kNoon);
+       },
+       300, -2},
+      {"milestone",
+       [rewards](Town& town, int32_t amount) {
+         rewards(town, amount);
+         return std::make_unique<AdvancePopulation>("0");
+       },
+       0, 3},
+      {"daily task",
+       [rewards](Town& town, int32_t amount) {
+         rewards(town, amount);
+         const auto task = std::make_shared<DailyTaskData>();
+         task->RewardId = "reward";
+         town.blob.DailyTasks.push_back(task);
+         return std::make_unique<CompleteDailyTask>(0, kNoon);
+       },
+       100, 0},
+      {"minigame",
+       [rewards](Town& town, int32_t amount) {
+         rewards(town, amount);
+         town.code(SetMinigameResult(0, "0", "drop", {{"Coin", amount}}));
+         return std::make_unique<AcknowledgeMinigameResult>("0", "drop", kNoon);
+       },
+       100, 0},
+      {"project",
+       [rewards](Town& town, int32_t amount) {
+         rewards(town, amount);
+         return std::make_unique<CompleteProject>("parks", "park", kNoon);
+       },
+       300, -2, false},
+      {"building torn down",
+       [](Town& town, int32_t amount) {
+         loadMade(town.db, [&](ContentMaker& content) {
+           Town::building(content, "BuildingOld", ZoneType::SHOP, amount);
+           Town::building(content, "BuildingEmpty", ZoneType::EMPTY, 0);
+         });
+         const int32_t at = town.build(0, 0, "BuildingOld");
+         return std::make_unique<ModifyCity>(
+             "0", std::vector<ModifyCityAction>{{0, 0, std::make_shared<TileData>("BuildingEmpty", at)}});
+       },
+       100, 0},
+  };
+}
+
+TEST(Credit, EveryReasonHasItsRule) {
+  for (const Way& way : ways()) {
+    SCOPED_TRACE(way.name);
+    Town rich;
+    rich.coins(2400);
+    const auto gain = way.prepare(rich, 300);
+    rich.blob.DynamicQuestInventory.Clear();
+    EXPECT_EQ(rich.run(*gain)->ResultType, Success);
+    EXPECT_EQ(rich.coins(), way.capped ? 2500 : 2700);
+    EXPECT_EQ(rich.blob.DynamicQuestInventory["Coin"], way.whenCapped);
+
+    Town poor;
+    poor.coins(3);
+    const auto loss = way.prepare(poor, -5);
+    EXPECT_EQ(poor.run(*loss)->ResultType, Success);
+    EXPECT_EQ(poor.coins(), way.lossOf5From3);
+    EXPECT_EQ(poor.blob.DynamicQuestInventory["Coin"], 0);
+  }
+}
+
+TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
+  Town town;
+  town.city->AverageCurrencyPerHour.Set("EPYellow", 3);
+  CollectBank first("0", kNoon);
+  EXPECT_TRUE(CollectBank::GetBank(town.db, town.blob, *town.city, kNoon).empty());
+  EXPECT_EQ(town.run(first)->ResultType, Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 0) << "a city that was never banked has earned nothing";
+
+  CollectBank later("0", kNoon.plusSeconds(5400));
+  const auto result = town.run<CollectBankResult>(later);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 4) << "half a unit is lost";
+  ASSERT_EQ(result->CurrencyChangeEvents.size(), 1u);
+  EXPECT_EQ(result->CurrencyChangeEvents[0].SourceType, "session_start");
+
+  CollectBank back("0", kNoon);
+  EXPECT_TRUE(town.run<CollectBankResult>(back)->CurrencyChangeEvents.empty());
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 0) << "time that runs backwards takes back";
+}
+
+TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
+  Town town;
+  const int32_t home = town.build(1, 0, "BuildingHomeBasic_0");
+  town.build(0, 0, "BuildingRoad");
+  std::string told;
+  const auto seen =
+      town.city->TapToCollectModified.on([&](const auto&, auto kind, int32_t index, auto id, int32_t amount) {
+        told += std::to_string(static_cast<int>(kind)) + (index == home ? "home " : "road ") + id.value_or("-") +
+                std::to_string(amount) + ", ";
+      });
+  const auto bank = [&](int32_t amount) {
+    return town.code(
+        BankTapToCollectCurrency("0", {{1, 0, {{"Coin", amount}}}, {0, 0, {{"Coin", amount}}}}, {}, kNoon));
+  };
+  EXPECT_EQ(bank(5), Success);
+  EXPECT_EQ(bank(-7), Success);
+  EXPECT_EQ(bank(4), Success);
+  EXPECT_EQ(told, "2home Coin5, 1road -0, 2home Coin0, 1road -0, 2home Coin4, 1road -0, ");
+  EXPECT_EQ(town.coins(), 309);
+
+  CollectTapToCollectCurrency tap("0", TileCoordinates(1, 0), kNoon);
+  const auto result = town.run<CollectTapToCollectCurrencyResult>(tap);
+  EXPECT_EQ(town.coins(), 313);
+  EXPECT_EQ(result->CurrencyChangeEvents.at(0).SourceType, "home:BuildingHomeBasic_0");
+  EXPECT_TRUE(town.run<CollectTapToCollectCurrencyResult>(tap)->CurrencyChangeEvents.empty());
+}
+
+}  // namespace
+}  // namespace game

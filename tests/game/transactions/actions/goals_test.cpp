@@ -1,0 +1,196 @@
+#include "game/data/records/daily_task.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/complete_dynamic_quest.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_minigame_result.h"
+#include "game/transactions/actions/start_dynamic_quest.h"
+#include "game/transactions/actions/view_project.h"
+#include "tests/game/transactions/actions/town.h"
+
+namespace game {
+namespace {
+
+using enum TransactionResultType;
+
+const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
+
+TEST(DynamicQuests, GoRoundWithoutRepeatingTheLastOne) {
+  Town town([](ContentMaker& content) {
+    for (const char* id : {"a", "b", "c"}) {
+      auto& quest = content.add<ProtoDynamicQuest>(id);
+      quest.goal1 = ProtoDynamicQuestGoal{"flour", 2};
+      quest.goal2 = ProtoDynamicQuestGoal{"", 99};
+      quest.reward = 10;
+    }
+  });
+  std::string last;
+  for (int round = 0; round < 8; ++round) {
+    std::set<std::string> seen;
+    for (int i = 0; i < 3; ++i) {
+      StartDynamicQuest start(town.db, town.blob);
+      EXPECT_NE(start.QuestId, last);
+      EXPECT_EQ(town.run(start)->ResultType, Success);
+      last = start.QuestId;
+      seen.insert(last);
+      CompleteDynamicQuest complete(town.blob, kNoon);
+      EXPECT_EQ(town.run(complete)->ResultType, QuestNotComplete);
+      town.blob.DynamicQuestInventory.Set("flour", 2);
+      EXPECT_EQ(town.run(complete)->ResultType, Success);
+      EXPECT_EQ(town.run(complete)->ResultType, InvalidQuestId);
+      EXPECT_EQ(town.blob.DynamicQuestInventory.Count(), 0);
+    }
+    EXPECT_EQ(seen.size(), 3u) << "every quest comes once a round";
+  }
+  EXPECT_EQ(town.blob.DynamicQuestSeed, 7);
+  EXPECT_EQ(town.blob.Rep[AcknowledgeContest::GetContestNum(kNoon)], 240);
+
+  Town empty;
+  EXPECT_THROW(StartDynamicQuest(empty.db, empty.blob), base::BadArgument);
+}
+
+struct Tasks : Town {
+  Tasks()
+      : Town([](ContentMaker& content) {
+          const auto goal = [&](const char* id, DailyTaskGoalType type, bool hard, int32_t min, int32_t max) {
+            auto& made = content.add<ProtoDailyTaskGoal>(id);
+            made.goalType = type;
+            made.hard = hard;
+            made.minAmount = min;
+            made.maxAmount = max;
+          };
+          goal("merge", DailyTaskGoalType::MERGE, false, 10, 5);
+          goal("merge more", DailyTaskGoalType::MERGE, false, 50, 60);
+          goal("play", DailyTaskGoalType::PLAY_MINIGAME, false, 1, 1);
+          goal("grow", DailyTaskGoalType::GAIN_POPULATION, true, 7, 7);
+          goal("paint", DailyTaskGoalType::PAINT, true, 7, 7);  // needs a buff that the player lacks
+          content.add<ProtoDailyTaskReward>("coins").grant = {{"Coin", 50}};
+          content.add<ProtoDailyTaskReward>("gold").hard = true;
+        }) {}
+  std::string drawn() const {
+    std::string text;
+    for (const auto& task : blob.DailyTasks) {
+      text += *task->GoalId + " " + std::to_string(task->Requirement) + " " + task->RewardId.value_or("-") + ", ";
+    }
+    return text;
+  }
+};
+
+TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
+  Tasks town;
+  town.build(0, 0, "BuildingHomeBasic_0", 11);
+  std::set<std::string> draws;
+  for (int day = 0; day < 20; ++day) {
+    const auto time = kNoon.plusSeconds(day * 86400);
+    EXPECT_EQ(town.code(RefreshDailyTasks(time)), Success);
+    ASSERT_EQ(town.blob.DailyTasks.size(), 3u);
+    EXPECT_EQ(town.blob.DailyTasks[2]->GoalId, "grow");
+    EXPECT_EQ(town.blob.DailyTasks[2]->StartAmount, 11);
+    const std::string once = town.drawn();
+    EXPECT_EQ(town.code(RefreshDailyTasks(time)), Success);
+    EXPECT_EQ(town.drawn(), once);
+    draws.insert(once);
+    for (const auto& task : town.blob.DailyTasks) {
+      EXPECT_TRUE(task->GoalId != "merge" || (task->Requirement >= 5 && task->Requirement <= 10));
+    }
+  }
+  EXPECT_GT(draws.size(), 5u);
+  EXPECT_EQ(town.code(RefreshDailyTasks(base::OffsetDate::utc(base::Date::of(2024, 3, 5, 23, 30)))), Success);
+  EXPECT_EQ(base::toText(town.blob.DailyTaskStartTime.Value(), "o"), "2024-03-05T02:00:00.0000000-08:00");
+}
+
+TEST(DailyTasks, PayOnceAllAreCollected) {
+  Tasks town;
+  town.code(RefreshDailyTasks(kNoon));
+  EXPECT_EQ(town.code(CompleteDailyTask(0, kNoon)), UnknownCity) << "not done yet";
+  EXPECT_EQ(town.code(CompleteDailyTask(-1, kNoon)), UnknownCity);
+  EXPECT_EQ(town.code(CompleteDailyTask(3, kNoon)), UnknownCity);
+  for (int32_t i = 0; i < 3; ++i) {
+    town.blob.DailyTasks[i]->Progress.SetValue(town.blob.DailyTasks[i]->Requirement);
+    EXPECT_EQ(town.code(CompleteDailyTask(i, kNoon)), Success);
+  }
+  EXPECT_EQ(town.coins(), 350) << "there is one reward for two tasks";
+  CompleteDailyTask bonus(-1, kNoon);
+  EXPECT_EQ(town.run<CompleteDailyTaskResult>(bonus)->CurrencyChangeEvents.size(), 1u);
+  EXPECT_EQ(town.run<CompleteDailyTaskResult>(bonus)->CurrencyChangeEvents.size(), 0u);
+  EXPECT_EQ(town.coins(), 1350);
+}
+
+TEST(Projects, MoveTheirScheduleOn) {
+  Town town([](ContentMaker& content) {
+    for (const char* id : {"a", "b", "c"}) {
+      auto& project = content.add<ProtoProject>(id);
+      project.GoldCost = 100;
+      project.BuildingReward = ProtoBuildingReward{"BuildingStatue", 2};
+    }
+    auto& schedule = content.add<ProtoProjectSchedule>("parks");
+    schedule.ItemId = "EPGreen";
+    schedule.ProjectChoices = {{5, "a", "b", ""}, {8, "c", "", ""}};
+  });
+  EXPECT_EQ(town.code(CompleteProject("parks", "a", kNoon)), NotEnoughCurrency);
+  town.blob.Inventory.Set("EPGreen", 7);
+  EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex);
+  CompleteProject first("parks", "a", kNoon);
+  const auto result = town.run<CompleteProjectResult>(first);
+  ASSERT_EQ(result->CurrencyChangeEvents.size(), 2u);
+  EXPECT_EQ(result->CurrencyChangeEvents[1].FreeBefore, 7);
+  EXPECT_EQ(town.blob.Inventory["EPGreen"], 0) << "all points are spent";
+  EXPECT_EQ(town.coins(), 200);
+  EXPECT_EQ(town.blob.Storage["BuildingStatue"], 2);
+  EXPECT_EQ(town.blob.ProjectChoiceNext["parks"], "b");
+  EXPECT_TRUE(town.blob.NewProjects.contains("parks"));
+  EXPECT_EQ(town.code(ViewProject("parks")), Success);
+  EXPECT_FALSE(town.blob.NewProjects.contains("parks"));
+
+  town.blob.Inventory.Set("EPGreen", 8);
+  EXPECT_EQ(town.code(CompleteProject("parks", "b", kNoon)), Success) << "the one left out before, at today's price";
+  EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex) << "the schedule has ended";
+}
+
+TEST(Contests, LastThreeDaysAndForgetOldPoints) {
+  const auto at = [](int day, int hour, int minute = 0, int second = 0) {
+    return base::OffsetDate::utc(base::Date::of(2020, 1, day, hour, minute, second));
+  };
+  EXPECT_EQ(AcknowledgeContest::GetContestNum(at(2, 16, 59, 59)), 39);
+  EXPECT_EQ(AcknowledgeContest::GetContestNum(at(2, 17)), 39);
+  EXPECT_EQ(AcknowledgeContest::GetContestNum(at(5, 17)), 40);
+  EXPECT_EQ(AcknowledgeContest::GetSecondsRemaining(at(5, 17, 0, 1)), 259199);
+
+  Town town;
+  const auto now = at(2, 17).plusSeconds(11 * 259200);  // contest 50
+  for (int32_t contest = 40; contest <= 50; ++contest) town.blob.Rep.Set(contest, 1);
+  EXPECT_EQ(town.code(AcknowledgeContest(49, 2, now)), Success);
+  EXPECT_EQ(town.blob.Rep.Keys().front(), 44);
+  EXPECT_EQ(town.blob.Storage.Count(), 0);
+  EXPECT_EQ(town.code(AcknowledgeContest(50, 1, now)), Success);
+  EXPECT_EQ(town.code(AcknowledgeContest(50, 1, now)), Success);
+  EXPECT_EQ(town.blob.Storage["BuildingHighrise"], 1);
+}
+
+TEST(Minigames, KeepTheirWinningsUntilTheyAreCollected) {
+  Town town([](ContentMaker& content) {
+    content.add<ProtoCityItem>("Coin");
+    content.add<ProtoCityItem>("EPPink");
+  });
+  EXPECT_EQ(town.code(SetMinigameResult(42, "0", "dropVisit", {{"Coin", 1}, {"EPPink", 2}, {"junk", 3}})), Success);
+  EXPECT_EQ(town.city->MinigameHosts.at("dropVisit"), 42);
+  EXPECT_EQ(town.code(SetMinigameResult(0, "0", "dropVisit", {{"Coin", 7}, {"junk", 3}})), Success);
+  EXPECT_FALSE(town.city->MinigameHosts.contains("dropVisit"));
+
+  AcknowledgeMinigameResult collect("0", "dropVisit", kNoon);
+  const auto result = town.run<AcknowledgeMinigameResultResult>(collect);
+  ASSERT_EQ(result->CurrencyChangeEvents.size(), 1u);
+  EXPECT_EQ(result->CurrencyChangeEvents[0].SourceType, "mini_game:dropVisit");
+  EXPECT_EQ(result->CurrencyChangeEvents[0].SourceId, "friend");
+  EXPECT_EQ(town.coins(), 307);
+  EXPECT_EQ(town.blob.Inventory["EPPink"], 0);
+  EXPECT_EQ(town.blob.Inventory["junk"], 0);
+  EXPECT_EQ(town.run(collect)->ResultType, Success) << "without winnings it still counts as played";
+}
+
+}  // namespace
+}  // namespace game

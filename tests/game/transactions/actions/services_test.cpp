@@ -1,0 +1,94 @@
+#include "game/transactions/actions/change_player_name.h"
+#include "game/transactions/actions/cheat_grants.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/credit.h"
+#include "game/transactions/actions/grant_purchased_goods.h"
+#include "tests/game/transactions/actions/town.h"
+
+namespace game {
+namespace {
+
+using enum TransactionResultType;
+
+const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
+
+TEST(ChangePlayerName, AsksTheFilterAndTheForbiddenWords) {
+  Town town(
+      [](ContentMaker& content) { content.add<ProtoSetting>("BlacklistedPlayerNames").stringValue = "admin, mayor"; });
+  const auto rename = [&](const char* name, std::optional<bool> profane) {
+    town.services.profane = profane;
+    ChangePlayerName change(name, "en");
+    const auto result = town.run(change);
+    return base::nameOf(result->ResultType) + " " + result->Message.value_or("");
+  };
+  EXPECT_EQ(rename("Anna", false), "Success ");
+  EXPECT_EQ(rename("Rude", true), "NameContainsProfanity PlayerName");
+  EXPECT_EQ(rename("The A d\nMin", false), "NameContainsBlacklistedText PlayerName admin");
+  EXPECT_EQ(rename("Berta", std::nullopt), "Success ") << "on the device a silent filter is no reason to refuse";
+  EXPECT_EQ(town.blob.PlayerName.Value(), "Berta");
+}
+
+TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
+  Town town([](ContentMaker& content) {
+    content.add<ProtoInventoryItem>("gold");
+    auto& chest = content.add<ProtoChestLootTable>("chest_starter");
+    chest.FixedDrops.resize(1);
+    chest.FixedDrops[0].ItemName = "gold";
+    chest.FixedDrops[0].Amount = 50;
+    auto& product = content.add<ProtoInAppPurchase>("starter");
+    product.ProductCode = "pack1";
+    product.ChestGrantId = "chest_starter";
+    product.Type = ProtoIapType::StarterPack;
+    content.add<ProtoSetting>("maxPurchaseHistoryLogs").stringValue = "2";
+  });
+  EXPECT_EQ(town.code(GrantPurchasedGoods("p1", "pack1", "play", kNoon)), Success);
+  EXPECT_EQ(town.blob.PurchaseHistory[0], "[p1 (05/06/2024 12:00:00 +00:00)]: gold-50");
+  EXPECT_EQ(town.blob.GrantedChests.Items(), std::vector<std::string>{"chest_starter"});
+  EXPECT_EQ(town.code(GrantPurchasedGoods("p1", "pack1", "play", kNoon)), GoodsAlreadyGranted);
+  EXPECT_EQ(town.code(GrantPurchasedGoods("p2", "pack1", "play", kNoon)), StarterPackAlreadyPurchased);
+  EXPECT_EQ(town.code(GrantPurchasedGoods("p3", "pack9", "play", kNoon)), InvalidProtoData);
+
+  EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("com.maker.city.pack1"), "pack1");
+  EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("pack1"), "pack1");
+}
+
+TEST(Actions, ReportBalancesOnceTheServerHasConfirmed) {
+  Town town;
+  Credit credited;
+  credited.before = 300;
+  credited.after = 350;
+  CollectBankResult confirmed;
+  confirmed.CurrencyChangeEvents.emplace_back("Coin", credited, "game_grant", "session_start",
+                                              std::nullopt);
+  CollectBank collect("0", kNoon);
+  OperationLog log;
+  OperationContext operation(log, town.session, town.blob);
+  collect.HandleServerResultAsync(operation, confirmed).value();
+  ASSERT_EQ(town.services.tracked.size(), 1u);
+  EXPECT_EQ(town.services.tracked[0]["amount1"], base::Value(50));
+  EXPECT_EQ(town.services.tracked[0]["genus"], base::Value("350"));
+  EXPECT_EQ(town.services.tracked[0]["class"], base::Value());
+  confirmed.ResultType = UnknownCity;
+  collect.HandleServerResultAsync(operation, confirmed).value();
+  EXPECT_EQ(town.services.tracked.size(), 1u);
+}
+
+TEST(Cheats, NeedPermission) {
+  Town town;
+  CheatInventoryItem cheat("Coin", 1000);
+  const auto task = [&] {
+    OperationLog log;
+    OperationContext operation(log, town.session, town.blob);
+    return cheat.ProcessAsync(operation);
+  }();
+  try {
+    task.value();
+    ADD_FAILURE() << "the device must refuse";
+  } catch (const TransactionResultException& refusal) {
+    EXPECT_EQ(refusal.ResultType, CheatsNotAllowed);
+  }
+  EXPECT_EQ(town.coins(), 300);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,137 @@
+// A player with a small city, and the definitions for it.
+#pragma once
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/setting.h"
+#include "game/transactions/actions/turn.h"
+#include "tests/game/data/definitions/content.h"
+
+namespace game {
+
+// Server storage in memory, and services that answer as told.
+class Services final : public IServiceLocator, public sdk::IStorageService {
+ public:
+  base::OrderedMap<sdk::BlobId, std::string> texts;
+  std::optional<bool> profane = false;
+  std::optional<PurchaseRecord> purchase;
+  std::vector<base::Value> tracked;
+
+  sdk::IStorageService& Storage() override { return *this; }
+  base::Task<std::optional<bool>> ContainsProfanity(std::string, std::string) override {
+    return base::finished(profane);
+  }
+  base::Task<std::optional<PurchaseRecord>> ValidateReceipt(sdk::Pid, std::string) override {
+    return base::finished(purchase);
+  }
+  base::Task<sdk::Result<std::string, std::string>> Impersonate(sdk::Pid) override { throw base::BadOperation(); }
+  void Track(std::string, std::string, base::Value data) override { tracked.push_back(std::move(data)); }
+
+  base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
+    sdk::BlobDataResults results;
+    for (const sdk::BlobId& id : ids) {
+      const std::string* text = texts.find(id);
+      results.set(id, text ? sdk::BlobDataResult::Success({*text, sdk::Cas{1}})
+                           : sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist));
+    }
+    return base::finished(sdk::MultiBlobDataResult::Success(results));
+  }
+  base::Task<sdk::BlobDataResult> GetBlob(sdk::BlobId, sdk::BlobType, std::optional<sdk::Cas>) override {
+    throw base::BadOperation();
+  }
+  base::Task<sdk::CasResult> SaveBlob(sdk::BlobId id, std::string text, std::optional<sdk::Cas>, bool,
+                                      std::optional<int32_t>, bool) override {
+    texts.set(id, text);
+    return base::finished(sdk::CasResult::Success({2}));
+  }
+  base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId id, std::string text, std::optional<int32_t>) override {
+    texts[id] += text;
+    return base::finished(sdk::AppendResult::Success(static_cast<int64_t>(texts[id].size())));
+  }
+  base::Task<sdk::Result<sdk::StorageError>> DeleteBlob(sdk::BlobId id, sdk::BlobType,
+                                                        std::optional<sdk::Cas>) override {
+    texts.remove(id);
+    return base::finished(sdk::Result<sdk::StorageError>::Success());
+  }
+};
+
+class Town {
+ public:
+  // `more` adds to the definitions.
+  explicit Town(const std::function<void(ContentMaker&)>& more = {}) {
+    loadMade(db, [&](ContentMaker& content) {
+      building(content, "BuildingEmpty", ZoneType::EMPTY, 0);
+      building(content, "BuildingRoad", ZoneType::ROAD, 10);
+      building(content, "BuildingHomeBasic_0", ZoneType::HOME, 50, "BuildingHomeBasic_1");
+      building(content, "BuildingHomeBasic_1", ZoneType::HOME, 100, "", "BuildingHomeBasic_0");
+      auto& plan = content.add<ProtoCity>("city_0");
+      plan.Width = 4;
+      plan.Height = 3;
+      content.add<ProtoSetting>("StartingPopulationHomeStandard").stringValue = "2";
+      if (more) more(content);
+    });
+    city = std::make_shared<CityData>();
+    blob.Cities.Set("0", city);
+    coins(300);
+  }
+
+  static ProtoBuilding& building(ContentMaker& content, const char* id, ZoneType zone, int32_t cost,
+                                 const char* upgradeTo = "", const char* upgradeFrom = "") {
+    auto& made = content.add<ProtoBuilding>(id);
+    made.ZoneData.emplace().Type = zone;
+    made.ConstructionData.Cost = cost;
+    made.ConstructionData.UpgradeTo = upgradeTo;
+    made.ConstructionData.UpgradeFrom = upgradeFrom;
+    return made;
+  }
+
+  int32_t build(int32_t x, int32_t z, const char* id, int32_t population = 0) {
+    const int32_t index = TileCoordinates::Index(x, z);
+    const auto tile = std::make_shared<TileData>(id, index);
+    tile->Population = population;
+    city->TileDict.Set(index, tile);
+    return index;
+  }
+  const TileData& tile(int32_t index) const { return *city->TileDict[index]; }
+  void coins(int32_t amount) { blob.Inventory.Set("Coin", amount); }
+  int32_t coins() const { return blob.Inventory["Coin"]; }
+
+  // As the processor runs it on the device: nothing may change before the checkpoint, nor by an action that is refused.
+  template <class Result = TransactionResult>
+  std::shared_ptr<Result> run(Transaction& action) {
+    blob.LoadState.SetValue(BlobLoadState::LoadedExisting);
+    action.ChecksumAtBeginning = blob.ComputeChecksum();
+    OperationLog log;
+    OperationContext operation(log, session, blob);
+    const auto fetched = fetch(action, operation);
+    fetched.value();
+    const auto task = action.ProcessAsync(operation);
+    const TransactionResultPtr result = task.value();
+    if (!result->IsSuccess()) {
+      EXPECT_EQ(blob.ComputeChecksum(), action.ChecksumAtBeginning) << result->ToString();
+    }
+    return std::dynamic_pointer_cast<Result>(result);
+  }
+  TransactionResultType code(Transaction&& action) { return run(action)->ResultType; }
+
+  static base::Task<> fetch(Transaction& action, OperationContext& operation) {
+    auto request = action.RequestData(operation);
+    co_await request;
+    auto reading = operation.FetchRequestedData();
+    co_await reading;
+  }
+
+  ProtoDatabase db;
+  PlayerBlob blob{0, &db};
+  std::shared_ptr<CityData> city;
+  Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
+  Observable<int64_t> device;
+  Services services;
+  ProtoExpressionBaseEvalContext expressions{&blob, &db};
+  TransactionContext session{
+      {ClientServerType::Client, "city", &player, &device, &db, nullptr, &expressions, &services}};
+};
+
+}  // namespace game

@@ -1,0 +1,85 @@
+#include "game/transactions/actions/acknowledge_visit.h"
+#include "game/transactions/actions/consume_city_visits.h"
+#include "game/transactions/actions/visit_city.h"
+#include "game/transactions/actions/visit_text.h"
+#include "tests/game/transactions/actions/town.h"
+
+namespace game {
+namespace {
+
+using enum TransactionResultType;
+
+const base::OffsetDate kNoon = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
+
+struct Visits : Town {
+  sdk::BlobId text(int32_t weeksAgo = 0) const {
+    return {player.Value(), VisitText::BlobName("0", VisitText::Week(kNoon) - weeksAgo)};
+  }
+  std::string marks() const {
+    std::string shown;
+    for (const auto& [index, visits] : city->VisitData) {
+      shown += std::to_string(index) + ":";
+      for (const TileVisit& one : *visits) shown += " " + std::to_string(one.Visitor) + " " + one.Data.value_or("-");
+      shown += ", ";
+    }
+    return shown;
+  }
+};
+
+TEST(Visits, AVisitorsLikeBecomesAMarkForTheHost) {
+  Visits town;  // the player visits the own city, so that both sides share one storage
+  town.blob.VisitNum = 2;
+  town.blob.VisitWeek = VisitText::Week(kNoon);
+  VisitCity visit(42, "0", 7, {{4, -2, "like"}}, 0, kNoon);
+  EXPECT_EQ(town.run(visit)->ResultType, Success);
+  EXPECT_EQ(town.services.texts.at(town.text()), "~1|7|1|42|4,-2,like");
+  EXPECT_EQ(town.blob.VisitNum, 3);
+  EXPECT_EQ(town.run(visit)->ResultType, Success);
+  EXPECT_EQ(town.services.texts.at(town.text()).size(), 19u) << "the same visit is written once";
+
+  EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 19, kNoon)), Success);
+  EXPECT_EQ(town.marks(), "33918: 42 like, ");
+  EXPECT_EQ(town.city->VisitIndex, 19);
+  EXPECT_EQ(town.code(AcknowledgeVisit("0", TileCoordinates(4, -2), 41)), Success);
+  EXPECT_EQ(town.marks(), "33918: 42 like, ");
+  EXPECT_EQ(town.code(AcknowledgeVisit("0", TileCoordinates(4, -2), 42)), Success);
+  EXPECT_EQ(town.marks(), "");
+
+  EXPECT_THROW(VisitCity(42, "0", 7, {{0, 0, "a|b"}}, 0, kNoon), base::BadArgument);
+  visit.Actions[0].Data = "a~b";
+  EXPECT_EQ(town.run(visit)->ResultType, InvalidVisitAction) << "it may also come over the wire";
+}
+
+TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
+  Visits town;
+  const auto consume = [&](int32_t index) { EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, index, kNoon)), Success); };
+  town.services.texts.set(town.text(1), "~1|7|1|1|0,0,old");
+  town.services.texts.set(
+      town.text(), "~1|7|1|2|0,0,a~1|7|1|2|0,0,a~1|6|1|3|0,0,salt~2|7|1|3|0,0,version~~1|7|x|4|1,x,b|0,0,c,d|0,0,e");
+  consume(14);
+  EXPECT_EQ(town.marks(), "32896: 1 old 2 a, ");
+  EXPECT_EQ(town.city->VisitIndex, 14);
+  consume(10);
+  EXPECT_EQ(town.city->VisitIndex, 14) << "an index behind what was read takes nothing";
+  consume(1000);
+  EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e, ");
+  consume(1000);
+  EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e, ");
+}
+
+TEST(Visits, HostsStayRememberedForAWeek) {
+  Visits town;
+  const auto visit = [&](int64_t host, double seconds) {
+    EXPECT_EQ(town.code(VisitCity(host, "0", 7, {{0, 0, "like"}}, 0, kNoon.plusSeconds(seconds))), Success);
+  };
+  visit(1, 0);
+  visit(2, 1);
+  visit(3, 604800);
+  EXPECT_EQ(town.blob.LastVisitTimes.keys(), (std::vector<int64_t>{1, 2, 3}));
+  visit(4, 604801);
+  EXPECT_FALSE(town.blob.LastVisitTimes.contains(1));
+  EXPECT_TRUE(town.blob.LastVisitTimes.contains(2));
+}
+
+}  // namespace
+}  // namespace game
