@@ -9,6 +9,7 @@
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/ui/rect.h"
 
 namespace content {
 
@@ -103,8 +104,14 @@ void drawGame(const GameWish& wish) {
     } else {
       const Ref<SceneObject> original = load<SceneObject>(wish.name);
       if (!original) throw base::NotFound("\"" + wish.name + "\" is no template");
-      copy(*original);
-      addCamera(wish);
+      if (original->get<Rect>()) {  // a piece of the interface
+        SceneObject& screen = copy(*load<SceneObject>("ui/screen"));
+        screen.below<Camera>()->clear = View::Clear::Color;
+        copy(*original, screen.find("Canvas"));
+      } else {
+        copy(*original);
+        addCamera(wish);
+      }
     }
     replay = app.at(Phase::After).on([&] {
       ++frame;

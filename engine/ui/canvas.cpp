@@ -41,6 +41,19 @@ struct Roles {
   }
 };
 
+// Models among panels need the light of the interface; whoever puts one there need not think of it.
+const Material* litForInterface(const Material* material) {
+  constexpr std::string_view kLook = "_VARIANT_UI";
+  if (!material || !material->shader().shadows || material->enabled(kLook)) return material;
+  static std::map<uint64_t, std::shared_ptr<Material>> lit;
+  std::shared_ptr<Material>& made = lit[material->id()];
+  if (!made) {
+    made = std::make_shared<Material>(*material);
+    made->enable(kLook);
+  }
+  return made.get();
+}
+
 }  // namespace
 
 std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture,
@@ -48,10 +61,12 @@ std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& text
   using Key = std::tuple<const Texture*, const Material*, std::string_view>;
   static std::map<Key, std::weak_ptr<Material>> known;
   std::weak_ptr<Material>& place = known[{texture.get(), own.get(), shader}];
-  if (auto found = place.lock(); found && found->mainTexture() == (texture ? texture : whiteTexture())) return found;
+  // A material of one's own may bring its picture along.
+  const std::shared_ptr<Texture>& shown = texture ? texture : own ? own->mainTexture() : whiteTexture();
+  if (auto found = place.lock(); found && found->mainTexture() == shown) return found;
   std::erase_if(known, [&](const auto& entry) { return &entry.second != &place && entry.second.expired(); });
   auto made = own ? std::make_shared<Material>(*own) : std::make_shared<Material>(shader, "Interface");
-  made->setMainTexture(texture ? texture : whiteTexture());
+  made->setMainTexture(shown);
   made->values.set(propertyId("_Letters"), Letters::all().texture());
   place = made;
   return made;
@@ -210,6 +225,7 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
   if (first == frame.items.size()) return;
   const glm::vec4& clip = clips_.emplace_back(around.clip);
   for (size_t i = first; i < frame.items.size(); ++i) {
+    frame.items[i].material = litForInterface(frame.items[i].material);
     frame.items[i].order = next_;
     frame.items[i].clip = &clip;
   }

@@ -38,6 +38,10 @@ const Painter& Graphic::painted() {
     stale_ = false;
     painter_.clear();
     paint(painter_, rect().box());
+    for (const auto& component : object().components()) {
+      auto* effect = component->active() ? detail::cast<PaintEffect>(*component) : nullptr;
+      if (effect && !painter_.empty()) effect->change(painter_);
+    }
     letters_ = Letters::all().generation();
     ++version_;
   }

@@ -10,6 +10,14 @@
 
 namespace engine {
 
+// Rewrites what the graphic of its object has painted: gradients, for instance. A triangle is a rectangle whose last two
+// corners are one.
+class PaintEffect {
+ public:
+  virtual ~PaintEffect() = default;
+  virtual void change(Painter& painter) = 0;
+};
+
 class Graphic : public Component, public RectFollower, public Visible {
  public:
   Color color() const { return color_ ? *color_ : plainColor(); }
@@ -20,7 +28,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   void fade(const Color& color, float seconds, bool alsoAlpha = true);
 
   bool touchTarget = false;            // takes touches, within its rectangle
-  std::shared_ptr<Material> material;  // of its own; none: the common one
+  std::shared_ptr<Material> material;  // of its own; none: the common one. It is shared, never changed
 
   Rect& rect() const;  // added when missing
   void repaint();      // at the next picture

@@ -29,7 +29,6 @@ class Canvases : public testing::Test {
   Material model;
   Canvases() {
     ui.canvas->design = {0, 0};
-    model.enable("_VARIANT_UI");
   }
   void addModel() {
     ui.find("Model").add<MeshFilter>().setMesh(missingMesh());
