@@ -1,7 +1,7 @@
 #include <iostream>
 
 #include "app/options.h"
-#include "app/proof/panel.h"
+#include "game/proof/panel.h"
 #include "base/error/error.h"
 
 int main(int count, char** words) {
@@ -15,7 +15,7 @@ int main(int count, char** words) {
   try {
     std::shared_ptr<engine::SceneLoad> first;
     engine::runGame(options, [&](engine::App& game) {
-      app::registerProofTypes();
+      game::proof::registerProofTypes();
       first = game.scenes().load("Tallmast");
     });
     if (!first->done()) throw base::BadOperation("The first scene was not reached.");

@@ -10,6 +10,7 @@
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/ui/rect.h"
+#include "game/proof/panel.h"
 
 namespace content {
 
@@ -92,12 +93,13 @@ void drawGame(const GameWish& wish) {
   options.frames = wish.frames + 1;  // the first one brings the scene
   options.step = kStep;
   options.picture = wish.out;
-  options.contentFolders = {wish.contentFolder};
+  options.contentFolders = {wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "clips")};
   options.dataFolder = player.path();
   const std::vector<Move> moves = readFingers(wish.fingers);
   int frame = 0;
   base::Subscription replay;
   runGame(options, [&](App& app) {
+    game::proof::registerProofTypes();
     constexpr std::string_view kScenes = "scenes/";
     if (wish.name.rfind(kScenes, 0) == 0) {
       app.scenes().load(wish.name.substr(kScenes.size()));

@@ -9,7 +9,7 @@
 #include "base/data/event.h"
 #include "engine/scene/object.h"
 
-namespace app {
+namespace game::proof {
 
 // What widgets can be bound to: a component with a field table that says when a value has changed.
 class Model {
@@ -84,34 +84,35 @@ class BoundList : public Bound {
 
 void registerBindings();
 
-}  // namespace app
+}  // namespace game::proof
 
 template <>
-struct base::Fields<app::Line> {
-  static constexpr Entry list[] = {field<&app::Line::icon>("icon"), field<&app::Line::title>("title"),
-                                   field<&app::Line::detail>("detail")};
+struct base::Fields<game::proof::Line> {
+  static constexpr Entry list[] = {field<&game::proof::Line::icon>("icon"), field<&game::proof::Line::title>("title"),
+                                   field<&game::proof::Line::detail>("detail")};
 };
 template <>
-struct base::Fields<app::Bound> {
-  static constexpr Entry list[] = {field<&app::Bound::property>("property")};
+struct base::Fields<game::proof::Bound> {
+  static constexpr Entry list[] = {field<&game::proof::Bound::property>("property")};
 };
 template <>
-struct base::Fields<app::BoundText> {
-  using Base = app::Bound;
-  static constexpr Entry list[] = {field<&app::BoundText::format>("format")};
+struct base::Fields<game::proof::BoundText> {
+  using Base = game::proof::Bound;
+  static constexpr Entry list[] = {field<&game::proof::BoundText::format>("format")};
 };
 template <>
-struct base::Fields<app::BoundPicture> {
-  using Base = app::Bound;
+struct base::Fields<game::proof::BoundPicture> {
+  using Base = game::proof::Bound;
   static constexpr std::span<const Entry> list{};
 };
 template <>
-struct base::Fields<app::BoundSlider> {
-  using Base = app::Bound;
+struct base::Fields<game::proof::BoundSlider> {
+  using Base = game::proof::Bound;
   static constexpr std::span<const Entry> list{};
 };
 template <>
-struct base::Fields<app::BoundList> {
-  using Base = app::Bound;
-  static constexpr Entry list[] = {field<&app::BoundList::row>("row"), field<&app::BoundList::tapped>("tapped")};
+struct base::Fields<game::proof::BoundList> {
+  using Base = game::proof::Bound;
+  static constexpr Entry list[] = {field<&game::proof::BoundList::row>("row"),
+                                   field<&game::proof::BoundList::tapped>("tapped")};
 };

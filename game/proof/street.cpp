@@ -1,4 +1,4 @@
-#include "app/proof/street.h"
+#include "game/proof/street.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 #include "engine/draw/light.h"
 #include "engine/scene/app.h"
 
-namespace app {
+namespace game::proof {
 
 using engine::SceneObject;
 
@@ -42,6 +42,10 @@ void StreetLife::onStarted() {
   }
   if (SceneObject* group = object().find("Cars")) gatherCars(*group);
   if (SceneObject* group = object().find("People")) gatherPeople(*group);
+  if (SceneObject* balloon = object().find("balloon")) {
+    balloon_ = balloon;
+    balloonHeight_ = balloon->transform().localPosition().y;
+  }
   setTraffic(traffic_);
 }
 
@@ -101,6 +105,11 @@ bool StreetLife::mayCross(const Car& car) const {
 void StreetLife::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   time_ += seconds;
+  if (balloon_) {
+    glm::vec3 at = balloon_->transform().localPosition();
+    at.y = balloonHeight_ + 0.1f * static_cast<float>(std::sin(time_ * M_PI / 2));
+    balloon_->transform().setLocalPosition(at);
+  }
   for (Car& car : cars_) {
     if (!car.object || !car.object->activeSelf()) continue;
     engine::Transform& place = car.object->transform();
@@ -186,4 +195,4 @@ void registerStreetTypes() {
   engine::registerComponent<Chimneys>();
 }
 
-}  // namespace app
+}  // namespace game::proof

@@ -1,11 +1,11 @@
-#include "app/proof/panel.h"
+#include "game/proof/panel.h"
 
 #include <cmath>
 
 #include "base/text/format.h"
 #include "engine/scene/app.h"
 
-namespace app {
+namespace game::proof {
 
 void StreetPanel::onStarted() {
   street_ = engine::World::current().first<StreetLife>();
@@ -59,4 +59,4 @@ void registerProofTypes() {
   engine::registerComponent<StreetPanel>();
 }
 
-}  // namespace app
+}  // namespace game::proof

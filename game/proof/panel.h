@@ -1,11 +1,11 @@
 // What the panel over the street shows and changes.
 #pragma once
 
-#include "app/proof/binding.h"
-#include "app/proof/street.h"
 #include "engine/sound/audio_source.h"
+#include "game/proof/binding.h"
+#include "game/proof/street.h"
 
-namespace app {
+namespace game::proof {
 
 class StreetPanel : public engine::Component, public Model {
  public:
@@ -37,11 +37,11 @@ class StreetPanel : public engine::Component, public Model {
 
 void registerProofTypes();
 
-}  // namespace app
+}  // namespace game::proof
 
 template <>
-struct base::Fields<app::StreetPanel> {
-  using P = app::StreetPanel;
+struct base::Fields<game::proof::StreetPanel> {
+  using P = game::proof::StreetPanel;
   static constexpr Entry list[] = {field<&P::places>("places"),
                                    field<&P::spots>("spots"),
                                    field<&P::streetName>("streetName"),

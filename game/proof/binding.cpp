@@ -1,4 +1,4 @@
-#include "app/proof/binding.h"
+#include "game/proof/binding.h"
 
 #include "base/text/format.h"
 #include "engine/scene/messages.h"
@@ -8,7 +8,7 @@
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/slider.h"
 
-namespace app {
+namespace game::proof {
 
 using base::Any;
 using engine::SceneObject;
@@ -93,4 +93,4 @@ void registerBindings() {
   engine::registerComponent<BoundList>();
 }
 
-}  // namespace app
+}  // namespace game::proof

@@ -8,7 +8,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/object.h"
 
-namespace app {
+namespace game::proof {
 
 // Where roads lie, by tile.
 class RoadMap {
@@ -56,6 +56,8 @@ class StreetLife : public engine::Component {
   bool mayCross(const Car& car) const;
 
   RoadMap map_;
+  engine::Ref<engine::SceneObject> balloon_;
+  float balloonHeight_ = 0;
   std::vector<Car> cars_;
   std::vector<Person> people_;
   float traffic_ = 0.8f;
@@ -87,22 +89,22 @@ class SwingingCamera : public engine::Component {
 
 void registerStreetTypes();
 
-}  // namespace app
+}  // namespace game::proof
 
 template <>
-struct base::Fields<app::StreetLife> {
-  using S = app::StreetLife;
+struct base::Fields<game::proof::StreetLife> {
+  using S = game::proof::StreetLife;
   static constexpr Entry list[] = {field<&S::speed>("speed"), field<&S::lightSeconds>("lightSeconds"),
                                    field<&S::cars>("cars")};
 };
 template <>
-struct base::Fields<app::Chimneys> {
-  using C = app::Chimneys;
+struct base::Fields<game::proof::Chimneys> {
+  using C = game::proof::Chimneys;
   static constexpr Entry list[] = {field<&C::smoke>("smoke"), field<&C::tops>("tops"), field<&C::every>("every")};
 };
 template <>
-struct base::Fields<app::SwingingCamera> {
-  using S = app::SwingingCamera;
+struct base::Fields<game::proof::SwingingCamera> {
+  using S = game::proof::SwingingCamera;
   static constexpr Entry list[] = {field<&S::focus>("focus"), field<&S::yaw>("yaw"),
                                    field<&S::pitch>("pitch"), field<&S::distance>("distance"),
                                    field<&S::swing>("swing"), field<&S::seconds>("seconds")};
