@@ -12,7 +12,8 @@ namespace {
 const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_OverrideStrength"),
                  kFade = propertyId("_Fade"), kIndex = propertyId("_Index"), kBare = propertyId("_Bare"),
                  kFlash = propertyId("_FlashProperties"), kSetA = propertyId("_ColorSetA"),
-                 kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect");
+                 kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect"), kRows = propertyId("_Rows"),
+                 kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend");
 
 uint32_t packed(const float* part, int stride) {
   uint32_t out = 0;
@@ -22,32 +23,48 @@ uint32_t packed(const float* part, int stride) {
   return out;
 }
 
-void read(const ValueBlock& block, Instance& to, bool& others) {
+// A matrix of zeros and ones, row by row.
+float bits(const float* matrix) {
+  int out = 0;
+  for (int row = 0; row < 4; ++row) {
+    for (int column = 0; column < 4; ++column) out |= (matrix[column * 4 + row] > 0.5f) << (row * 4 + column);
+  }
+  return static_cast<float>(out);
+}
+
+// Names that no shader reads for single objects are ignored: game code writes some for every building.
+void read(const ValueBlock& block, Instance& to) {
   for (const ValueBlock::Entry& e : block.entries()) {
-    const float* data = e.kind == ValueKind::Texture ? nullptr : block.data(e);
-    const auto amount = [&](int i) { to.amounts[i] = data ? data[0] : 0; };
+    if (e.kind == ValueKind::Texture) continue;
+    const float* data = block.data(e);
     const auto vector = [&](glm::vec4& v) {
-      if (data && e.size >= 4) std::memcpy(&v[0], data, sizeof v);
+      if (e.size >= 4) std::memcpy(&v[0], data, sizeof v);
     };
     if (e.id == kColor)
       vector(to.color);
     else if (e.id == kOverride)
-      amount(0);
+      to.amounts[0] = data[0];
     else if (e.id == kFade)
-      amount(1);
+      to.amounts[1] = data[0];
     else if (e.id == kIndex)
-      amount(2);
+      to.amounts[2] = data[0];
     else if (e.id == kBare)
-      amount(3);
+      to.amounts[3] = data[0];
     else if (e.id == kFlash)
       vector(to.flash);
     else if (e.id == kClip)
       vector(to.clip);
-    else if ((e.id == kSetA || e.id == kSetB) && e.kind == ValueKind::Matrix) {
+    else if (e.id == kGridFade)
+      to.more[1] = data[0];
+    else if (e.id == kBend && e.size >= 4)
+      to.more[2] = data[2], to.more[3] = data[3];
+    else if (e.kind != ValueKind::Matrix)
+      continue;
+    else if (e.id == kRows)
+      to.more[0] = bits(data);
+    else if (e.id == kSetA || e.id == kSetB) {
       const int first = e.id == kSetB ? 4 : 0;  // each colour is a row of the matrix
       for (int row = 0; row < 4; ++row) to.palette[first + row] = packed(data + row, 4);
-    } else {
-      others = true;
     }
   }
 }
@@ -56,15 +73,13 @@ void place(const glm::mat4& world, Instance& out) {
   for (int row = 0; row < 3; ++row) out.rows[row] = {world[0][row], world[1][row], world[2][row], world[3][row]};
 }
 
-// `others` tells whether the object holds values that are no part of an instance: it is then drawn alone.
-void fill(const DrawItem& item, Instance& out, bool& others) {
+void fill(const DrawItem& item, Instance& out) {
   place(item.world, out);
   out.amounts[1] = 1;  // not faded
-  bool shared = false;
-  if (!item.material->values.empty()) read(item.material->values, out, shared);
+  if (!item.material->values.empty()) read(item.material->values, out);
   if (item.material->instancing) {
-    if (item.rendererValues) read(*item.rendererValues, out, others);
-    if (item.slotValues) read(*item.slotValues, out, others);
+    if (item.rendererValues) read(*item.rendererValues, out);
+    if (item.slotValues) read(*item.slotValues, out);
   }
   if (item.clip) out.clip = *item.clip;
 }
@@ -134,10 +149,10 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
   bool lastAlone = false, lastFar = false;
   for (const Key& key : keys_) {
     const DrawItem& item = items[key.item];
-    bool alone = false;
+    const bool alone = item.material->shader().single && (item.rendererValues || item.slotValues);
     Instance& instance = instances.emplace_back();
     if (purpose == Purpose::Picture) {
-      fill(item, instance, alone);
+      fill(item, instance);
     } else {
       place(item.world, instance);
     }

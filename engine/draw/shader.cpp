@@ -11,6 +11,8 @@ constexpr Shader kShaders[] = {
     {.name = "Missing"},
     // Painted models in the light of the board. Mixed, since the soft shade around their feet is part of them.
     {.name = "Model", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true},
+    // The same for the envelope of the balloon, whose pattern is chosen by numbers.
+    {.name = "Balloon", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .single = true},
     // The same for land, water and roads: drawn before what stands on them and throwing no shadow.
     {.name = "Ground", .blend = Blend::Mixed, .stage = Stage::Background},
     {.name = "Sky", .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},

@@ -22,6 +22,7 @@ struct Shader {
   bool depthTest = true, depthWrite = true;
   bool bothSides = false;
   bool shadows = false;  // throws them
+  bool single = false;   // reads more values of single objects than an instance has: such objects are drawn alone
 };
 
 // The looks that a model can be switched to, as keywords of its material.

@@ -80,6 +80,11 @@ const float* ValueBlock::find(PropertyId id, ValueKind kind) const {
   return found && found->kind == kind && kind != ValueKind::Texture ? &floats_[found->offset] : nullptr;
 }
 
+size_t ValueBlock::sizeOf(PropertyId id) const {
+  const Entry* found = entry(id);
+  return found ? found->size : 0;
+}
+
 const std::shared_ptr<Texture>* ValueBlock::findTexture(PropertyId id) const {
   const Entry* found = entry(id);
   return found && found->kind == ValueKind::Texture ? &textures_[found->offset] : nullptr;

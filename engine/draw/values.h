@@ -30,6 +30,7 @@ class ValueBlock {
 
   // None when the name is absent or of another kind.
   const float* find(PropertyId id, ValueKind kind) const;
+  size_t sizeOf(PropertyId id) const;  // floats; 0 when it is absent
   const std::shared_ptr<Texture>* findTexture(PropertyId id) const;
   float getFloat(PropertyId id, float missing = 0) const;
   glm::vec4 getVector(PropertyId id, const glm::vec4& missing = {}) const;

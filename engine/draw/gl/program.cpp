@@ -67,10 +67,13 @@ Program::Program(std::string_view shader, uint32_t looks, bool shadow) {
   }
 }
 
-void Program::send(Uniform& u, const float* data) {
+void Program::send(Uniform& u, const float* data, size_t size) {
   const size_t count = u.kind == ValueKind::Float ? 1 : u.kind == ValueKind::Matrix ? 16 : 4u * u.size;
-  static const float nothing[256] = {};
-  if (!data) data = nothing;
+  float whole[256] = {};  // what is not given, or given short, is 0
+  if (!data || size < count) {
+    if (data) std::memcpy(whole, data, size * sizeof(float));
+    data = whole;
+  }
   if (u.last.size() == count && !std::memcmp(u.last.data(), data, count * sizeof(float))) return;
   u.last.assign(data, data + count);
   if (u.kind == ValueKind::Float)

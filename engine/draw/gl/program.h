@@ -34,10 +34,14 @@ class Program {
         continue;
       }
       const float* data = nullptr;
+      size_t size = 0;
       for (const ValueBlock* block : blocks) {
-        if (block && (data = block->find(u.id, u.kind))) break;
+        if (block && (data = block->find(u.id, u.kind))) {
+          size = block->sizeOf(u.id);
+          break;
+        }
       }
-      send(u, data);
+      send(u, data, size);
     }
   }
 
@@ -51,7 +55,7 @@ class Program {
     int unit = 0;
     std::vector<float> last;  // what the driver has
   };
-  void send(Uniform& uniform, const float* data);
+  void send(Uniform& uniform, const float* data, size_t size);
 
   GLuint program_ = 0;
   std::vector<Uniform> uniforms_;

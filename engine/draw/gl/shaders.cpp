@@ -21,15 +21,21 @@ layout(location = 9) in vec4 iFlash;
 layout(location = 10) in uvec4 iPaletteA;
 layout(location = 11) in uvec4 iPaletteB;
 layout(location = 12) in vec4 iClip;
+layout(location = 13) in vec4 iMore;
 uniform mat4 _ViewProjection;
 vec3 placed(vec3 p) { vec4 q = vec4(p, 1.0); return vec3(dot(iRow0, q), dot(iRow1, q), dot(iRow2, q)); }
 vec3 turned(vec3 n) { return vec3(dot(iRow0.xyz, n), dot(iRow1.xyz, n), dot(iRow2.xyz, n)); }
 )";
 
-// The board sinks a little around a building that is being dragged.
+// Buildings lean away from one that is dragged over them, and the board sinks a little below it.
 constexpr std::string_view kBend = R"(
 uniform vec4 _BendParams;
 vec3 bent(vec3 p) {
+  if (iMore.w != 0.0) {
+    vec2 away = vec2(iRow0.w, iRow2.w) - _BendParams.xy;
+    float high = clamp(p.y / max(iMore.z, 0.3), 0.0, 1.5);
+    p.xz += away / max(length(away), 0.01) * (iMore.w * 0.35 * high * high);
+  }
 #ifdef _VARIANT_BEND
   float near = 1.0 - smoothstep(0.0, 2.5, distance(p.xz, _BendParams.xy));
   p.y -= 0.12 * near * near;
@@ -46,6 +52,8 @@ out vec4 vMore;      // corner light, own shine, opacity, bare
 flat out vec4 vFlash;
 flat out vec4 vAmounts;
 flat out vec4 vClip;
+flat out vec4 vExtra;
+out vec4 vLocal;     // within the model; whether a pattern covers it
 
 vec3 light(vec3 shown) { return pow(shown, vec3(2.2)); }
 vec4 unpacked(uint c) { return vec4(float(c & 255u), float(c >> 8 & 255u), float(c >> 16 & 255u), float(c >> 24)) / 255.0; }
@@ -70,6 +78,8 @@ void main() {
   vFlash = iFlash;
   vAmounts = iAmounts;
   vClip = iClip;
+  vExtra = iMore;
+  vLocal = vec4(aPosition, dye == 8 ? 1.0 : 0.0);
   gl_Position = _ViewProjection * vec4(world, 1.0);
 }
 )";
@@ -84,6 +94,12 @@ in vec4 vMore;
 flat in vec4 vFlash;
 flat in vec4 vAmounts;
 flat in vec4 vClip;
+flat in vec4 vExtra;
+in vec4 vLocal;
+uniform float _GridFade;
+#ifdef BALLOON
+uniform vec4 _BalloonProperties, _ColorProperties, _BalloonColors[8];
+#endif
 uniform vec4 _Eye;
 uniform vec4 _LightDir, _LightColor, _AmbientColor, _ShadowColor, _RimColor, _Exposure;
 uniform vec4 _HazeNear, _HazeFar, _HazeRange;
@@ -112,6 +128,18 @@ vec3 softened(vec3 c) {
 }
 vec3 shown(vec3 c) { return mix(c * 12.92, 1.055 * pow(max(c, 0.0031), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c)); }
 
+#ifdef BALLOON
+// Upright stripes and rings, each a step further in the table of colours.
+vec3 pattern() {
+  float stripes = _BalloonProperties.x, rings = _BalloonProperties.y, rows = max(_ColorProperties.x, 1.0);
+  float around = atan(vLocal.x, vLocal.z) / 6.2831853 + 0.5, high = clamp((vLocal.y - 0.46) / 1.34, 0.0, 0.999);
+  float turn = _BalloonProperties.z > 0.5 ? floor(high * max(rings, 1.0)) * 0.5 : 0.0;
+  float step = floor(fract(around) * stripes * 2.0 + turn) + (_BalloonProperties.z > 0.5 ? 0.0 : floor(high * rings));
+  int index = int(mod(mod(step, rows) + _ColorProperties.y, 8.0));
+  return pow(_BalloonColors[index].rgb, vec3(2.2));
+}
+#endif
+
 void main() {
   if (any(lessThan(vWorld.xy, vClip.xy)) || any(greaterThan(vWorld.xy, vClip.zw))) discard;
   vec3 n = normalize(gl_FrontFacing ? vNormal : -vNormal);
@@ -129,13 +157,17 @@ void main() {
   float facing = max(0.0, 0.92 * dot(n, toSun) + 0.08);
   vec3 ambient = mix(_ShadowColor.rgb, _AmbientColor.rgb, n.y * 0.5 + 0.5) * _Exposure.x;
   vec3 direct = _LightColor.rgb * _Exposure.y;
-  vec3 c = vPaint * (ambient * vMore.x + direct * facing * sun);
+  vec3 paint = vPaint;
+#ifdef BALLOON
+  if (vLocal.w > 0.5 && _BalloonColors[0].a > 0.0) paint = pattern();
+#endif
+  vec3 c = paint * (ambient * vMore.x + direct * facing * sun);
   float rim = pow(1.0 - max(0.0, dot(n, toEye)), 3.0);
   c += _RimColor.rgb * rim * (0.4 + 0.6 * sun) * vMore.x;
-  c = mix(c, vPaint * 1.12, vMore.y);
+  c = mix(c, paint * 1.12, vMore.y);
 
 #ifdef _VARIANT_BRIGHT
-  c = c * 1.25 + vPaint * 0.12;
+  c = c * 1.25 + paint * 0.12;
 #endif
 #ifdef _VARIANT_TINTED
   c = mix(c, c * _TintColor.rgb + _TintColor.rgb * 0.15, _TintColor.a);
@@ -150,8 +182,19 @@ void main() {
   c *= mix(vec3(0.62, 0.58, 0.85), vec3(1.0), _MergeFade) * mix(0.6, 1.0, _MergeFade);
 #endif
 #ifdef _VARIANT_SUBDIVISION_BORDER
-  vec2 edge = abs(fract(vWorld.xz) - 0.5);
-  c = mix(c, vec3(1.0, 0.88, 0.68), 0.5 * smoothstep(0.465, 0.48, max(edge.x, edge.y)));
+  // Sixteen fields on a tile; where one is marked, the edge of the tile beside it is drawn.
+  vec2 onTile = 1.0 - fract(vWorld.xz);
+  int field = int(onTile.y * 4.0) * 4 + int(onTile.x * 4.0);
+  vec2 toEdge = 0.5 - abs(onTile - 0.5);
+  float line = 1.0 - smoothstep(0.045, 0.06, min(toEdge.x, toEdge.y));
+  if ((int(vExtra.x) >> field & 1) == 1) c = mix(c, vec3(1.0, 0.88, 0.62), line * 0.9);
+  c = mix(c, vec3(1.0, 0.88, 0.62), vExtra.y * (0.12 + 0.5 * (1.0 - smoothstep(0.012, 0.022, min(toEdge.x, toEdge.y)))));
+#endif
+#ifdef GROUND
+  if (_GridFade > 0.0) {
+    vec2 grid = abs(fract(vWorld.xz) - 0.5);
+    c = mix(c, vec3(1.0, 0.95, 0.85), _GridFade * 0.45 * smoothstep(0.478, 0.488, max(grid.x, grid.y)));
+  }
 #endif
   if (_SpotLight.w > 0.0) {
     vec2 away = abs(vWorld.xz - _SpotLight.xy) / max(_SpotLight.z, 0.01);
@@ -317,7 +360,9 @@ Source shaderSource(std::string_view shader, uint32_t looks, bool shadow) {
     if (looks >> i & 1) head += "#define " + std::string(kLookKeywords[i]) + "\n";
   }
   if (shadow) return {joined({head, kVertexInputs, kBend, kShadowVertex}), joined({head, kShadowFragment})};
-  if (shader == "Model" || shader == "Ground")
+  if (shader == "Balloon") head += "#define BALLOON\n";
+  if (shader == "Ground") head += "#define GROUND\n";
+  if (shader == "Model" || shader == "Ground" || shader == "Balloon")
     return {joined({head, kVertexInputs, kBend, kModelVertex}), joined({head, kModelFragment})};
   if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
   if (shader == "InterfaceArray") head += "#define ARRAY\n";

@@ -42,6 +42,7 @@ void describeInstances(uint32_t first) {
     glVertexAttribDivisor(10 + half, 1);
   }
   attribute(12, offsetof(Instance, clip));
+  attribute(13, offsetof(Instance, more));
 }
 
 }  // namespace

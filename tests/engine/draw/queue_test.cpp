@@ -61,6 +61,9 @@ TEST(RenderQueue, ValuesOfTheSlotWinOverRendererAndMaterial) {
   EXPECT_EQ(scene.instances[1].color, glm::vec4(0, 0, 1, 1));
   EXPECT_EQ(scene.instances[1].amounts.y, 0.25f);
 
+  slot.set(propertyId("_Tiling"), glm::vec4(1, 2, 3, 4));  // game code writes it for every building
+  scene.plan();
+  EXPECT_EQ(scene.batches.size(), 1u);
   material.instancing = false;
   scene.plan();
   EXPECT_EQ(scene.instances[1].color, glm::vec4(1, 0, 0, 1)) << "without instancing a material takes no colours";

@@ -113,5 +113,33 @@ TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
   EXPECT_EQ(device.picture().at(125, 25)[0], 0);
 }
 
+TEST_F(Drawing, TheBalloonTakesItsPatternFromNumbers) {
+  Material envelope("Balloon");
+  const glm::vec4 colours[] = {{1, 0, 0, 1}, {0, 0, 1, 1}};
+  envelope.values.set(propertyId("_BalloonColors"), std::span<const glm::vec4>(colours));
+  auto wall = std::make_shared<Mesh>();
+  wall->assign(quadMesh()->vertices(), quadMesh()->indices());
+  wall->edit([](std::vector<Vertex>& vertices) {
+    for (Vertex& v : vertices) v.uv = {8, 0}, v.position.y += 1.1f;
+  });
+  ValueBlock choice;
+  const auto count = [&](float rings) {  // pixels of the first and of the second colour
+    choice.set(propertyId("_BalloonProperties"), glm::vec4(0, rings, 0, 0));
+    choice.set(propertyId("_ColorProperties"), glm::vec4(2, 0, 0, 0));
+    frame.items = {{wall.get(), &envelope, glm::mat4(1), &choice}};
+    device.draw(frame, 150, 200);
+    const Image picture = device.picture();
+    std::pair<int, int> out;
+    for (size_t i = 0; i < picture.rgba.size(); i += 4) {
+      out.first += picture.rgba[i] > 150 && picture.rgba[i + 2] < 90;
+      out.second += picture.rgba[i + 2] > 100 && picture.rgba[i] < 90;
+    }
+    return out;
+  };
+  EXPECT_GT(count(0).first, 100);
+  EXPECT_EQ(count(0).second, 0);
+  EXPECT_GT(count(8).second, 100);
+}
+
 }  // namespace
 }  // namespace engine::gl
