@@ -1,6 +1,8 @@
 #include "sdk/services/log/remote_log.h"
 
+#include "base/io/files.h"
 #include "sdk/core/json.h"
+#include "sdk/net/file_job_storage.h"
 #include "sdk/tasks/remote_log/log_service_appender.h"
 
 namespace sdk {
@@ -41,15 +43,28 @@ class LogClient : public ILogServiceClient {
 // The log has limits of its own: less waits than in the other queues.
 std::shared_ptr<BatcherSettings> limits() { return std::make_shared<BatcherSettings>(10000, 16, 2000, 5, 3); }
 
+LogPackage::Parts partsOf(const RemoteLog::Options& options) {
+  LogPackage::Parts parts{logClientOf(options.client), options.mainThread->GenerateHeartBeat()};
+  parts.logBatcher = limits();
+  parts.performanceBatcher = limits();
+  if (options.storagePath.empty()) return parts;
+  const auto storage = [&](const char* folder) {
+    return std::make_shared<FileJobStorage<LogEntry>>(options.mainThread, "logCalls",
+                                                      base::joinPath(options.storagePath, folder), "LogCalls",
+                                                      parts.logBatcher, std::make_shared<LogJobSerializer>());
+  };
+  parts.logCalls = storage("logCalls");
+  parts.queuedCalls = storage("queuedCalls");
+  return parts;
+}
+
 }  // namespace
 
 std::shared_ptr<ILogServiceClient> logClientOf(ServiceClientPtr client) {
   return std::make_shared<LogClient>(std::move(client));
 }
 
-RemoteLog::RemoteLog(Options options)
-    : package_({logClientOf(options.client), options.mainThread->GenerateHeartBeat(), std::move(options.logCalls),
-                std::move(options.queuedCalls), limits(), limits()}) {
+RemoteLog::RemoteLog(Options options) : package_(partsOf(options)) {
   Config::RegisterAppender(
       "splunk", std::make_shared<LogServiceAppender>(std::make_shared<LogSampler>(options.sampleRate), Service(),
                                                      options.mainThread,

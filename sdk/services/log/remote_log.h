@@ -1,6 +1,6 @@
 // Sends the log to the maker's services for as long as it lives:
 //
-//   RemoteLog remoteLog({.client = services, .mainThread = dispatcher, .logCalls = files, .queuedCalls = held});
+//   RemoteLog remoteLog({.client = services, .mainThread = dispatcher, .storagePath = folder});
 #pragma once
 
 #include "sdk/net/service_client.h"
@@ -14,7 +14,7 @@ class RemoteLog {
   struct Options {
     ServiceClientPtr client;
     std::shared_ptr<ThreadDispatcherBase> mainThread;
-    std::shared_ptr<IBatchedJobStorage<LogEntry>> logCalls, queuedCalls;  // none: nothing survives the app
+    std::string storagePath;           // for entries that wait; empty: they are lost when the app ends
     std::string matchPattern = ".*";   // loggers whose lines are sent; empty: no rule
     LogLevel level = LogLevel::Error;  // and from which level on
     double sampleRate = 1;             // the share of them

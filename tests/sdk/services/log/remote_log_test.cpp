@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "backend/services/table.h"
+#include "base/io/files.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -67,4 +68,25 @@ TEST_F(RemoteLogs, ReachTheBackendOverHttp) {
     EXPECT_EQ(entry["level"].asText(), "error");
     EXPECT_EQ(entry["logName"].asText(), "Shop");
   }
+}
+
+TEST_F(RemoteLogs, SurviveAKill) {
+  base::TempFolder before, after;
+  const std::string calls = "logCalls/logCalls/LogCalls0.txt";
+  {
+    RemoteLog remote({.client = client, .mainThread = main, .storagePath = before.path()});
+    Log<Shop>::Error("last words");
+    while (!base::fileExists(before.file(calls)) ||
+           base::readFile(before.file(calls)).find("last words") == std::string::npos) {
+      std::this_thread::yield();
+    }
+    // The files as they lie there when the program is killed at this point.
+    base::makeFolder(after.file("logCalls/logCalls"));
+    base::writeFile(after.file(calls), base::readFile(before.file(calls)));
+  }
+  RemoteLog remote({.client = client, .mainThread = main, .storagePath = after.path()});
+  login();
+  const auto entries = received(1);
+  EXPECT_EQ(entries[0]["message"].asText(), "last words");
+  EXPECT_EQ(entries[0]["logName"].asText(), "Shop");
 }
