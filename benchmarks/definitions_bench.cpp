@@ -1,12 +1,17 @@
 // The content of the game: loading its file beside protobuf's own classes for the same records.
+#include <chrono>
+
 #include "benchmarks/bench.h"
 #include "definitions.pb.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/data/definitions/proto_database_file.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/register_records.h"
 #include "game/data/records/setting.h"
 #include "game/data/records/sound.h"
+#include "game/data/save/player_blob.h"
 #include "game/data/wire/generated_serializer.h"
 
 namespace {
@@ -85,6 +90,43 @@ const Comparison write(
       }();
       keep(database->SerializeAsString().size());
     });
+
+// What the build screen asks in a frame, under the buffs of a long quest line.
+const bench::Figure costs(
+    "definitions: costs of 200 buildings with buffs",
+    [] {
+      ProtoDatabase db;
+      db.LoadCustom([](ProtoDatabase::DataMap& data) {
+        ProtoDatabaseFile file;
+        for (int i = 0; i < 300; ++i) {
+          auto& quest = add<ProtoQuest>(file, "Quest" + std::to_string(i));
+          quest.first = i == 0;
+          quest.nextQuestId = "Quest" + std::to_string(i + 1);
+          quest.Rewards[0].buffId = "buff" + std::to_string(i);
+          auto& effect = add<ProtoBuff>(file, quest.Rewards[0].buffId).TileData.emplace_back();
+          effect.Type = BuffType::ZONE_COST;
+          effect.Tile = ProtoBuffEffectTile{ZoneType::HOME};
+        }
+        for (int i = 0; i < 3; ++i) {
+          auto& home = add<ProtoBuilding>(file, "home_" + std::to_string(i));
+          home.ZoneData = ProtoBuildingZone{ZoneType::HOME};
+          if (i > 0) home.ConstructionData.UpgradeFrom = "home_" + std::to_string(i - 1);
+        }
+        return data = file.Data, true;
+      });
+      PlayerBlob blob;
+      blob.CompletedQuest.SetValue("Quest299");
+      const ProtoBuilding& home = ProtoBuilding::Find(db, "home_2");
+      const auto frame = [&] {
+        const auto start = std::chrono::steady_clock::now();
+        for (int i = 0; i < 200; ++i) keep(home.GetCost(db, blob));
+        return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count();
+      };
+      double best = frame();
+      for (int i = 0; i < 50; ++i) best = std::min(best, frame());
+      return best;
+    },
+    300, "us");
 
 const bench::Figure size(
     "definitions: size of that file", [] { return double(content().size()) / 1e6; }, 0, "MB");

@@ -10,4 +10,7 @@ namespace content {
 // `needed` maps kinds of records to the ids that the game asks for by name.
 void checkRecords(const game::ProtoDatabase& db, const base::Value& needed, Faults& faults);
 
+// `texts` maps bundles to keys: every name and sentence that a record leads to must be there.
+void checkTexts(const game::ProtoDatabase& db, const base::Value& texts, Faults& faults);
+
 }  // namespace content

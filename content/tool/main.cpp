@@ -1,5 +1,6 @@
-// definitions OUT.protodb NEEDED.json SOURCE.json...   compiles the records of the game, in the order of the files
-// definitions --print FILE.protodb                     shows what a definitions file holds, in the form of the sources
+// definitions OUT.protodb NEEDED.json TEXTS.json SOURCE.json...   compiles the game's records, in the order of the
+// files definitions --print FILE.protodb                     shows what a definitions file holds, in the form of the
+// sources
 #include <cstdio>
 #include <cstring>
 
@@ -31,7 +32,7 @@ int print(const char* path) {
   return 0;
 }
 
-int compile(const char* out, const char* needed, char** sources) {
+int compile(const char* out, const char* needed, const char* texts, char** sources) {
   content::Faults faults;
   game::ProtoDatabaseFile file;
   for (; *sources; ++sources) {
@@ -41,6 +42,7 @@ int compile(const char* out, const char* needed, char** sources) {
     game::ProtoDatabase db;
     db.LoadCustom([&](game::ProtoDatabase::DataMap& data) { return data = file.Data, true; });
     content::checkRecords(db, readSource(needed), faults);
+    content::checkTexts(db, readSource(texts), faults);
   }
   for (const std::string& line : faults.lines()) std::fprintf(stderr, "%s\n", line.c_str());
   if (!faults.empty()) return 1;
@@ -55,12 +57,13 @@ int main(int count, char** arguments) {
   game::registerRecords();
   try {
     if (count == 3 && std::strcmp(arguments[1], "--print") == 0) return print(arguments[2]);
-    if (count > 3) return compile(arguments[1], arguments[2], arguments + 3);
+    if (count > 4) return compile(arguments[1], arguments[2], arguments[3], arguments + 4);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;
   }
   std::fprintf(stderr,
-               "usage: definitions OUT.protodb NEEDED.json SOURCE.json...\n       definitions --print FILE.protodb\n");
+               "usage: definitions OUT.protodb NEEDED.json TEXTS.json SOURCE.json...\n       definitions --print "
+               "FILE.protodb\n");
   return 2;
 }

@@ -92,6 +92,20 @@ TEST_F(ChestTest, DropsWinByTheirShare) {
   EXPECT_EQ(range("wood"), "");
 }
 
+// Device and server, every compiler and every build draw the same.
+TEST_F(ChestTest, AThousandChestsHoldTheSameBits) {
+  uint32_t sum = 0;
+  for (int32_t seed = 0; seed < 100; ++seed) {
+    for (int32_t count = 0; count < 10; ++count) {
+      for (const auto& [item, amount] : ChestLootTableHelper::PeekChestLootTable(chest, seed, count, context)) {
+        for (const char letter : item->id) sum = sum * 31 + static_cast<uint32_t>(letter);
+        sum = sum * 31 + static_cast<uint32_t>(amount);
+      }
+    }
+  }
+  EXPECT_EQ(sum, 2035750478u);
+}
+
 struct Dice {
   std::vector<int32_t> throws;
   int32_t Range(int32_t min, int32_t max) {

@@ -1,0 +1,80 @@
+#include "content/tool/check_records.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/records/daily_task.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/presentation.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+
+namespace content {
+
+using namespace game;
+
+void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& faults) {
+  const auto need = [&](const ProtoData& record, const char* bundle, const std::string& key) {
+    if (!key.empty() && !texts[bundle].find(key))
+      faults.add(record.id, "", "there is no text \"" + key + "\" in " + bundle);
+  };
+  const auto named = [&](const auto& records) {
+    for (const auto& record : records) need(record, "Dialogs", record.id + "_name");
+  };
+  named(db.GetDataByType<ProtoCar>());
+  named(db.GetDataByType<ProtoCitizen>());
+  named(db.GetDataByType<ProtoCitizenAction>());
+  named(db.GetDataByType<ProtoCritter>());
+  named(db.GetDataByType<ProtoInventoryItem>());
+  named(db.GetDataByType<ProtoColorPalette>());
+
+  for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
+    if (item.LootTable.empty()) need(item, "Dialogs", item.id + "_name");
+  }
+  for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
+    if (building.ConstructionData.BuildingAssetPath.empty()) continue;  // bare land
+    for (const char* ending : {"_name", "_desc"}) need(building, "Dialogs", building.id + ending);
+    need(building, "Dialogs", building.OutingData.LocKeyOut);
+    need(building, "Dialogs", building.OutingData.LocKeyBack);
+    if (!building.RoutingData) continue;
+    need(building, "Dialogs", building.RoutingData->LocKeyOut);
+    need(building, "Dialogs", building.RoutingData->LocKeyBack);
+  }
+  for (const ProtoCity& city : db.GetDataByType<ProtoCity>()) {
+    for (const ProtoSubdivision& land : city.Subdivisions)
+      for (const char* ending : {"_name", "_desc"}) need(city, "Dialogs", land.SubdivisionId + ending);
+  }
+  for (const ProtoPopulationMilestones& list : db.GetDataByType<ProtoPopulationMilestones>())
+    for (const ProtoPopulationMilestoneData& milestone : list.Milestones)
+      need(list, "Dialogs", milestone.CityTitleLocKey());
+
+  for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>()) {
+    const std::string key = quest.locKey.empty() ? quest.id : quest.locKey;
+    for (const char* ending : {"_directive", "_explanation", "_intro", "_outro", "_intro_cta", "_outro_cta"})
+      need(quest, "Dialogs", key + ending);
+  }
+  for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) {
+    std::string key = "DailyTask_" + base::nameOf(goal.goalType);
+    if (!goal.item.empty()) key += "_item";
+    if (!goal.building.empty()) key += "_building";
+    if (!goal.critter.empty()) key += "_critter";
+    for (const char* ending : {"_desc", "_details", "_tipcta", "_completed"}) need(goal, "Dialogs", key + ending);
+  }
+
+  for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>()) need(advisor, "Dialogs", advisor.Name);
+  for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) {
+    for (const std::string& key : {project.Title(), project.Description(), project.SpeechBubble(),
+                                   project.SpeechBubbleComplete(), project.Completion()}) {
+      need(project, "Enhancements", key);
+    }
+  }
+  for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
+    for (const char* ending : {"_single_choice", "_dual_choice", "_all_complete", "_points_tooltip"})
+      need(schedule, "Enhancements", schedule.id + ending);
+    for (const ProtoProjectChoice& choice : schedule.ProjectChoices) {
+      need(schedule, "Enhancements", choice.SpeechBubble());
+      need(schedule, "Enhancements", choice.SpeechBubbleComplete());
+    }
+  }
+}
+
+}  // namespace content
