@@ -1,5 +1,7 @@
+#include "game/transactions/actions/buy_inventory_item.h"
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/actions/cheat_grants.h"
+#include "game/transactions/actions/chest_claim.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/credit.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
@@ -52,14 +54,50 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("pack1"), "pack1");
 }
 
+TEST(ChestClaim, OpensWhatWasGranted) {
+  Town town([](ContentMaker& content) {
+    for (const char* id : {"gold", "paint"}) {
+      auto& item = content.add<ProtoInventoryItem>(id);
+      item.Cost = 2;
+      item.MaxInventoryCount = 100;
+    }
+    const auto chest = [&](const char* id, ChestType type) -> ProtoChestLootTable& {
+      auto& made = content.add<ProtoChestLootTable>(id);
+      made.ChestType = type;
+      return made;
+    };
+    for (auto* made : {&chest("bought", ChestType::IAP), &chest("gift", ChestType::InboxMessage)}) {
+      made->FixedDrops.resize(1);
+      made->FixedDrops[0].ItemName = "gold";
+      made->FixedDrops[0].Amount = 5;
+    }
+    chest("empty", ChestType::InboxMessage);
+    content.add<ProtoSetting>("HardCostCurrency").stringValue = "gold";
+  });
+  EXPECT_EQ(town.code(ChestClaim("gift", kNoon)), ChestValidationFailed) << "it was not granted";
+  EXPECT_EQ(town.code(ChestClaim("none", kNoon)), UnknownProtoDataID);
+  for (const char* id : {"gift", "bought", "empty"}) town.blob.GrantedChests.Add(id);
+  EXPECT_EQ(town.code(ChestClaim("gift", kNoon)), Success);
+  EXPECT_EQ(town.blob.GetPaidInventoryAmount("gold"), 0);
+  EXPECT_EQ(town.code(ChestClaim("bought", kNoon)), Success);
+  EXPECT_EQ(town.blob.GetPaidInventoryAmount("gold"), 5);
+  EXPECT_EQ(town.code(ChestClaim("empty", kNoon)), BadLootTableRoll);
+  EXPECT_EQ(town.blob.GrantedChests.Items(), std::vector<std::string>{"empty"});
+
+  EXPECT_EQ(town.code(BuyInventoryItem("paint", 0)), InvalidQuantity);
+  EXPECT_EQ(town.code(BuyInventoryItem("paint", 6)), NotEnoughCurrency);
+  EXPECT_EQ(town.code(BuyInventoryItem("paint", 3)), Success);
+  EXPECT_EQ(town.blob.GetInventoryAmount("gold"), 4);
+  EXPECT_EQ(town.blob.GetPaidInventoryAmount("paint"), 3) << "bought with what was paid for";
+}
+
 TEST(Actions, ReportBalancesOnceTheServerHasConfirmed) {
   Town town;
   Credit credited;
   credited.before = 300;
   credited.after = 350;
   CollectBankResult confirmed;
-  confirmed.CurrencyChangeEvents.emplace_back("Coin", credited, "game_grant", "session_start",
-                                              std::nullopt);
+  confirmed.CurrencyChangeEvents.emplace_back("Coin", credited, "game_grant", "session_start", std::nullopt);
   CollectBank collect("0", kNoon);
   OperationLog log;
   OperationContext operation(log, town.session, town.blob);
