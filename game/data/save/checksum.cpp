@@ -10,13 +10,16 @@ namespace {
 
 using sdk::LogLevel;
 
+struct TextHash {
+  using is_transparent = void;
+  size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+};
+
 // Every tile brings two texts, and the same few come again and again.
 int32_t hashOf(std::string_view text) {
-  thread_local std::unordered_map<std::string, int32_t> known;
+  thread_local std::unordered_map<std::string, int32_t, TextHash, std::equal_to<>> known;
   thread_local base::Sha1 sha;
-  thread_local std::string key;
-  key.assign(text);
-  if (const auto found = known.find(key); found != known.end()) return found->second;
+  if (const auto found = known.find(text); found != known.end()) return found->second;
 
   bool beyond = false;
   for (const char c : text) beyond |= static_cast<unsigned char>(c) >= 0xED;
@@ -36,7 +39,7 @@ int32_t hashOf(std::string_view text) {
   std::memcpy(&sum, digest.data(), sizeof sum);
   if (text.size() <= 64) {
     if (known.size() > 4096) known.clear();
-    known.emplace(key, sum);
+    known.emplace(text, sum);
   }
   return sum;
 }

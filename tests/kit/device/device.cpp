@@ -1,8 +1,21 @@
 #include "tests/kit/device/device.h"
 
+#include "game/transactions/saving/flushed_copy.h"
+#include "sdk/tasks/logging/config.h"
+
 namespace kit {
 
 using sdk::StorageError;
+
+namespace {
+// What goes well is no news in a test.
+void onlyTrouble() {
+  using Rule = sdk::Config::LogConfig;
+  static const auto config = std::make_shared<sdk::Config>(std::vector<sdk::Config::Rule>{
+      std::make_shared<Rule>(true, sdk::LogLevel::Error, ".*", std::set<std::string>{"console"})});
+  if (sdk::Config::Current() != config) sdk::Config::SetCurrent(config);
+}
+}  // namespace
 
 base::Task<std::optional<game::PurchaseRecord>> NoServices::ValidateReceipt(sdk::Pid, std::string) {
   return base::finished(std::optional<game::PurchaseRecord>());
@@ -28,7 +41,9 @@ base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::B
 }
 
 Device::Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id)
-    : Player(player), Id(id), server_(server), definitions_(definitions) {}
+    : Player(player), Id(id), server_(server), definitions_(definitions) {
+  onlyTrouble();
+}
 
 Device::Session::Session(Device& device)
     : context({.ClientServer = game::ClientServerType::Client,
@@ -40,8 +55,22 @@ Device::Session::Session(Device& device)
                .ExpressionContext = device.Expressions,
                .ServiceLocator = &device.Services}),
       blob(device.Player.Value(), &device.definitions_, context.Patcher()),
-      save(blob, device.Folder.path(), device.Files),
+      save(blob, device.Folder.path(), device.Files,
+           device.CopiesToDisk ? game::FlushedCopy::In(device.Folder.path(), game::PlayerSave::FileNames(),
+                                                       std::to_string(device.powerOns_))
+                               : nullptr),
       processor(context, device.server_, blob, save, "") {}
+
+void Device::LosePower() {
+  const std::string copy = Folder.file(game::FlushedCopy::kFileName);
+  const std::string onDisk = base::fileExists(copy) ? base::readFile(copy) : "";
+  Kill();
+  base::writeFile(copy, onDisk);
+  for (const std::string& name : game::PlayerSave::FileNames()) {
+    if (base::fileExists(Folder.file(name))) base::writeFile(Folder.file(name), "");
+  }
+  ++powerOns_;
+}
 
 bool Device::Start() {
   session_ = std::make_unique<Session>(*this);

@@ -40,6 +40,8 @@ class Device {
   // Loads the save as the game does at its start. False when save and pending work did not fit together.
   bool Start();
   void Kill() { session_.reset(); }
+  // Everything the system has not yet written to the disk is lost.
+  void LosePower();
 
   game::PlayerBlob& Blob() { return session_->blob; }
   game::ClientTransactionProcessor& Processor() { return session_->processor; }
@@ -52,6 +54,7 @@ class Device {
   game::Observable<int64_t> Id;
   base::TempFolder Folder;
   std::shared_ptr<game::SaveFiles> Files = std::make_shared<game::SaveFiles>();
+  bool CopiesToDisk = false;
   NoServices Services;
   game::ProtoExpressionBaseEvalContext* Expressions = nullptr;
 
@@ -65,6 +68,7 @@ class Device {
   };
   game::IEndpointCaller& server_;
   const game::IProtoDatabase& definitions_;
+  int powerOns_ = 1;
   std::unique_ptr<Session> session_;
 };
 

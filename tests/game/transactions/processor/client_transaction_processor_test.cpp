@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/data/hash.h"
+#include "base/tasks/clock.h"
 #include "game/data/wire/generated_serializer.h"
 #include "tests/kit/device/device.h"
 
@@ -188,6 +189,22 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
       EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
     }
   }
+}
+
+TEST_F(Processor, LosesAtMostASecondWithThePower) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold held = base::useClock(clock);
+  device.CopiesToDisk = true;
+  restart();
+  give(5);
+  clock->advance(1.0);
+  give(7);
+  device.LosePower();
+  EXPECT_TRUE(device.Start());
+  EXPECT_EQ(coins(), 5);
+  EXPECT_EQ(give(1), Success);
+  EXPECT_TRUE(restart());
+  EXPECT_EQ(coins(), 6);
 }
 
 TEST_F(Processor, StartsWithDamagedSmallFiles) {
