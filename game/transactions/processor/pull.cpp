@@ -11,7 +11,9 @@ bool fitsPath(const std::string& label) {
   return std::ranges::none_of(label, [](unsigned char c) { return c <= ' ' || c == 0x7F || std::strchr("/?#%", c); });
 }
 
-bool isDue(const base::OptText& version) { return version && !version->empty() && version->find('$') == std::string::npos; }
+bool isDue(const base::OptText& version) {
+  return version && !version->empty() && version->find('$') == std::string::npos;
+}
 }  // namespace
 
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob) {

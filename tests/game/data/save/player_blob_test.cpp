@@ -48,7 +48,8 @@ std::shared_ptr<CityData> city() {
   house->Population = 4;
   house->ConstructionTime = OffsetDate::of(638397650456000000, 60);
   city->TileDict.Set(32896, house);
-  city->VisitData.Set(32896, std::make_shared<std::vector<TileVisit>>(std::vector<TileVisit>{{42, "like"}, {0, "x"}, {5, ""}}));
+  city->VisitData.Set(
+      32896, std::make_shared<std::vector<TileVisit>>(std::vector<TileVisit>{{42, "like"}, {0, "x"}, {5, ""}}));
   auto tap = std::make_shared<TapToCollectData>();
   tap->Payload.set("Coin", 12);
   city->TapToCollect.set(32896, tap);
@@ -62,7 +63,8 @@ TEST(PlayerBlob, ReadsBackWhatItWrites) {
   blob.Inventory.Set("Coin", 300);
   blob.Cities.Set("0", city());
   blob.MostRecentTransactionMap.Set(12, OffsetDate::utc(638397650456000000));
-  blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(MinigameWinnings{{"balls", Observable<int32_t>(3)}}));
+  blob.Minigames.Set("Pachinko",
+                     std::make_shared<MinigameWinnings>(MinigameWinnings{{"balls", Observable<int32_t>(3)}}));
   blob.DailyTasks.push_back(std::make_shared<DailyTaskData>());
   blob.Rep.Set(3, 9);
   blob.TimestampCheckingMode.SetValue(static_cast<TimestampCheckingMode>(5));
@@ -76,7 +78,8 @@ TEST(PlayerBlob, ReadsBackWhatItWrites) {
   EXPECT_EQ(other.Cities["0"]->TileDict.Count(), 900);
   EXPECT_EQ(other.Cities["0"]->TileDict[29041]->Seed, 29041);
   EXPECT_EQ(static_cast<int>(other.TimestampCheckingMode.Value()), 5);
-  blob.Cities["0"]->VisitData.Set(32896, std::make_shared<std::vector<TileVisit>>(std::vector<TileVisit>{{42, "like"}}));
+  blob.Cities["0"]->VisitData.Set(32896,
+                                  std::make_shared<std::vector<TileVisit>>(std::vector<TileVisit>{{42, "like"}}));
   EXPECT_EQ(other.ComputeChecksum(), blob.ComputeChecksum());
 }
 
@@ -88,10 +91,12 @@ TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
     return all;
   };
   EXPECT_EQ(keys(PlayerBlobType::Summary),
-            "Initialized PlayerName Loc ProfileStats SessionTimestamp Ver UsedValiditySignatures UsedValiditySignatureTimestamps ");
+            "Initialized PlayerName Loc ProfileStats SessionTimestamp Ver UsedValiditySignatures "
+            "UsedValiditySignatureTimestamps ");
   const std::string full = keys(PlayerBlobType::Full);
   EXPECT_EQ(std::count(full.begin(), full.end(), ' '), 50);
-  EXPECT_TRUE(full.starts_with("Initialized PlayerName Loc ProfileStats CompletedFTUEs Discovered Inventory PaidInventory "));
+  EXPECT_TRUE(
+      full.starts_with("Initialized PlayerName Loc ProfileStats CompletedFTUEs Discovered Inventory PaidInventory "));
   EXPECT_TRUE(full.ends_with("VisitNum LastVisitTimes Ver UsedValiditySignatures UsedValiditySignatureTimestamps "));
   EXPECT_NE(PlayerBlob().Serialize().find("\"dtst\":\"0:0\""), std::string::npos);
 }
@@ -105,7 +110,8 @@ TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
   read(R"({"Inventory":{"Coin":5}})");
   EXPECT_EQ(blob.Inventory.Count(), 0);  // "inventory" alone counts
   read(R"({"ProfileStats":{"a":"12","b":2.5,"c":3.5,"d":null},"Flags":[],"ChestGrant":{}})");
-  EXPECT_EQ(blob.PlayerStats.Items(), (base::OrderedMap<std::string, int32_t>{{"a", 12}, {"b", 2}, {"c", 4}, {"d", 0}}));
+  EXPECT_EQ(blob.PlayerStats.Items(),
+            (base::OrderedMap<std::string, int32_t>{{"a", 12}, {"b", 2}, {"c", 4}, {"d", 0}}));
   read(R"({"MostRecentTransactionMap":{"x":"0:0","5":"12ab","6":null,"7":"638397650456000000:0"}})");
   EXPECT_EQ(blob.MostRecentTransactionMap.Keys(), (std::vector<int64_t>{6, 7}));
   read(R"({"TimestampCheckingMode":"DisableAll"})");
@@ -116,7 +122,8 @@ TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
   EXPECT_EQ(blob.Cities["0"]->TileDict[32896]->Id, "BuildingHomeBasic_0");
   EXPECT_TRUE(blob.Cities["0"]->TileDict[32897]->IsEmptyPlot());
 
-  for (const char* bad : {R"({"dtst":"12ab"})", "[]", R"({"Inventory":{"Coin":null}})", R"({"test3_rep":{"x":1}})", R"({"Flags":5})"}) {
+  for (const char* bad :
+       {R"({"dtst":"12ab"})", "[]", R"({"Inventory":{"Coin":null}})", R"({"test3_rep":{"x":1}})", R"({"Flags":5})"}) {
     EXPECT_THROW(read(bad), base::Error) << bad;
   }
   blob.PlayerName.SetValue("Anna");
@@ -140,7 +147,8 @@ TEST(PlayerBlob, CopyingTellsOfItsCitiesOnce) {
 
 TEST(PlayerBlob, AmountsStayWithinTheirBounds) {
   PlayerBlob blob;
-  EXPECT_EQ(blob.AddInventoryAmount("Coin", std::numeric_limits<int32_t>::max(), false), std::numeric_limits<int32_t>::max());
+  EXPECT_EQ(blob.AddInventoryAmount("Coin", std::numeric_limits<int32_t>::max(), false),
+            std::numeric_limits<int32_t>::max());
   EXPECT_EQ(blob.AddInventoryAmount("Coin", 5, false), std::numeric_limits<int32_t>::max());  // never wraps to nothing
   EXPECT_EQ(blob.AddInventoryAmount("gold", 25, true), 25);
   EXPECT_EQ(blob.AddInventoryAmount("gold", -30, false), 0);
@@ -151,7 +159,8 @@ TEST(PlayerBlob, AmountsStayWithinTheirBounds) {
   EXPECT_TRUE(std::exchange(blob.IsDirty, false));
   blob.SetFlag("cars", 1);
   EXPECT_FALSE(blob.IsDirty);
-  EXPECT_EQ(PlayerBlob::GetCurrencyFlow(0, 5, true) + PlayerBlob::GetCurrencyFlow(3, 0, false) + PlayerBlob::GetCurrencyFlow(3, 2, true),
+  EXPECT_EQ(PlayerBlob::GetCurrencyFlow(0, 5, true) + PlayerBlob::GetCurrencyFlow(3, 0, false) +
+                PlayerBlob::GetCurrencyFlow(3, 2, true),
             "free_creditpaid_spendmixed_credit");
 }
 
@@ -169,7 +178,8 @@ TEST(PlayerBlob, ADamagedStoredCopyNeverEmptiesIt) {
 }
 
 TEST(SubtractiveRandom, GivesEveryDeviceTheSameCity) {
-  const std::pair<int32_t, std::array<int32_t, 3>> rows[] = {{0, {1559595546, 1755192844, 1649316166}}, {42, {1434747710, 302596119, 269548474}}};
+  const std::pair<int32_t, std::array<int32_t, 3>> rows[] = {{0, {1559595546, 1755192844, 1649316166}},
+                                                             {42, {1434747710, 302596119, 269548474}}};
   for (const auto& [seed, draws] : rows) {
     SubtractiveRandom random(seed);
     for (const int32_t draw : draws) EXPECT_EQ(random.Next(), draw);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "game/transactions/processor/endpoints.h"
+#include "sdk/net/service_client.h"
+
+namespace game {
+
+// The game server's two calls over the maker's services.
+class ServiceClientEndpointCaller final : public IEndpointCaller {
+ public:
+  ServiceClientEndpointCaller(sdk::ServiceClientPtr serviceClient, std::string baseEndpoint);
+
+  // "city:v7/batch"
+  static std::string FormatEndpoint(std::string_view base, const base::OptText& label, std::string_view endpoint);
+
+  base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText initLabel) override;
+  base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs args) override;
+
+ private:
+  const sdk::ServiceClientPtr serviceClient_;
+  const std::string baseEndpoint_;
+};
+
+}  // namespace game
