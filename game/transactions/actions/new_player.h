@@ -12,6 +12,7 @@ struct NewPlayer final : Action<Loss::Major> {
   explicit NewPlayer(bool freshBlobsOnly) : FreshBlobsOnly(freshBlobsOnly) {}
 
   std::string ToString() const override { return shown("NewPlayer", FreshBlobsOnly); }
+  bool BeginsNewSave() const override { return true; }
 
  protected:
   Outcome Process(Turn& turn) override;

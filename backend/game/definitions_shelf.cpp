@@ -1,0 +1,44 @@
+#include "backend/game/definitions_shelf.h"
+
+#include "base/data/hash.h"
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "sdk/core/json.h"
+
+namespace backend {
+
+DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newestFile)
+    : folder_(base::joinPath(folder, "definitions")) {
+  auto content = std::make_unique<Content>();
+  if (!content->db.LoadFile(newestFile)) throw base::Error("The definitions in " + newestFile + " cannot be used.");
+  if (content->db.GetSetting("serverVersionInfo")) newest_ = content->db.SettingAsText("serverVersionInfo").value_or("");
+  base::makeFolder(folder_);
+  base::replaceFile(pathOf(newest_), base::readFile(newestFile));
+  open_[newest_] = std::move(content);
+}
+
+// Labels come from outside and must not choose a place on the disk.
+std::string DefinitionsShelf::pathOf(const std::string& label) const {
+  return base::joinPath(folder_, base::hex(base::sha1(label)) + ".protodb");
+}
+
+DefinitionsShelf::Content* DefinitionsShelf::open(const std::string& label) {
+  if (const auto found = open_.find(label); found != open_.end()) return found->second.get();
+  if (!base::fileExists(pathOf(label))) return nullptr;
+  auto content = std::make_unique<Content>();
+  if (!content->db.LoadFile(pathOf(label))) return nullptr;
+  return (open_[label] = std::move(content)).get();
+}
+
+const game::ProtoDatabase& DefinitionsShelf::Get(const base::OptText& label, const base::OptText& variants) {
+  Content* content = open(label.value_or(newest_));
+  if (!content) content = open(newest_);
+  if (content->variants != variants) {
+    content->db.RestoreOriginalOverrideValues();
+    if (variants) content->db.ApplyOverrides(sdk::Json::Deserialize(*variants));
+    content->variants = variants;
+  }
+  return content->db;
+}
+
+}  // namespace backend

@@ -1,0 +1,35 @@
+// The definitions that actions are judged by: those the player had when he acted. Every content that the backend has
+// served is kept under its label, since a device may come back with old work.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "game/data/definitions/proto_database.h"
+
+namespace backend {
+
+class DefinitionsShelf {
+ public:
+  // Adds the file's content to the shelf and makes it the newest. Throws when it cannot be read.
+  DefinitionsShelf(std::string folder, const std::string& newestFile);
+
+  // With the experiments of the given text. An unknown label, or none, gets the newest.
+  const game::ProtoDatabase& Get(const base::OptText& label, const base::OptText& variants);
+  const std::string& newest() const { return newest_; }
+
+ private:
+  struct Content {
+    game::ProtoDatabase db;
+    base::OptText variants;
+  };
+  Content* open(const std::string& label);
+  std::string pathOf(const std::string& label) const;
+
+  const std::string folder_;
+  std::string newest_;
+  std::map<std::string, std::unique_ptr<Content>> open_;
+};
+
+}  // namespace backend

@@ -1,0 +1,111 @@
+#include "backend/game/game_server.h"
+
+#include "backend/game/trial.h"
+#include "base/data/hash.h"
+
+namespace backend {
+
+using game::BatchResultType;
+
+namespace {
+constexpr size_t kKeptPerDevice = 100;
+
+std::string hashOf(const base::OptText& variants) { return variants ? base::hex(base::md5(*variants)) : "0"; }
+
+// The experiments under which the work was done; else those of now.
+base::OptText variantsOf(const StoredSave& save, const base::OptText& hash) {
+  if (hash == "0") return std::nullopt;
+  const std::string* earlier = save.VariantsByHash.find(hash.value_or(""));
+  return earlier ? base::OptText(*earlier) : save.Variants;
+}
+
+void remember(StoredSave& save, SettledBatch batch) {
+  const auto ofDevice = [&](const auto& other) { return other->DeviceId == batch.DeviceId; };
+  if (std::ranges::count_if(save.Settled, ofDevice) >= static_cast<std::ptrdiff_t>(kKeptPerDevice)) {
+    save.Settled.erase(std::ranges::find_if(save.Settled, ofDevice));
+  }
+  save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
+}
+}  // namespace
+
+game::InitEndpointResponse GameServer::Init(sdk::Pid player) const {
+  const StoredSave save = players_.save(player);
+  game::InitEndpointResponse response{200, std::make_shared<game::InitResult>(), {}};
+  game::InitResult& result = *response.InitResult;
+  result.Blob = save.User;
+  if (save.User) result.Cas = sdk::Cas{save.Cas};
+  result.Variants = save.Variants;
+  result.VariantHash = hashOf(save.Variants);
+  for (const auto& batch : save.Settled) response.Settled.add(batch->Guid);
+  return response;
+}
+
+game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointArgs& args) {
+  if (!args.Batch) throw base::BadArgument("There is no batch.");
+  const game::TransactionBatch& batch = *args.Batch;
+  StoredSave save = players_.save(player);
+  const std::string guid = batch.Guid.text();
+  for (const auto& settled : save.Settled) {
+    if (settled->Guid != guid) continue;
+    // Its answer was lost. What it did stands.
+    const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
+    return {static_cast<BatchResultType>(settled->Verdict), {}, {done.begin(), done.end()}, sdk::Cas{settled->Cas}};
+  }
+
+  GameServices services(players_, Profane);
+  const TrialSetup setup{player, args.DeviceId,
+                         definitions_.Get(batch.ServerLabel, variantsOf(save, batch.VariantHash)), services,
+                         options_.allowCheats};
+  Refusals refusals;
+  auto trial = std::make_unique<Trial>(setup);
+  while (!trial->Run(batch, refusals)) {
+    services.Forget();
+    trial = std::make_unique<Trial>(setup);
+  }
+  if (trial->Unanswered) return {BatchResultType::Exception, trial->Unanswered};
+
+  game::PlayerBlob& blob = trial->Blob();
+  const bool seeded = options_.seedCitizens && !save.User && blob.Cities.ContainsKey("0");
+  if (seeded) trial->AddFirstCitizens();
+  const bool known = args.Cas && args.Cas->Value != 0;
+  BatchResultType verdict = BatchResultType::Success;
+  if (std::ranges::any_of(trial->Results, [](const auto& result) { return !result->IsSuccess(); })) {
+    verdict = BatchResultType::TransactionFailure;
+  } else if (seeded || (known && args.Cas->Value != save.Cas) || (!known && save.User)) {
+    verdict = BatchResultType::HandledCasMismatch;
+  } else if (!trial->Difference.empty()) {
+    std::fprintf(stderr, "The save of player %s differs from the device's %s.\n", player.ToString().c_str(),
+                 trial->Difference.c_str());
+    verdict = BatchResultType::ChecksumMismatch;
+  }
+  remember(save, {guid, args.DeviceId, static_cast<int32_t>(verdict), save.Cas + 1});
+  store(player, save, blob);
+  services.Publish();
+  return {verdict, {}, trial->Results, sdk::Cas{save.Cas}};
+}
+
+void GameServer::store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob) {
+  save.User = blob.Serialize();
+  save.Summary = blob.Serialize(game::PlayerBlobType::Summary);
+  ++save.Cas;
+  players_.keep(player, save);
+}
+
+void GameServer::SetVariants(sdk::Pid player, const base::OptText& variants) {
+  StoredSave save = players_.save(player);
+  if (save.Variants) save.VariantsByHash.set(hashOf(save.Variants), *save.Variants);
+  save.Variants = variants;
+  if (variants) save.VariantsByHash.set(hashOf(variants), *variants);
+  players_.keep(player, save);
+}
+
+void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change) {
+  StoredSave save = players_.save(player);
+  game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
+                        std::make_shared<game::CompositePatcher>());
+  blob.Deserialize(save.User, save.User.has_value());
+  change(blob);
+  store(player, save, blob);
+}
+
+}  // namespace backend

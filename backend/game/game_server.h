@@ -1,0 +1,46 @@
+// The game server without its network: it holds the state that counts, and runs every action that a device has run once
+// more by the same code.
+//
+// It judges a batch the way a device repeats its work on the server's state: whatever the sums and tokens say, one
+// answer settles the whole batch, and no difference between the copies can shut a player out.
+#pragma once
+
+#include "backend/game/definitions_shelf.h"
+#include "backend/players/players.h"
+#include "game/transactions/processor/endpoints.h"
+
+namespace game {
+class PlayerBlob;
+}
+
+namespace backend {
+
+struct GameServerOptions {
+  bool seedCitizens = true;  // a new city is not empty
+  bool allowCheats = false;
+};
+
+class GameServer {
+ public:
+  GameServer(Players& players, DefinitionsShelf& definitions, GameServerOptions options)
+      : players_(players), definitions_(definitions), options_(options) {}
+
+  game::InitEndpointResponse Init(sdk::Pid player) const;
+  // Answers only when everything is on the disk. Throws when nothing could be settled; the batch then comes again.
+  game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);
+
+  void SetVariants(sdk::Pid player, const base::OptText& variants);  // the player's experiments from now on
+  // Changes a save behind the player's back, as support does.
+  void Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
+
+  std::function<bool(const std::string& text)> Profane;  // none: every text is clean
+
+ private:
+  void store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob);
+
+  Players& players_;
+  DefinitionsShelf& definitions_;
+  const GameServerOptions options_;
+};
+
+}  // namespace backend

@@ -1,0 +1,149 @@
+#include "backend/game/trial.h"
+
+#include "base/tasks/clock.h"
+#include "game/data/expressions/simple_functions.h"
+#include "game/data/records/agents.h"
+#include "game/transactions/actions/cheat_citizens.h"
+#include "game/transactions/actions/new_city.h"
+#include "game/transactions/actions/new_player.h"
+
+namespace backend {
+
+using game::TransactionResult;
+using game::TransactionResultPtr;
+using enum game::TransactionResultType;
+
+namespace {
+constexpr int64_t kMostAhead = 2 * base::TimeSpan::kHour;
+
+game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,
+                                        const game::Observable<int64_t>& device,
+                                        game::ProtoExpressionBaseEvalContext& expressions,
+                                        game::ClientServerType side) {
+  return {.ClientServer = side,
+          .AppId = "1",
+          .PrimaryPid = &player,
+          .DeviceId = &device,
+          .ProtoDB = &setup.definitions,
+          .Patcher = std::make_shared<game::CompositePatcher>(),
+          .ExpressionContext = &expressions,
+          .ServiceLocator = &setup.services,
+          .AllowCheats = setup.allowCheats};
+}
+
+TransactionResultPtr refusal(game::TransactionResultType type, base::OptText message = {}) {
+  return std::make_shared<TransactionResult>(type, std::move(message));
+}
+}  // namespace
+
+Trial::Trial(const TrialSetup& setup)
+    : setup_(setup),
+      player_(setup.player),
+      deviceId_(setup.deviceId),
+      session_(partsOf(setup, player_, deviceId_, expressions_, game::ClientServerType::Server)),
+      operation_(log_, session_) {
+  game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
+}
+
+void Trial::load(const game::TransactionBatch& batch) {
+  operation_.BlobContext().RequestPrimaryPlayerBlob();
+  for (const auto& action : batch.Transactions) {
+    if (action) action->RequestData(operation_).value();
+  }
+  operation_.FetchRequestedData().value();
+  game::PlayerBlob& blob = Blob();
+  expressions_.PlayerBlob = &blob;
+  expressions_.ProtoDB = &setup_.definitions;
+  if (blob.LoadState.Value() == game::BlobLoadState::NotLoaded)
+    throw base::BadFormat("The stored save cannot be read.");
+  if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
+    blob.Deserialize({}, false);  // as the device begins
+    if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
+      found();
+  }
+  // After the clock was set back such a time would refuse everything the player does until then.
+  const base::OffsetDate latest = base::OffsetDate::utc(base::utcNow()).plus({kMostAhead});
+  for (const int64_t device : blob.MostRecentTransactionMap.Keys()) {
+    if (blob.MostRecentTransactionMap[device] > latest) blob.MostRecentTransactionMap.Remove(device);
+  }
+}
+
+// What a new player has, for a device that believes it has sent it long ago.
+void Trial::found() {
+  const game::Observable<int64_t> noDevice;
+  const game::TransactionContext session(
+      partsOf(setup_, player_, noDevice, expressions_, game::ClientServerType::Client));
+  game::OperationContext operation(log_, session, Blob());
+  game::NewPlayer(true).ProcessAsync(operation).value();
+  game::NewCity("0", base::OffsetDate::utc(base::utcNow())).ProcessAsync(operation).value();
+}
+
+void Trial::AddFirstCitizens() {
+  static constexpr const char* kNames[] = {"Ada", "Ben", "Mina", "Otto"};
+  game::TransactionContext::Parts parts =
+      partsOf(setup_, player_, deviceId_, expressions_, game::ClientServerType::Client);
+  parts.AllowCheats = true;
+  const game::TransactionContext session(std::move(parts));
+  game::OperationContext operation(log_, session, Blob());
+  size_t count = 0;
+  for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {
+    if (count == std::size(kNames)) return;
+    if (kind.RarityId.empty()) continue;  // passers-by
+    game::CheatAddCitizen(kind.id).ProcessAsync(operation).value();
+    Blob().Citizens[0]->Name = kNames[count++];
+  }
+}
+
+bool Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
+  load(batch);
+  int32_t sum = Blob().ComputeChecksum();
+  for (size_t i = 0; i < batch.Transactions.size(); ++i) {
+    const game::TransactionPtr& action = batch.Transactions[i];
+    if (const TransactionResultPtr* refused = refusals.find(i)) {
+      Results.push_back(*refused);
+      continue;
+    }
+    if (!action) {
+      Results.push_back(refusal(TransactionWasNull));
+      continue;
+    }
+    compare(*action, action->ChecksumAtBeginning, sum, "before");
+    const int32_t end = action->ChecksumAtEnd;
+    const TransactionResultPtr result = run(*action);
+    const int32_t after = Blob().ComputeChecksum();
+    if (result->IsSuccess()) {
+      compare(*action, end, after, "after");
+    } else if (!action->IsUnrecoverableError(*result)) {
+      Unanswered = result->ToString();
+      return true;
+    } else if (after != sum) {
+      refusals.set(i, result);
+      return false;
+    }
+    sum = after;
+    Results.push_back(result);
+  }
+  return true;
+}
+
+TransactionResultPtr Trial::run(game::Transaction& action) {
+  if (!setup_.allowCheats && dynamic_cast<const game::CheatAction*>(&action)) return refusal(CheatsNotAllowed);
+  // A second device may send it in good faith; it would wipe the city.
+  if (action.BeginsNewSave() && Blob().Initialized) return refusal(BlobAlreadyInitialized);
+  try {
+    return action.ProcessAsync(operation_).value();
+  } catch (const game::TransactionResultException& error) {
+    return refusal(error.ResultType, error.Message);
+  } catch (...) {
+    // Called by its name it would come again for ever.
+    const std::string cause = base::describe(std::current_exception());
+    std::fprintf(stderr, "%s has failed: %s\n", action.ToString().c_str(), cause.c_str());
+    return refusal(UnrecoverableError, cause);
+  }
+}
+
+void Trial::compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when) {
+  if (theirs != ours && Difference.empty()) Difference = std::string(when) + " " + action.ToString();
+}
+
+}  // namespace backend

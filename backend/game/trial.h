@@ -1,0 +1,51 @@
+// One run of a batch on the stored save of its player. Nothing is kept here: the game server decides.
+#pragma once
+
+#include "backend/game/services.h"
+#include "game/transactions/processor/endpoints.h"
+#include "game/transactions/processor/operation_context.h"
+
+namespace backend {
+
+using Refusals = base::OrderedMap<size_t, game::TransactionResultPtr>;  // by place in the batch
+
+struct TrialSetup {
+  sdk::Pid player;
+  int64_t deviceId = 0;
+  const game::IProtoDatabase& definitions;
+  GameServices& services;
+  bool allowCheats = false;
+};
+
+class Trial {
+ public:
+  explicit Trial(const TrialSetup& setup);
+
+  // Runs all but those that are refused already. False: an action has changed the save and was refused then; it now
+  // stands among the refusals, and everything must be tried anew without it.
+  bool Run(const game::TransactionBatch& batch, Refusals& refusals);
+
+  // No action of the player brings citizens into a city, so the first ones move in when it has been founded.
+  void AddFirstCitizens();
+
+  game::PlayerBlob& Blob() { return operation_.BlobContext().GetPrimaryPlayerBlobOrThrow(); }
+  std::vector<game::TransactionResultPtr> Results;
+  std::string Difference;    // where the device's sums first differ from ours; empty when they don't
+  base::OptText Unanswered;  // a service was down: nothing may be settled
+
+ private:
+  void load(const game::TransactionBatch& batch);
+  void found();
+  game::TransactionResultPtr run(game::Transaction& action);
+  void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
+
+  const TrialSetup& setup_;
+  const game::Observable<sdk::Pid> player_;
+  const game::Observable<int64_t> deviceId_;
+  game::ProtoExpressionBaseEvalContext expressions_;
+  game::TransactionContext session_;
+  game::OperationLog log_;
+  game::OperationContext operation_;
+};
+
+}  // namespace backend

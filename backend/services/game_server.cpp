@@ -1,0 +1,99 @@
+// The two calls of the game itself. What they mean stands in backend/game.
+#include "backend/game/game_server.h"
+
+#include "backend/front/backend.h"
+#include "base/data/hash.h"
+#include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/registry.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+using game::BatchResultType;
+using game::GeneratedSerializer;
+
+class GameService : public Service {
+ public:
+  explicit GameService(Backend& backend)
+      : Service("game"),
+        shelf_(backend.find<Players>()->folder(), backend.options().definitions),
+        server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats}) {
+    game::registerActions();
+    for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
+      on("POST", std::string(path) + "/init", [this](const Call& call) { return init(playerOf(call)); });
+      on("POST", std::string(path) + "/batch",
+         [this](const Call& call) { return batch(playerOf(call), call.json()["payload"].asText()); });
+    }
+  }
+
+  // "verdict" (its number), "fewerResults", "noResults", "lostAnswer" (the batch counts), "damagedBlob", "newerBlob",
+  // "ttl", "variants" (with "player"), "rollback": for the next call that can show them.
+  bool setFault(const std::string& name, const Value& detail) override {
+    static constexpr std::string_view known[] = {"verdict",     "fewerResults", "noResults", "lostAnswer",
+                                                 "damagedBlob", "newerBlob",    "ttl",       "rollback"};
+    if (name == "variants") {
+      server_.SetVariants(sdk::Pid(detail["player"].asText()),
+                          detail["text"].isNull() ? base::OptText() : std::string(detail["text"].asText()));
+      return true;
+    }
+    if (std::ranges::find(known, name) == std::end(known)) return false;
+    faults_.set(name, detail);
+    return true;
+  }
+
+ private:
+  static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.player()); }
+  std::optional<Value> fault(const char* name) {
+    const Value* detail = faults_.find(name);
+    if (!detail) return std::nullopt;
+    const Value held = *detail;
+    faults_.remove(name);
+    return held;
+  }
+
+  Reply init(sdk::Pid player) {
+    const game::InitEndpointResponse response = server_.Init(player);
+    game::InitResult& result = *response.InitResult;
+    if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
+    if (result.Blob) {
+      if (fault("damagedBlob")) result.Blob = result.Blob->substr(0, result.Blob->size() / 2);
+      if (fault("newerBlob")) result.Blob = "{\"Ver\":5}";
+    }
+    Value settled = Value::list();
+    for (const std::string& guid : response.Settled) settled.asList().push_back(guid);
+    return plain(Value::map({{"results", base::base64(GeneratedSerializer::Serialize(result))}, {"settled", settled}}));
+  }
+
+  Reply batch(sdk::Pid player, std::string_view payload) {
+    const auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(base::fromBase64(payload));
+    game::BatchResult result;
+    if (fault("rollback")) {  // as if everything had been refused
+      const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
+      result = {BatchResultType::TransactionFailure,
+                {},
+                std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)};
+    } else {
+      result = server_.Batch(player, args);
+    }
+    if (fault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
+    if (const auto verdict = fault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
+    if (fault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
+    if (fault("noResults")) return plain(Value::map({{"statusCode", 200}}));
+    return plain(Value::map({{"statusCode", 200}, {"results", base::base64(GeneratedSerializer::Serialize(result))}}));
+  }
+
+  DefinitionsShelf shelf_;
+  GameServer server_;
+  base::OrderedMap<std::string, Value> faults_;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeGameServer(Backend& backend) {
+  // Without definitions there is nothing to judge by; the other services still work.
+  if (backend.options().definitions.empty()) return nullptr;
+  return std::make_unique<GameService>(backend);
+}
+
+}  // namespace backend

@@ -1,0 +1,46 @@
+#include "tests/kit/line/line.h"
+
+#include <unistd.h>
+
+#include "base/io/files.h"
+#include "game/data/wire/generated_serializer.h"
+
+namespace kit {
+
+using game::GeneratedSerializer;
+
+std::string shippedDefinitions() {
+  char program[4096];
+  const ssize_t length = ::readlink("/proc/self/exe", program, sizeof program);
+  const std::string_view folder = base::folderOf({program, static_cast<size_t>(std::max<ssize_t>(length, 0))});
+  return base::joinPath(base::folderOf(folder), "content/data/game.protodb");
+}
+
+base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText) {
+  const Trouble trouble = Next();
+  if (trouble == Trouble::Down || trouble == Trouble::AnswerLost)
+    return base::faulted<game::InitEndpointResponse>(base::Error("no line"));
+  game::InitEndpointResponse response = server_.Init(player_);
+  if (trouble == Trouble::AnswerDamaged && response.InitResult->Blob)
+    response.InitResult->Blob->resize(response.InitResult->Blob->size() / 3);
+  return base::finished(std::move(response));
+}
+
+base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
+  const auto failed = [](const std::string& why) {
+    return base::finished(game::BatchEndpointResponse{
+        {}, std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception, why})});
+  };
+  const Trouble trouble = Next();
+  if (trouble == Trouble::Down) return failed("no line");
+  const std::string sent = GeneratedSerializer::Serialize(args);
+  const game::BatchResult result =
+      server_.Batch(player_, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(sent));
+  if (trouble == Trouble::AnswerLost) return failed("line lost");
+  std::string answer = GeneratedSerializer::Serialize(result);
+  if (trouble == Trouble::AnswerDamaged) return base::faulted<game::BatchEndpointResponse>(base::BadFormat("damaged"));
+  return base::finished(game::BatchEndpointResponse{
+      200, std::make_shared<game::BatchResult>(GeneratedSerializer::Deserialize<game::BatchResult>(answer))});
+}
+
+}  // namespace kit
