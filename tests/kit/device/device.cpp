@@ -13,7 +13,8 @@ void onlyTrouble() {
   using Rule = sdk::Config::LogConfig;
   static const auto config = std::make_shared<sdk::Config>(std::vector<sdk::Config::Rule>{
       std::make_shared<Rule>(true, sdk::LogLevel::Error, ".*", std::set<std::string>{"console"})});
-  if (sdk::Config::Current() != config) sdk::Config::SetCurrent(config);
+  static const bool once = (sdk::Config::SetCurrent(config), true);
+  static_cast<void>(once);
 }
 }  // namespace
 
@@ -53,7 +54,7 @@ Device::Session::Session(Device& device)
                .ProtoDB = &device.definitions_,
                .Patcher = std::make_shared<game::CompositePatcher>(),
                .ExpressionContext = device.Expressions,
-               .ServiceLocator = &device.Services}),
+               .ServiceLocator = device.Services.get()}),
       blob(device.Player.Value(), &device.definitions_, context.Patcher()),
       save(blob, device.Folder.path(), device.Files,
            device.CopiesToDisk ? game::FlushedCopy::In(device.Folder.path(), game::PlayerSave::FileNames(),

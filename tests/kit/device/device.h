@@ -55,7 +55,7 @@ class Device {
   base::TempFolder Folder;
   std::shared_ptr<game::SaveFiles> Files = std::make_shared<game::SaveFiles>();
   bool CopiesToDisk = false;
-  NoServices Services;
+  std::shared_ptr<game::IServiceLocator> Services = std::make_shared<NoServices>();
   game::ProtoExpressionBaseEvalContext* Expressions = nullptr;
 
  private:

@@ -1,0 +1,196 @@
+#include "tests/kit/line/random_player.h"
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/project.h"
+#include "game/data/records/tutorial.h"
+#include "game/transactions/actions/accept_terms_of_service.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/acknowledge_visit.h"
+#include "game/transactions/actions/add_milestone_stat_flag.h"
+#include "game/transactions/actions/advance_population.h"
+#include "game/transactions/actions/app_rating.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
+#include "game/transactions/actions/buy_inventory_item.h"
+#include "game/transactions/actions/change_player_locale.h"
+#include "game/transactions/actions/change_player_name.h"
+#include "game/transactions/actions/chest_claim.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_citizen_action.h"
+#include "game/transactions/actions/collect_city_currency.h"
+#include "game/transactions/actions/collect_critter.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
+#include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/complete_dynamic_quest.h"
+#include "game/transactions/actions/complete_ftue.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/consume_city_visits.h"
+#include "game/transactions/actions/emit_population.h"
+#include "game/transactions/actions/ensure_ftue_flags_set.h"
+#include "game/transactions/actions/execute_citizen_action.h"
+#include "game/transactions/actions/increment_session_count.h"
+#include "game/transactions/actions/merge_tiles.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/paint_building.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "game/transactions/actions/set_last_seen_rank.h"
+#include "game/transactions/actions/set_minigame_result.h"
+#include "game/transactions/actions/start_dynamic_quest.h"
+#include "game/transactions/actions/train_citizen.h"
+#include "game/transactions/actions/unlock_land_subdivision.h"
+#include "game/transactions/actions/upgrade_building.h"
+#include "game/transactions/actions/upgrade_caps.h"
+#include "game/transactions/actions/view_project.h"
+#include "game/transactions/actions/visit_city.h"
+#include "game/transactions/actions/wander_citizen.h"
+
+namespace kit {
+
+using namespace game;
+
+namespace {
+
+constexpr const char* kCity = "0";
+
+// What one action is made from.
+struct Moment {
+  base::Random& random;
+  const PlayerBlob& blob;
+  const IProtoDatabase& db;
+  const base::OffsetDate& now;
+  const CityData& city;
+
+  int32_t below(int32_t count) const { return random.between(0, std::max(count, 1)); }
+  template <class T>
+  std::string id() const {
+    const auto records = db.GetDataByType<T>();
+    return records.empty() ? "none" : records[static_cast<size_t>(below(static_cast<int32_t>(records.size())))].id;
+  }
+  int32_t tile() const {
+    const auto keys = city.TileDict.Keys();
+    return keys.empty() ? 32896 : keys[static_cast<size_t>(below(static_cast<int32_t>(keys.size())))];
+  }
+  TileCoordinates place() const { return TileCoordinates(tile()); }
+  int32_t citizen() const { return blob.Citizens.Count() ? blob.Citizens[below(blob.Citizens.Count())]->Number : 0; }
+  const char* currency() const {
+    static constexpr const char* all[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
+    return all[below(6)];
+  }
+  std::vector<CurrencyPair> payload() const { return {{currency(), below(200) - 20}}; }
+
+  // Several tiles that hold the same building, so that merges succeed now and then.
+  std::pair<std::string, std::vector<int32_t>> alike() const {
+    std::string id;
+    for (int i = 0; i < 20 && (id.empty() || id == TileData::kEmpty); ++i) id = city.TileDict[tile()]->Id.value_or("");
+    std::vector<int32_t> found;
+    for (const auto& [index, held] : city.TileDict) {
+      if (held->Id == id && found.size() < static_cast<size_t>(2 + below(5))) found.push_back(index);
+    }
+    return {id, found};
+  }
+};
+
+template <class T, class... A>
+TransactionPtr made(A&&... arguments) {
+  return std::make_shared<T>(std::forward<A>(arguments)...);
+}
+
+using Maker = TransactionPtr (*)(const Moment& m);
+constexpr Maker kMakers[] = {
+    [](const Moment&) { return made<AcceptTermsOfService>(); },
+    [](const Moment& m) {
+      return made<AcknowledgeContest>(AcknowledgeContest::GetContestNum(m.now) - m.below(3), m.below(20), m.now);
+    },
+    [](const Moment& m) { return made<AcknowledgeMinigameResult>(kCity, "Pachinko", m.now); },
+    [](const Moment& m) { return made<AcknowledgeVisit>(kCity, m.place(), 20000000002); },
+    [](const Moment& m) { return made<AddMilestoneStatFlag>("Milestone" + std::to_string(m.below(5))); },
+    [](const Moment&) { return made<AdvancePopulation>(kCity); },
+    [](const Moment& m) { return made<AppRating>("Android", "1.0", m.now); },
+    [](const Moment& m) {
+      const TileCoordinates at = m.place();
+      return made<BankTapToCollectCurrency>(kCity, std::vector{ModifyTapToCollectBankAction{at.x, at.y, m.payload()}},
+                                            BankTapToCollectCurrency::CollectReason::NORMAL, m.now);
+    },
+    [](const Moment& m) { return made<BuyInventoryItem>(m.currency(), m.below(4)); },
+    [](const Moment& m) { return made<ChangePlayerLocale>(m.below(2) ? "en_US" : "de_DE"); },
+    [](const Moment& m) {
+      return made<ChangePlayerName>(m.below(4) ? "Mina" + std::to_string(m.below(9)) : "the mayor", "en");
+    },
+    [](const Moment& m) {
+      return made<ChestClaim>(m.blob.GrantedChests.Count() ? m.blob.GrantedChests[0] : "none", m.now);
+    },
+    [](const Moment& m) { return made<CollectBank>(kCity, m.now); },
+    [](const Moment& m) { return made<CollectCitizenAction>(m.below(10), m.now); },
+    [](const Moment& m) {
+      return made<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(m.below(3)), m.payload(), m.now);
+    },
+    [](const Moment& m) {
+      return made<CollectCritter>(kCity, m.place().x, m.place().y, m.id<ProtoCritter>(), m.below(2) == 1);
+    },
+    [](const Moment& m) { return made<CollectTapToCollectCurrency>(kCity, m.place(), m.now); },
+    [](const Moment& m) { return made<CompleteDailyTask>(m.below(4) - 1, m.now); },
+    [](const Moment& m) { return made<CompleteDynamicQuest>(m.blob, m.now); },
+    [](const Moment& m) { return made<CompleteFTUE>(m.id<ProtoFTUE>()); },
+    [](const Moment& m) { return made<CompleteProject>(m.id<ProtoProjectSchedule>(), m.id<ProtoProject>(), m.now); },
+    [](const Moment& m) { return made<ConsumeCityVisits>(kCity, m.city.Salt, m.below(100), m.now); },
+    [](const Moment& m) { return made<EmitPopulation>(kCity, 1 + m.below(5)); },
+    [](const Moment&) { return made<EnsureFTUEFlagsSet>(); },
+    [](const Moment& m) {
+      return made<ExecuteCitizenAction>(m.id<ProtoCitizenAction>(), m.citizen(), m.tile(), m.now);
+    },
+    [](const Moment& m) { return made<IncrementSessionCount>(m.now); },
+    [](const Moment& m) {
+      const auto [id, tiles] = m.alike();
+      return made<MergeTiles>(kCity, id, tiles);
+    },
+    [](const Moment& m) {
+      ModifyCityAction action;
+      const TileCoordinates at = m.place();
+      action.X = at.x, action.Z = at.y;
+      action.Data = std::make_shared<TileData>(m.below(3) ? "BuildingHomeBasic_0" : m.id<ProtoBuilding>(), at.index);
+      return made<ModifyCity>(kCity, std::vector{action});
+    },
+    [](const Moment& m) { return made<PaintBuilding>(kCity, m.place().x, m.place().y, "palette_shop_sunny"); },
+    [](const Moment& m) { return made<RefreshDailyTasks>(m.now); },
+    [](const Moment& m) { return made<SetBlobFlag>("Flag" + std::to_string(m.below(9)), m.below(3)); },
+    [](const Moment& m) { return made<SetCityCurrencyPerHour>(kCity, m.payload(), m.now); },
+    [](const Moment& m) { return made<SetLastSeenRank>(AcknowledgeContest::GetContestNum(m.now), m.below(20)); },
+    [](const Moment& m) {
+      return made<SetMinigameResult>(m.below(2) ? 0 : 20000000002, kCity, "Pachinko",
+                                     std::vector<MinigameResult>{{m.currency(), m.below(9)}});
+    },
+    [](const Moment& m) { return made<StartDynamicQuest>(m.db, m.blob); },
+    [](const Moment& m) {
+      return made<TrainCitizen>(std::vector<int32_t>{m.citizen(), m.citizen()});
+    },
+    [](const Moment& m) { return made<UnlockLandSubdivision>(kCity, "land_" + std::to_string(m.below(6))); },
+    [](const Moment& m) { return made<UpgradeBuilding>(kCity, m.place().x, m.place().y); },
+    [](const Moment&) { return made<UpgradeCaps>(kCity); },
+    [](const Moment& m) { return made<ViewProject>(m.id<ProtoProjectSchedule>()); },
+    [](const Moment& m) { return made<VisitCity>(20000000002, kCity, m.now); },
+    [](const Moment& m) {
+      return made<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{m.place().x, m.place().y, "like"}},
+                             m.blob.VisitNum, m.now);
+    },
+    [](const Moment& m) { return made<WanderCitizen>(m.citizen(), m.tile()); },
+};
+
+}  // namespace
+
+TransactionPtr anyAction(base::Random& random, const PlayerBlob& blob, const IProtoDatabase& definitions,
+                         const base::OffsetDate& now) {
+  const Moment moment{random, blob, definitions, now, *blob.Cities[kCity]};
+  while (true) {
+    try {
+      return kMakers[random.between(0, static_cast<int32_t>(std::size(kMakers)))](moment);
+    } catch (const base::BadArgument&) {
+      // The game does not even offer this one now.
+    }
+  }
+}
+
+}  // namespace kit
