@@ -25,13 +25,19 @@ DeviceSteps::DeviceSteps(App& app) : app_(app) {
     input().nextFrame();
   });
   motion_ = app.at(Phase::Motion).on([&app] { moveAll(static_cast<float>(app.time().delta)); });
-  sound_ = app.at(Phase::After).on([&app] { playSounds(static_cast<float>(app.time().realDelta)); });
+  sound_ = app.at(Phase::After).on([this, &app] {
+    // The speakers rested with the game: the pause is no part of the music.
+    playSounds(std::exchange(resumed_, false) ? 0 : static_cast<float>(app.time().realDelta));
+  });
 }
 
 DeviceSteps::~DeviceSteps() { sendFaultsTo({}); }
 
 void DeviceSteps::pause(bool paused) {
-  if (!paused) base::syncUtc();
+  if (!paused) {
+    base::syncUtc();
+    resumed_ = true;
+  }
   app_.pause(paused);
   pauseSounds(paused);
   if (paused) guarded("preferences", [] { preferences().save(); });

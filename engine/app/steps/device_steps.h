@@ -1,5 +1,5 @@
-// Joins device, motion and sound to the frame: native messages, touches and keys in the first phase, faults on the console, and
-// everything stored before the system may freeze the program. Needs no window.
+// Joins device, motion and sound to the frame: native messages, touches and keys in the first phase, faults on the
+// console, and everything stored before the system may freeze the program. Needs no window.
 #pragma once
 
 #include "engine/scene/app.h"
@@ -16,6 +16,7 @@ class DeviceSteps {
 
  private:
   App& app_;
+  bool resumed_ = false;
   base::Subscription input_, motion_, sound_;
 };
 

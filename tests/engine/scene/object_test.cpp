@@ -1,0 +1,147 @@
+#include "engine/scene/object.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+void expectNear(const glm::vec3& actual, const glm::vec3& expected) {
+  for (int axis = 0; axis < 3; ++axis) EXPECT_NEAR(actual[axis], expected[axis], 1e-3f) << "axis " << axis;
+}
+
+struct Listener {
+  virtual ~Listener() = default;
+};
+class Counter : public Component, public Listener {
+ public:
+  int count = 0;
+  std::string text;
+  void Add(int by) { count += by; }
+  void Say(std::string words) { text = std::move(words); }
+  void Reset() { count = 0; }
+};
+class GoldCounter : public Counter {};
+
+}  // namespace
+}  // namespace engine
+
+template <>
+struct base::Fields<engine::Counter> {
+  using C = engine::Counter;
+  static constexpr Entry list[] = {call<&C::Add>("Add"), call<&C::Say>("Say"), call<&C::Reset>("Reset")};
+};
+template <>
+struct base::Fields<engine::GoldCounter> {
+  using Base = engine::Counter;
+  static constexpr Entry list[] = {call<&engine::GoldCounter::Reset>("Clear")};
+};
+
+namespace engine {
+namespace {
+
+class Objects : public testing::Test {
+ protected:
+  kit::Stage stage;
+};
+
+TEST_F(Objects, TurnAsTheHandOfTheEngineSays) {
+  SceneObject& object = makeObject("object");
+  Transform& transform = object.transform();
+  transform.setLocalEuler({0, 90, 0});
+  expectNear(transform.forward(), {1, 0, 0});
+  transform.setLocalEuler({-90, 0, 0});
+  expectNear(transform.forward(), {0, 1, 0});
+  transform.setLocalEuler({0, 0, 90});
+  expectNear(transform.right(), {0, 1, 0});
+  transform.setEuler({30, 270, -90});
+  expectNear(transform.euler(), {30, 270, 270});
+  transform.setLocalRotation(transform.localRotation());
+  expectNear(fromEuler(transform.localEuler()) * glm::vec3(1, 2, 3), transform.localRotation() * glm::vec3(1, 2, 3));
+  for (const glm::vec3& way : {glm::vec3(1, 2, 3), {0, 1, 0}, {0, -4, 0}, {0, 0, -1}}) {
+    expectNear(lookRotation(way) * glm::vec3(0, 0, 1), glm::normalize(way));
+  }
+}
+
+TEST_F(Objects, KeepTheirPlaceWhenTheyMoveHouse) {
+  SceneObject& house = makeObject("house");
+  house.transform().setPosition({10, 0, 0});
+  house.transform().setLocalEuler({0, 90, 0});
+  house.transform().setLocalScale({2, 2, 2});
+  SceneObject& lamp = makeObject("lamp");
+  lamp.transform().setPosition({10, 0, 4});
+  lamp.transform().setEuler({0, 45, 0});
+  lamp.setParent(&house, Keep::World);
+  expectNear(lamp.transform().position(), {10, 0, 4});
+  expectNear(lamp.transform().localPosition(), {-2, 0, 0});
+  expectNear(lamp.transform().localEuler(), {0, 315, 0});
+  expectNear(lamp.transform().scale(), {1, 1, 1});
+  house.transform().setPosition({0, 0, 0});
+  expectNear(lamp.transform().position(), {0, 0, 4});
+  expectNear(lamp.transform().toLocal({0, 0, 4}), {0, 0, 0});
+  lamp.setParent(nullptr);
+  expectNear(lamp.transform().position(), {-2, 0, 0});
+  EXPECT_THROW(house.setParent(&house), base::BadArgument);
+}
+
+TEST_F(Objects, AreFoundByNamePathAndType) {
+  SceneObject& panel = makeObject("Panel");
+  SceneObject& row = makeObject("Row", &panel);
+  SceneObject& icon = makeObject("Icon", &row);
+  SceneObject& other = makeObject("Icon", &panel);
+  const GoldCounter& gold = other.add<GoldCounter>();
+  World& world = World::current();
+  EXPECT_EQ(world.find("Icon"), &icon);
+  EXPECT_EQ(world.find("Panel/Icon"), &other);
+  EXPECT_EQ(panel.find("Row/Icon"), &icon);
+  EXPECT_EQ(panel.find("Icon"), &icon);
+  EXPECT_EQ(panel.below<Counter>(), &gold) << "a class derived from it counts";
+  EXPECT_EQ(static_cast<const Listener*>(world.first<Listener>()), &gold) << "an interface too";
+  EXPECT_EQ(other.above<Component>(), &gold);
+
+  other.setSiblingIndex(0);
+  EXPECT_EQ(panel.children()[0], &other);
+  other.setActive(false);
+  EXPECT_EQ(world.find("Panel/Icon"), nullptr);
+  EXPECT_EQ(panel.find("Icon"), &other) << "below an object sleeping ones are found";
+  EXPECT_FALSE(panel.below<Counter>());
+  EXPECT_TRUE(panel.below<Counter>(Search::All));
+  icon.rename("Coin");
+  EXPECT_EQ(world.find("Coin"), &icon);
+  EXPECT_EQ(world.find("Icon"), nullptr);
+  destroy(other);
+  EXPECT_FALSE(panel.find("Icon")) << "what is dying is not found";
+  EXPECT_EQ(panel.children().size(), 2u) << "but keeps its place";
+}
+
+TEST_F(Objects, AreCalledByName) {
+  SceneObject& object = makeObject("object");
+  Counter& counter = object.add<Counter>();
+  GoldCounter& gold = object.add<GoldCounter>();
+  EXPECT_EQ(send(object, "Add", 2.0f), 2) << "numbers fit each other";
+  EXPECT_EQ(send(object, "Add", 2.5f), 0);
+  EXPECT_EQ(send(object, "Say", "hello"), 2);
+  EXPECT_EQ(send(object, "Nothing"), 0);
+  EXPECT_EQ(send(object, "Clear"), 1);
+  EXPECT_EQ(counter.count, 2);
+  EXPECT_EQ(gold.count, 0);
+  EXPECT_EQ(gold.text, "hello");
+
+  stage.app->time().maxAdvance = 10;
+  sendLater(object, "Add", 1, 5);
+  object.setActive(false);
+  stage.frame(0.9);
+  EXPECT_EQ(counter.count, 2);
+  stage.frame(0.2);
+  EXPECT_EQ(counter.count, 7) << "arrives also while the object sleeps";
+  sendLater(object, "Add", 1, 5);
+  destroyLater(object, 0.5);
+  const Ref<SceneObject> ref = object;
+  stage.frame(0.6);
+  EXPECT_FALSE(ref);
+  stage.frame(1);
+}
+
+}  // namespace
+}  // namespace engine
