@@ -1,5 +1,7 @@
 #include "sdk/net/web_request.h"
 
+#include "sdk/net/log_text.h"
+
 #include "sdk/core/events_util.h"
 
 namespace sdk {
@@ -26,8 +28,9 @@ std::string BasicWebResponse::ToString() const {
 }
 
 std::string webErrorText(const std::string& type, const WebRequestPtr& request, const WebResponsePtr& response) {
-  return "[WebErrorInfo: ErrorType=" + type + ", Request=" + (request ? request->ToString() : "") +
-         ", Response=" + (response ? response->ToString() : "") + "]";
+  // This text travels on in messages of other errors, far from whoever knows that it holds a token.
+  return withoutWireSecrets("[WebErrorInfo: ErrorType=" + type + ", Request=" + (request ? request->ToString() : "") +
+                            ", Response=" + (response ? response->ToString() : "") + "]");
 }
 
 WebResult::WebResult(WebRequestPtr request, WebResponsePtr response, bool isRetryable, WebError error,

@@ -27,11 +27,17 @@ class Session {
     for (kit::Device* device : {&phone, &tablet}) {
       device->Expressions = &expressions;
       device->Services = std::make_shared<GameServices>(players, nullptr);
-      device->Start();
+      start(*device);
       device->Do<game::NewPlayer>(true);
       device->Do<game::NewCity>("0", now());
     }
     line.Next = [this] { return quiet || random.between(0, 4) ? Trouble::None : Trouble(random.between(0, 4)); };
+  }
+
+  static void start(kit::Device& device) {
+    device.Kill();
+    device.Files = std::make_shared<kit::ShakyFiles>();
+    device.Start();
   }
 
   void play(int steps) {
@@ -39,21 +45,29 @@ class Session {
       clock->advance(random.between(0, 5000) / 1000.0);
       kit::Device& device = random.between(0, 2) ? phone : tablet;
       const int what = random.between(0, 100);
-      if (what < 3)
-        device.Processor().SynchronizeAsync();
-      else if (what < 5)
-        device.Processor().PullAsync();
-      else if (what < 7)
-        device.Kill(), device.Start();
-      else if (what < 8)
-        server.SetVariants(player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
-      else if (what < 9)
-        device.Processor().SwitchServerLabelAsync(random.between(0, 2) ? "v1" : "v2");
-      else if (what < 12)
+      if (what < 3) {
         mark(device);
-      else
-        device.Processor().CommitAsync(kit::anyAction(random, device.Blob(), shelf.Get({}, {}), now()));
+        continue;
+      }
+      const auto disk = std::static_pointer_cast<kit::ShakyFiles>(device.Files);
+      if (random.between(0, 20) == 0) disk->Left = random.between(0, 12), disk->Dies = random.between(0, 2);
+      act(device, what);
+      disk->Left = -1;
+      if (disk->Dead() || what == 3) start(device);
     }
+  }
+
+  void act(kit::Device& device, int what) {
+    if (what < 7)
+      device.Processor().SynchronizeAsync();
+    else if (what < 9)
+      device.Processor().PullAsync();
+    else if (what < 10)
+      server.SetVariants(player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
+    else if (what < 11)
+      device.Processor().SwitchServerLabelAsync(random.between(0, 2) ? "v1" : "v2");
+    else
+      device.Processor().CommitAsync(kit::anyAction(random, device.Blob(), shelf.Get({}, {}), now()));
   }
 
   // Nobody else touches this item, and the action is never refused.
@@ -92,7 +106,7 @@ class Session {
 
 TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
   game::registerActions();
-  const char* wanted = std::getenv("CITY_SEED");             // repeats a run that has failed
+  const char* wanted = std::getenv("CITY_SEED");  // repeats a run that has failed
   const uint64_t first = wanted ? std::strtoull(wanted, nullptr, 10) : 1;
   const char* rounds = std::getenv("CITY_ROUNDS");
   for (uint64_t seed = first; seed < first + (wanted ? 1 : rounds ? std::strtoull(rounds, nullptr, 10) : 3); ++seed) {

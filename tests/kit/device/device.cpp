@@ -41,6 +41,19 @@ base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::B
   return base::finished(sdk::Result<StorageError>::Error(StorageError::Unknown));
 }
 
+void ShakyFiles::Write(const std::string& path, std::string_view bytes) {
+  if (Left == 0 && Dies) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2));
+  step();
+  SaveFiles::Write(path, bytes);
+}
+
+void ShakyFiles::step() {
+  if (dead_) throw base::Error("gone");
+  if (Left < 0 || Left-- > 0) return;
+  dead_ = Dies;
+  throw base::IoError(base::IoKind::NoSpace, "no space");
+}
+
 Device::Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id)
     : Player(player), Id(id), server_(server), definitions_(definitions) {
   onlyTrouble();

@@ -33,6 +33,22 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   std::vector<std::string> Tracked;
 };
 
+// A disk that refuses one call, or is the last thing the program sees.
+class ShakyFiles final : public game::SaveFiles {
+ public:
+  int Left = -1;      // calls until it fails; below 0: never
+  bool Dies = false;  // and takes none afterwards
+  bool Dead() const { return dead_; }
+
+  void Write(const std::string& path, std::string_view bytes) override;
+  void Rename(const std::string& from, const std::string& to) override { step(), SaveFiles::Rename(from, to); }
+  void Remove(const std::string& path) override { step(), SaveFiles::Remove(path); }
+
+ private:
+  void step();
+  bool dead_ = false;
+};
+
 class Device {
  public:
   Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id = 0);

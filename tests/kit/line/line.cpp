@@ -12,8 +12,13 @@ using game::GeneratedSerializer;
 std::string shippedDefinitions() {
   char program[4096];
   const ssize_t length = ::readlink("/proc/self/exe", program, sizeof program);
-  const std::string_view folder = base::folderOf({program, static_cast<size_t>(std::max<ssize_t>(length, 0))});
-  return base::joinPath(base::folderOf(folder), "content/data/game.protodb");
+  std::string_view folder(program, static_cast<size_t>(std::max<ssize_t>(length, 0)));
+  std::string file;
+  do {
+    folder = base::folderOf(folder);
+    file = base::joinPath(folder, "content/data/game.protodb");
+  } while (!folder.empty() && !base::fileExists(file));
+  return file;
 }
 
 base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText) {

@@ -143,34 +143,19 @@ TEST_F(Processor, GoesOnAfterABrokenAction) {
 
 // Every file call of a commit fails once, and is once the last one before the program dies.
 TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
-  struct Broken final : SaveFiles {
-    int left = -1;  // calls until it breaks
-    bool dead = false, forGood = false;
-    void step() {
-      if (dead) throw base::Error("gone");
-      if (left >= 0 && left-- == 0) dead = forGood, throw base::Error("no space");
-    }
-    void Write(const std::string& path, std::string_view bytes) override {
-      const bool last = left == 0;
-      if (last && forGood) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2));
-      step(), SaveFiles::Write(path, bytes);
-    }
-    void Rename(const std::string& from, const std::string& to) override { step(), SaveFiles::Rename(from, to); }
-    void Remove(const std::string& path) override { step(), SaveFiles::Remove(path); }
-  };
   int32_t expected = 0;
   for (const bool dies : {false, true}) {
     bool reached = true;
     for (int step = 0; reached; ++step) {
-      const auto files = std::make_shared<Broken>();
+      const auto files = std::make_shared<kit::ShakyFiles>();
       device.Files = files;
       restart();
       ASSERT_EQ(coins(), expected) << step;
       int failures = 0;
       const auto seen = device.Processor().SaveFailed.on([&](std::exception_ptr) { ++failures; });
-      files->left = step, files->forGood = dies;
+      files->Left = step, files->Dies = dies;
       EXPECT_EQ(give(5), Success);
-      reached = files->left < 0;
+      reached = files->Left < 0;
       EXPECT_EQ(failures, reached ? 1 : 0);
       if (!dies) {
         expected += 5;

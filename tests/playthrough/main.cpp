@@ -1,0 +1,147 @@
+// playthrough: a player starts, builds, merges, collects, goes offline, starts again; over HTTP, with the shipped
+// content. Prints what happens and the sums of both copies of the save; fails when they differ.
+#include <cstdio>
+#include <thread>
+
+#include "backend/players/players.h"
+#include "backend/services/table.h"
+#include "base/data/json.h"
+#include "base/tasks/clock.h"
+#include "game/data/expressions/simple_functions.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/merge_tiles.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/new_city.h"
+#include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/registry.h"
+#include "game/transactions/remote/service_client_endpoint_caller.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/device/device.h"
+#include "tests/kit/line/line.h"
+
+namespace {
+
+class Playthrough {
+ public:
+  Playthrough() {
+    game::registerActions();
+    if (!definitions_.LoadFile(kit::shippedDefinitions()))
+      throw base::Error("There is no content; build everything first.");
+    game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
+    sdk::ServicesSettings settings;
+    settings.QorvaneAppId = "1";
+    settings.QorvaneServiceUrl = backend_.url();
+    settings.ThreadDispatcher = dispatcher_;
+    client_ = std::make_shared<sdk::ServiceClient>(web_, settings.Build());
+    login();
+    endpoints_.emplace(client_, "tallmast-prod");
+    device_.emplace(*endpoints_, definitions_, player_, install_);
+    device_->Expressions = &expressions_;
+    device_->Start();
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the story is told below
+  }
+
+  bool run() {
+    act<game::NewPlayer>("starts", true);
+    act<game::NewCity>("founds a city", "0", now());
+    sync();
+    std::printf("  %d citizens have moved in\n", device_->Blob().Citizens.Count());
+
+    const std::vector<int32_t> plots = emptyPlots(3);
+    for (const int32_t plot : plots) {
+      const game::TileCoordinates at(plot);
+      const auto home = std::make_shared<game::TileData>("BuildingHomeBasic_0", plot);
+      act<game::ModifyCity>("builds a house", "0", std::vector{game::ModifyCityAction{at.x, at.y, home}});
+    }
+    act<game::MergeTiles>("merges three houses", "0", "BuildingHomeBasic_0", plots);
+    sync();
+
+    backend_.refuse(true);
+    act<game::CollectBank>("collects, offline", "0", now());
+    sync();
+    device_->Kill();
+    device_->Start();
+    backend_.refuse(false);
+    act<game::CollectBank>("starts again and collects", "0", now());
+    sync();
+
+    const int32_t ours = device_->Blob().ComputeChecksum(), theirs = stored();
+    std::printf("device %d, server %d: %s\n", ours, theirs, ours == theirs ? "equal" : "DIFFERENT");
+    return ours == theirs && good_;
+  }
+
+ private:
+  template <class T>
+  const T& wait(const base::Task<T>& task) {
+    while (!task.ended()) {
+      dispatcher_->Update();
+      base::MainThread::queue()->run();
+      std::this_thread::yield();
+    }
+    return task.value();
+  }
+  static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+
+  void login() {
+    const sdk::JsonResult created =
+        wait(client_->SimpleRequestJson("qis/v2/app/1/account/create", sdk::WebMethod::Post, base::Value::map()));
+    const base::Value& data = created.ResponseValue["data"];
+    player_ = sdk::Pid(data["game_account"]["player_id"].asText());
+    base::parse(data["install_credentials"]["id"].asText(), install_);
+    const auto session = std::make_shared<sdk::ServiceSession>(std::nullopt, player_.ToQid(), sdk::Snid::QisGameAccount,
+                                                               sdk::Snuid(player_.ToString()));
+    client_->SetSession(session);
+    session->SetToken(std::string(data["qis_token"]["token"].asText()), base::utcNow().plus({base::TimeSpan::kHour}));
+    std::printf("player %s\n", player_.ToString().c_str());
+  }
+
+  template <class T, class... A>
+  void act(const char* what, A&&... arguments) {
+    const auto result = wait(device_->Processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)));
+    good_ &= result->IsSuccess();
+    std::printf("%s: %s, %d coins\n", what, base::nameOf(result->ResultType).c_str(),
+                device_->Blob().GetInventoryAmount("Coin"));
+  }
+  void sync() {
+    const game::SyncResult result = wait(device_->Processor().SynchronizeAsync());
+    std::printf("  sync: %s\n", base::nameOf(result.GetLastPush().ResultType).c_str());
+  }
+
+  std::vector<int32_t> emptyPlots(size_t count) const {
+    std::vector<int32_t> plots;
+    for (const auto& [index, tile] : device_->Blob().Cities["0"]->TileDict) {
+      if (tile->Id == game::TileData::kEmpty && plots.size() < count) plots.push_back(index);
+    }
+    return plots;
+  }
+  int32_t stored() {
+    game::PlayerBlob blob(player_, &definitions_, nullptr);
+    backend_.loop().call([&] { blob.Deserialize(backend_.find<backend::Players>()->save(player_).User, true); });
+    return blob.ComputeChecksum();
+  }
+
+  backend::Backend backend_{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
+  std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher_ = std::make_shared<sdk::FrameThreadDispatcher>();
+  std::shared_ptr<sdk::KilnWebClient> web_ =
+      std::make_shared<sdk::KilnWebClient>(std::make_shared<const sdk::NetSettings>(), dispatcher_);
+  game::ProtoDatabase definitions_;
+  game::ProtoExpressionBaseEvalContext expressions_;
+  sdk::ServiceClientPtr client_;
+  sdk::Pid player_;
+  int64_t install_ = 0;
+  std::optional<game::ServiceClientEndpointCaller> endpoints_;
+  mutable std::optional<kit::Device> device_;
+  bool good_ = true;
+};
+
+}  // namespace
+
+int main() {
+  try {
+    base::MainThread::adopt();
+    return Playthrough().run() ? 0 : 1;
+  } catch (const base::Error& error) {
+    std::fprintf(stderr, "playthrough: %s\n", error.what());
+    return 1;
+  }
+}
