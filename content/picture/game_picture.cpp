@@ -9,6 +9,7 @@
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/proof/panel.h"
 
@@ -109,7 +110,7 @@ void drawGame(const GameWish& wish) {
       if (original->get<Rect>()) {  // a piece of the interface
         SceneObject& screen = copy(*load<SceneObject>("ui/screen"));
         screen.below<Camera>()->clear = View::Clear::Color;
-        copy(*original, screen.find("Canvas"));
+        copy(*original, screen.find("Canvas")).setLayers(Layer::Interface);
       } else {
         copy(*original);
         addCamera(wish);

@@ -10,8 +10,8 @@
 
 namespace engine {
 
-// Rewrites what the graphic of its object has painted: gradients, for instance. A triangle is a rectangle whose last two
-// corners are one.
+// Rewrites what the graphic of its object has painted: gradients, for instance. A triangle is a rectangle whose last
+// two corners are one.
 class PaintEffect {
  public:
   virtual ~PaintEffect() = default;
@@ -74,7 +74,9 @@ class NonDrawingGraphic : public Graphic {
 template <>
 struct base::Fields<engine::Graphic> {
   using G = engine::Graphic;
-  static constexpr Entry list[] = {field<&G::color_>("color"), field<&G::touchTarget>("touchTarget")};
+  static constexpr Entry list[] = {prop<&G::color, &G::setColor>("color"),
+                                   field<&G::color_>("ownColor"),  // of a copy, too, may be none
+                                   field<&G::touchTarget>("touchTarget")};
 };
 template <>
 struct base::Fields<engine::NonDrawingGraphic> {

@@ -65,7 +65,13 @@ template <>
 struct base::Fields<engine::Label> {
   using Base = engine::Graphic;
   using L = engine::Label;
-  static constexpr Entry list[] = {field<&L::text_>("text"),  field<&L::style_>("style"), field<&L::size_>("size"),
-                                   field<&L::font>("font"),   field<&L::align>("align"),  field<&L::rise>("rise"),
-                                   field<&L::wraps>("wraps"), field<&L::rich>("rich"),    field<&L::least>("least")};
+  static constexpr Entry list[] = {prop<&L::text, &L::setText>("text"),
+                                   field<&L::style_>("style"),
+                                   field<&L::size_>("size"),
+                                   field<&L::font>("font"),
+                                   field<&L::align>("align"),
+                                   field<&L::rise>("rise"),
+                                   field<&L::wraps>("wraps"),
+                                   field<&L::rich>("rich"),
+                                   field<&L::least>("least")};
 };

@@ -46,6 +46,7 @@ template <>
 struct base::Fields<engine::Picture> {
   using Base = engine::Graphic;
   using P = engine::Picture;
-  static constexpr Entry list[] = {field<&P::sprite>("sprite"), field<&P::fill>("fill"), field<&P::amount_>("amount"),
-                                   field<&P::reversed>("reversed"), field<&P::keepsShape>("keepsShape")};
+  static constexpr Entry list[] = {field<&P::sprite>("sprite"), field<&P::fill>("fill"),
+                                   prop<&P::amount, &P::setAmount>("amount"), field<&P::reversed>("reversed"),
+                                   field<&P::keepsShape>("keepsShape")};
 };

@@ -87,10 +87,10 @@ template <>
 struct base::Fields<engine::Rect> {
   using R = engine::Rect;
   static constexpr Entry list[] = {
-      field<&R::anchorMin_>("anchorMin"),
-      field<&R::anchorMax_>("anchorMax"),
-      field<&R::pivot_>("pivot"),
-      field<&R::sizeDelta_>("size"),
+      prop<&R::anchorMin, &R::setAnchorMin>("anchorMin"),
+      prop<&R::anchorMax, &R::setAnchorMax>("anchorMax"),
+      prop<&R::pivot, &R::setPivot>("pivot"),
+      prop<&R::sizeDelta, &R::setSizeDelta>("size"),
       prop<&R::anchored, static_cast<void (R::*)(const glm::vec3&)>(&R::setAnchored)>("anchored"),
       engine::written<&R::setAnchors>("anchors"),
       engine::written<&R::setPlace>("place"),

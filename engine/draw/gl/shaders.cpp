@@ -155,6 +155,9 @@ void main() {
   float sun = sunlit(n);
 #endif
   float facing = max(0.0, 0.92 * dot(n, toSun) + 0.08);
+#ifdef _VARIANT_UI
+  facing = 0.28 + 0.6 * facing;  // no side lies in the dark
+#endif
   vec3 ambient = mix(_ShadowColor.rgb, _AmbientColor.rgb, n.y * 0.5 + 0.5) * _Exposure.x;
   vec3 direct = _LightColor.rgb * _Exposure.y;
   vec3 paint = vPaint;

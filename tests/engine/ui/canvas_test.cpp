@@ -4,9 +4,10 @@
 
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/shader.h"
+#include "engine/motion/clip.h"
+#include "engine/ui/card.h"
 #include "engine/ui/group.h"
 #include "engine/ui/label.h"
-#include "engine/ui/card.h"
 #include "tests/kit/interface/interface.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -27,9 +28,7 @@ class Canvases : public testing::Test {
  protected:
   kit::Interface ui{{400, 500}};
   Material model;
-  Canvases() {
-    ui.canvas->design = {0, 0};
-  }
+  Canvases() { ui.canvas->design = {0, 0}; }
   void addModel() {
     ui.find("Model").add<MeshFilter>().setMesh(missingMesh());
     ui.find("Model").add<MeshRenderer>().setMaterials({std::make_shared<Material>(model)});
@@ -93,6 +92,43 @@ TEST_F(Canvases, ALabelShrinksToFitAndSaysWhichLinkIsTouched) {
   const glm::vec3 seen = ui.canvas->camera()->worldToScreen({90, 0, 0});
   EXPECT_EQ(label.linkAt(seen), "https://a.example");
   EXPECT_EQ(label.linkAt(ui.canvas->camera()->worldToScreen({-90, 0, 0})), std::nullopt);
+}
+
+TEST_F(Canvases, WithoutACanvasALabelStandsInTheWorld) {
+  SceneObject& eye = makeObject("Eye");
+  eye.transform().setPosition({0, 0, -10});
+  eye.add<Camera>().setLayers({Layer::Board});
+  eye.get<Camera>()->background = {0, 0, 0};
+  ui.canvas->camera()->clear = View::Clear::Depth;
+  Label& sign = makeObject("Sign").add<Label>();
+  sign.object().transform().setLocalScale({0.05f, 0.05f, 0.05f});
+  sign.setColor({1, 0, 0});
+  sign.setSize(100);
+  sign.setText("I");
+  sign.align = TextAlign::Centre;
+  ui.frame();
+  const Image seen = ui.picture();
+  int red = 0;
+  for (size_t i = 0; i < seen.rgba.size(); i += 4) red += seen.rgba[i] > 200 && seen.rgba[i + 1] < 50;
+  EXPECT_GT(red, 500);
+  sign.object().setParent(&ui.canvas->object());
+  ui.frame();
+  ui.picture();
+  EXPECT_EQ(ui.drawn.items.size(), 1u) << "drawn once, by the canvas";
+}
+
+TEST_F(Canvases, AClipMovesWhatItNames) {
+  ui.show(R"({"layer": "Interface", "name": "Panel", "Rect": {"size": [100, 50]}, "children": [
+    {"name": "Inside", "Rect": {"anchors": "fill"}, "Label": {"text": "Hi", "color": "#FF0000"}}]})");
+  ui.frame();
+  Clip clip;
+  clip.tracks = {{"", "Rect.size.x", Curve::linear(100, 200)}, {"Inside", "Label.color.a", Curve::linear(1, 0)}};
+  const ClipPose pose(&clip, ui.find("Panel"));
+  pose.show(1);
+  Label& label = *ui.find("Inside").get<Label>();
+  EXPECT_EQ(label.rect().size(), glm::vec2(200, 50));
+  EXPECT_EQ(label.color(), Color(1, 0, 0, 0));
+  EXPECT_EQ(label.painted().vertices.at(0).color.a, 0);
 }
 
 TEST_F(Canvases, FadesInRealTimeAndTheNewestFadeWins) {
