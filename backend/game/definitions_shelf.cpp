@@ -11,7 +11,8 @@ DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newest
     : folder_(base::joinPath(folder, "definitions")) {
   auto content = std::make_unique<Content>();
   if (!content->db.LoadFile(newestFile)) throw base::Error("The definitions in " + newestFile + " cannot be used.");
-  if (content->db.GetSetting("serverVersionInfo")) newest_ = content->db.SettingAsText("serverVersionInfo").value_or("");
+  if (content->db.GetSetting("serverVersionInfo"))
+    newest_ = content->db.SettingAsText("serverVersionInfo").value_or("");
   base::makeFolder(folder_);
   base::replaceFile(pathOf(newest_), base::readFile(newestFile));
   open_[newest_] = std::move(content);

@@ -59,7 +59,7 @@ game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointAr
   Refusals refusals;
   auto trial = std::make_unique<Trial>(setup);
   while (!trial->Run(batch, refusals)) {
-    services.Forget();
+    services.Storage().Forget();
     trial = std::make_unique<Trial>(setup);
   }
   if (trial->Unanswered) return {BatchResultType::Exception, trial->Unanswered};
@@ -80,7 +80,7 @@ game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointAr
   }
   remember(save, {guid, args.DeviceId, static_cast<int32_t>(verdict), save.Cas + 1});
   store(player, save, blob);
-  services.Publish();
+  services.Storage().Publish();
   return {verdict, {}, trial->Results, sdk::Cas{save.Cas}};
 }
 

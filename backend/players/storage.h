@@ -6,7 +6,7 @@
 
 namespace backend {
 
-class Storage final : public sdk::IStorageService {
+class Storage : public sdk::IStorageService {
  public:
   explicit Storage(Players& players) : players_(players) {}
 

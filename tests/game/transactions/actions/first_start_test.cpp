@@ -1,45 +1,25 @@
-#include <gtest/gtest.h>
-
-#include "game/data/records/building.h"
-#include "game/data/records/city.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
-#include "game/transactions/actions/registry.h"
-#include "tests/game/data/definitions/content.h"
-#include "tests/kit/device/device.h"
+#include "tests/game/transactions/actions/town.h"
 
 namespace game {
 namespace {
 
-// The sums are agreed with the server: a change here means that every copy of every save differs.
-TEST(FirstStart, GivesTheSameSaveAsTheServerComputes) {
-  registerActions();
-  ProtoDatabase definitions;
-  loadMade(definitions, [](ContentMaker& content) {
-    content.add<ProtoBuilding>("BuildingEmpty").ZoneData.emplace().Type = ZoneType::EMPTY;
-    auto& plan = content.add<ProtoCity>("city_0");
-    plan.Width = 4, plan.Height = 3;
-  });
-  struct Nobody final : IEndpointCaller {
-    base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override { throw base::BadOperation(); }
-    base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs) override { throw base::BadOperation(); }
-  } nobody;
-  kit::Device device(nobody, definitions, sdk::Pid(20000000001));
-  device.Start();
-  EXPECT_TRUE(device.Do<NewPlayer>(true)->IsSuccess());
-  EXPECT_EQ(device.Blob().ComputeChecksum(), -653080622);
+using enum TransactionResultType;
 
-  const auto then = base::OffsetDate::utc(base::Date::of(2024, 1, 2, 3, 4, 5, 600));
-  EXPECT_TRUE(device.Do<NewCity>("0", then)->IsSuccess());
-  EXPECT_EQ(device.Blob().Cities["0"]->TileDict.Count(), 12);
-  EXPECT_EQ(device.Blob().GetInventoryAmount("Coin"), 300);
-  EXPECT_EQ(device.Blob().Cities["0"]->Salt, 1838456);
-  EXPECT_EQ(device.Blob().ComputeChecksum(), -2144876464);
+// Other programs compute the same sums: a change of one of them means that players lose their saves.
+TEST(FirstStart, GivesTheSumsThatDeviceAndServerHaveAgreedOn) {
+  Town town;
+  loadMade(town.db, [](ContentMaker& content) { Town::building(content, "BuildingEmpty", ZoneType::EMPTY, 0); });
+  EXPECT_EQ(town.code(NewPlayer(true)), Success);
+  EXPECT_EQ(town.blob.ComputeChecksum(), -653080622);
+  EXPECT_EQ(town.code(NewPlayer(true)), BlobAlreadyInitialized);
 
-  device.Kill();
-  EXPECT_TRUE(device.Start());
-  EXPECT_EQ(device.Blob().ComputeChecksum(), -2144876464);
-  EXPECT_TRUE(device.Do<NewCity>("0", then)->IsSuccess());
+  EXPECT_EQ(town.code(NewCity("0", base::OffsetDate::utc(base::Date::of(2024, 1, 2, 3, 4, 5, 600)))), Success);
+  EXPECT_EQ(town.blob.ComputeChecksum(), -2144876464);
+  PlayerBlob restarted(0, &town.db);
+  restarted.Deserialize(town.blob.Serialize(), true);
+  EXPECT_EQ(restarted.ComputeChecksum(), -2144876464);
 }
 
 }  // namespace
