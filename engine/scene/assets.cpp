@@ -168,6 +168,14 @@ void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
   std::erase(bundles_, std::shared_ptr(bundle));
 }
 
+std::vector<std::string> Assets::builtInPaths() const {
+  std::vector<std::string> all;
+  for (const auto& folder : folders_) {
+    for (std::string& path : folder->paths()) all.push_back(std::move(path));
+  }
+  return all;
+}
+
 static bool accept(Asset& asset, const RefAccess& ref, void* to) {
   if (ref.set(to, &asset)) return true;
   auto* original = dynamic_cast<Template*>(&asset);

@@ -80,6 +80,8 @@ class Assets {
   template <class T>
   Ref<T> loadBuiltIn(std::string_view path);
 
+  std::vector<std::string> builtInPaths() const;
+
   // For references inside files, whose type is known only at run time. False when missing.
   bool resolve(std::string_view path, const RefAccess& ref, void* to);
 

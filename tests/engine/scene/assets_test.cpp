@@ -232,7 +232,26 @@ class Entry : public Component {
 class Heir : public Component {
  public:
   static inline std::vector<std::string> ends;
+  static inline base::Event<> news;         // of the process
+  static inline base::TaskSource<> answer;  // that never comes
+  static inline int waiting = 0;
+  void onCreated() override {
+    heard_ = news.on([this] { (void)object(); });
+    waitFor(life_.ref(), answer.task());
+  }
   void onDestroyed() override { ends.push_back(object().name()); }
+
+ private:
+  static base::Task<> waitFor(base::LifeRef life, base::Task<> answer) {
+    struct Counted {
+      Counted() { ++waiting; }
+      ~Counted() { --waiting; }
+    } const counted;
+    auto wait = base::within(life, answer);
+    co_await wait;
+  }
+  base::Subscription heard_;
+  base::Life life_;
 };
 
 TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
@@ -252,6 +271,7 @@ TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
   entry.setPersistent(true);
   makeObject("Late").add<Heir>();
   *perRun = 5;
+  EXPECT_EQ(Heir::waiting, 3);
   const Ref<SceneObject> street = World::current().find("Street");
 
   destroy(entry);
@@ -262,6 +282,8 @@ TEST_F(AssetFiles, OfASceneReplaceWhatIsThereAndLeaveNothingOfTheOldRun) {
       << "the others still reach the entry object";
   EXPECT_EQ(World::current().count(), 0u);
   EXPECT_EQ(*perRun, 0);
+  EXPECT_TRUE(Heir::news.empty());
+  EXPECT_EQ(Heir::waiting, 0);
   EXPECT_FALSE(load->done());
   stage.frame();
   EXPECT_TRUE(load->done());
