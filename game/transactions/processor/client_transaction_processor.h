@@ -80,6 +80,8 @@ class ClientTransactionProcessor {
   // The rest is for whoever has the turn.
   base::Task<TransactionResultPtr> commitAndSave(OperationContext& operation, TransactionPtr transaction);
   base::Task<TransactionResultPtr> commit(OperationContext& operation, TransactionPtr transaction);
+  // Reads all that the actions need. Throws before any of them has changed something.
+  base::Task<> prepare(OperationContext& operation, std::vector<TransactionPtr> transactions);
   base::Task<std::vector<TransactionResultPtr>> runLocally(OperationContext& operation,
                                                            std::vector<TransactionPtr> transactions);
   base::Task<TransactionResultPtr> runOne(OperationContext& operation, TransactionPtr transaction, int32_t& checksum);

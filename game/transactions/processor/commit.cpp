@@ -75,6 +75,8 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(OperationCon
     log.AppendLine(Info, "Starting a new batch");
     if (LogBlobContents) log.AppendLineFormat(Info, "BatchStartBlob = {0}", PrimaryPlayerBlob.Serialize());
   }
+  const auto preparing = prepare(operation, {transaction});
+  co_await preparing;
   const auto running = runLocally(operation, {transaction});
   const std::vector<TransactionResultPtr> results = co_await running;
   if (results.front()->IsSuccess()) {
@@ -86,8 +88,8 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(OperationCon
   co_return results.front();
 }
 
-base::Task<std::vector<TransactionResultPtr>> ClientTransactionProcessor::runLocally(
-    OperationContext& operation, std::vector<TransactionPtr> transactions) {
+base::Task<> ClientTransactionProcessor::prepare(OperationContext& operation,
+                                                 std::vector<TransactionPtr> transactions) {
   for (const TransactionPtr& transaction : transactions) {
     if (!transaction) continue;
     const auto requesting = transaction->RequestData(operation);
@@ -95,7 +97,10 @@ base::Task<std::vector<TransactionResultPtr>> ClientTransactionProcessor::runLoc
   }
   const auto fetching = operation.FetchRequestedData();
   co_await base::within(life_, fetching);
+}
 
+base::Task<std::vector<TransactionResultPtr>> ClientTransactionProcessor::runLocally(
+    OperationContext& operation, std::vector<TransactionPtr> transactions) {
   const BlobModificationLogger changes(PrimaryPlayerBlob, operation.OperationLog());
   std::vector<TransactionResultPtr> results;
   int32_t checksum = PrimaryPlayerBlob.ComputeChecksum();

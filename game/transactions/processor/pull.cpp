@@ -109,6 +109,14 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     co_return end(PullResultType::AlreadyInSync);
   }
 
+  try {
+    const auto preparing = prepare(operation, Batcher.AllTransactions());
+    co_await preparing;
+  } catch (...) {  // what is pending could not run again, and would vanish from the screen
+    const std::string message = base::messageOf(std::current_exception());
+    log.AppendLineFormat(Error, "Pull: exception: {0}", message);
+    co_return end(PullResultType::Exception, message);
+  }
   PrimaryPlayerBlob.CopyFrom(remote);
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // it is whole again, and pending work may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
@@ -135,7 +143,8 @@ void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<
   save_.LastSyncedBlob.TakeSnapshot();
 }
 
-// Runs all pending work again on the save as it is now. `dropRefused`: what fails on it is gone for good.
+// Runs all pending work again on the save as it is now; its data is at hand. `dropRefused`: what can never succeed on
+// it is gone for good.
 base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& operation, bool dropRefused) {
   OperationLog& log = operation.OperationLog();
   RebaseResult total;
@@ -156,7 +165,7 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
       const TransactionPtr& transaction = batch->Transactions[i];
       if (transaction) total.TransactionResults.set(transaction, results[i]);
       ++(results[i]->IsSuccess() ? total.NumSuccessfulTransactions : total.NumFailedTransactions);
-      if (results[i]->IsSuccess() || (transaction && !dropRefused))
+      if (results[i]->IsSuccess() || (transaction && (!dropRefused || !transaction->IsUnrecoverableError(*results[i]))))
         kept.push_back(transaction);
       else
         log.AppendLine(Info, "Client side failure; removing from batch.");
@@ -181,6 +190,13 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext
   OperationLog& log = operation.OperationLog();
   log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
   const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
+  try {
+    const auto preparing = prepare(operation, Batcher.AllTransactions());
+    co_await preparing;
+  } catch (const base::Error& error) {
+    log.Warn("Some pending work lacks its data: " + error.message());
+    if (before != BlobLoadState::Corrupted) co_return false;  // a damaged save is better repaired without it
+  }
   if (!save_.LastSyncedBlob.Exists()) {
     // From nothing only the work of a player who began on this device can be repeated.
     const TransactionPtr first = Batcher.GetFirstTransaction();

@@ -54,6 +54,13 @@ void TransactionBatcher::Clear() {
   Save();
 }
 
+std::vector<TransactionPtr> TransactionBatcher::AllTransactions() const {
+  std::vector<TransactionPtr> all;
+  for (const auto& batch : BatchList.Batches)
+    all.insert(all.end(), batch->Transactions.begin(), batch->Transactions.end());
+  return all;
+}
+
 TransactionPtr TransactionBatcher::GetFirstTransaction() const {
   for (const auto& batch : BatchList.Batches) {
     if (!batch->Transactions.empty()) return batch->Transactions.front();

@@ -27,6 +27,7 @@ class TransactionBatcher {
   bool RemoveBatch(const TransactionBatchPtr& batch, bool saveToStorage);
   void Clear();
 
+  std::vector<TransactionPtr> AllTransactions() const;
   TransactionPtr GetFirstTransaction() const;
   TransactionPtr GetLastTransaction() const;
 

@@ -27,6 +27,7 @@ std::shared_ptr<FlushedCopy> FlushedCopy::In(std::string folder, std::vector<std
                                              std::string deviceStart) {
   std::shared_ptr<FlushedCopy> copy(new FlushedCopy(std::move(folder), std::move(names), std::move(deviceStart)));
   copy->restore();
+  copy->Saved();  // the last session may have been killed before its last save was copied
   return copy;
 }
 

@@ -42,7 +42,7 @@ base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::B
 }
 
 void ShakyFiles::Write(const std::string& path, std::string_view bytes) {
-  if (Left == 0 && Dies) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2));
+  if (Left == 0 && !dead_) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2));
   step();
   SaveFiles::Write(path, bytes);
 }

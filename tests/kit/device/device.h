@@ -33,13 +33,15 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   std::vector<std::string> Tracked;
 };
 
-// A disk that refuses one call, or is the last thing the program sees.
+// A disk that refuses one call, or is the last thing the program sees. Of a refused write half of the bytes stand.
 class ShakyFiles final : public game::SaveFiles {
  public:
   int Left = -1;      // calls until it fails; below 0: never
   bool Dies = false;  // and takes none afterwards
   bool Dead() const { return dead_; }
 
+  bool Exists(const std::string& path) override { return step(), SaveFiles::Exists(path); }
+  std::string Read(const std::string& path) override { return step(), SaveFiles::Read(path); }
   void Write(const std::string& path, std::string_view bytes) override;
   void Rename(const std::string& from, const std::string& to) override { step(), SaveFiles::Rename(from, to); }
   void Remove(const std::string& path) override { step(), SaveFiles::Remove(path); }

@@ -11,13 +11,18 @@ namespace game {
 
 // Puts coins into the inventory, in one of several good and bad ways.
 struct Give final : Transaction {
-  enum Way : int32_t { Well, Refused, ChangedThenRefused, ChangedThenThrown };
+  enum Way : int32_t { Well, Refused, ChangedThenRefused, ChangedThenThrown, NeedsStorage, NeedsDefinitions };
   int32_t Amount = 0, How = Well;
   bool First = false;
 
   Give() = default;
   explicit Give(int32_t amount, Way way = Well) : Amount(amount), How(way) {}
+  base::Task<> RequestData(OperationContext& operation) override {
+    if (How == NeedsStorage) operation.BlobContext().RequestAppendBlob({sdk::Pid(7), "visits"});
+    return Transaction::RequestData(operation);
+  }
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override {
+    if (How == NeedsDefinitions) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();
     PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
     if (How == Refused || blob.GetInventoryAmount("Coin") + Amount < 0)
       return result(TransactionResultType::NotEnoughCurrency);
@@ -302,6 +307,24 @@ TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
   EXPECT_EQ(device.Processor().PullAsync().value().Message, "no line");
   server.Init.VariantHash = {};
   EXPECT_EQ(device.Processor().PullAsync().value().Message, "VariantHash is null");
+}
+
+// The server's save is there, but what the pending work needs is not.
+TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
+  const auto waiting = std::make_shared<Give>(5);
+  device.Processor().CommitAsync(waiting).value();
+  give(7);
+  server.Init.Blob = savedWith(100);
+  waiting->How = Give::NeedsStorage;
+  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Exception);
+  EXPECT_EQ(coins(), 12);
+  EXPECT_EQ(give(1), Success);
+
+  waiting->How = Give::NeedsDefinitions;
+  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Rebased);
+  EXPECT_EQ(coins(), 108);
+  ASSERT_EQ(pending(), 1);
+  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides";
 }
 
 TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {

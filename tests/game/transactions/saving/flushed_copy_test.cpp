@@ -18,15 +18,15 @@ TEST(FlushedCopy, ReplacesTheSaveOnlyAfterARestartOfTheDevice) {
   copy->Flush();
   copy.reset();
 
-  base::writeFile(folder.file("a"), "newer");
-  base::writeFile(folder.file("b"), "newer");
+  base::writeFile(folder.file("a"), "newer");  // and killed before it was copied
   copy = open("monday");
   EXPECT_EQ(base::readFile(folder.file("a")), "newer");
   copy.reset();
 
   base::writeFile(folder.file("a"), "");  // what a lost write leaves
+  base::writeFile(folder.file("b"), "half");
   copy = open("tuesday");
-  EXPECT_EQ(base::readFile(folder.file("a")), "whole");
+  EXPECT_EQ(base::readFile(folder.file("a")), "newer");
   EXPECT_FALSE(base::fileExists(folder.file("b")));
   base::writeFile(folder.file("a"), "played on");
   copy.reset();

@@ -1,0 +1,82 @@
+// Whatever breaks while a device saves: it comes back with the old or the new state, plays on, and agrees with the
+// server after the next sync. What was done counts exactly once.
+#include <gtest/gtest.h>
+
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+struct Operation {
+  const char* name;
+  void (*run)(kit::World& world);
+};
+constexpr Operation kOperations[] = {
+    {"commit", [](kit::World& world) { world.Mark(world.Phone); }},
+    {"push", [](kit::World& world) { world.Phone.Processor().PushAsync().value(); }},
+    {"pull", [](kit::World& world) { world.Phone.Processor().PullAsync().value(); }},
+    {"sync", [](kit::World& world) { world.Phone.Processor().SynchronizeAsync().value(); }},
+    {"rebase", [](kit::World& world) { world.Phone.Processor().LoadLastSyncedBlobAndRebaseAsync().errors(); }},
+};
+
+class BrokenSaving : public testing::TestWithParam<std::tuple<Operation, bool>> {};
+
+TEST_P(BrokenSaving, LosesAndRepeatsNothing) {
+  const auto& [operation, dies] = GetParam();
+  kit::World world({.seedCitizens = false});
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
+  kit::Device &phone = world.Phone, &tablet = world.Tablet;
+  world.Begin(phone);
+  phone.Processor().SynchronizeAsync().value();
+  tablet.Processor().PullAsync().value();
+
+  int32_t marks = 0;
+  bool broke = true;
+  for (int step = 0; broke; ++step) {
+    SCOPED_TRACE(std::string(operation.name) + ", file call " + std::to_string(step));
+    world.Clock->advance(1.0);
+    world.Mark(phone);
+    world.Mark(tablet);  // so that the server has moved on
+    tablet.Processor().SynchronizeAsync().value();
+    marks += 2;
+
+    const auto files = std::make_shared<kit::ShakyFiles>();
+    phone.Kill();
+    phone.Files = files;
+    phone.Start();
+    files->Left = step, files->Dies = dies;
+    operation.run(world);
+    broke = files->Left < 0;
+    if (dies) {
+      phone.Kill();
+      phone.Files = std::make_shared<game::SaveFiles>();
+      phone.Start();
+    }
+    world.Mark(phone);
+    ++marks;
+    phone.Processor().SynchronizeAsync().value();
+    phone.Processor().PullAsync().value();
+    const bool committed = std::string(operation.name) == "commit";  // one more, unless it died before it was kept
+    const int32_t counted = world.MarksOf(phone);
+    if (committed && dies && broke) {
+      ASSERT_TRUE(counted == marks || counted == marks + 1) << counted << " of " << marks;
+      marks = counted;
+    } else {
+      marks += committed;
+      ASSERT_EQ(counted, marks);
+    }
+    ASSERT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+    ASSERT_TRUE(phone.Processor().Batcher.BatchList.Batches.empty());
+    tablet.Processor().PullAsync().value();
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Every, BrokenSaving, testing::Combine(testing::ValuesIn(kOperations), testing::Bool()),
+                         [](const auto& info) {
+                           return std::string(std::get<0>(info.param).name) +
+                                  (std::get<1>(info.param) ? "Dies" : "Refused");
+                         });
+
+}  // namespace
+}  // namespace backend
