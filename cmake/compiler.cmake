@@ -21,6 +21,9 @@ set(CITY_SANITIZE "" CACHE STRING "Sanitizers to build with, separated by commas
 if(CITY_SANITIZE)
   add_compile_options(-fsanitize=${CITY_SANITIZE} -fno-sanitize-recover=all)
   # -fwrapv makes signed overflow defined; the sanitizer would still complain about it.
+  if(CITY_SANITIZE MATCHES "thread" AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    add_compile_options(-Wno-tsan)  # the socket library has fences, which that sanitizer does not see
+  endif()
   string(FIND "${CITY_SANITIZE}" "undefined" _undefined)
   if(NOT _undefined EQUAL -1)
     add_compile_options(-fno-sanitize=signed-integer-overflow,vptr)
