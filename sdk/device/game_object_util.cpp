@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "base/data/per_run.h"
+#include "engine/draw/particle_renderer.h"
 #include "engine/scene/assets.h"
 
 namespace sdk {
@@ -48,6 +50,29 @@ SceneObject* GameObjectUtil::CreateFromPrefab(std::string_view prefabName, Scene
 void GameObjectUtil::DestroyChildren(SceneObject& parent) {
   const std::vector<SceneObject*> children(parent.children().begin(), parent.children().end());
   for (size_t i = children.size(); i-- > 0;) engine::destroyNow(engine::Ref<SceneObject>(*children[i]));
+}
+
+namespace {
+
+base::PerRun<std::vector<engine::Ref<engine::ParticleRenderer>>> hiddenParticles;
+
+}  // namespace
+
+void GameObjectUtil::DisableParticleSystems() {
+  std::vector<engine::Ref<engine::ParticleRenderer>> hidden;
+  for (engine::ParticleRenderer* renderer :
+       engine::World::current().all<engine::ParticleRenderer>(engine::Search::All)) {
+    if (!renderer->enabled()) continue;
+    renderer->enable(false);
+    hidden.emplace_back(*renderer);
+  }
+  if (!hidden.empty()) *hiddenParticles = std::move(hidden);
+}
+
+void GameObjectUtil::EnableParticleSystems() {
+  for (const auto& renderer : *hiddenParticles) {
+    if (renderer) renderer->enable(true);
+  }
 }
 
 float SpriteUtil::GetZSortingOrder(float yPos, float offset) {

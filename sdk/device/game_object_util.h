@@ -43,6 +43,10 @@ struct GameObjectUtil {
   }
   static void DestroyChildren(engine::SceneObject& parent);  // at once, from the last to the first
 
+  // Hides every effect that shows, and shows again what the last such call has hidden.
+  static void DisableParticleSystems();
+  static void EnableParticleSystems();
+
   // Parents first, inactive ones too.
   template <class F>
   static void RecurseGameObjects(engine::SceneObject& object, F&& action) {

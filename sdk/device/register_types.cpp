@@ -3,6 +3,7 @@
 #include "sdk/device/console_appender.h"
 #include "sdk/device/device_info_kiln.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/device/list_of.h"
 #include "sdk/tasks/logging/config.h"
 #include "sdk/tasks/logging/type_registry.h"
 
@@ -10,6 +11,7 @@ namespace sdk {
 
 void registerDeviceTypes() {
   addDeviceInfoStandIn();
+  engine::registerComponent<ListOf>();
   TypeRegistry::Add<DeviceInfoBase, DeviceInfoKilnAndroid>();
   TypeRegistry::Add<ThreadDispatcherBase, KilnThreadDispatcher>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");
   TypeRegistry::Add<IAppender, KilnConsoleAppender>();

@@ -1,6 +1,8 @@
 #include "base/io/files.h"
+#include "engine/draw/particle_renderer.h"
 #include "engine/scene/assets.h"
 #include "sdk/device/game_object_util.h"
+#include "sdk/device/list_of.h"
 #include "sdk/device/time_value.h"
 #include "sdk/device/vector_util.h"
 #include "tests/kit/scene/stage.h"
@@ -33,6 +35,25 @@ TEST(GameObjectUtil, CopiesTemplatesInTheirPlace) {
   level.Set(1);
   EXPECT_NEAR(level.GetAge(), 0.5, 1e-4);
   EXPECT_NEAR(level.GetPreviousAge(), 1, 1e-4);
+}
+
+TEST(GameObjectUtil, HidesEffectsAndShowsThemAgain) {
+  kit::Stage stage;
+  auto& shown = engine::makeObject("fire").add<engine::ParticleRenderer>();
+  auto& off = engine::makeObject("smoke").add<engine::ParticleRenderer>();
+  off.enable(false);
+  GameObjectUtil::DisableParticleSystems();
+  GameObjectUtil::DisableParticleSystems();  // finds none and forgets none
+  EXPECT_FALSE(shown.enabled());
+  GameObjectUtil::EnableParticleSystems();
+  EXPECT_TRUE(shown.enabled());
+  EXPECT_FALSE(off.enabled());
+
+  auto& list = engine::makeObject("list").add<ListOf>();
+  list.items = {shown.object(), off.object()};
+  EXPECT_EQ(list.Count(), 2u);
+  EXPECT_EQ(list.GetItem<engine::ParticleRenderer>(1), &off);
+  EXPECT_EQ(list.GetItem<ListOf>(0), nullptr);
 }
 
 TEST(VectorUtil, MeasuresRectanglesAndPaths) {
