@@ -32,7 +32,6 @@ class Canvas : public Component, public Visible {
   bool claimsOthers() const override { return true; }
 
   // What the last picture took, for tests and tools.
-  int batches() const { return static_cast<int>(used_); }
   int rebuilt() const { return rebuilt_; }
 
  private:

@@ -27,7 +27,8 @@ std::vector<Wish> LineLayout::wishes(int axis, const std::vector<Rect*>& childre
   std::vector<Wish> out;
   for (const Rect* child : children) {
     const float now = child->size()[axis];
-    out.push_back(sizes ? wishOf(child->object(), axis) : Wish{now, now, 0});
+    // Who has no wish is glad with its size, but can be made smaller.
+    out.push_back(sizes ? wishOf(child->object(), axis, {0, now, 0}) : Wish{now, now, 0});
   }
   return out;
 }

@@ -16,12 +16,15 @@ std::vector<Ref<SceneObject>>& marked() {
 }
 bool arranging = false;
 
+// What sizes its own rectangle comes before what fills that with children, however they stand in the file.
 template <class F>
 void eachArranger(SceneObject& object, F&& call) {
-  for (size_t i = 0; i < object.components().size(); ++i) {
-    Component& component = *object.components()[i];
-    if (!component.active()) continue;
-    if (auto* arranger = detail::cast<Arranges>(component)) guarded(component.type().name, [&] { call(*arranger); });
+  for (const bool children : {false, true}) {
+    for (size_t i = 0; i < object.components().size(); ++i) {
+      Component& component = *object.components()[i];
+      auto* arranger = component.active() ? detail::cast<Arranges>(component) : nullptr;
+      if (arranger && arranger->placesChildren() == children) guarded(component.type().name, [&] { call(*arranger); });
+    }
   }
 }
 
@@ -54,8 +57,8 @@ int depthOf(const SceneObject* object) {
 
 }  // namespace
 
-Wish wishOf(const SceneObject& object, int axis) {
-  Wish out;
+Wish wishOf(const SceneObject& object, int axis, const Wish& otherwise) {
+  Wish out = otherwise;
   int rank = -1;
   for (const auto& component : object.components()) {
     if (!component->active()) continue;

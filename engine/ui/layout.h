@@ -28,7 +28,7 @@ class Arranges {
   virtual bool placesChildren() const { return true; }
 };
 
-Wish wishOf(const SceneObject& object, int axis);
+Wish wishOf(const SceneObject& object, int axis, const Wish& otherwise = {});
 
 // Something under this object wants another size: the groups concerned get their turn at the end of the frame.
 void markLayout(SceneObject& object);

@@ -1,6 +1,7 @@
 // The pieces that all screens are built from, together and on three shapes of screen.
 #include <gtest/gtest.h>
 
+#include "engine/draw/mesh_renderer.h"
 #include "tests/kit/interface/interface.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -43,6 +44,32 @@ TEST(Kit, LooksAsApprovedOnEveryScreen) {
     ui.frames(2);
     EXPECT_EQ(tests::differsFromGolden(ui.picture(), name), "");
     EXPECT_LE(ui.cost.calls, 8);
+  }
+}
+
+// The board has its own camera; a marker finds the roof through both.
+TEST(Kit, AMarkerStandsOnItsRoofOnEveryScreen) {
+  for (const auto& [size, name] :
+       {std::pair(glm::ivec2(216, 384), "ui_marker"), std::pair(glm::ivec2(216, 468), "ui_marker_tall"),
+        std::pair(glm::ivec2(307, 410), "ui_marker_tablet")}) {
+    kit::Interface ui(size);
+    ui.canvas->camera()->clear = View::Clear::Depth;
+    ui.write("stickers/coin.png", encodePng(Image(8, 8)));
+    SceneObject& eye = makeObject("Eye");
+    eye.transform().setPosition({0, 7, -9});
+    eye.transform().setEuler({38, 0, 0});
+    Camera& board = eye.add<Camera>();
+    board.setLayers({Layer::Board});
+    board.background = *parseColor("#A3CF5B");
+    SceneObject& house = makeObject("House");
+    house.add<MeshFilter>().setMesh(missingMesh());
+    house.add<MeshRenderer>().setMaterials({std::make_shared<Material>("Model")});
+    house.transform().setPosition({0.8f, 0, 1});
+    SceneObject& marker = ui.show(R"({"layer": "Interface", "use": "ui/marker"})");
+    const glm::vec3 roof = board.worldToScreen(house.transform().toWorld({0, missingMesh()->bounds().high.y, 0}));
+    marker.transform().setPosition(glm::vec3(glm::vec2(ui.canvas->camera()->screenToWorld(roof)), 0));
+    ui.frames(2);
+    EXPECT_EQ(tests::differsFromGolden(ui.picture(), name), "");
   }
 }
 
