@@ -94,14 +94,23 @@ class Welder {
   std::vector<engine::Vertex> vertices;
   std::vector<uint32_t> indices;
 
-  void add(const Shape& shape) {
-    // What is clear lies on solid ground, so that comes first.
+  // What is clear lies on solid ground, so that comes first. Returns the count of indices.
+  uint32_t add(const Shape& shape, bool ground) {
+    const size_t before = indices.size();
     for (const bool clear : {false, true}) {
       for (size_t i = 0; i + 2 < shape.corners.size(); i += 3) {
-        const bool see = shape.corners[i].clear > 0 || shape.corners[i + 1].clear > 0 || shape.corners[i + 2].clear > 0;
-        for (size_t k = i; see == clear && k < i + 3; ++k) add(shape.corners[k]);
+        const Corner* face = &shape.corners[i];
+        const bool see = face[0].clear > 0 || face[1].clear > 0 || face[2].clear > 0;
+        if (see != clear || liesOnYard(shape, face[0], see) != ground) continue;
+        for (int k = 0; k < 3; ++k) add(face[k]);
       }
     }
+    return static_cast<uint32_t>(indices.size() - before);
+  }
+
+  // With a yard, the soft shade and light on it go where it goes.
+  static bool liesOnYard(const Shape& shape, const Corner& corner, bool clear) {
+    return corner.ground || (clear && shape.corners.front().ground);
   }
 
  private:
@@ -125,13 +134,21 @@ class Welder {
 
 std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const Shape& far, const std::string& name) {
   Welder welder(shape.corners.size() + far.corners.size());
-  welder.add(shape);
-  const auto near = static_cast<uint32_t>(welder.indices.size());
-  if (far.corners.size() < shape.corners.size()) welder.add(far);
+  engine::Mesh::Part body, yard;
+  body.count = welder.add(shape, false);
+  yard.first = body.count;
+  yard.count = welder.add(shape, true);
+  if (far.corners.size() < shape.corners.size()) {
+    body.farFirst = static_cast<uint32_t>(welder.indices.size());
+    body.farCount = welder.add(far, false);
+    yard.farFirst = static_cast<uint32_t>(welder.indices.size());
+    yard.farCount = welder.add(far, true);
+  }
   auto mesh = std::make_shared<engine::Mesh>();
   mesh->name = name;
-  const auto all = static_cast<uint32_t>(welder.indices.size());
-  mesh->assign(std::move(welder.vertices), std::move(welder.indices), {{0, near, near, all - near}});
+  std::vector<engine::Mesh::Part> parts = {body};
+  if (yard.count) parts.push_back(yard);
+  mesh->assign(std::move(welder.vertices), std::move(welder.indices), std::move(parts));
   return mesh;
 }
 

@@ -14,6 +14,7 @@
 //   paint, top, edge, bands    colours: a name, "name*0.8", "#RRGGBB", "one|another" by chance, [foot, head]
 //   shine, dye                 light of its own; the palette's colour that replaces it, also as "wall@1"
 //   clear                      how much of what lies behind shows through
+//   ground                     the yard, without which buildings are shown on panels
 //   fine                       left out when it is small on the screen
 //   soft, round                width of the shade on the ground; how round the faces look
 #pragma once

@@ -16,8 +16,8 @@ using glm::vec2;
 using glm::vec3;
 
 namespace {
-constexpr std::string_view kPlacing[] = {"at", "turn", "scale", "copies", "step",  "around", "mirror",
-                                         "if", "use",  "soft",  "round",  "shade", "fine",   "clear"};
+constexpr std::string_view kPlacing[] = {"at",  "turn", "scale", "copies", "step", "around", "mirror", "if",
+                                         "use", "soft", "round", "shade",  "fine", "clear",  "ground"};
 constexpr std::string_view kSolids[] = {"box",    "stack", "lathe",  "ball", "card", "gable", "awning",
                                         "digits", "star",  "ribbon", "rope", "glow", "land"};
 constexpr int kDeepest = 24;
@@ -100,6 +100,9 @@ Shape Builder::one(const Value& piece, const Scope& scope) {
     shape.soften(static_cast<float>(round));
   if (const double clear = number(piece, "clear", 0, scope); clear > 0) {
     for (Corner& corner : shape.corners) corner.clear = static_cast<float>(std::min(clear, 1.0));
+  }
+  if (piece.find("ground")) {
+    for (Corner& corner : shape.corners) corner.ground = true;
   }
   if (const double soft = number(piece, "soft", 0, scope); soft > 0) {
     shape.add(footShade(shape, static_cast<float>(soft), static_cast<float>(number(piece, "shade", 0.38, scope)), far_),

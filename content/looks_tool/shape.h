@@ -26,6 +26,7 @@ struct Corner {
   glm::vec3 at, normal, paint;
   float shine = 0, clear = 0, light = 1, tone = 1;
   int dye = 0;
+  bool ground = false;  // of the yard that a building can be shown without
 };
 
 class Shape {

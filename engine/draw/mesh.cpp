@@ -28,7 +28,24 @@ void Mesh::assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, s
   indices_ = std::move(indices);
   parts_ = std::move(parts);
   if (parts_.empty()) parts_.push_back({0, static_cast<uint32_t>(indices_.size())});
+  whole_ = parts_.front();
+  for (size_t i = 1; i < parts_.size(); ++i) {
+    const Part& next = parts_[i];
+    const bool follows = whole_.first + whole_.count == next.first;
+    const bool farToo = whole_.farCount && next.farCount && whole_.farFirst + whole_.farCount == next.farFirst;
+    if (!follows) {
+      whole_ = {};
+      break;
+    }
+    whole_.count += next.count;
+    whole_.farCount = farToo ? whole_.farCount + next.farCount : 0;
+  }
   touched();
+}
+
+const Mesh::Part& Mesh::part(uint16_t number) const {
+  static const Part none;
+  return number == kWhole ? whole_ : number < parts_.size() ? parts_[number] : none;
 }
 
 void Mesh::touched() {

@@ -55,6 +55,9 @@ class Mesh {
   const std::vector<Vertex>& vertices() const { return vertices_; }
   const std::vector<uint32_t>& indices() const { return indices_; }
   const std::vector<Part>& parts() const { return parts_; }
+  // One part, or all of them where they follow each other; empty where there is no such part.
+  static constexpr uint16_t kWhole = 0xffff;
+  const Part& part(uint16_t number) const;
   const Bounds& bounds() const { return bounds_; }
   bool empty() const { return indices_.empty(); }
 
@@ -77,6 +80,7 @@ class Mesh {
   std::vector<Vertex> vertices_;
   std::vector<uint32_t> indices_;
   std::vector<Part> parts_;
+  Part whole_;
   Bounds bounds_;
   uint64_t id_ = nextDrawId();
   uint32_t version_ = 0;

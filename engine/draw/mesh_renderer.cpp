@@ -41,20 +41,26 @@ void MeshRenderer::addTo(Frame& frame) {
   const auto* filter = object().get<MeshFilter>();
   const Mesh* mesh = filter ? filter->mesh().get() : nullptr;
   if (!mesh || materials().empty()) return;
-  const glm::mat4& world = transform().matrix();
-  for (size_t part = 0; part < mesh->parts().size(); ++part) {
-    const size_t slot = std::min(part, materials_.size() - 1);
-    if (!materials_[slot]) continue;
+  const auto add = [&](uint16_t number, size_t slot) {
+    if (!materials_[slot]) return;
     DrawItem& item = frame.items.emplace_back();
     item.mesh = mesh;
-    item.part = static_cast<uint16_t>(part);
+    item.part = number;
     item.material = materials_[slot].get();
-    item.world = world;
+    item.world = transform().matrix();
     if (!values_.empty()) item.rendererValues = &values_;
     if (slot < slotValues_.size() && !slotValues_[slot].empty()) item.slotValues = &slotValues_[slot];
     item.layer = static_cast<uint8_t>(object().layer());
     item.throwsShadow = throwsShadow;
     item.order = order;
+  };
+  const auto slotOf = [&](size_t number) { return std::min(number, materials_.size() - 1); };
+  if (part >= 0) {
+    add(static_cast<uint16_t>(part), slotOf(static_cast<size_t>(part)));
+  } else if (materials_.size() == 1 && mesh->part(Mesh::kWhole).count) {
+    add(Mesh::kWhole, 0);  // one call for all parts
+  } else {
+    for (size_t i = 0; i < mesh->parts().size(); ++i) add(static_cast<uint16_t>(i), slotOf(i));
   }
 }
 

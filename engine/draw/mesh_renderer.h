@@ -29,6 +29,7 @@ class MeshRenderer : public Component, public Visible {
   std::vector<Ref<MaterialAsset>> assets;  // as authored; read when the object is made
   bool throwsShadow = true;
   int order = 0;  // lower is drawn earlier among things that mix
+  int part = -1;  // shows only this part of the mesh; -1: all
 
   const std::vector<std::shared_ptr<Material>>& materials();
   void setMaterials(std::vector<std::shared_ptr<Material>> materials);
@@ -62,5 +63,5 @@ template <>
 struct base::Fields<engine::MeshRenderer> {
   using C = engine::MeshRenderer;
   static constexpr Entry list[] = {field<&C::assets>("materials"), field<&C::throwsShadow>("throwsShadow"),
-                                   field<&C::order>("order")};
+                                   field<&C::order>("order"), field<&C::part>("part")};
 };

@@ -87,7 +87,7 @@ void fill(const DrawItem& item, Instance& out) {
 // Whether a thing is so small on the screen that its simpler form will do. `w` is the row of the view's matrix that
 // gives the depth.
 bool looksSmall(const DrawItem& item, const View& view, const glm::vec4& w, float limit) {
-  const Mesh::Part& part = item.mesh->parts()[item.part];
+  const Mesh::Part& part = item.mesh->part(item.part);
   if (!part.farCount) return false;
   const glm::vec3 half = item.mesh->bounds().half();
   const float size = std::max({half.x, half.y, half.z}) * glm::length(glm::vec3(item.world[1])) * view.projection[1][1];
@@ -105,11 +105,10 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
   keys_.clear();
   for (size_t i = 0; i < items.size(); ++i) {
     const DrawItem& item = items[i];
-    if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material || item.part >= item.mesh->parts().size())
-      continue;
+    if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material) continue;
     const Shader& shader = item.material->shader();
     if (purpose == Purpose::Shadows && !(shader.shadows && item.throwsShadow)) continue;
-    if (!item.mesh->parts()[item.part].count || !frustum.sees(item.mesh->bounds(), item.world)) continue;
+    if (!item.mesh->part(item.part).count || !frustum.sees(item.mesh->bounds(), item.world)) continue;
     // Things with a fade are mixed with what stands behind them, so they come later and from far to near.
     const bool faded = item.material->looks() & 2;
     Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;

@@ -20,7 +20,7 @@ struct DrawItem {
   glm::mat4 world{1};
   const ValueBlock* rendererValues = nullptr;
   const ValueBlock* slotValues = nullptr;  // these win
-  uint16_t part = 0;
+  uint16_t part = Mesh::kWhole;
   uint8_t layer = 0;
   bool throwsShadow = true;
   int32_t order = 0;                // lower is drawn earlier within its stage

@@ -165,7 +165,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       glClear(GL_DEPTH_BUFFER_BIT);
     }
     store.bindMesh(*item.mesh, buffer, batch.first);
-    const Mesh::Part& part = item.mesh->parts()[item.part];
+    const Mesh::Part& part = item.mesh->part(item.part);
     const uint32_t from = batch.far ? part.farFirst : part.first, count = batch.far ? part.farCount : part.count;
     glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(count), GL_UNSIGNED_INT,
                             reinterpret_cast<const void*>(size_t{from} * 4), static_cast<GLsizei>(batch.count));
