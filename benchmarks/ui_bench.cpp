@@ -11,6 +11,20 @@
 #include "engine/ui/label.h"
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/interface_steps.h"
+#include "game/proof/binding.h"
+
+namespace bench {
+
+struct Numbers : engine::Component, game::proof::Model {
+  int shown = 0, other = 0;
+};
+
+}  // namespace bench
+
+template <>
+struct base::Fields<bench::Numbers> {
+  static constexpr Entry list[] = {field<&bench::Numbers::shown>("shown"), field<&bench::Numbers::other>("other")};
+};
 
 namespace {
 
@@ -88,6 +102,24 @@ const bench::Figure oneLabel(
       });
     },
     500, "us");
+
+const bench::Figure oneName(
+    "one announced name among 300 bound widgets",
+    [] {
+      FullScreen screen;
+      bench::Numbers& numbers = World::current().find("Canvas")->add<bench::Numbers>();
+      for (size_t i = 0; i < 300; ++i) {
+        SceneObject& object =
+            i < screen.labels.size() ? screen.labels[i]->object() : makeObject("Bound", &numbers.object());
+        object.add<game::proof::BoundText>().property = i ? "other" : "shown";
+      }
+      screen.step();
+      return microseconds(200, [&] {
+        ++numbers.shown;
+        numbers.changed.raise("shown");
+      });
+    },
+    50, "us");
 
 const bench::Figure listOfRows(
     "a list of 100 rows from a template, made and laid out",

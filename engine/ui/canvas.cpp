@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "engine/draw/camera.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/object.h"
 #include "engine/ui/group.h"
 #include "engine/ui/text/letters.h"
@@ -41,10 +42,11 @@ struct Roles {
   }
 };
 
-// Models among panels need the light of the interface; whoever puts one there need not think of it.
+// Models and particles among panels keep their place there and get the light of the interface; whoever puts one there
+// need not think of it.
 const Material* litForInterface(const Material* material) {
   constexpr std::string_view kLook = "_VARIANT_UI";
-  if (!material || !material->shader().shadows || material->enabled(kLook)) return material;
+  if (!material || material->shader().stage == Stage::Overlay || material->enabled(kLook)) return material;
   static std::map<uint64_t, std::shared_ptr<Material>> lit;
   std::shared_ptr<Material>& made = lit[material->id()];
   if (!made) {
@@ -84,6 +86,11 @@ float Canvas::unitsPerPixel() const {
   const glm::vec2 pixels = screenSize();
   if (design.x <= 0 || design.y <= 0) return 1;
   return std::max(design.x / pixels.x, design.y / pixels.y);
+}
+
+Camera* cameraOf(const SceneObject& object) {
+  const Canvas* canvas = object.above<Canvas>();
+  return canvas ? canvas->camera() : Camera::forLayer(object.layer());
 }
 
 Camera* Canvas::camera() const { return Camera::forLayer(object().layer()); }
@@ -214,9 +221,11 @@ void Canvas::close(Frame& frame) {
 }
 
 void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
+  // On a layer of its own it hangs here but stands in another camera's world. Most templates name no layer: those are
+  // ours.
   const int layer = dynamic_cast<Component&>(model).object().layer();
   const Camera* seen = camera();
-  if (seen && !seen->draws(layer)) return;  // it hangs here but stands in another camera's world
+  if (seen && layer != Layer::Board && !seen->draws(layer)) return;
   model.claim();
   if (around.opacity <= 0 || isEmpty(around.clip)) return;
   close(frame);
@@ -226,6 +235,7 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
   const glm::vec4& clip = clips_.emplace_back(around.clip);
   for (size_t i = first; i < frame.items.size(); ++i) {
     frame.items[i].material = litForInterface(frame.items[i].material);
+    frame.items[i].layer = static_cast<uint8_t>(object().layer());
     frame.items[i].order = next_;
     frame.items[i].clip = &clip;
   }

@@ -68,6 +68,9 @@ class Canvas : public Component, public Visible {
   int rebuilt_ = 0, next_ = 0;
 };
 
+// The camera that shows an object: that of the canvas above it, else the one that draws its layer.
+Camera* cameraOf(const SceneObject& object);
+
 // A material that shows this texture, and letters. Shared by everybody who asks for the same.
 std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& texture,
                                             const std::shared_ptr<Material>& own,

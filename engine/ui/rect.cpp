@@ -5,6 +5,7 @@
 #include "base/text/text.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/object.h"
+#include "engine/ui/canvas.h"
 
 namespace engine {
 
@@ -156,7 +157,7 @@ void Rect::setAnchors(const std::string& words) {
 void Rect::setInset(const glm::vec4& inset) { setOffsets({inset.x, inset.y}, {-inset.z, -inset.w}); }
 
 std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenPoint) {
-  const Camera* camera = Camera::forLayer(rect.object().layer());
+  const Camera* camera = cameraOf(rect.object());
   if (!camera) return std::nullopt;
   // Where the ray through the point meets the plane of the rectangle.
   const Ray ray = camera->ray(screenPoint);

@@ -16,7 +16,7 @@ namespace {
 
 // A list that is cut off by its mask, with a model between the row behind it and the label before it.
 constexpr const char* kList =
-    R"({"name": "Panel", "layer": "Interface", "Rect": {"size": [300, 360]}, "Card": {"style": "panel"}, "children": [
+    R"({"name": "Panel", "Rect": {"size": [300, 360]}, "Card": {"style": "panel"}, "children": [
   {"name": "Title", "Rect": {"anchors": "wide top", "place": [0, -10], "size": [0, 50]}, "Label": {"style": "title", "text": "Homes", "align": "Centre"}},
   {"name": "View", "Rect": {"anchors": "fill", "inset": [20, 28, 20, 70]}, "Mask": {}, "children": [
     {"name": "Row", "Rect": {"anchors": "wide top", "size": [0, 120]}, "Card": {"style": "frame"}, "children": [
@@ -72,7 +72,7 @@ TEST_F(Canvases, SendOnlyWhatChanged) {
 TEST_F(Canvases, AMissingSpriteIsNamedOnceAndShownAsAStandIn) {
   std::vector<std::string> told;
   onMissing([&](const std::string& text) { told.push_back(text); });
-  ui.show(R"({"layer": "Interface", "Rect": {}, "Picture": {"sprite": "no/such"}, "children": [
+  ui.show(R"({"Rect": {}, "Picture": {"sprite": "no/such"}, "children": [
     {"name": "Text", "Rect": {}, "Label": {"text": "<sprite name=\"no/such\">"}}]})");
   ui.frame();
   const Image seen = ui.picture();
@@ -83,7 +83,7 @@ TEST_F(Canvases, AMissingSpriteIsNamedOnceAndShownAsAStandIn) {
 }
 
 TEST_F(Canvases, ALabelShrinksToFitAndSaysWhichLinkIsTouched) {
-  ui.show(R"({"layer": "Interface", "name": "Text", "Rect": {"size": [200, 40]},
+  ui.show(R"({"name": "Text", "Rect": {"size": [200, 40]},
     "Label": {"text": "read the <link=\"https://a.example\">terms</link>", "least": 10, "wraps": false, "size": 60}})");
   ui.frame();
   Label& label = *ui.find("Text").get<Label>();
@@ -118,7 +118,7 @@ TEST_F(Canvases, WithoutACanvasALabelStandsInTheWorld) {
 }
 
 TEST_F(Canvases, AClipMovesWhatItNames) {
-  ui.show(R"({"layer": "Interface", "name": "Panel", "Rect": {"size": [100, 50]}, "children": [
+  ui.show(R"({"name": "Panel", "Rect": {"size": [100, 50]}, "children": [
     {"name": "Inside", "Rect": {"anchors": "fill"}, "Label": {"text": "Hi", "color": "#FF0000"}}]})");
   ui.frame();
   Clip clip;
@@ -132,7 +132,7 @@ TEST_F(Canvases, AClipMovesWhatItNames) {
 }
 
 TEST_F(Canvases, FadesInRealTimeAndTheNewestFadeWins) {
-  ui.show(R"({"layer": "Interface", "name": "Wash", "Rect": {}, "Picture": {}})");
+  ui.show(R"({"name": "Wash", "Rect": {}, "Picture": {}})");
   ui.app->time().scale = 0;  // the game stands still
   Picture& wash = *ui.find("Wash").get<Picture>();
   ui.frame(0.1);

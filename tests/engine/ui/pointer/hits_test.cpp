@@ -25,7 +25,7 @@ class Hits : public testing::Test {
 };
 
 TEST_F(Hits, AreTheTouchTargetsThatCanBeSeenTopmostFirst) {
-  ui.show(R"({"layer": "Interface", "name": "Back", "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}, "children": [
+  ui.show(R"({"name": "Back", "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}, "children": [
     {"name": "View", "Rect": {"size": [200, 200]}, "Mask": {}, "children": [
       {"name": "Row", "Rect": {"size": [300, 100]}, "NonDrawingGraphic": {}, "children": [
         {"name": "Text", "Rect": {"size": [300, 100]}, "Label": {"text": "no target"}},
@@ -59,7 +59,7 @@ TEST_F(Hits, FindTheSceneBehindTheInterfaceNearestFirst) {
   SceneObject& unseen = volume("Unseen", -5);
   unseen.add<PickBox>();
   unseen.setLayer(9);  // no camera draws it
-  ui.show(R"({"layer": "Interface", "name": "Panel", "Rect": {"size": [10, 10]}, "NonDrawingGraphic": {}})");
+  ui.show(R"({"name": "Panel", "Rect": {"size": [10, 10]}, "NonDrawingGraphic": {}})");
   ui.frame();
   EXPECT_EQ(at({0, 0}), "Panel Near Turned Far");
   EXPECT_EQ(at({300, 0}), "Turned") << "the long box reaches there";
@@ -82,7 +82,7 @@ struct Draggable : Component, IDragStartHandler, IDragMoveHandler, IDragStopHand
 struct Through : Note, IAllowsDragInput {};
 
 TEST_F(Hits, WithoutADispatcherButtonsAndListsWorkAllTheSame) {
-  ui.show(R"({"layer": "Interface", "name": "List", "Rect": {"size": [400, 100]}, "NonDrawingGraphic": {}, "children": [
+  ui.show(R"({"name": "List", "Rect": {"size": [400, 100]}, "NonDrawingGraphic": {}, "children": [
     {"name": "Closed", "Rect": {"place": [-100, 0], "size": [100, 100]}, "NonDrawingGraphic": {}},
     {"name": "Open", "Rect": {"place": [100, 0], "size": [100, 100]}, "NonDrawingGraphic": {}}]})");
   Draggable& list = ui.find("List").add<Draggable>();

@@ -51,7 +51,7 @@ class Widgets : public testing::Test {
 };
 
 TEST_F(Widgets, TellWhatTheTemplateWired) {
-  ui.show(R"({"layer": "Interface", "name": "Root", "Rect": {}, "Notes": {}, "children": [
+  ui.show(R"({"name": "Root", "Rect": {}, "Notes": {}, "children": [
     {"name": "Ok", "Rect": {"place": [0, 200], "size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {},
      "Button": {"tapped": [{"node": "", "call": "Tapped"}, {"node": "", "call": "NoSuch"}]},
      "children": [{"name": "Face", "Rect": {"anchors": "fill"}}]},
@@ -81,7 +81,7 @@ TEST_F(Widgets, TellWhatTheTemplateWired) {
 
 TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameStandsStill) {
   ui.show(
-      R"({"layer": "Interface", "name": "Ok", "Rect": {"size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {}, "Button": {},
+      R"({"name": "Ok", "Rect": {"size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {}, "Button": {},
     "children": [{"name": "Face", "Rect": {"anchors": "fill"}}]})");
   ui.app->time().scale = 0;
   ui.frame();
@@ -101,7 +101,7 @@ TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameStandsStill) {
 
 TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   ui.show(
-      R"({"layer": "Interface", "name": "List", "Rect": {"size": [200, 300]}, "NonDrawingGraphic": {}, "Mask": {}, "ScrollView": {"content": {"node": "Rows"}},
+      R"({"name": "List", "Rect": {"size": [200, 300]}, "NonDrawingGraphic": {}, "Mask": {}, "ScrollView": {"content": {"node": "Rows"}},
     "children": [{"name": "Rows", "Rect": {"anchors": "wide top", "size": [0, 1300]}}]})");
   ui.frame();
   ScrollView& list = *ui.find("List").get<ScrollView>();
@@ -133,7 +133,7 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
 }
 
 TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
-  ui.show(R"({"layer": "Interface", "name": "Root", "Rect": {}, "Notes": {}, "children": [
+  ui.show(R"({"name": "Root", "Rect": {}, "Notes": {}, "children": [
     {"name": "Name", "Rect": {"size": [200, 60]}, "Mask": {}, "TextField": {"label": {"node": "Letters"}, "hint": {"node": "Hint"}, "limit": 24, "text": "Lena",
        "changed": [{"node": "", "call": "Typed"}], "submitted": [{"node": "", "call": "Typed"}]},
      "children": [{"name": "Hint", "Rect": {"anchors": "fill"}, "Label": {"text": "Your name"}}, {"name": "Letters", "Rect": {"anchors": "fill"}, "Label": {}}]}]})");
