@@ -11,6 +11,7 @@
 #include "engine/draw/camera.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/light.h"
+#include "engine/draw/shader.h"
 #include "engine/draw/types.h"
 #include "engine/draw/visible.h"
 #include "engine/sound/al/speakers.h"
@@ -31,6 +32,7 @@ class Game {
                 {[this](bool paused) { steps_.pause(paused); }, [this] { leaving_ = true; }}) {
     registerDrawTypes();
     registerSoundTypes();
+    onMissing([](const std::string& text) { writeConsole(ConsoleKind::Warning, text, "Assets"); });
     for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
     if (!options.offscreen) speakers_ = std::make_unique<al::Speakers>();
     setSoundOutput(speakers_.get());
@@ -39,7 +41,10 @@ class Game {
     app_.at(Phase::Draw).add(base::handler<&Game::draw>(this));
   }
 
-  ~Game() { setSoundOutput(nullptr); }
+  ~Game() {
+    setSoundOutput(nullptr);
+    onMissing({});
+  }
 
   void run(const std::function<void(App&)>& begin) {
     Theme::use("ui/theme");
