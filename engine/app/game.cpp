@@ -50,7 +50,7 @@ class Game {
     Theme::use("ui/theme");
     begin(app_);
     base::TimeSpan last = base::steadyNow();
-    for (int count = 0; !leaving_ && (options_.frames == 0 || count < options_.frames); ++count) {
+    for (int count = 0; !leaving_ && !app_.quitting() && (options_.frames == 0 || count < options_.frames); ++count) {
       window_.poll();
       while (app_.paused() && !leaving_) window_.wait(0.5);
       const base::TimeSpan now = base::steadyNow();

@@ -41,6 +41,13 @@ void App::resumeAwaits() {
 void App::frame(double seconds) {
   if (paused_ || quitting_) return;
   time_.advance(seconds);
+  inFrame_ = true;
+  runPhases();
+  inFrame_ = false;
+  if (leaving_) quit();
+}
+
+void App::runPhases() {
   run(Phase::Input);
 
   guarded("scenes", [&] { scenes_.makeReady(); });
@@ -84,7 +91,8 @@ void App::pause(bool paused) {
 }
 
 void App::quit() {
-  if (quitting_) return;
+  if (inFrame_) leaving_ = true;  // its caller would not survive
+  if (quitting_ || inFrame_) return;
   quitting_ = true;
   world_.tellAll([](Component& component) { component.onQuitting(); });
   world_.endAll(true);

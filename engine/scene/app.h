@@ -53,12 +53,13 @@ class App {
   Scenes& scenes() { return scenes_; }
 
  private:
+  void runPhases();
   void run(Phase phase);
   void resumeAwaits();
 
   FrameTime time_;
   base::Event<> joined_[static_cast<size_t>(Phase::After) + 1];
-  bool paused_ = false, quitting_ = false;
+  bool paused_ = false, quitting_ = false, inFrame_ = false, leaving_ = false;
   Routines routines_;
   DelayedCalls delayedCalls_;
   World world_;

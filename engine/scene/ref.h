@@ -88,6 +88,9 @@ class Ref {
     return *pointer_;
   }
 
+  // Also while it is dying; null once it cannot be reached any more.
+  T* untilBuried() const { return detail::refSlot(index_).generation == generation_ ? pointer_ : nullptr; }
+
   uint64_t id() const { return uint64_t{generation_} << 32 | index_; }
   friend bool operator==(const Ref& a, const Ref& b) { return a.id() == b.id(); }
   friend bool operator==(const Ref& a, std::nullptr_t) { return !a; }

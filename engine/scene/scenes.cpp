@@ -48,6 +48,12 @@ void Scenes::makeReady() {
     ready.push_back(load);
     return true;
   });
+  // Of several that were to stand alone, only the last does.
+  const auto last =
+      std::find_if(ready.rbegin(), ready.rend(), [](const auto& load) { return load->mode_ == SceneMode::Single; });
+  const auto begin = last == ready.rend() ? ready.begin() : last.base() - 1;
+  for (auto skipped = ready.begin(); skipped != begin; ++skipped) (*skipped)->done_ = true;
+  ready.erase(ready.begin(), begin);
   for (const auto& load : ready) {
     loaded_.push_back({load->name_, ++numbers_});
     load->done_ = true;

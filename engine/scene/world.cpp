@@ -234,15 +234,23 @@ void World::settle(Component& component) {
     guarded(component.type().name, [&] { component.onDisabled(); });
     return;
   }
-  if (!component.started_ && !component.pending_) {
-    component.pending_ = true;
-    pending_.push_back(&component);
-  }
+  awaitStart(component);
   guarded(component.type().name, [&] { component.onEnabled(); });
 }
 
+void World::awaitStart(Component& component) {
+  if (component.started_ || component.pending_) return;
+  component.pending_ = true;
+  pending_.push_back(&component);
+}
+
+// After a dying object was saved: what it missed meanwhile.
 void World::settleAll(SceneObject& object) {
-  for (size_t i = 0; i < object.components_.size(); ++i) settle(*object.components_[i]);
+  for (size_t i = 0; i < object.components_.size(); ++i) {
+    Component& component = *object.components_[i];
+    settle(component);
+    if (component.active()) awaitStart(component);
+  }
   for (size_t i = 0; i < object.children_.size(); ++i) settleAll(*object.children_[i]);
 }
 
@@ -252,10 +260,10 @@ void World::startPending() {
   std::vector<Ref<Component>> waiting;
   waiting.swap(pending_);
   for (const Ref<Component>& ref : waiting) {
-    Component* component = ref.get();
+    Component* component = ref.untilBuried();
     if (!component) continue;
     component->pending_ = false;
-    if (!component->on_) continue;  // comes again when it is switched on
+    if (!component->on_ || component->gone()) continue;  // comes again when it is switched on, or saved
     component->started_ = true;
     guarded(component->type().name, [&] { component->onStarted(); });
   }

@@ -87,6 +87,7 @@ class World {
   void create(Component& component);
   void settle(Component& component);  // calls `enabled` or `disabled` where the flags have changed
   void settleAll(SceneObject& object);
+  void awaitStart(Component& component);
   static SceneObject& cloneTree(const SceneObject& original, bool dormant, uint64_t run);
   static void redirectRefs(SceneObject& object, uint64_t run);
   static void endRoutines(SceneObject& object);

@@ -31,6 +31,7 @@ class Teller : public Component {
     *told += std::string(object().name().substr(0, 1)) + "." + hook;
     if (act == hook + ":end") destroy(object());
     if (act == hook + ":hide") object().setActive(false);
+    if (act == hook + ":quit") App::current().quit();
     if (act == hook + ":throw") throw base::Error("broken");
   }
 };
@@ -161,6 +162,28 @@ TEST_F(Hooks, AChildMovedOutOfADyingObjectLivesOn) {
   stage->frame();
   EXPECT_EQ(taken(), "B.update C.update B.late C.late A.disabled A.destroyed D.destroyed");
   EXPECT_THROW((void)copied->name(), base::NoObject);
+}
+
+TEST_F(Hooks, AChildThatIsSavedInTimeStillStarts) {
+  const Ref<SceneObject> copied = copy(*original);
+  const Ref<SceneObject> child = copied->find("C");
+  destroy(copied);
+  log.clear();
+  const auto saving = stage->app->at(Phase::Update).on([&] {
+    if (SceneObject* dying = child.untilBuried()) dying->setParent(nullptr);
+  });
+  stage->frame();
+  EXPECT_EQ(taken(), "C.started C.late A.disabled B.disabled A.destroyed B.destroyed D.destroyed");
+}
+
+TEST_F(Hooks, MayEndTheGame) {
+  part("A").act = "update:quit";
+  copy(*original);
+  stage->frame();
+  EXPECT_TRUE(stage->app->quitting());
+  EXPECT_NE(log.find("A.update B.update C.update A.late"), std::string::npos) << "the frame runs to its end";
+  EXPECT_NE(log.find("A.quitting"), std::string::npos);
+  EXPECT_EQ(stage->app->world().count(), 0u);
 }
 
 }  // namespace
