@@ -1,0 +1,174 @@
+// Points the board at a city, and everything that depends on it.
+#include "base/tasks/clock.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/save/subtractive_random.h"
+#include "game/transactions/actions/new_city.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+constexpr int kRandomNumbers = 65536;
+using Log = sdk::Log<GameboardModel>;
+
+// For work that nobody waits for: what goes wrong is told, not lost.
+void detached(base::Task<> task) {
+  task.onEnd([task] {
+    for (const std::exception_ptr& error : task.errors())
+      Log::Error(error, "Something that the board had begun has failed.");
+  });
+}
+}  // namespace
+
+GameboardModel::GameboardModel(const IProtoDatabase& protoDB, BoardNeighbours& around)
+    : BoardTiles(protoDB, around), BoardWallet(protoDB), protoDB_(protoDB), near_(around) {
+  cityScoreBuildingTotal.Changed.add(base::handler<&GameboardModel::scoreChanged>(this));
+  cityScoreCitizensTotal.Changed.add(base::handler<&GameboardModel::scoreChanged>(this));
+}
+
+GameboardRandom GameboardModel::GetRNG(int32_t tile) const {
+  const TilePtr held = Get(tile);
+  return GameboardRandom(held ? held->Seed : tile, randomData_);
+}
+
+GameboardRandom GameboardModel::GetRNG() {
+  static const std::vector<int32_t> table = [] {
+    SubtractiveRandom random(3);
+    std::vector<int32_t> numbers(5);
+    for (int32_t& number : numbers) number = random.Next();
+    return numbers;
+  }();
+  return GameboardRandom(0, table);
+}
+
+void GameboardModel::Start() {
+  PlayerBlob* local = near_.LocalBlob();
+  if (!local) throw base::NoObject("The player's save must be loaded first.");
+  // The session owns the save and outlives the board's interest in it.
+  const std::shared_ptr<PlayerBlob> blob(std::shared_ptr<PlayerBlob>(), local);
+  ofPlayer_ += blob->Cities.CollectionModified.on([this](const auto&) {
+    if (visiting_) return;
+    Init(blob_, CityId.Value(), false, false);
+    near_.ResetSimulation();
+  });
+  Init(blob, "0", false, true);
+}
+
+void GameboardModel::Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
+                          bool initialLoad) {
+  if (const auto* city = blob->Cities.TryGetValue(cityId))
+    return bind(std::move(blob), cityId, *city, wasVisiting, initialLoad);
+  blob_ = std::move(blob);
+  CityId.SetValue(cityId);
+  detached(createCity(cityId, cityId == "0"));
+}
+
+base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
+  ClientTransactionProcessor* processor = near_.TransactionProcessor();
+  if (!processor) co_return;
+  const auto action = std::make_shared<NewCity>(cityId, base::OffsetDate::utc(base::utcNow()));
+  const auto committing = processor->CommitAsync(action);
+  const TransactionResultPtr result = co_await base::within(life_, committing);
+  if (!result->IsSuccess()) Log::Warn("The city {0} could not be founded: {1}", cityId, result->ToString());
+  const std::shared_ptr<CityData> city = blob_->Cities[cityId];
+  bind(blob_, cityId, city, false, initialLoad);
+}
+
+void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
+                           std::shared_ptr<CityData> city) {
+  visiting_ = true;
+  visitHost_ = hostPlayerId;
+  bind(std::move(hostBlob), cityId, std::move(city), false, false);
+  near_.ResetSimulation();
+}
+
+void GameboardModel::EndVisit() {
+  if (!std::exchange(visiting_, false)) return;
+  Init(std::shared_ptr<PlayerBlob>(std::shared_ptr<PlayerBlob>(), near_.LocalBlob()), "0", true, false);
+  near_.ResetSimulation();
+}
+
+void GameboardModel::unbind() {
+  ofCity_.end();
+  BoardWallet::unfollow();
+}
+
+void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
+                          bool wasVisiting, bool initialLoad) {
+  unbind();  // while the last save is still at hand: its changes are none of this city's
+  blob_ = std::move(blob);
+  CityProtoDataId = CityData::GetCityProtoDataIdFromCityId(cityId);
+  if (const auto* plan = protoDB_.GetDataByTypeAndId<ProtoCity>(CityProtoDataId))
+    CityDimensions = plan->GetDimensions();
+  CityId.SetValue(cityId);
+  SubtractiveRandom random = city->GetRNG();
+  randomData_.resize(kRandomNumbers);
+  for (int32_t& number : randomData_) number = random.Next();
+
+  BoardTiles::follow(city);
+  city_ = std::move(city);
+  BoardWallet::follow(blob_, *city_);
+  subscribe();
+
+  near_.OnLandInitialized();
+  const base::OffsetDate lastBankTime = city_->LastBankTime.Value();
+  BankGoldOffline();
+  near_.ResetHappiness();
+  near_.FloodHappiness(false);
+  near_.RecalculateRates();
+  RecalculatePopulation();
+  near_.ClearRoutes();
+  near_.OnCrittersReturn(lastBankTime);
+  OnGameboardInitialized.raise();
+  near_.RaiseAudio("MainTheme");
+  welcome(wasVisiting, initialLoad);
+}
+
+void GameboardModel::subscribe() {
+  VisitData.ReplaceWith(city_->VisitData);
+  ofCity_ += city_->VisitData.CollectionModified.on([this](const auto&) { VisitData.ReplaceWith(city_->VisitData); });
+  DynamicQuestId.SetValue(blob_->DynamicQuestId.Value());
+  ofCity_ += blob_->DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(blob_->DynamicQuestId.Value()); });
+  ofCity_ += blob_->Rep.CollectionModified.on([this](const auto&) {
+    if (!visiting_) detached(near_.TellScoreChange());
+  });
+  ofCity_ += blob_->LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
+  CheckForNewContestRank.raise();
+
+  Citizens.Clear();
+  for (const auto& citizen : blob_->Citizens) Citizens.Add(citizen);
+  int32_t score = 0;
+  for (const auto& citizen : Citizens) score += scoreOf(*citizen);
+  cityScoreCitizensTotal.SetValue(score);
+  ofCity_ += blob_->Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
+  CitizenActions.Clear();
+  for (const auto& action : blob_->CitizenActions) CitizenActions.Add(action);
+  ofCity_ +=
+      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { game::follow(CitizenActions, change); });
+
+  ofCity_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
+    if (change.Modification == HashSetModification::Add) near_.OnSubdivisionUnlocked(change.SingleItem);
+    if (change.Modification != HashSetModification::AddRange) return;
+    for (const std::string& id : change.MultipleItems) near_.OnSubdivisionUnlocked(id);
+  });
+}
+
+void GameboardModel::welcome(bool wasVisiting, bool initialLoad) {
+  if (wasVisiting) return;
+  if (!visiting_) {
+    const char* pending = nullptr;
+    for (const char* minigame : {"PachinkoVisit", "BasketballVisit"}) {
+      if (!pending && city_->MinigameHosts.valueOr(minigame, 0) > 0) pending = minigame;
+    }
+    if (pending)
+      near_.ShowVisit(sdk::Pid(city_->MinigameHosts.at(pending)), "0", pending);
+    else
+      near_.ShowContestResults();
+  }
+  const auto* focus =
+      initialLoad ? protoDB_.GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus") : nullptr;
+  if (focus && focus->TileCoordinate)
+    near_.LookAt(static_cast<float>(focus->TileCoordinate->X), static_cast<float>(focus->TileCoordinate->Z));
+}
+
+}  // namespace game

@@ -1,0 +1,219 @@
+#include "game/city/board/board_tiles.h"
+
+#include "game/data/records/building.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kFarAway = 256;  // no building has as many parts
+
+void put(TileSet& set, int32_t tile, bool in) { in ? set.add(tile) : set.remove(tile); }
+
+// The ids of each zone, gathered once for the content.
+struct ZoneBuildings {
+  explicit ZoneBuildings(const IProtoDatabase& db) {
+    for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>()) {
+      if (building.ZoneData) ids[building.ZoneData->Type].push_back(building.id);
+    }
+  }
+  base::OrderedMap<ZoneType, std::vector<std::string>> ids;
+};
+const std::vector<std::string>& buildingsOf(const IProtoDatabase& db, ZoneType type) {
+  static const std::vector<std::string> none;
+  const auto* ids = db.Derived<ZoneBuildings>()->ids.find(type);
+  return ids ? *ids : none;
+}
+}  // namespace
+
+TilePtr BoardTiles::Get(int32_t index) const {
+  const TilePtr* tile = city_ ? city_->TileDict.TryGetValue(index) : nullptr;
+  return tile ? *tile : nullptr;
+}
+
+TileCoordinates BoardTiles::GetOriginTile(TileCoordinates tile) const {
+  for (int32_t steps = 0; steps < kFarAway; ++steps) {
+    const TilePtr part = Get(tile);
+    if (!part || part->Offset == TileReference::O) break;
+    tile = towardsOrigin(tile, part->Offset);
+  }
+  return tile;
+}
+
+TilePtr BoardTiles::GetWithOffsets(TileCoordinates tile) const {
+  const TilePtr origin = Get(GetOriginTile(tile));
+  return origin && origin->Offset == TileReference::O ? origin : nullptr;
+}
+
+const std::vector<int32_t>& BoardTiles::sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list) {
+  if (!list) {
+    list.emplace();
+    for (const int32_t tile : set) list->push_back(tile);
+    std::ranges::sort(*list);
+  }
+  return *list;
+}
+
+bool BoardTiles::AnyBuildings() const {
+  return city_ && empty.size() + roads.size() < static_cast<size_t>(city_->TileDict.Count());
+}
+
+int32_t BoardTiles::GetExactZoneCount(std::string_view id) const {
+  const TileSet* tiles = GetTilesById(id);
+  return tiles ? static_cast<int32_t>(tiles->size()) : 0;
+}
+
+int32_t BoardTiles::GetZoneCount(ZoneType type) const {
+  int32_t count = 0;
+  for (const std::string& id : buildingsOf(db_, type)) count += GetExactZoneCount(id);
+  return count;
+}
+
+TileSet BoardTiles::GetTilesByType(ZoneType type) const {
+  TileSet all;
+  for (const std::string& id : buildingsOf(db_, type)) {
+    if (const TileSet* tiles = GetTilesById(id)) {
+      for (const int32_t tile : *tiles) all.add(tile);
+    }
+  }
+  return all;
+}
+
+int32_t BoardTiles::GetBuildingCount() const {
+  int32_t count = 0;
+  if (!city_) return count;
+  for (const auto& [index, tile] : city_->TileDict) {
+    const ZoneType zone = tile->ZoneType(db_);
+    count +=
+        tile->Offset == TileReference::O && zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
+  }
+  return count;
+}
+
+TileSet BoardTiles::GetDeliveryTargets(int32_t targetTags) const {
+  TileSet all;
+  for (const auto& [tag, tiles] : routingTargets_) {
+    if (!(targetTags & static_cast<int32_t>(tag))) continue;
+    for (const int32_t tile : tiles) all.add(tile);
+  }
+  return all;
+}
+
+std::string BoardTiles::GetDeliveryTargetName(int32_t targetTags) {
+  std::string name = "RoutingTag_";
+  for (const base::EnumName& tag : base::EnumTable(base::Names<RoutingTag>::list)) {
+    if (targetTags & tag.value) name += tag.name;
+  }
+  return name;
+}
+
+void BoardTiles::NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius) const {
+  for (int32_t x = tile.x - radius; x <= tile.x + radius; ++x) {
+    for (int32_t y = tile.y - radius; y <= tile.y + radius; ++y) OnChanged.raise({x, y});
+  }
+}
+
+void BoardTiles::unfollow() {
+  if (!city_) return;
+  tilesSubscription_.end();
+  for (const int32_t index : city_->TileDict.Keys()) OnChanged.raise(TileCoordinates(index));
+}
+
+void BoardTiles::follow(std::shared_ptr<CityData> city) {
+  unfollow();
+  for (TileSet* set : {&roads, &empty, &happinessSources, &blightSources, &happinessTargets, &carSources,
+                       &outingTargets, &outingSources, &constructing}) {
+    set->clear();
+  }
+  routingTargets_.clear();
+  counts_.clear();
+  countedAs_.clear();
+  outingTargetsList_.reset(), outingSourcesList_.reset();
+  // Of a tile that the last city had and this one lacks nothing may be left.
+  cityScore_.clear();
+  scoreTotal_ = 0;
+
+  city_ = std::move(city);
+  tilesSubscription_ =
+      city_->TileDict.CollectionModified.on([this](const Tiles::ModifiedEventArgs& change) { onTileChanged(change); });
+  around_.ClearAllCritters();
+  for (const auto& [index, tile] : city_->TileDict) updateCounts(index, *tile, true);
+  cityScoreBuildingTotal.SetValue(scoreTotal_);
+}
+
+void BoardTiles::onTileChanged(const Tiles::ModifiedEventArgs& change) {
+  using enum DictionaryModification;
+  if (change.Modification == Set) tileChanged(change.Key, change.OldValue.get(), change.SingleValue.get());
+  if (change.Modification == Add) tileChanged(change.Key, nullptr, change.SingleValue.get());
+  if (change.Modification == Remove) tileChanged(change.Key, change.SingleValue.get(), nullptr);
+  around_.FloodHappiness(true);
+  TilesChanged.raise();
+}
+
+void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileData* now) {
+  const auto is = [&](const TileData* tile, ZoneType zone) { return tile && tile->ZoneType(db_) == zone; };
+  const bool road = is(before, ZoneType::ROAD) || is(now, ZoneType::ROAD);
+  const bool openLand = road || is(before, ZoneType::EMPTY) || is(now, ZoneType::EMPTY);
+  NotifyNeighborhoodChanged(TileCoordinates(index), openLand ? 2 : 1);
+  if (now) updateCounts(index, *now, false);
+  if (road) around_.ClearRoutes();
+  if (road || is(now, ZoneType::EMPTY) || (now && isBuilt(*now))) economyChanged();
+}
+
+void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialLoad) {
+  const ProtoBuilding& building = ProtoBuilding::Find(db_, tile.Id.value_or(""));
+  countScore(index, tile, building, initialLoad);
+
+  const ZoneType zone = tile.ZoneType(db_);
+  put(roads, index, zone == ZoneType::ROAD);
+  if (zone == ZoneType::EMPTY)
+    empty.add(index);
+  else if (empty.remove(index))
+    around_.OnEmptyTileFilled(TileCoordinates(index));
+  around_.UpdateFilledParks(TileCoordinates(index),
+                            building.ConstructionData.UpgradeXpProgression == BuildingXPProgression::CRITTER,
+                            !tile.CritterId.value_or("").empty());
+
+  put(happinessSources, index, building.HappinessRange > 0);
+  put(blightSources, index, building.HappinessRange < 0);
+  put(happinessTargets, index, building.HappinessBoost > 0);
+  put(carSources, index, building.NumCars > 0);
+  put(constructing, index, !isBuilt(tile));
+  countTargets(index, building);
+
+  if (const auto counted = countedAs_.find(index); counted != countedAs_.end()) {
+    counts_[counted->second].remove(index);
+    countedAs_.erase(counted);
+  }
+  if (tile.Offset == TileReference::O) {
+    counts_[tile.Id.value_or("")].add(index);
+    countedAs_[index] = tile.Id.value_or("");
+  }
+}
+
+void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad) {
+  int32_t& held = cityScore_[index];
+  const int32_t score = isBuilt(tile) && tile.Offset == TileReference::O ? building.CityScore : 0;
+  const int32_t change = score - held;
+  if (change == 0) return;
+  held = score;
+  scoreTotal_ += change;
+  if (initialLoad) return;
+  cityScoreBuildingTotal.SetValue(scoreTotal_);
+  tellScore(building.GetZoneTrackingName(), building.id, change);
+}
+
+void BoardTiles::countTargets(int32_t index, const ProtoBuilding& building) {
+  const auto list = [&](TileSet& set, std::optional<std::vector<int32_t>>& copy, bool in) {
+    if (set.contains(index) == in) return;
+    put(set, index, in);
+    copy.reset();
+  };
+  const TilePtr origin = building.OutingData.OutingTarget ? GetWithOffsets(TileCoordinates(index)) : nullptr;
+  list(outingTargets, outingTargetsList_, origin && isBuilt(*origin));
+  list(outingSources, outingSourcesList_, building.NumCars > 0 && !building.RoutingData);
+  for (const base::EnumName& tag : base::EnumTable(base::Names<RoutingTag>::list)) {
+    put(routingTargets_[static_cast<RoutingTag>(tag.value)], index, (building.MyTags & tag.value) != 0);
+  }
+}
+
+}  // namespace game

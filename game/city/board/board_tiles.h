@@ -1,0 +1,83 @@
+// The tiles of the city on show and all that follows from them: which are roads, homes, sources of happiness, what each
+// adds to the city's score. Others read these tables instead of walking the tiles.
+#pragma once
+
+#include "base/data/event.h"
+#include "game/city/board/board_neighbours.h"
+#include "game/city/board/tile_getter.h"
+#include "game/data/records/city.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/zones.h"
+#include "game/data/save/city_data.h"
+
+namespace game {
+
+struct ProtoBuilding;
+
+class BoardTiles : public ITileGetter {
+ public:
+  using Tiles = ObservableDictionary<int32_t, TilePtr>;
+
+  BoardTiles(const IProtoDatabase& db, BoardNeighbours& around) : db_(db), around_(around) {}
+
+  using ITileGetter::Get;
+  TilePtr Get(int32_t index) const override;
+  TilePtr GetWithOffsets(TileCoordinates tile) const;  // where the building begins that covers the tile
+  TileCoordinates GetOriginTile(
+      TileCoordinates tile) const;  // the same place; for a broken building the last part found
+
+  // ---- by what stands there ----
+  TileSet roads, empty;
+  TileSet happinessSources, blightSources, happinessTargets, carSources;
+  TileSet constructing;
+  TileSet outingTargets, outingSources;
+  const std::vector<int32_t>& OutingTargets() const { return sorted(outingTargets, outingTargetsList_); }
+  const std::vector<int32_t>& OutingSources() const { return sorted(outingSources, outingSourcesList_); }
+  bool AnyConstructing() const { return !constructing.empty(); }
+  bool AnyBuildings() const;
+
+  const TileSet* GetTilesById(std::string_view id) const { return counts_.find(id); }  // where such buildings begin
+  int32_t GetExactZoneCount(std::string_view id) const;
+  int32_t GetZoneCount(ZoneType type) const;
+  TileSet GetTilesByType(ZoneType type) const;
+  int32_t GetBuildingCount() const;
+  TileSet GetDeliveryTargets(int32_t targetTags) const;
+  static std::string GetDeliveryTargetName(int32_t targetTags);  // a text key
+
+  Observable<int32_t> cityScoreBuildingTotal;
+
+  base::Event<TileCoordinates> OnChanged;  // this tile looks different now
+  base::Event<> TilesChanged;              // all that follows from a change is done
+  void NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius) const;
+
+  const Tiles* data() const { return city_ ? &city_->TileDict : nullptr; }
+
+ protected:
+  // Counts every tile anew.
+  void follow(std::shared_ptr<CityData> city);
+  void unfollow();
+  virtual void tellScore(std::string phylum, std::string buildingClass, int32_t change) = 0;
+  virtual void economyChanged() = 0;
+
+  const IProtoDatabase& db_;
+  BoardNeighbours& around_;
+
+ private:
+  static const std::vector<int32_t>& sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list);
+  void onTileChanged(const Tiles::ModifiedEventArgs& change);
+  void tileChanged(int32_t index, const TileData* before, const TileData* now);
+  void updateCounts(int32_t index, const TileData& tile, bool initialLoad);
+  void countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad);
+  void countTargets(int32_t index, const ProtoBuilding& building);
+
+  std::shared_ptr<CityData> city_;
+  base::Subscription tilesSubscription_;
+  base::OrderedMap<std::string, TileSet> counts_;
+  std::unordered_map<int32_t, std::string> countedAs_;
+  std::unordered_map<int32_t, int32_t> cityScore_;
+  int32_t scoreTotal_ = 0;
+  base::OrderedMap<RoutingTag, TileSet> routingTargets_;
+  mutable std::optional<std::vector<int32_t>> outingTargetsList_, outingSourcesList_;
+};
+
+}  // namespace game

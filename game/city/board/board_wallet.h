@@ -1,0 +1,86 @@
+// What the screens show of the player's belongings. Mostly that is what the save holds; but the running city adds what
+// it earns at once, before it is banked, and while rewards fly to the edge of the screen the numbers there stand still.
+//
+// The observables are made at the first request and never replaced: whoever holds one follows every city and every
+// visit.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "base/data/hold.h"
+#include "game/data/observable/observable_dictionary.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/save/city_data.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+class BoardWallet {
+ public:
+  using Amount = Observable<int32_t>;
+  using Rewards = ObservableDictionary<std::string, int32_t>;
+
+  explicit BoardWallet(const IProtoDatabase& db) : protodb_(db) {}
+
+  Amount& GetInventoryObservable(const std::string& id) { return inventory_.get(id); }
+  Amount& GetAverageCurrencyPerHourObservable(const std::string& id) { return rates_.get(id); }
+  Amount& GetDynamicQuestInventoryObservable(const std::string& id) { return questInventory_.get(id); }
+  Rewards& GetTapToCollectObservable(int32_t tile);
+  ObservableDictionary<int32_t, std::shared_ptr<Rewards>> TapToCollectData;  // what waits for a tap, by tile
+
+  // Coins stop at the player's cap. What is earned counts for the running quest.
+  void AddCurrency(const std::string& id, int32_t delta);
+  // While somebody holds this, additions wait: a banking is under way that covers them or not.
+  [[nodiscard]] base::Hold PauseGoldAccumulation() { return pauses_.take(); }
+  // While somebody holds this, the numbers stay as they are.
+  [[nodiscard]] base::Hold FreezeInventory() { return freezes_.take(); }
+
+ protected:
+  void follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city);
+  void unfollow() { following_.end(); }
+
+ private:
+  // Observables by id, and the values they will get when the freeze ends.
+  class Mirror {
+   public:
+    Amount& get(const std::string& id);
+    void set(const std::string& id, int32_t amount, bool frozen) {
+      if (frozen)
+        later_.set(id, amount);
+      else
+        get(id).SetValue(amount);
+    }
+    void clear(bool frozen);
+    void show(const base::OrderedMap<std::string, int32_t>& amounts);  // and nothing else
+    void thaw();
+
+   private:
+    base::OrderedMap<std::string, std::unique_ptr<Amount>> shown_;
+    base::OrderedMap<std::string, int32_t> later_;
+  };
+  template <class Change>
+  void mirror(Mirror& mirror, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
+              bool frozen);
+  void onTapToCollect(const CityData::TapMap& map, TapToCollectModification what, int32_t tile,
+                      const base::OptText& item, int32_t amount);
+  void showRewards(int32_t tile, const base::OrderedMap<std::string, int32_t>& payload);
+  void releaseAdditions();
+  void thaw();
+
+  const IProtoDatabase& protodb_;
+  std::shared_ptr<PlayerBlob> blob_;
+  base::Subscriptions following_;
+  Mirror inventory_, rates_, questInventory_;
+  base::OrderedMap<int32_t, std::shared_ptr<Rewards>> rewards_;  // all that were ever asked for
+  base::OrderedMap<int32_t, base::OrderedMap<std::string, int32_t>> rewardsLater_;
+  base::OrderedMap<std::string, int32_t> waiting_;
+  base::HoldCounter pauses_{[this](bool held) {
+    if (!held) releaseAdditions();
+  }};
+  base::HoldCounter freezes_{[this](bool held) {
+    if (!held) thaw();
+  }};
+};
+
+}  // namespace game

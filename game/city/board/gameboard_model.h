@@ -1,0 +1,130 @@
+// The city on show: the player's own, or one that he visits. It follows one city of one save and keeps at hand what the
+// rest of the game asks about it; it changes the save only through actions.
+//
+// binding.cpp points it at a city, people.cpp counts citizens and population, offline.cpp brings what was earned and
+// left while the player was away, placement.cpp finds places for buildings.
+#pragma once
+
+#include "game/city/board/board_tiles.h"
+#include "game/city/board/board_wallet.h"
+#include "game/city/board/gameboard_random.h"
+#include "game/data/progress/buff_helper.h"
+
+namespace game {
+
+class GameboardModel : public BoardTiles, public BoardWallet {
+ public:
+  static constexpr base::TimeSpan OfflineCollectMinimumDuration{5 * base::TimeSpan::kMinute};
+
+  GameboardModel(const IProtoDatabase& protoDB, BoardNeighbours& around);
+
+  // ---- which city ----
+  void Start();  // the local player's own
+  void Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting, bool initialLoad);
+  void Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
+             std::shared_ptr<CityData> city);
+  void EndVisit();
+  bool visiting() const { return visiting_; }
+  sdk::Pid visitHost() const { return visitHost_; }
+  const std::shared_ptr<PlayerBlob>& Blob() const { return blob_; }
+  const std::shared_ptr<CityData>& City() const { return city_; }
+  Observable<std::string> CityId;
+  std::string CityProtoDataId;
+  game::CityDimensions CityDimensions{0, 0};
+  base::Event<> OnGameboardInitialized;
+  base::Event<> CheckForNewContestRank;
+
+  // The same for every tile on each run, and for buildings that stand nowhere.
+  GameboardRandom GetRNG(int32_t tile) const;
+  static GameboardRandom GetRNG();
+
+  // ---- who lives here ----
+  Observable<int32_t> CityScore, cityScoreCitizensTotal, Population, HappinessTotal;
+  ObservableList<std::shared_ptr<CitizenData>> Citizens;
+  ObservableList<std::shared_ptr<CitizenActionData>> CitizenActions;
+  ObservableDictionary<int32_t, TileVisits> VisitData;
+  Observable<base::OptText> DynamicQuestId;
+  void RecalculatePopulation();
+
+  // ---- what was earned and left meanwhile ----
+  void BankGoldOffline();  // at each binding, and when the game comes back to the front
+  base::Task<> CollectBankAction(std::string cityId, base::OffsetDate timestamp);
+
+  // ---- what the player may do ----
+  bool AreCarsEnabled() const { return flag("cars") > 0; }
+  bool AreJobsEnabled() const { return flag("work") > 0; }
+  bool AreComplaintsEnabled() const;
+  bool AreCarTapsEnabled() const { return buffed(BuffType::CAR_TAPS) > 0; }
+  bool AreCarEPTapsEnabled() const { return buffed(BuffType::CAR_EP) > 0; }
+  bool AreCarTaxisEnabled() const { return buffed(BuffType::CAR_POPULATION) > 0; }
+  bool IsAutoCollectEnabled(std::string_view currencyId) const;
+  bool IsSocialEnabled() const { return false; }
+  int32_t GetZoneLimit(ZoneType type) const;  // -1: none
+  int32_t MergeCap() const { return buffed(BuffType::MERGE_CAP); }
+
+  // ---- places ----
+  void TriggerOutings();
+  void TryTriggerOuting(TileCoordinates tile);
+  std::optional<TileCoordinates> TryFindBuilding(std::string_view id) const;
+  std::optional<TileCoordinates> TryFindBuildingByZoneType(int32_t zoneBits) const;
+  // Beside a road, as near to the focus as there is one.
+  std::optional<TileCoordinates> FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX,
+                                                              float focusY) const;
+  void ConstrainTapCoord(float& x, float& z) const;  // into the city
+
+ private:
+  struct CityFacts;
+  void bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
+            bool wasVisiting, bool initialLoad);
+  void unbind();
+  void subscribe();
+  void welcome(bool wasVisiting, bool initialLoad);
+  base::Task<> createCity(std::string cityId, bool initialLoad);
+
+  void tellScore(std::string phylum, std::string buildingClass, int32_t change) override;
+  void economyChanged() override;
+  void scoreChanged() { CityScore.SetValue(cityScoreBuildingTotal.Value() + cityScoreCitizensTotal.Value()); }
+  int32_t scoreOf(const CitizenData& citizen) const;
+  void onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change);
+
+  base::Task<> bankGoldOffline(std::string cityId);
+  base::Task<> consumeVisitActions(std::string cityId);
+
+  int32_t flag(std::string_view name) const { return blob_ ? blob_->Flags.Items().valueOr(name, 0) : 0; }
+  int32_t buffed(BuffType type, BuffHelper::Zone zone = {}) const {
+    return blob_ ? BuffHelper::Apply(protoDB_, *blob_, type, 0, zone) : 0;
+  }
+  std::optional<TileCoordinates> openArea(TileCoordinates corner, TileCoordinates fromRoad, int32_t sizeX,
+                                          int32_t sizeY) const;
+
+  const IProtoDatabase& protoDB_;
+  BoardNeighbours& near_;
+  std::shared_ptr<PlayerBlob> blob_;
+  std::shared_ptr<CityData> city_;
+  bool visiting_ = false;
+  sdk::Pid visitHost_;
+  std::vector<int32_t> randomData_;
+  base::Subscriptions ofPlayer_, ofCity_;
+  base::Life life_;
+};
+
+// Applies the change of one list to another that holds the same.
+template <class T>
+void follow(ObservableList<T>& copy, const typename ObservableList<T>::ModifiedEventArgs& change) {
+  switch (change.Modification) {
+    case ListModification::Set:
+      return copy.Set(change.Index, change.SingleItem);
+    case ListModification::Add:
+      return copy.Add(change.SingleItem);
+    case ListModification::AddRange:
+      return copy.AddRange(change.MultipleItems);
+    case ListModification::Insert:
+      return copy.Insert(change.Index, change.SingleItem);
+    case ListModification::Remove:
+      return copy.RemoveAt(change.Index);
+    case ListModification::Clear:
+      return copy.Clear();
+  }
+}
+
+}  // namespace game

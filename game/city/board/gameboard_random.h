@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace game {
+
+// Reads a table of random numbers in a ring, from a place that the seed gives: a tile makes the same choices on every
+// run.
+class GameboardRandom {
+ public:
+  // The table stays with its owner and must hold something.
+  GameboardRandom(int32_t seed, const std::vector<int32_t>& table)
+      : index_(seed < 0 ? 0u - static_cast<uint32_t>(seed) : static_cast<uint32_t>(seed)), data_(&table) {}
+
+  int32_t Next() { return (*data_)[index_++ % data_->size()]; }
+  int32_t Next(int32_t range) { return Next() % range; }  // 0 to range - 1
+
+ private:
+  uint32_t index_;
+  const std::vector<int32_t>* data_;
+};
+
+}  // namespace game

@@ -1,0 +1,67 @@
+// A city earns while the game is closed, and others leave their marks in it.
+#include "base/tasks/clock.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/consume_city_visits.h"
+#include "game/transactions/actions/visit_text.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+using Log = sdk::Log<GameboardModel>;
+base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+
+void detached(base::Task<> task) {
+  task.onEnd([task] {
+    for (const std::exception_ptr& error : task.errors())
+      Log::Error(error, "What was earned or left meanwhile could not be brought.");
+  });
+}
+}  // namespace
+
+void GameboardModel::BankGoldOffline() {
+  if (visiting_ || CityId.Value().empty() || !near_.TransactionProcessor()) return;
+  detached(bankGoldOffline(CityId.Value()));
+  if (near_.Storage()) detached(consumeVisitActions(CityId.Value()));
+}
+
+base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
+  const base::OffsetDate last = city_->LastBankTime.Value(), timestamp = now();
+  const bool away = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
+  if (!away || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
+  if (flag("offlinecollect") > 0) {
+    near_.ShowOfflineEarnings(cityId);
+    co_return;
+  }
+  const auto collecting = CollectBankAction(cityId, timestamp);
+  co_await collecting;
+}
+
+base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetDate timestamp) {
+  near_.CollectAccumulatedGold();
+  const base::Hold paused =
+      PauseGoldAccumulation();  // also when the commit fails: else nothing earned would show again
+  const auto committing = near_.TransactionProcessor()->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
+  const TransactionResultPtr result = co_await base::within(life_, committing);
+  if (!result->IsSuccess()) Log::Warn("The city's earnings could not be banked: {0}", result->ToString());
+}
+
+base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
+  ClientTransactionProcessor& processor = *near_.TransactionProcessor();
+  const auto synchronizing = processor.SynchronizeAsync();  // both sides must agree on what was consumed last
+  co_await base::within(life_, synchronizing);
+  const base::OffsetDate timestamp = now();
+  const sdk::BlobId id(near_.LocalPlayer(), VisitText::BlobName(cityId, VisitText::Week(timestamp)));
+  const auto reading = near_.Storage()->GetBlob(id, sdk::BlobType::Append, std::nullopt);
+  const sdk::BlobDataResult read = co_await base::within(life_, reading);
+  if (!read.IsSuccessful() && read.ErrorValue() != sdk::StorageError::DoesNotExist) co_return;
+  const size_t length = read.IsSuccessful() ? base::units(read.SuccessValue().Blob.value_or("")) : 0;
+  if (visiting_ || CityId.Value() != cityId) co_return;  // the player has gone on
+  const auto action = std::make_shared<ConsumeCityVisits>(cityId, city_->Salt, static_cast<int32_t>(length), timestamp);
+  const auto committing = processor.CommitAsync(action);
+  const TransactionResultPtr result = co_await base::within(life_, committing);
+  if (!result->IsSuccess()) Log::Warn("Visits could not be taken over: {0}", result->ToString());
+}
+
+}  // namespace game

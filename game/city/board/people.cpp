@@ -1,0 +1,68 @@
+// Who lives in the city and what they add to its score.
+#include "game/city/board/gameboard_model.h"
+#include "game/data/records/agents.h"
+
+namespace game {
+
+void GameboardModel::tellScore(std::string phylum, std::string buildingClass, int32_t change) {
+  near_.TrackCount({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
+                    std::to_string(CityScore.Value()), change});
+}
+
+int32_t GameboardModel::scoreOf(const CitizenData& citizen) const {
+  const auto* kind = protoDB_.GetDataByTypeAndId<ProtoCitizen>(citizen.Id.value_or(""));
+  const auto* rarity = kind ? protoDB_.GetDataByTypeAndId<ProtoCitizenRarity>(kind->RarityId) : nullptr;
+  const auto level = static_cast<size_t>(citizen.Level);  // of another player's save it may be anything
+  return rarity && level < rarity->CityScore.size() ? rarity->CityScore[level] : 0;
+}
+
+void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change) {
+  int32_t score = 0;
+  switch (change.Modification) {
+    case ListModification::Set:
+      score = scoreOf(*change.SingleItem) - scoreOf(*change.OldItem);
+      break;
+    case ListModification::Add:
+    case ListModification::Insert:
+      score = scoreOf(*change.SingleItem);
+      break;
+    case ListModification::Remove:
+      score = -scoreOf(*change.SingleItem);
+      break;
+    case ListModification::AddRange:
+      for (const auto& citizen : change.MultipleItems) score += scoreOf(*citizen);
+      break;
+    case ListModification::Clear:
+      cityScoreCitizensTotal.SetValue(0);
+      break;
+  }
+  game::follow(Citizens, change);
+  cityScoreCitizensTotal.SetValue(cityScoreCitizensTotal.Value() + score);
+  tellScore("citizens", "", score);
+}
+
+void GameboardModel::economyChanged() {
+  near_.RecalculateRates();
+  RecalculatePopulation();
+  near_.RecalculateTotalHappiness();
+}
+
+void GameboardModel::RecalculatePopulation() {
+  if (!city_) return;
+  const int32_t before = Population.Value();
+  int32_t population = 0;
+  for (const auto& [index, tile] : city_->TileDict) {
+    if (isBuilt(*tile)) population += tile->Population;
+  }
+  Population.SetValue(population);
+
+  const auto* milestones = protoDB_.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+  const PlayerBlob* local = near_.LocalBlob();
+  if (!milestones || !local) return;
+  const auto next = static_cast<size_t>(local->PopulationMilestoneIndex.Value()) + 1;
+  if (next >= milestones->Milestones.size()) return;
+  const int32_t goal = milestones->Milestones[next].Population;
+  if (before < goal && population >= goal) near_.RaiseAudio("PopulationMilestoneReady");
+}
+
+}  // namespace game

@@ -1,0 +1,107 @@
+// What the player may build and where it fits.
+#include "game/city/board/gameboard_model.h"
+#include "game/data/records/building.h"
+
+namespace game {
+
+bool GameboardModel::AreComplaintsEnabled() const {
+  const PlayerBlob* local = near_.LocalBlob();
+  return local && local->Flags.Items().valueOr("complaints", 0) > 0;
+}
+
+bool GameboardModel::IsAutoCollectEnabled(std::string_view currencyId) const {
+  static constexpr std::pair<std::string_view, BuffType> buffs[] = {
+      {"Coin", BuffType::AUTO_COLLECT_COINS},         {"EPYellow", BuffType::AUTO_COLLECT_EP_YELLOW},
+      {"EPGreen", BuffType::AUTO_COLLECT_EP_GREEN},   {"EPPink", BuffType::AUTO_COLLECT_EP_PINK},
+      {"EPViolet", BuffType::AUTO_COLLECT_EP_VIOLET}, {"EPWhite", BuffType::AUTO_COLLECT_EP_WHITE}};
+  for (const auto& [id, buff] : buffs) {
+    if (id == currencyId) return buffed(buff) > 0;
+  }
+  return true;
+}
+
+int32_t GameboardModel::GetZoneLimit(ZoneType type) const {
+  if (type == ZoneType::ROAD) return -1;
+  const int32_t base = buffed(BuffType::ZONE_CAP, type);
+  const PlayerBlob* local = near_.LocalBlob();
+  const int64_t caps = local ? local->Flags.Items().valueOr("MaxCaps", 0) : 0;
+  return caps < 1 ? base : static_cast<int32_t>(std::min<int64_t>(999, (caps + 1) * std::max<int64_t>(caps, base)));
+}
+
+void GameboardModel::TriggerOutings() {
+  for (const int32_t tile : TileSet(outingSources)) near_.StartBuilding(TileCoordinates(tile));
+}
+
+void GameboardModel::TryTriggerOuting(TileCoordinates tile) {
+  const TilePtr held = Get(tile);
+  if (held && near_.ActiveCars(tile.index) < ProtoBuilding::Find(protoDB_, held->Id.value_or("")).NumCars)
+    near_.StartBuilding(tile);
+}
+
+std::optional<TileCoordinates> GameboardModel::TryFindBuilding(std::string_view id) const {
+  if (!city_) return std::nullopt;
+  for (const auto& [index, tile] : city_->TileDict) {
+    if (tile->Id == id) return GetOriginTile(TileCoordinates(index));
+  }
+  return std::nullopt;
+}
+
+std::optional<TileCoordinates> GameboardModel::TryFindBuildingByZoneType(int32_t zoneBits) const {
+  if (!city_) return std::nullopt;
+  for (const auto& [index, tile] : city_->TileDict) {
+    if (!tile->IsEmptyPlot() && (static_cast<int32_t>(tile->ZoneType(protoDB_)) & zoneBits) > 0)
+      return GetOriginTile(TileCoordinates(index));
+  }
+  return std::nullopt;
+}
+
+std::optional<TileCoordinates> GameboardModel::FindOpenPlacementForBuilding(const ProtoBuilding& building, float focusX,
+                                                                            float focusY) const {
+  const TileCoordinates focus(static_cast<int32_t>(focusX), static_cast<int32_t>(focusY));
+  const auto distance = [&](int32_t tile) {
+    const TileCoordinates away = TileCoordinates(tile) - focus;
+    return away.x * away.x + away.y * away.y;
+  };
+  std::vector<int32_t> nearest;
+  for (const int32_t road : roads) nearest.push_back(road);
+  std::ranges::stable_sort(nearest, {}, distance);
+  for (const int32_t road : nearest) {
+    for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
+      // An unturned building is as wide along x as its record says for z.
+      const auto found =
+          openArea(TileCoordinates(road) + step, step, building.ConstructionData.Z, building.ConstructionData.X);
+      if (found) return found;
+    }
+  }
+  return std::nullopt;
+}
+
+// A free area with this corner, on the far side of it as seen from the road.
+std::optional<TileCoordinates> GameboardModel::openArea(TileCoordinates corner, TileCoordinates fromRoad, int32_t sizeX,
+                                                        int32_t sizeY) const {
+  const auto open = [&](TileCoordinates tile) { return empty.contains(tile.index) && near_.IsUnlocked(tile.index); };
+  if (!open(corner)) return std::nullopt;
+  sizeX = std::max(sizeX, 1), sizeY = std::max(sizeY, 1);
+  static constexpr TileCoordinates directions[] = {{1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
+  for (const TileCoordinates& towards : directions) {
+    if (fromRoad.x * towards.x < 0 || fromRoad.y * towards.y < 0) continue;
+    bool fits = true;
+    for (int32_t x = 0; fits && x < sizeX; ++x) {
+      for (int32_t y = 0; fits && y < sizeY; ++y) fits = open(corner + TileCoordinates(x * towards.x, y * towards.y));
+    }
+    if (fits)
+      return TileCoordinates(towards.x < 0 ? corner.x - sizeX + 1 : corner.x,
+                             towards.y < 0 ? corner.y - sizeY + 1 : corner.y);
+  }
+  return std::nullopt;
+}
+
+void GameboardModel::ConstrainTapCoord(float& x, float& z) const {
+  const auto within = [](float value, int32_t from, int32_t to) {
+    return std::clamp(value, static_cast<float>(from) - 0.5f, static_cast<float>(to) + 0.5f);
+  };
+  x = within(x, CityDimensions.MinX, CityDimensions.MaxX);
+  z = within(z, CityDimensions.MinZ, CityDimensions.MaxZ);
+}
+
+}  // namespace game

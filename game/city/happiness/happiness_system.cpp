@@ -1,0 +1,128 @@
+#include "game/city/happiness/happiness_system.h"
+
+#include "base/data/random.h"
+#include "game/city/happiness/spells.h"
+#include "game/data/records/setting.h"
+
+namespace game {
+
+void HappinessSystem::Reset() {
+  happiness_.clear(), blight_.clear(), reported_.clear();
+  spells_.clear(), casting_.clear();
+}
+
+void HappinessSystem::FloodHappiness(bool slice) {
+  for (const int32_t tile : board.blightSources) {
+    if (!spells_.contains(tile)) spells_.set(tile, std::make_unique<FactorySpell>(TileCoordinates(tile), *this));
+  }
+  for (const int32_t tile : board.happinessSources) {
+    if (!spells_.contains(tile)) spells_.set(tile, std::make_unique<ParkSpell>(TileCoordinates(tile), *this));
+  }
+  for (const int32_t tile : spells_.keys()) casting_.add(tile);
+  if (std::exchange(flooding_, true)) return;  // the running flood takes them along
+  flood_ = around_.StartRoutine(flood(this, slice));
+}
+
+engine::Routine HappinessSystem::flood(HappinessSystem* self, bool slice) {
+  const double delay = AsFloat(self->db.GetSetting("happinessDelaySeconds"));
+  const double tilesPerSecond = AsFloat(self->db.GetSetting("happinessTilesPerSecond"));
+  const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // a step a frame where nothing is set
+  if (slice) co_yield engine::Seconds{delay - pause};
+  while (!self->casting_.empty()) {
+    if (slice) co_yield engine::Seconds{pause};
+    self->step();
+  }
+  self->flooding_ = false;
+}
+
+void HappinessSystem::step() {
+  std::vector<int32_t> resting;
+  for (const int32_t tile : TileSet(casting_)) {  // a spell may wake others
+    const auto* spell = spells_.find(tile);
+    if (!spell || !board.Get(tile) || !(*spell)->Update()) resting.push_back(tile);
+  }
+  for (const int32_t tile : resting) {
+    if (const auto* spell = spells_.find(tile); spell && (*spell)->Done()) spells_.remove(tile);
+    casting_.remove(tile);
+  }
+  RecalculateTotalHappiness();
+}
+
+int32_t HappinessSystem::GetHappiness(int32_t tile) const {
+  const auto found = reported_.find(tile);
+  return found == reported_.end() ? 0 : found->second;
+}
+
+int32_t HappinessSystem::GetParkEffectiveness(TileCoordinates park) const {
+  const auto* spell = spells_.find(park.index);
+  return spell ? (*spell)->GetEffectiveness() : 0;
+}
+
+base::OrderedMap<int32_t, int32_t> HappinessSystem::GetCoords(TileCoordinates source) const {
+  const auto* spell = spells_.find(source.index);
+  return spell ? (*spell)->GetCoords() : base::OrderedMap<int32_t, int32_t>();
+}
+
+base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
+  base::OrderedMap<int32_t, int32_t> strongest;
+  for (const auto& [source, spell] : spells_) {
+    if (!board.happinessSources.contains(source)) continue;
+    for (const auto& [tile, strength] : spell->GetCoords()) {
+      if (strength > strongest.valueOr(tile, 0)) strongest.set(tile, strength);
+    }
+  }
+  return strongest;
+}
+
+void HappinessSystem::RecalculateTotalHappiness() {
+  int32_t total = 0;
+  for (const int32_t home : board.happinessTargets) {
+    const TilePtr tile = board.Get(home);
+    if (tile && isBuilt(*tile)) total += GetHappiness(home);
+  }
+  board.HappinessTotal.SetValue(total);
+}
+
+// Parks count once, however many of their tiles reach this one.
+int32_t HappinessSystem::count(int32_t tile) const {
+  const auto sources = happiness_.find(tile);
+  if (blight_.contains(tile) || sources == happiness_.end()) return 0;
+  TileSet parks;
+  for (const int32_t source : sources->second) parks.add(board.GetOriginTile(TileCoordinates(source)).index);
+  return static_cast<int32_t>(parks.size());
+}
+
+void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t tile, std::optional<bool> happy,
+                                              std::optional<bool> blighted) {
+  const auto mark = [&](std::unordered_map<int32_t, TileSet>& marks, bool on) {
+    if (on) {
+      marks[tile].add(source.index);
+    } else if (const auto found = marks.find(tile); found != marks.end()) {
+      found->second.remove(source.index);
+      if (found->second.empty()) marks.erase(found);
+    }
+  };
+  if (happy) mark(happiness_, *happy);
+  if (blighted) mark(blight_, *blighted);
+
+  const int32_t now = count(tile);
+  const bool first = !reported_.contains(tile);
+  const int32_t change = now - GetHappiness(tile);
+  if (change == 0) {
+    if (first && now == 0) {
+      reported_[tile] = 0;
+      OnHappinessChanged.raise(tile, 0);
+    }
+    return;
+  }
+  reported_[tile] = now;
+  if (!ShowHappiness || !ShowHappiness(tile, now, board.happinessTargets.contains(tile) ? change : 0)) return;
+  OnHappinessChanged.raise(tile, now);
+  if (change < 0 || !board.happinessTargets.contains(tile)) return;
+  // Young cities send their happy people out.
+  if (board.CityScore.Value() >= db.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
+  if (base::chance().unit() <= AsFloat(db.GetSetting("happinessTriggerOutingChance")))
+    board.TryTriggerOuting(TileCoordinates(tile));
+}
+
+}  // namespace game

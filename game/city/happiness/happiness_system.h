@@ -1,0 +1,74 @@
+// How happy each tile is. Parks make the homes happy that their visitors pass; a blighted tile is never happy. The
+// effect of each source is a spell that grows or shrinks by one ring of tiles a step, so that one sees it travel along
+// the roads.
+#pragma once
+
+#include <unordered_map>
+
+#include "game/city/board/gameboard_model.h"
+
+namespace game {
+
+class HappinessSystem;
+
+// What one source tile does to the others.
+class HappinessSpell {
+ public:
+  HappinessSpell(TileCoordinates source, HappinessSystem& system) : source(source), system(system) {}
+  virtual ~HappinessSpell() = default;
+
+  virtual bool Update() = 0;                              // one step; false when it has changed nothing and may rest
+  virtual int32_t GetEffectiveness() const { return 0; }  // how many homes it reaches
+  virtual base::OrderedMap<int32_t, int32_t> GetCoords() const { return {}; }  // strength by tile
+  bool Done() const { return done; }                                           // once it rests it is no longer needed
+
+  const TileCoordinates source;
+
+ protected:
+  HappinessSystem& system;
+  bool done = false;
+};
+
+class HappinessSystem {
+ public:
+  HappinessSystem(const IProtoDatabase& db, GameboardModel& board, BoardNeighbours& around)
+      : db(db), board(board), around_(around) {}
+  ~HappinessSystem() { flood_.stop(); }
+
+  void Reset();
+  // Lets every source act again on the board as it is: at once, or step by step over the coming seconds.
+  void FloodHappiness(bool slice);
+  bool IsWorking() const { return flooding_; }
+
+  int32_t GetHappiness(int32_t tile) const;
+  int32_t GetParkEffectiveness(TileCoordinates park) const;
+  bool IsBlighted(int32_t tile) const { return blight_.contains(tile); }
+  base::OrderedMap<int32_t, int32_t> GetCoords(TileCoordinates source) const;
+  base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // of all parks, the strongest on each tile
+  void RecalculateTotalHappiness();
+
+  base::Event<int32_t, int32_t> OnHappinessChanged;  // tile, happiness
+  // Set by the view: shows the new happiness on a building; false when none stands there that cares.
+  std::function<bool(int32_t tile, int32_t happiness, int32_t change)> ShowHappiness;
+
+  // ---- for the spells ----
+  void UpdateReportedHappiness(TileCoordinates source, int32_t tile, std::optional<bool> happy,
+                               std::optional<bool> blighted);
+  const IProtoDatabase& db;
+  GameboardModel& board;
+
+ private:
+  static engine::Routine flood(HappinessSystem* self, bool slice);
+  void step();
+  int32_t count(int32_t tile) const;
+
+  BoardNeighbours& around_;
+  std::unordered_map<int32_t, TileSet> happiness_, blight_;  // by which sources
+  std::unordered_map<int32_t, int32_t> reported_;
+  base::OrderedMap<int32_t, std::unique_ptr<HappinessSpell>> spells_;
+  TileSet casting_;
+  bool flooding_ = false;
+  engine::RoutineRef flood_;
+};
+
+}  // namespace game

@@ -1,0 +1,117 @@
+#include "game/city/happiness/spells.h"
+
+#include "game/city/routing/road_mask.h"
+#include "game/data/records/building.h"
+
+namespace game {
+
+namespace {
+int32_t weaker(int32_t strength) { return strength < 0 ? strength + 1 : strength - 1; }
+
+int32_t rangeAt(const HappinessSystem& system, TileCoordinates source) {
+  const TilePtr tile = system.board.Get(source);
+  return tile ? ProtoBuilding::Find(system.db, tile->Id.value_or("")).HappinessRange : 0;
+}
+}  // namespace
+
+bool ParkSpell::Update() {
+  if (const int32_t range = rangeAt(system, source); range > 0) range_ = range;
+  if (range_ == 0) return done = true, false;  // it never was a park
+  const bool growing = system.board.happinessSources.contains(source.index);
+  const int32_t own = growing ? range_ + 1 : -(range_ + 1);
+  wave_.set(source.index, own);
+  const Wave before = wave_;
+  Wave next;
+  next.set(source.index, own);
+  done = true;
+  const TileCoordinates origin = system.board.GetOriginTile(source);
+  for (const auto& [tile, strength] : wave_) spread(tile, strength, own, origin, growing, next);
+  wave_ = std::move(next);
+  return report(before);
+}
+
+void ParkSpell::spread(int32_t tile, int32_t strength, int32_t own, TileCoordinates origin, bool growing, Wave& next) {
+  const GameboardModel& board = system.board;
+  const auto zoneOf = [&](TileCoordinates at) {
+    const TilePtr held = board.Get(board.GetOriginTile(at));
+    return held ? std::optional(held->ZoneType(system.db)) : std::nullopt;
+  };
+  const TileCoordinates from(tile);
+  const ZoneType fromZone = zoneOf(from).value_or(ZoneType::EMPTY);
+  for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
+    const TileCoordinates to = from + step;
+    const auto zone = zoneOf(to);
+    if (!zone) continue;
+    // Over a corner one only gets from a road to what stands beside it, and back.
+    if (step.x && step.y && (fromZone == ZoneType::ROAD) == (*zone == ZoneType::ROAD)) continue;
+    const int32_t passed = board.GetOriginTile(to) == origin ? own
+                           : !growing                        ? weaker(strength)
+                                                             : passedOn(strength, fromZone, from, to, *zone);
+    if (passed == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(passed)) continue;
+    next.set(to.index, passed);
+    if (passed > 0) done = false;
+  }
+}
+
+int32_t ParkSpell::passedOn(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to,
+                            ZoneType into) const {
+  if (into == ZoneType::EMPTY) return 0;
+  if (into != ZoneType::ROAD)
+    return system.board.happinessTargets.contains(to.index) ? weaker(std::clamp(strength, -2, 2)) : 0;
+  if (from == ZoneType::ROAD) {
+    int32_t direction = 0;
+    while (direction < 4 && !(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(direction)] == to))
+      ++direction;
+    if (isFacing(roadMask(system.board, system.db, tile), direction, roadMask(system.board, system.db, to))) return 0;
+  }
+  return weaker(strength);
+}
+
+// Tells of every tile that has become happy or lost it. True when any strength differs.
+bool ParkSpell::report(const Wave& before) const {
+  bool changed = false;
+  const auto tell = [&](int32_t tile, bool happy) {
+    system.UpdateReportedHappiness(source, tile, happy, std::nullopt);
+  };
+  for (const auto& [tile, old] : before) {
+    const int32_t now = wave_.valueOr(tile, 0);
+    changed |= now != old;
+    if (!(old > 0 && now > 0) && !(old < 0 && now < 0)) tell(tile, now > 0);
+  }
+  for (const auto& [tile, now] : wave_) {
+    if (before.contains(tile)) continue;
+    changed = true;
+    tell(tile, now > 0);
+  }
+  return changed;
+}
+
+int32_t ParkSpell::GetEffectiveness() const {
+  int32_t homes = 0;
+  for (const auto& [tile, strength] : wave_) homes += strength > 0 && system.board.happinessTargets.contains(tile);
+  return homes;
+}
+
+base::OrderedMap<int32_t, int32_t> ParkSpell::GetCoords() const {
+  Wave happy;
+  for (const auto& [tile, strength] : wave_) {
+    if (strength > 0) happy.set(tile, strength);
+  }
+  return happy;
+}
+
+bool FactorySpell::Update() {
+  if (const int32_t range = -rangeAt(system, source); range > 0) range_ = range;
+  const bool standing = system.board.blightSources.contains(source.index);
+  done = !standing;
+  const TilePtr tile = system.board.Get(source);
+  const bool blighted = standing && tile && isBuilt(*tile);
+  for (int32_t x = source.x - range_; x <= source.x + range_ && range_ > 0; ++x) {
+    for (int32_t y = source.y - range_; y <= source.y + range_; ++y) {
+      system.UpdateReportedHappiness(source, TileCoordinates::Index(x, y), std::nullopt, blighted);
+    }
+  }
+  return false;
+}
+
+}  // namespace game

@@ -1,0 +1,35 @@
+// The two kinds of spells: a park's wave over the roads, and a factory's square of gloom.
+#pragma once
+
+#include "game/city/happiness/happiness_system.h"
+
+namespace game {
+
+class ParkSpell final : public HappinessSpell {
+ public:
+  using HappinessSpell::HappinessSpell;
+  bool Update() override;
+  int32_t GetEffectiveness() const override;
+  base::OrderedMap<int32_t, int32_t> GetCoords() const override;
+
+ private:
+  // Strength by tile. A negative one belongs to the wave that takes the happiness back after the park is gone.
+  using Wave = base::OrderedMap<int32_t, int32_t>;
+  void spread(int32_t tile, int32_t strength, int32_t own, TileCoordinates origin, bool growing, Wave& next);
+  int32_t passedOn(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to, ZoneType into) const;
+  bool report(const Wave& before) const;
+
+  Wave wave_;
+  int32_t range_ = 0;  // the last one the building had
+};
+
+class FactorySpell final : public HappinessSpell {
+ public:
+  using HappinessSpell::HappinessSpell;
+  bool Update() override;
+
+ private:
+  int32_t range_ = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,137 @@
+#include "game/city/land/land_subdivision_system.h"
+
+#include "game/transactions/actions/unlock_land_subdivision.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+constexpr size_t kSigns = 3;
+TileCoordinates at(const ProtoTileCoordinate& tile) { return {tile.X, tile.Z}; }
+}  // namespace
+
+int32_t LandSubdivisionSystem::signOf(const ProtoSubdivision& area) {
+  return area.SignCoordinate ? at(*area.SignCoordinate).index : -1;
+}
+
+const std::vector<ProtoSubdivision>& LandSubdivisionSystem::areas() const {
+  static const std::vector<ProtoSubdivision> none;
+  const auto* city = db_.GetDataByTypeAndId<ProtoCity>(board_.CityProtoDataId);
+  return city ? city->Subdivisions : none;
+}
+
+const CityData* LandSubdivisionSystem::ownCity() const {
+  const PlayerBlob* local = around_.LocalBlob();
+  const auto* city = local ? local->Cities.TryGetValue(board_.CityId.Value()) : nullptr;
+  return city ? city->get() : nullptr;
+}
+
+LandSubdivisionSystem::Areas LandSubdivisionSystem::waiting() const {
+  Areas locked;
+  const CityData* city = ownCity();
+  for (const ProtoSubdivision& area : areas()) {
+    if (area.LandType == SubdivisionType::LockedCityScore && city &&
+        !city->UnlockedSubdivisions.Contains(area.SubdivisionId))
+      locked.push_back(&area);
+  }
+  std::ranges::stable_sort(locked, {}, [](const ProtoSubdivision* area) { return area->UnlockAmount; });
+  return locked;
+}
+
+void LandSubdivisionSystem::OnGameboardInitialized() {
+  areaOf_.clear();
+  for (const ProtoSubdivision& area : areas()) {
+    for (const ProtoTileCoordinate& tile : area.Tiles) areaOf_.set(at(tile).index, area.SubdivisionId);
+  }
+  updateSigns();
+}
+
+void LandSubdivisionSystem::updateSigns() {
+  activeSigns_.clear();
+  activePremiumSigns_.clear();
+  const CityData* city = ownCity();
+  if (board_.visiting() || !city) return;
+  for (const ProtoSubdivision& area : areas()) {
+    const bool locked = !city->UnlockedSubdivisions.Contains(area.SubdivisionId);
+    if (locked && area.LandType == SubdivisionType::Premium && area.UnlockAmount < board_.CityScore.Value())
+      activePremiumSigns_.add(signOf(area));
+  }
+  const Areas next = waiting();
+  if (!next.empty()) nextUnlockSign_ = signOf(*next.front());
+  for (size_t i = 0; i < std::min(next.size(), kSigns); ++i) activeSigns_.add(signOf(*next[i]));
+}
+
+void LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
+  const ProtoSubdivision* area = IsActiveSign(sign.index) ? GetSubdivision(sign.index) : nullptr;
+  ClientTransactionProcessor* processor = around_.TransactionProcessor();
+  if (!area || !ownCity() || !processor || board_.CityScore.Value() < area->UnlockAmount) return;
+  const auto committing =
+      processor->CommitAsync(std::make_shared<UnlockLandSubdivision>(board_.CityId.Value(), area->SubdivisionId));
+  committing.onEnd([committing] {
+    using Log = sdk::Log<LandSubdivisionSystem>;
+    for (const std::exception_ptr& error : committing.errors()) Log::Error(error, "An area could not be unlocked.");
+    if (committing.done() && !committing.value()->IsSuccess())
+      Log::Warn("An area could not be unlocked: {0}", committing.value()->ToString());
+  });
+}
+
+void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivisionId) {
+  const auto signIn = [&](const TileSet& signs) {
+    for (const int32_t sign : signs) {
+      if (GetSubdivisionId(sign) == subdivisionId) return std::optional(sign);
+    }
+    return std::optional<int32_t>();
+  };
+  const auto sign = signIn(activeSigns_);
+  const auto premium = sign ? std::nullopt : signIn(activePremiumSigns_);
+  if (!sign && !premium) return;
+  SubdivisionUnlock.raise(subdivisionId);
+  if (premium) {
+    activePremiumSigns_.remove(*premium);
+    return;
+  }
+  activeSigns_.remove(*sign);
+  const Areas next = waiting();
+  if (next.empty()) return;
+  nextUnlockSign_ = signOf(*next.front());
+  if (next.front()->SignCoordinate)
+    SubdivisionVisualChange.raise({*next.front()->SignCoordinate}, SubdivisionVisualUpdate::EnlargeScale);
+  for (size_t i = 0; i < std::min(next.size(), kSigns); ++i) {
+    if (!activeSigns_.add(signOf(*next[i]))) continue;
+    SubdivisionVisualRefresh.raise(TileCoordinates(signOf(*next[i])));
+    SubdivisionVisualChange.raise(next[i]->Tiles, SubdivisionVisualUpdate::AddBorder);
+  }
+}
+
+base::OptText LandSubdivisionSystem::GetSubdivisionId(int32_t tile) const {
+  const std::string* area = areaOf_.find(tile);
+  return area ? base::OptText(*area) : std::nullopt;
+}
+
+const ProtoSubdivision* LandSubdivisionSystem::GetSubdivision(int32_t tile) const {
+  const std::string* area = areaOf_.find(tile);
+  return area ? GetSubdivision(*area) : nullptr;
+}
+
+const ProtoSubdivision* LandSubdivisionSystem::GetSubdivision(std::string_view id) const {
+  for (const ProtoSubdivision& area : areas()) {
+    if (area.SubdivisionId == id) return &area;
+  }
+  return nullptr;
+}
+
+std::vector<const ProtoSubdivision*> LandSubdivisionSystem::GetActiveSignSubdivisions() const {
+  Areas found;
+  for (const int32_t sign : activeSigns_) {
+    if (const ProtoSubdivision* area = GetSubdivision(sign)) found.push_back(area);
+  }
+  return found;
+}
+
+bool LandSubdivisionSystem::IsUnlocked(int32_t tile) const {
+  const std::string* area = areaOf_.find(tile);
+  const CityData* city = ownCity();
+  return !area || !city || city->UnlockedSubdivisions.Contains(*area);
+}
+
+}  // namespace game

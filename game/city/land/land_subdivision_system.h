@@ -1,0 +1,51 @@
+// Land that is locked until the city has grown. Signs stand on the areas that may be unlocked next.
+#pragma once
+
+#include "game/city/board/gameboard_model.h"
+
+namespace game {
+
+enum class SubdivisionVisualUpdate : int32_t { AddBorder, EnlargeScale };
+
+class LandSubdivisionSystem {
+ public:
+  LandSubdivisionSystem(const IProtoDatabase& db, const GameboardModel& board, BoardNeighbours& around)
+      : db_(db), board_(board), around_(around) {}
+
+  void OnGameboardInitialized();
+  void OnSubdivisionUnlocked(const std::string& subdivisionId);
+  // A tap on a sign: unlocks the area when the city's score allows it.
+  void TryUnlockSubdivision(TileCoordinates sign);
+
+  base::OptText GetSubdivisionId(int32_t tile) const;
+  const ProtoSubdivision* GetSubdivision(int32_t tile) const;
+  const ProtoSubdivision* GetSubdivision(std::string_view id) const;
+  std::vector<const ProtoSubdivision*> GetActiveSignSubdivisions() const;  // without the premium ones
+  bool IsCoordInSubdivision(int32_t tile, const base::OptText& areaId) const {
+    return GetSubdivisionId(tile) == areaId;
+  }
+  bool IsUnlocked(int32_t tile) const;
+  bool IsActiveSign(int32_t tile) const { return activeSigns_.contains(tile) || activePremiumSigns_.contains(tile); }
+  bool IsClosestUnlock(int32_t tile) const { return tile == nextUnlockSign_; }
+
+  base::Event<const std::string&> SubdivisionUnlock;
+  base::Event<TileCoordinates> SubdivisionVisualRefresh;  // a sign appears here
+  base::Event<const std::vector<ProtoTileCoordinate>&, SubdivisionVisualUpdate> SubdivisionVisualChange;
+
+ private:
+  using Areas = std::vector<const ProtoSubdivision*>;
+  const std::vector<ProtoSubdivision>& areas() const;
+  const CityData* ownCity() const;
+  Areas waiting() const;  // locked by the score alone, the cheapest first
+  void updateSigns();
+  static int32_t signOf(const ProtoSubdivision& area);
+
+  const IProtoDatabase& db_;
+  const GameboardModel& board_;
+  BoardNeighbours& around_;
+  base::OrderedMap<int32_t, std::string> areaOf_;
+  TileSet activeSigns_, activePremiumSigns_;
+  int32_t nextUnlockSign_ = 0;
+};
+
+}  // namespace game

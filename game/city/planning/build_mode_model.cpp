@@ -1,0 +1,186 @@
+#include "game/city/planning/build_mode_model.h"
+
+#include "base/data/random.h"
+#include "game/data/records/building.h"
+#include "game/transactions/actions/modify_city.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kNeighbourhood = 2;
+constexpr int32_t kMostParts = 256;
+
+constexpr TileReference partAt(int32_t dx, int32_t dy) { return static_cast<TileReference>((dx > 0) | (dy > 0) << 1); }
+}  // namespace
+
+TilePtr BuildModeModel::GetInternal(int32_t index) const {
+  const TilePtr* planned = changes_.find(index);
+  return planned ? *planned : board_.Get(index);
+}
+
+TileCoordinates BuildModeModel::originOf(TileCoordinates tile, bool planned) const {
+  for (int32_t steps = 0; steps < kMostParts; ++steps) {
+    const TilePtr held = planned ? GetInternal(tile.index) : board_.Get(tile);
+    if (!held || held->Offset == TileReference::O) break;
+    tile = towardsOrigin(tile, held->Offset);
+  }
+  return tile;
+}
+
+TilePtr BuildModeModel::Get(int32_t index) const { return GetInternal(originOf(TileCoordinates(index), true).index); }
+
+bool BuildModeModel::AreTilesEqual(const TileData& planned, const TileData* onBoard) {
+  return onBoard && planned.Id == onBoard->Id && planned.Rotation == onBoard->Rotation && !planned.Rebuild &&
+         planned.Offset == onBoard->Offset;
+}
+
+bool BuildModeModel::AnyPlanningChanges() const {
+  return std::ranges::any_of(
+      changes_, [&](const auto& change) { return !AreTilesEqual(*change.second, board_.Get(change.first).get()); });
+}
+
+int32_t BuildModeModel::costOf(const TileData* before, const TileData* after) const {
+  const PlayerBlob* local = around_.LocalBlob();
+  return local ? ModifyCity::GetCost(db_, *local, before, after) : 0;
+}
+
+int32_t BuildModeModel::GetPlanningCost() const {
+  int32_t cost = 0;
+  for (const auto& [index, planned] : changes_) cost += costOf(board_.Get(index).get(), planned.get());
+  return cost;
+}
+
+int32_t BuildModeModel::GetPlanningCount(const base::OptText& id) const {
+  return static_cast<int32_t>(std::ranges::count_if(changes_, [&](const auto& change) {
+    return change.second->Offset == TileReference::O && (!id || change.second->Id == id);
+  }));
+}
+
+int32_t BuildModeModel::GetExactZoneCount(std::string_view id) const {
+  const TileSet* standing = board_.GetTilesById(id);
+  int32_t count = board_.GetExactZoneCount(id);
+  for (const auto& [index, planned] : changes_) {
+    const bool before = standing && standing->contains(index),
+               after = planned->Offset == TileReference::O && planned->Id == id;
+    count += after - before;
+  }
+  return count;
+}
+
+int32_t BuildModeModel::GetZoneCount(ZoneType type) const {
+  int32_t count = 0;
+  for (const ProtoBuilding& building : db_.GetDataByType<ProtoBuilding>()) {
+    if (building.ZoneData && building.ZoneData->Type == type) count += GetExactZoneCount(building.id);
+  }
+  return count;
+}
+
+bool BuildModeModel::WouldStompTiles() const {
+  return std::ranges::any_of(changes_, [&](const auto& change) {
+    const TilePtr standing = board_.Get(change.first);
+    return change.second->ZoneType(db_) != ZoneType::EMPTY && (!standing || standing->ZoneType(db_) != ZoneType::EMPTY);
+  });
+}
+
+void BuildModeModel::notify(TileCoordinates tile) const {
+  for (int32_t dx = -kNeighbourhood; dx <= kNeighbourhood; ++dx) {
+    for (int32_t dy = -kNeighbourhood; dy <= kNeighbourhood; ++dy)
+      OnChanged.raise(tile + TileCoordinates(dx, dy), std::abs(dx) + std::abs(dy));
+  }
+}
+
+// Rows of tiles, from where the building begins. A quarter turn swaps its width and depth.
+std::vector<BuildModeModel::Part> BuildModeModel::footprint(TileCoordinates origin, const TileData& building) const {
+  int32_t sizeX = 1, sizeY = 1;
+  if (!building.Id.value_or("").empty()) {
+    const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, *building.Id).ConstructionData;
+    const bool turned = building.Rotation % 2 != 0;
+    sizeX = std::max(turned ? plan.X : plan.Z, 1), sizeY = std::max(turned ? plan.Z : plan.X, 1);
+  }
+  std::vector<Part> parts;
+  for (int32_t dy = 0; dy < sizeY; ++dy) {
+    for (int32_t dx = 0; dx < sizeX; ++dx) parts.push_back({origin + TileCoordinates(dx, dy), partAt(dx, dy)});
+  }
+  return parts;
+}
+
+int32_t BuildModeModel::turnedToRoad(TileCoordinates tile) const {
+  int32_t roads = 0;
+  for (int32_t i = 0; i < 4; ++i) {
+    const TilePtr neighbour = ITileGetter::Get(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(i)]);
+    if (neighbour && neighbour->ZoneType(db_) == ZoneType::ROAD) roads |= 1 << i;
+  }
+  const int32_t first = base::chance().between(0, 4);
+  for (int32_t i = 0; i < 4; ++i) {
+    if (const int32_t rotation = TileData::PickRotation(roads, first + i); rotation >= 0) return rotation;
+  }
+  return first;
+}
+
+TilePtr BuildModeModel::ground(const ProtoBuilding* kind, int32_t index) const {
+  return std::make_shared<TileData>(kind ? kind->id : TileData::kEmpty, index);
+}
+
+void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {
+  if (EnabledTiles && !EnabledTiles->contains(tile.index)) return;
+  if (building->Rotation < 0) building->Rotation = turnedToRoad(tile);
+  const bool free = costOf(ground(ProtoBuilding::GetCakeEmpty(db_), tile.index).get(), building.get()) < 1;
+  for (const Part& part : footprint(tile, *building)) {
+    const TilePtr before = ITileGetter::Get(part.tile);
+    changes_.set(part.tile.index,
+                 part.part == TileReference::O ? building : std::make_shared<TileData>(*building->Id, part.part));
+    notify(part.tile);
+    if (before && before->ZoneType(db_) != ZoneType::EMPTY) Demolish.raise(part.tile, free);
+  }
+  AnyPlanning.SetValue(AnyPlanningChanges());
+  TilesChanged.raise();
+}
+
+void BuildModeModel::Erase(TileCoordinates tile, bool doVfx) {
+  const TilePtr* planned = changes_.find(tile.index);
+  const bool hole = planned && (*planned)->ZoneType(db_) == ZoneType::HOLE;
+  const TileCoordinates origin = originOf(tile, !hole);
+  const TilePtr building = hole ? board_.Get(origin) : GetInternal(origin.index);
+  if (!building || building->ZoneType(db_) == ZoneType::EMPTY) return;
+  const ProtoBuilding* left = doVfx ? ProtoBuilding::GetCakeEmpty(db_) : ProtoBuilding::GetCakeHole(db_);
+  const bool free = costOf(ground(left, origin.index).get(), building.get()) < 1;
+  for (const Part& part : footprint(origin, *building)) {
+    if (!changes_.remove(part.tile.index)) {
+      const TilePtr now = ground(left, part.part == TileReference::O ? origin.index : 0);
+      if (!doVfx) now->Offset = part.part;  // the hole keeps the building's shape
+      changes_.set(part.tile.index, now);
+    }
+    notify(part.tile);
+    if (doVfx) Demolish.raise(part.tile, free);
+  }
+  TilesChanged.raise();
+}
+
+void BuildModeModel::Revert(TileCoordinates tile, bool doVfx) {
+  const TileCoordinates origin = originOf(tile, true);
+  const TilePtr building = GetInternal(origin.index);
+  if (!building) return;
+  const std::vector<Part> parts = footprint(origin, *building);
+  if (!std::ranges::all_of(parts, [&](const Part& part) { return AnyChanges(part.tile); })) return;
+  const bool free = costOf(board_.Get(origin).get(), building.get()) < 1;
+  for (const Part& part : parts) {
+    changes_.remove(part.tile.index);
+    notify(part.tile);
+    if (doVfx) Demolish.raise(part.tile, free);
+  }
+  TilesChanged.raise();
+}
+
+void BuildModeModel::ClearPlanning() {
+  const std::vector<int32_t> tiles = changes_.keys();
+  changes_.clear();
+  for (const int32_t tile : tiles) notify(TileCoordinates(tile));
+  AnyPlanning.SetValue(false);
+}
+
+void BuildModeModel::SetDragSnappingRules(const SnapRules& rules) {
+  snapRules_ = rules;
+  OnSnapRulesChanged.raise();
+}
+
+}  // namespace game

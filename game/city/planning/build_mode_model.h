@@ -1,0 +1,93 @@
+// A plan that lies over the city while the player edits it. Whoever asks here sees the city with the plan carried out;
+// nothing is built before it is applied.
+//
+// applying.cpp turns plans, merges and changes of single buildings into actions.
+#pragma once
+
+#include "game/city/board/gameboard_model.h"
+
+namespace game {
+
+enum class BuildModeType : int32_t { NONE, STORAGE, ROAD, ZONE, ERASE, UNDO, MERGE };
+
+class BuildModeModel final : public ITileGetter {
+ public:
+  BuildModeModel(const IProtoDatabase& db, GameboardModel& board, BoardNeighbours& around)
+      : db_(db), board_(board), around_(around) {}
+
+  // ---- what one sees ----
+  TilePtr GetInternal(int32_t index) const;  // the tile itself, also a further part of a building
+  using ITileGetter::Get;
+  TilePtr Get(int32_t index) const override;  // where the building begins that covers the tile
+  bool AnyChanges(TileCoordinates tile) const { return changes_.contains(tile.index); }
+  bool AnyPlanningChanges() const;  // differs the plan from the board?
+  static bool AreTilesEqual(const TileData& planned, const TileData* onBoard);
+
+  int32_t GetPlanningCost() const;  // in coins; negative when it gives more back
+  int32_t GetPlanningCount(const base::OptText& id = {}) const;
+  int32_t GetExactZoneCount(std::string_view id) const;
+  int32_t GetZoneCount(ZoneType type) const;
+  bool WouldStompTiles() const;
+
+  // ---- planning ----
+  // The building begins here. A negative rotation turns it towards a road.
+  void Set(TileCoordinates tile, TilePtr building);
+  // The whole building that covers the tile; with effects it leaves empty ground, without a hole to move it from.
+  void Erase(TileCoordinates tile, bool doVfx);
+  void Revert(TileCoordinates tile, bool doVfx);  // forgets what is planned there
+  void ClearPlanning();
+
+  // ---- carrying it out ----
+  using Done = std::function<void()>;
+  // Afterwards, or at once when the plan changes nothing. `preserveConstruction`: buildings keep their finish times.
+  void ApplyPlanning(Done callback, bool preserveConstruction = false);
+  void Merge(std::vector<int32_t> mergeTargets, Done callback);
+  void ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId);
+  void ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId);
+  void AddCritterXP(TileCoordinates tile, const std::string& critterId, bool updateCritterVisual);
+  void UpgradeBuildingLevel(TileCoordinates tile);
+
+  Observable<bool> AnyPlanning, IsBuildPanel;
+  Observable<BuildModeType> BuildMode;
+  Observable<ZoneType> BuildZone{ZoneType::HOME};
+  std::string LastTargetBuildingId;
+  std::optional<TileSet> EnabledTiles;  // the tutorial allows only these
+
+  // When a dragged building snaps to the grid.
+  struct SnapRules {
+    bool MatchingBuildingCanAfford = true, MatchingBuildingCannotAfford = false, NonMatchingBuilding = false,
+         EmptyPlot = false;
+  };
+  const SnapRules& DragSnappingRules() const { return snapRules_; }
+  void SetDragSnappingRules(const SnapRules& rules);
+
+  base::Event<TileCoordinates, int32_t> OnChanged;  // a tile near a change, and how near
+  base::Event<> TilesChanged, OnSnapRulesChanged;
+  base::Event<TileCoordinates, bool> Demolish;  // what stood here goes; true: it was worth nothing
+  std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for buildings that go up
+
+ private:
+  struct Part {
+    TileCoordinates tile;
+    TileReference part;
+  };
+  std::vector<Part> footprint(TileCoordinates origin, const TileData& building) const;
+  TileCoordinates originOf(TileCoordinates tile, bool planned) const;
+  int32_t turnedToRoad(TileCoordinates tile) const;
+  int32_t costOf(const TileData* before, const TileData* after) const;
+  TilePtr ground(const ProtoBuilding* kind, int32_t index) const;
+  void notify(TileCoordinates tile) const;
+
+  TilePtr prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
+                   const base::OffsetDate& now, int32_t& timed, bool preserveConstruction) const;
+  void announce(TileCoordinates tile, const TileData& building) const;
+  void commit(TransactionPtr action, Done callback);
+
+  const IProtoDatabase& db_;
+  GameboardModel& board_;
+  BoardNeighbours& around_;
+  base::OrderedMap<int32_t, TilePtr> changes_;
+  SnapRules snapRules_;
+};
+
+}  // namespace game

@@ -1,0 +1,24 @@
+// Which neighbours of a tile are roads, and where two junctions face each other without a way between them.
+#pragma once
+
+#include "game/city/board/board_tiles.h"
+
+namespace game {
+
+// Bit 3 is the neighbour in direction 0 of TileCoordinates::CardinalNeighbors, bit 0 the one in direction 3.
+int32_t roadMask(const BoardTiles& board, const IProtoDatabase& db, TileCoordinates tile);
+
+// Two roads run side by side; their junctions touch, but nobody crosses from one to the other there.
+struct FacingJunction {
+  int32_t mask, direction, other;
+};
+inline constexpr FacingJunction kFacingJunctions[] = {{7, 2, 13}, {11, 3, 14}, {13, 0, 7}, {14, 1, 11}};
+
+constexpr bool isFacing(int32_t mask, int32_t direction, int32_t other) {
+  for (const FacingJunction& junction : kFacingJunctions) {
+    if (junction.mask == mask) return junction.direction == direction && junction.other == other;
+  }
+  return false;
+}
+
+}  // namespace game

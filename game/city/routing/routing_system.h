@@ -1,0 +1,86 @@
+// Which tiles can be reached over the roads from a place, and by which way. The answers are kept until a road changes.
+//
+//   if (const RouteMapPtr routes = routing.FindAllRoutes(home)) {        // else ask again in a later frame
+//     const RoutingCoord* shop = RoutingSystem::SelectTarget(*routes, shops, random.Next());
+//     if (shop) walk(shop->Walk());
+//   }
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <unordered_map>
+
+#include "game/city/board/board_tiles.h"
+
+namespace game {
+
+struct RoutingCoord {
+  const RoutingCoord* parent = nullptr;  // where one comes from; none at the start
+  int32_t coord = 0;
+  int32_t distance = 0;             // in steps
+  int32_t neighborFromParent = -1;  // the direction of the last step; -1 at the start and for a step over a corner
+
+  std::vector<TileCoordinates> Walk() const;  // from the start to here
+};
+
+class RouteMap {
+ public:
+  const RoutingCoord* find(int32_t tile) const;
+  bool contains(int32_t tile) const { return find(tile) != nullptr; }
+  size_t size() const { return reached_.size(); }
+
+ private:
+  friend class RoutingSystem;
+  std::deque<RoutingCoord> steps_;  // parents point into it
+  std::unordered_map<int32_t, const RoutingCoord*> reached_;
+};
+// Stays whole as long as somebody holds it, also when a road has changed meanwhile.
+using RouteMapPtr = std::shared_ptr<const RouteMap>;
+
+using RouteValidation = std::function<bool(int32_t source, int32_t check, const TileData& data)>;
+using ScaledDistances = std::unordered_map<int32_t, int32_t>;  // in place of those of the map
+
+class RoutingSystem {
+ public:
+  RoutingSystem(const IProtoDatabase& db, const BoardTiles& board, BoardNeighbours& around)
+      : db_(db), board_(board), around_(around) {}
+  ~RoutingSystem() { loop_.stop(); }
+
+  RouteMapPtr Route(int32_t source);  // now, whatever it costs
+  // Null while the search still waits for its turn: one runs each frame.
+  RouteMapPtr FindAllRoutes(int32_t source);
+  void Enqueue(int32_t source);
+  void ClearRoutes();
+
+  // ---- choosing among targets ----
+  // Those that are built and no open land, and pass the test.
+  std::vector<int32_t> FindValidTargets(int32_t source, const TileSet& targets, const RouteValidation& test = {},
+                                        bool allowEmptyTargets = false) const;
+  static RouteValidation Reachable(RouteMapPtr routes);
+  static RouteValidation Reachable(RouteMapPtr routes, int32_t maxDistance);  // further than next door
+
+  // Near targets weigh more; those next door and the source itself nothing.
+  static int32_t RouteWeight(int32_t length) { return 10000 / length; }
+  static int32_t GetTotalWeight(const RouteMap& routes, const std::vector<int32_t>& targets,
+                                const ScaledDistances* scaled = nullptr);
+  static const RoutingCoord* SelectTarget(const RouteMap& routes, const std::vector<int32_t>& targets, int32_t random,
+                                          const ScaledDistances* scaled = nullptr);
+  using PerTarget = std::function<void(int32_t tile, const RoutingCoord& way, float share)>;
+  static void ForEachTarget(const RouteMap& routes, const std::vector<int32_t>& targets, const PerTarget& callback,
+                            const ScaledDistances* scaled = nullptr);
+
+ private:
+  static engine::Routine loop(RoutingSystem* self);
+  std::shared_ptr<RouteMap> search(int32_t source) const;
+
+  const IProtoDatabase& db_;
+  const BoardTiles& board_;
+  BoardNeighbours& around_;
+  std::unordered_map<int32_t, RouteMapPtr> routes_;
+  std::deque<int32_t> queue_;
+  TileSet queued_;
+  bool running_ = false;
+  engine::RoutineRef loop_;
+};
+
+}  // namespace game

@@ -1,0 +1,150 @@
+#include "game/city/board/gameboard_model.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/loot.h"
+#include "game/transactions/actions/registry.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TEST(Gameboard, KnowsWhatStandsWhere) {
+  District city({"H#S", ".#B", ".# "});
+  city.Show();
+  const GameboardModel& board = city.board;
+  EXPECT_EQ(board.GetZoneCount(ZoneType::HOME), 1);
+  EXPECT_EQ(board.roads.size(), 3);
+  EXPECT_EQ(board.empty.size(), 2);
+  EXPECT_EQ(board.GetBuildingCount(), 3);
+  EXPECT_EQ(board.CityScore.Value(), 25) << "a large building counts once";
+  EXPECT_EQ(board.GetWithOffsets({3, 2})->Offset, TileReference::O);
+  EXPECT_EQ(board.GetOriginTile({3, 2}), TileCoordinates(2, 1));
+  EXPECT_EQ(
+      board.GetDeliveryTargets(static_cast<int32_t>(RoutingTag::HOME) | static_cast<int32_t>(RoutingTag::SHOP)).size(),
+      2);
+  EXPECT_EQ(GameboardModel::GetDeliveryTargetName(9), "RoutingTag_HOMESHOP");
+  EXPECT_EQ(board.OutingTargets(), (std::vector<int32_t>{District::at(2, 0)}));
+}
+
+TEST(Gameboard, FollowsEachChangeAndTellsWhomItConcerns) {
+  District city({"H#.", ".#."});
+  city.Show();
+  std::vector<std::string> redrawn;
+  int changes = 0;
+  const auto drawing = city.board.OnChanged.on([&](TileCoordinates tile) { redrawn.push_back(tile.ToString()); });
+  const auto done = city.board.TilesChanged.on([&] { ++changes; });
+  const int rates = city.RateRuns, routes = city.RouteClears;
+  city.Counts.clear();
+
+  const auto shop = std::make_shared<TileData>("BuildingHome", 1);
+  shop->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
+  city.device.Blob().Cities["0"]->TileDict.Set(District::at(2, 0), shop);
+  EXPECT_EQ(redrawn.size(), 25);
+  EXPECT_EQ(city.FilledPlots, 1);
+  EXPECT_EQ(city.RateRuns, rates) << "nothing is earned while it is being built";
+  EXPECT_EQ(city.board.CityScore.Value(), 5);
+  EXPECT_TRUE(city.board.AnyConstructing());
+  city.device.Processor().InitializeLastProcessedChecksum();
+
+  city.build(2, 0, 'H');
+  EXPECT_EQ(city.board.CityScore.Value(), 10);
+  ASSERT_EQ(city.Counts.size(), 1);
+  EXPECT_EQ(city.Counts[0].Genus, "10");
+  EXPECT_EQ(city.Counts[0].Value, 5);
+  EXPECT_EQ(city.RateRuns, rates + 1);
+  EXPECT_EQ(city.RouteClears, routes);
+  city.build(0, 1, '#');
+  EXPECT_GT(city.RouteClears, routes);
+  EXPECT_EQ(changes, 3);
+}
+
+TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
+  District city({"#"}, [](ContentMaker& content) { content.add<ProtoCityItem>("Coin"); });
+  city.device.Blob().Inventory.Set("Coin", 2490);
+  city.Show();
+  auto& coins = city.board.GetInventoryObservable("Coin");
+  city.board.AddCurrency("Coin", 50);
+  EXPECT_EQ(coins.Value(), 2500);
+  EXPECT_EQ(city.board.GetDynamicQuestInventoryObservable("Coin").Value(), 10);
+  city.board.AddCurrency("Unknown", 5);
+  EXPECT_EQ(city.board.GetInventoryObservable("Unknown").Value(), 0);
+
+  city.device.Blob().Inventory.Set("Coin", 100);
+  {
+    const base::Hold outer = city.board.PauseGoldAccumulation();
+    base::Hold inner = city.board.PauseGoldAccumulation();
+    city.board.AddCurrency("Coin", 30);
+    inner.release();
+    EXPECT_EQ(coins.Value(), 100);
+  }
+  EXPECT_EQ(coins.Value(), 130);
+  {
+    const base::Hold frozen = city.board.FreezeInventory();
+    city.device.Blob().Inventory.Set("Coin", 150);
+    EXPECT_EQ(coins.Value(), 130);
+  }
+  EXPECT_EQ(coins.Value(), 150);
+}
+
+TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
+  District city({"H#"});
+  city.Show();
+  auto& coins = city.board.GetInventoryObservable("Coin");
+  const auto host = std::make_shared<PlayerBlob>(0, &city.db);
+  host->Inventory.Set("Coin", 7);
+  const auto hostCity = std::make_shared<CityData>();
+  hostCity->TileDict.Set(District::at(0, 0), std::make_shared<TileData>("BuildingRoad", 1));
+  city.board.Visit(sdk::Pid(int64_t{42}), host, "0", hostCity);
+  EXPECT_EQ(coins.Value(), 7);
+  EXPECT_EQ(city.board.CityScore.Value(), 0);
+  city.device.Blob().Inventory.Set("Coin", 500);
+  city.device.Blob().Citizens.Add(std::make_shared<CitizenData>());
+  EXPECT_EQ(coins.Value(), 7);
+  EXPECT_EQ(city.board.Citizens.Count(), 0);
+  city.board.EndVisit();
+  EXPECT_EQ(coins.Value(), 500);
+  EXPECT_EQ(city.board.Citizens.Count(), 1);
+  EXPECT_EQ(city.board.CityScore.Value(), 5);
+}
+
+TEST(Gameboard, ScoresCitizensByLevelAndRarity) {
+  District city({"#"}, [](ContentMaker& content) {
+    content.add<ProtoCitizen>("Baker").RarityId = "rare";
+    content.add<ProtoCitizenRarity>("rare").CityScore = {5, 8, 12};
+  });
+  city.Show();
+  const auto baker = [](int32_t level) {
+    const auto citizen = std::make_shared<CitizenData>();
+    citizen->Id = "Baker", citizen->Level = level;
+    return citizen;
+  };
+  auto& citizens = city.device.Blob().Citizens;
+  const std::pair<std::function<void()>, int32_t> steps[] = {{[&] { citizens.Add(baker(1)); }, 8},
+                                                             {[&] { citizens.Set(0, baker(2)); }, 12},
+                                                             {[&] { citizens.Insert(0, baker(99)); }, 12},
+                                                             {[&] { citizens.RemoveAt(1); }, 0}};
+  for (const auto& [step, score] : steps) {
+    step();
+    EXPECT_EQ(city.board.CityScore.Value(), score);
+  }
+}
+
+TEST(Gameboard, FindsAPlaceBesideARoad) {
+  District city({"..#..", "..#..", "HH#.."});
+  city.Show();
+  ProtoBuilding small, large;
+  small.ConstructionData.X = small.ConstructionData.Z = 1;
+  large.ConstructionData.X = large.ConstructionData.Z = 2;
+  EXPECT_EQ(city.board.FindOpenPlacementForBuilding(small, 2, 2), TileCoordinates(3, 2));
+  EXPECT_EQ(city.board.FindOpenPlacementForBuilding(large, 2, 0), TileCoordinates(0, 0));
+  large.ConstructionData.X = 4;
+  EXPECT_EQ(city.board.FindOpenPlacementForBuilding(large, 2, 0), std::nullopt);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,51 @@
+#include "game/city/happiness/happiness_system.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TEST(Happiness, TravelsAlongTheRoadsIntoHomes) {
+  District city({"P####", " HHHH"});
+  city.Show();
+  const auto strength = city.happiness.GetCoords({0, 0});
+  EXPECT_EQ(strength.valueOr(District::at(1, 0), 0), 3);
+  EXPECT_EQ(strength.valueOr(District::at(2, 0), 0), 2);
+  EXPECT_EQ(strength.valueOr(District::at(3, 0), 0), 1);
+  EXPECT_EQ(strength.valueOr(District::at(4, 0), 0), 0);
+  for (const auto& [x, happy] : {std::pair{1, 1}, {2, 1}, {3, 1}, {4, 0}}) {  // the third one looks around the corner
+    EXPECT_EQ(city.happiness.GetHappiness(District::at(x, 1)), happy) << x;
+  }
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 3);
+  EXPECT_FALSE(city.happiness.IsWorking());
+}
+
+TEST(Happiness, EndsWhereAFactoryStands) {
+  District city({"P##F", " HH ", "   ."});
+  city.Show();
+  EXPECT_EQ(city.happiness.GetHappiness(District::at(1, 1)), 0);
+  EXPECT_TRUE(city.happiness.IsBlighted(District::at(1, 1)));
+  city.build(3, 0, '.');
+  city.stage.frames(200);
+  EXPECT_FALSE(city.happiness.IsWorking());
+  EXPECT_EQ(city.happiness.GetHappiness(District::at(1, 1)), 1);
+}
+
+TEST(Happiness, LeavesWithThePark) {
+  District city({"P###", " HH "});
+  city.Show();
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 2);
+  city.build(0, 0, '.');
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 2) << "it takes its time";
+  city.stage.frames(300);
+  EXPECT_EQ(city.board.HappinessTotal.Value(), 0);
+  EXPECT_FALSE(city.happiness.IsWorking());
+  EXPECT_TRUE(city.happiness.GetAllCoords().empty());
+}
+
+}  // namespace
+}  // namespace game

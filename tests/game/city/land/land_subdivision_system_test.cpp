@@ -1,0 +1,51 @@
+#include "game/city/land/land_subdivision_system.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/building.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TEST(Land, PutsSignsOnTheCheapestAreas) {
+  District city({"HH#.....", "HH#....."}, [](ContentMaker& content) {
+    auto& plan = content.add<ProtoCity>("city_0");
+    int32_t x = 3;
+    for (const int32_t amount : {50, 10, 30, 20, 40}) {
+      ProtoSubdivision area{"area" + std::to_string(amount), amount, SubdivisionType::LockedCityScore};
+      area.Tiles = {{x, 0}, {x, 1}}, area.SignCoordinate = ProtoTileCoordinate{x, 0};
+      plan.Subdivisions.push_back(area);
+      ++x;
+    }
+  });
+  city.Show();
+  std::vector<std::string> events;
+  const auto signs =
+      city.land.SubdivisionVisualRefresh.on([&](TileCoordinates sign) { events.push_back("sign " + sign.ToString()); });
+  const auto changes = city.land.SubdivisionVisualChange.on([&](const auto& tiles, SubdivisionVisualUpdate what) {
+    events.push_back((what == SubdivisionVisualUpdate::AddBorder ? "border " : "enlarge ") +
+                     std::to_string(tiles.size()));
+  });
+  const auto amounts = [&] {
+    std::vector<int32_t> found;
+    for (const ProtoSubdivision* area : city.land.GetActiveSignSubdivisions()) found.push_back(area->UnlockAmount);
+    return found;
+  };
+  EXPECT_EQ(amounts(), (std::vector{10, 20, 30}));
+  EXPECT_TRUE(city.land.IsClosestUnlock(District::at(4, 0)));
+  EXPECT_FALSE(city.land.IsUnlocked(District::at(4, 1)));
+
+  city.land.TryUnlockSubdivision({6, 0});  // 20, and the score is 20
+  EXPECT_TRUE(city.land.IsUnlocked(District::at(6, 1)));
+  city.land.TryUnlockSubdivision({5, 0});  // 30 is too much
+  EXPECT_FALSE(city.land.IsUnlocked(District::at(5, 0)));
+  EXPECT_EQ(events, (std::vector<std::string>{"enlarge 1", "sign 7,0", "border 2"}));
+  EXPECT_FALSE(city.board.FindOpenPlacementForBuilding(ProtoBuilding(), 2, 0))
+      << "the areas beside the road are locked";
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,70 @@
+#include "game/city/planning/build_mode_model.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TilePtr building(const char* id, int32_t rotation = 0) {
+  const auto tile = std::make_shared<TileData>(id, 1);
+  tile->Rotation = rotation;
+  return tile;
+}
+
+TEST(Planning, ShowsTheCityAsItWouldBe) {
+  District city({"H#...", ".#..."});
+  city.Show();
+  city.plan.Set({2, 0}, building("BuildingBlock"));
+  EXPECT_EQ(city.plan.ITileGetter::Get(TileCoordinates(3, 1))->Id, "BuildingBlock");
+  EXPECT_EQ(city.board.Get(District::at(3, 1))->Id, "BuildingEmpty");
+  EXPECT_TRUE(city.plan.AnyPlanning.Value());
+  EXPECT_EQ(city.plan.GetZoneCount(ZoneType::OFFICE), 1);
+  city.plan.Erase({0, 0}, true);
+  EXPECT_EQ(city.plan.GetExactZoneCount("BuildingHome"), 0);
+  EXPECT_LT(city.plan.GetPlanningCost(), 0);
+  city.plan.Erase({3, 1}, true);  // only planned: the land shows again
+  EXPECT_FALSE(city.plan.AnyChanges({2, 0}));
+  city.plan.Revert({0, 0}, true);
+  EXPECT_FALSE(city.plan.AnyPlanningChanges());
+}
+
+TEST(Planning, TurnsBuildingsTowardsTheRoad) {
+  District city({"...", ".#.", "..."});
+  city.Show();
+  const std::pair<TileCoordinates, int32_t> cases[] = {{{2, 1}, 0}, {{1, 0}, 1}, {{0, 1}, 2}, {{1, 2}, 3}};
+  for (const auto& [tile, rotation] : cases) {
+    const TilePtr home = building("BuildingHome", -1);
+    city.plan.Set(tile, home);
+    EXPECT_EQ(home->Rotation, rotation);
+  }
+}
+
+TEST(Planning, FinishesOneBuildingAfterTheOther) {
+  District city({"#......"});
+  city.Show();
+  city.plan.Set({1, 0}, building("BuildingHome"));
+  city.plan.Set({2, 0}, building("BuildingShop"));
+  const TilePtr moved = building("BuildingHome");
+  moved->Moved = true;
+  city.plan.Set({4, 0}, moved);
+  city.plan.Set({6, 0}, building("BuildingEmpty"));  // changes nothing
+  const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
+  bool done = false;
+  city.plan.ApplyPlanning([&] { done = true; });
+  EXPECT_TRUE(done);
+  EXPECT_FALSE(city.plan.AnyPlanning.Value());
+  const auto seconds = [&](int32_t x) {
+    return (city.board.Get(District::at(x, 0))->ConstructionTime - now).totalSeconds();
+  };
+  EXPECT_DOUBLE_EQ(seconds(1), 10);
+  EXPECT_DOUBLE_EQ(seconds(2), 20.5);
+  EXPECT_TRUE(isBuilt(*city.board.Get(District::at(4, 0))));
+  EXPECT_EQ(city.board.GetExactZoneCount("BuildingHome"), 2);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,70 @@
+#include "game/city/routing/routing_system.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TEST(Routing, ReachesOverRoadsAndAroundCorners) {
+  District city({"H#..", "S#.#", "..#S"});
+  city.Show();
+  const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
+  const struct { int32_t x, y, distance; } reached[] = {{1, 0, 1}, {1, 1, 2}, {0, 1, 3}};
+  for (const auto& tile : reached) {
+    const RoutingCoord* way = routes->find(District::at(tile.x, tile.y));
+    ASSERT_TRUE(way) << tile.x << ',' << tile.y;
+    EXPECT_EQ(way->distance, tile.distance);
+  }
+  EXPECT_FALSE(routes->contains(District::at(3, 1))) << "roads do not lead over a corner";
+  const auto way = routes->find(District::at(0, 1))->Walk();
+  EXPECT_EQ(way.size(), 4);
+  EXPECT_EQ(way.front(), TileCoordinates(0, 0));
+}
+
+TEST(Routing, NobodyCrossesBetweenRoadsThatRunSideBySide) {
+  District city({"#####", "#####"});
+  city.Show();
+  // Into the junction from the left there is no way across to the one that faces it.
+  const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
+  EXPECT_EQ(routes->size(), 10);
+}
+
+TEST(Routing, SearchesOneSourceAFrame) {
+  District city({"H#H", ".#H"});
+  city.Show();
+  EXPECT_FALSE(city.routing.FindAllRoutes(District::at(0, 0))) << "it may take a frame";
+  EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
+  EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 0)));
+  EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 1)));
+  city.stage.frame();
+  EXPECT_TRUE(city.routing.FindAllRoutes(District::at(2, 0)));
+  EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 1)));
+  const RouteMapPtr held = city.routing.FindAllRoutes(District::at(0, 0));
+  city.build(0, 1, '#');
+  EXPECT_TRUE(held->contains(District::at(2, 1))) << "who holds a map keeps it";
+  EXPECT_FALSE(city.routing.FindAllRoutes(District::at(0, 0)));
+  EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
+}
+
+TEST(Routing, PrefersNearTargets) {
+  District city({"H######", " S S S "});
+  city.Show();
+  const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
+  const std::vector<int32_t> shops =
+      city.routing.FindValidTargets(District::at(0, 0), city.board.outingTargets, RoutingSystem::Reachable(routes));
+  ASSERT_EQ(shops.size(), 3);
+  const ScaledDistances scaled = {{shops[0], 2}, {shops[1], 4}, {shops[2], 5}};
+  EXPECT_EQ(RoutingSystem::GetTotalWeight(*routes, shops, &scaled), 9500);
+  const std::pair<int32_t, int> draws[] = {{0, 0}, {5000, 0}, {5001, 1}, {7500, 1}, {7501, 2}, {9499, 2}, {9500, 0}};
+  for (const auto& [random, expected] : draws) {
+    EXPECT_EQ(RoutingSystem::SelectTarget(*routes, shops, random, &scaled)->coord, shops[static_cast<size_t>(expected)])
+        << random;
+  }
+}
+
+}  // namespace
+}  // namespace game
