@@ -17,7 +17,7 @@ struct AcknowledgeVisit final : Action<Loss::Major> {
   AcknowledgeVisit(std::string cityId, const TileCoordinates& tile, int64_t visitor);
 
   std::string ToString() const override {
-    return base::format("AcknowledgeVisit({0}, {1}, {2},{3}, {4})", CityId, X, Z, Visitor);
+    return base::format("AcknowledgeVisit({0}, {1},{2}, {3})", CityId, X, Z, Visitor);
   }
 
  protected:

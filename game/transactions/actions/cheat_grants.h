@@ -26,7 +26,7 @@ struct CheatGrantStorageItem final : Cheat<Loss::Major> {
   CheatGrantStorageItem() = default;
   CheatGrantStorageItem(std::string buildingId, int32_t amount)
       : BuildingId(needed(std::move(buildingId), "Building Id is invalid!")), Amount(amount) {}
-  std::string ToString() const override { return shown("CheatGrantStorageItem", " ", BuildingId, Amount); }
+  std::string ToString() const override { return base::format("CheatGrantStorageItem({0} {1})", BuildingId, Amount); }
 
  protected:
   Outcome Process(Turn& turn) override;

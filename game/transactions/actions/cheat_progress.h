@@ -37,7 +37,7 @@ struct CheatSetProjectScheduleProgress final : Cheat<Loss::DevCheat> {
   // Throws BadArgument without an id or for a negative index.
   CheatSetProjectScheduleProgress(std::string projectScheduleId, int32_t targetIndex);
   std::string ToString() const override {
-    return shown("CheatSetProjectScheduleProgress", ",", ProjectScheduleId, TargetIndex);
+    return base::format("CheatSetProjectScheduleProgress({0},{1})", ProjectScheduleId, TargetIndex);
   }
 
  protected:

@@ -21,7 +21,7 @@ struct CompleteProject final : TimedAction<Loss::Major> {
         ProjectScheduleId(needed(std::move(projectScheduleId), "ProjectScheduleId is invalid!")),
         ProjectId(needed(std::move(projectId), "ProjectId is invalid!")) {}
 
-  std::string ToString() const override { return shown("CompleteProject", ",", ProjectScheduleId, ProjectId); }
+  std::string ToString() const override { return "CompleteProject(" + ProjectScheduleId + "," + ProjectId + ")"; }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -17,7 +17,7 @@ struct ExecuteCitizenAction final : TimedAction<Loss::Major> {
         Number(number),
         Tile(tile) {}
 
-  std::string ToString() const override { return shown("ExecuteCitizenAction", ",", Number, ActionId); }
+  std::string ToString() const override { return base::format("ExecuteCitizenAction({0},{1})", Number, ActionId); }
 
  protected:
   Outcome Process(Turn& turn) override;

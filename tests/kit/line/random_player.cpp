@@ -2,7 +2,9 @@
 
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/data/records/tutorial.h"
 #include "game/transactions/actions/accept_terms_of_service.h"
@@ -115,7 +117,7 @@ constexpr Maker kMakers[] = {
       return made<BankTapToCollectCurrency>(kCity, std::vector{ModifyTapToCollectBankAction{at.x, at.y, m.payload()}},
                                             BankTapToCollectCurrency::CollectReason::NORMAL, m.now);
     },
-    [](const Moment& m) { return made<BuyInventoryItem>(m.currency(), m.below(4)); },
+    [](const Moment& m) { return made<BuyInventoryItem>(m.id<ProtoInventoryItem>(), m.below(4)); },
     [](const Moment& m) { return made<ChangePlayerLocale>(m.below(2) ? "en_US" : "de_DE"); },
     [](const Moment& m) {
       return made<ChangePlayerName>(m.below(4) ? "Mina" + std::to_string(m.below(9)) : "the mayor", "en");
@@ -167,7 +169,14 @@ constexpr Maker kMakers[] = {
     [](const Moment& m) {
       return made<TrainCitizen>(std::vector<int32_t>{m.citizen(), m.citizen()});
     },
-    [](const Moment& m) { return made<UnlockLandSubdivision>(kCity, "land_" + std::to_string(m.below(6))); },
+    [](const Moment& m) {
+      const auto* plan = m.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(kCity));
+      const auto& land = plan->Subdivisions;
+      const bool any = !land.empty() && m.below(5) > 0;
+      const std::string id =
+          any ? land[static_cast<size_t>(m.below(static_cast<int32_t>(land.size())))].SubdivisionId : "sea";
+      return made<UnlockLandSubdivision>(kCity, id);
+    },
     [](const Moment& m) { return made<UpgradeBuilding>(kCity, m.place().x, m.place().y); },
     [](const Moment&) { return made<UpgradeCaps>(kCity); },
     [](const Moment& m) { return made<ViewProject>(m.id<ProtoProjectSchedule>()); },

@@ -1,11 +1,25 @@
 #include "base/data/hash.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/accept_terms_of_service.h"
+#include "game/transactions/actions/acknowledge_visit.h"
+#include "game/transactions/actions/app_rating.h"
+#include "game/transactions/actions/cheat_grants.h"
+#include "game/transactions/actions/cheat_progress.h"
 #include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_critter.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/ensure_ftue_flags_set.h"
+#include "game/transactions/actions/execute_citizen_action.h"
 #include "game/transactions/actions/increment_session_count.h"
+#include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/registry.h"
+#include "game/transactions/actions/train_citizen.h"
+#include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/actions/upgrade_caps.h"
+#include "game/transactions/actions/visit_city.h"
 
 namespace game {
 namespace {
@@ -48,6 +62,31 @@ TEST(Wire, ActionsAndResultsComeBackWhole) {
   const auto* same = dynamic_cast<const CollectBankResult*>(result.get());
   ASSERT_TRUE(same);
   EXPECT_EQ(same->CurrencyChangeEvents.at(0).FreeAfter, 7);
+}
+
+// Every run writes its action to the log, so a text that cannot be made would stop the game.
+TEST(Texts, OfActionsAreWrittenAsSupportKnowsThem) {
+  const auto time = base::OffsetDate::utc(base::Date::of(2024, 5, 6, 12));
+  const std::pair<std::string, const char*> cases[] = {
+      {MergeTiles("0", "home", {1, 2}).ToString(), "MergeTiles(0, home, 2)"},
+      {PaintBuilding("0", 1, -2, std::nullopt).ToString(), "PaintBuilding(0, 1, -2, )"},
+      {UnlockLandSubdivision("0", "hill").ToString(), "UnlockLandSubdivison(0,hill)"},
+      {NewPlayer(true).ToString(), "NewPlayer(True)"},
+      {ExecuteCitizenAction("walk", 3, 9, time).ToString(), "ExecuteCitizenAction(3,walk)"},
+      {TrainCitizen().ToString(), "TrainCitizen(?)"},
+      {CollectCritter("0", 1, 2, "fox", false).ToString(), "CollectCritter(0, 1, 2, fox False)"},
+      {EnsureFTUEFlagsSet().ToString(), "EnsureFTUEFlagsSet()"},
+      {AppRating("Android", "1.0", time).ToString(), "AppRating(Android, 1.0, 2024-05-06T12:00:00.0000000+00:00)"},
+      {CompleteProject("parks", "a", time).ToString(), "CompleteProject(parks,a)"},
+      {VisitCity(7, "0", time).ToString(), "VisitCity(7, 0)"},
+      {AcknowledgeVisit("0", TileCoordinates(1, 2), 42).ToString(), "AcknowledgeVisit(0, 1,2, 42)"},
+      {CheatGrantStorageItem("statue", 2).ToString(), "CheatGrantStorageItem(statue 2)"},
+      {CheatSetTimestampCheckingMode(TimestampCheckingMode::DisableAll).ToString(),
+       "CheatSetTimestampCheckingMode(DisableAll)"},
+      {MergeTilesResult(TransactionResultType::UnknownCity, "x").ToString(),
+       "MergeTilesResult(TransactionResultType.UnknownCity, Message: x)"},
+  };
+  for (const auto& [text, expected] : cases) EXPECT_EQ(text, expected);
 }
 
 }  // namespace
