@@ -1,8 +1,9 @@
 #include <iostream>
 
 #include "app/options.h"
-#include "game/proof/panel.h"
+#include "app/services.h"
 #include "base/error/error.h"
+#include "game/proof/panel.h"
 
 int main(int count, char** words) {
   engine::GameOptions options;
@@ -13,6 +14,7 @@ int main(int count, char** words) {
     return 2;
   }
   try {
+    const auto services = app::startServices(options.dataFolder);
     std::shared_ptr<engine::SceneLoad> first;
     engine::runGame(options, [&](engine::App& game) {
       game::proof::registerProofTypes();

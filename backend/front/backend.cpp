@@ -50,23 +50,33 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
   }
 }
 
-void Backend::keep(const std::string& service, base::Value record) {
-  auto& list = kept_[service];
-  list.push_back(std::move(record));
-  if (list.size() > kKept) list.pop_front();
+void Backend::keep(const std::string& service, const base::Value& record) {
+  Kept& kept = kept_[service];
+  kept.records.push_back(base::writeJson(record));
+  kept.bytes += kept.records.back().size();
+  while (kept.bytes > kKeptBytes) {
+    kept.bytes -= kept.records.front().size();
+    kept.records.pop_front();
+  }
 }
 
 std::vector<base::Value> Backend::received(const std::string& service) {
-  std::vector<base::Value> copies;
+  std::vector<base::Value> records;
   loop_.call([&] {
-    for (const auto& record : kept_[service]) copies.push_back(record.clone());
+    for (const auto& record : kept_[service].records) records.push_back(base::parseJson(record));
   });
-  return copies;
+  return records;
 }
 
-// {"service":"tracking","fault":"503","times":2,"detail":…}; times -1: until taken back with 0
+// {"service":"tracking","fault":"503","times":2,"detail":…}; times -1: until taken back with 0.
+// {"fault":"refuse","detail":5} closes the port to everybody, for so many seconds.
 Reply Backend::control(const Call& call) {
   const base::Value& body = call.json();
+  if (body["fault"].asText() == "refuse") {
+    loop_.after(0.01, [this] { refuse(true); });  // when this answer has left
+    loop_.after(body["detail"].asDouble(), [this] { refuse(false); });
+    return plain(base::Value::map());
+  }
   const base::Value& times = body["times"];
   fault(std::string(body["service"].asText()), std::string(body["fault"].asText()),
         times.isNull() ? 1 : static_cast<int>(times.asInt()), body["detail"]);

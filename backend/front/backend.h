@@ -51,8 +51,8 @@ class Backend {
 
   const Options& options() const { return options_; }
   int port() const { return server_->port(); }
-  std::string url() const { return server_->url() + "/"; }  // services hang their paths directly on it
-  void refuse(bool refusing) { server_->refuse(refusing); }
+  std::string url() const { return server_->url() + "/"; }   // services hang their paths directly on it
+  void refuse(bool refusing) { server_->refuse(refusing); }  // every connection
 
   // On the backend's thread only; from elsewhere through `loop().call`.
   Tokens& tokens() { return tokens_; }
@@ -65,7 +65,7 @@ class Backend {
     return nullptr;
   }
   // What a service was told and only tests look at, the newest last.
-  void keep(const std::string& service, base::Value record);
+  void keep(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }
 
   // From any thread: the faults of a service, as the control path does.
@@ -73,7 +73,11 @@ class Backend {
   std::vector<base::Value> received(const std::string& service);
 
  private:
-  static constexpr size_t kKept = 10000;
+  static constexpr size_t kKeptBytes = 16 << 20;  // for each service
+  struct Kept {
+    std::deque<std::string> records;
+    size_t bytes = 0;
+  };
   Reply answer(const Request& request);
   Reply guarded(const std::string& name, const std::function<Reply()>& answer) const;
   Reply control(const Call& call);
@@ -81,7 +85,7 @@ class Backend {
   const Options options_;
   Tokens tokens_;
   Faults faults_;
-  std::map<std::string, std::deque<base::Value>> kept_;
+  std::map<std::string, Kept> kept_;
   std::vector<std::unique_ptr<Service>> services_;
   Loop loop_;
   std::unique_ptr<HttpServer> server_;

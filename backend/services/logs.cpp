@@ -35,7 +35,7 @@ class Logs : public Service {
              {"error_data", Value::map({{"code", 7}, {"category", "log.refused"}, {"message", "refused"}})}}));
         continue;
       }
-      backend_.keep(name(), entry.clone());
+      backend_.keep(name(), entry);
       verdicts.asList().push_back(Value::map({{"status_code", 0}}));
     }
     return plain(Value::map({{"data", verdicts}}));

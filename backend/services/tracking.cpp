@@ -34,7 +34,7 @@ class Tracking : public Service {
         continue;
       }
       for (const Value& record : batch["records"].asList()) {
-        if (!refused || record["index"].asInt() != *refused) backend_.keep(name(), record.clone());
+        if (!refused || record["index"].asInt() != *refused) backend_.keep(name(), record);
       }
       if (refused) {
         const Value record = Value::map({{"index", *refused}, {"httpCode", 400}, {"errorCode", 7}});

@@ -1,6 +1,8 @@
 // The one thread on which all client sockets live. Heavy: only for the files of this folder.
 #pragma once
 
+#include <openssl/crypto.h>
+
 #include <boost/asio/executor_work_guard.hpp>
 #include <boost/asio/io_context.hpp>
 #include <thread>
@@ -24,7 +26,11 @@ class SocketLoop {
   }
 
  private:
-  SocketLoop() : work_(context_.get_executor()), thread_([this] { context_.run(); }) {}
+  SocketLoop()
+      : work_(context_.get_executor()), thread_([this] {
+          context_.run();
+          OPENSSL_thread_stop();  // what secure lines have kept for this thread
+        }) {}
   boost::asio::io_context context_{1};
   boost::asio::executor_work_guard<boost::asio::io_context::executor_type> work_;
   std::thread thread_;

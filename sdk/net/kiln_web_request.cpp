@@ -23,6 +23,23 @@ bool isRetryable(int32_t status, WebError error) {
 
 }  // namespace
 
+// Keeps the request alive while it is on its way. When everything that would bring it on is dropped, as at the end of
+// the game, so are those who wait for it: they may hold the request in turn.
+struct KilnWebRequest::Trip {
+  Trip(std::shared_ptr<KilnWebRequest> request, int number) : request(std::move(request)), number(number) {}
+  ~Trip() {
+    if (number != request->trips_) return;  // it has gone on
+    request->leaveFront();
+    const auto waiting = std::exchange(request->source_, std::nullopt);
+  }
+  const std::shared_ptr<KilnWebRequest> request;
+  const int number;
+};
+
+std::shared_ptr<KilnWebRequest::Trip> KilnWebRequest::depart() {
+  return std::make_shared<Trip>(std::static_pointer_cast<KilnWebRequest>(shared_from_this()), ++trips_);
+}
+
 KilnWebRequest::KilnWebRequest(WebCall call, const NetSettings& settings, RewriteHook rewriteHook,
                                std::shared_ptr<ThreadDispatcherBase> threadDispatcher, std::weak_ptr<TransferPump> pump,
                                KilnWebRequestProxyFactory createProxy)
@@ -85,7 +102,7 @@ void KilnWebRequest::attempt(int retriesLeft) {
   if (Call.TimeoutTimeSpan.ticks != 0) {
     const base::TimeSpan left = Call.TimeoutTimeSpan - AgeTimeSpan();
     if (left.ticks <= 0) {
-      RequestLog::Info("Request timed out before it could be sent: {0}", Call.Url);
+      RequestLog::Info("Request timed out before it could be sent: {0}", ForLog(Call.Url));
       return finish(failed(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."),
                     true);
     }
@@ -104,9 +121,7 @@ void KilnWebRequest::attempt(int retriesLeft) {
     attempt->Proxy->Send();
     const auto pump = pump_.lock();
     if (!pump) throw base::BadOperation("The web client has gone.");
-    pump->Run([self = std::static_pointer_cast<KilnWebRequest>(shared_from_this()), attempt] {
-      return self->step(*attempt);
-    });
+    pump->Run([trip = depart(), attempt] { return trip->request->step(*attempt); });
   } catch (...) {
     fault(std::current_exception());
   }
@@ -140,12 +155,12 @@ bool KilnWebRequest::step(Attempt& attempt) {
 
 void KilnWebRequest::process(Attempt& attempt, bool timedOut, bool finished) {
   if (timedOut) {
-    RequestLog::Info("Request timed out: {0}", Call.Url);
+    RequestLog::Info("Request timed out: {0}", ForLog(Call.Url));
     return finish(failed(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."));
   }
   if (!finished) {
     const std::string limit = seconds(Call.ProgressTimeoutTimeSpan);
-    RequestLog::Info("Request made no progress for {0} seconds and timed out: {1}", limit, Call.Url);
+    RequestLog::Info("Request made no progress for {0} seconds and timed out: {1}", limit, ForLog(Call.Url));
     return finish(
         failed(WebError::ProgressTimeout, "Request made no progress for " + limit + " seconds and timed out."));
   }
@@ -155,7 +170,7 @@ void KilnWebRequest::process(Attempt& attempt, bool timedOut, bool finished) {
     return;
   }
   const WebResult result = classified(attempt, error);
-  RequestLog::Trace("Request to {0} finished, result: {1}", Call.Url, ForLog(result));
+  RequestLog::Trace("Request to {0} finished, result: {1}", ForLog(Call.Url), ForLog(result));
   finish(result);
 }
 
@@ -169,8 +184,7 @@ std::optional<WebResult> KilnWebRequest::retried(const Attempt& attempt, const s
     return failed(WebErrorOf(error), "Gave up retrying after low-level network error: " + error);
   }
   attempt_ = nullptr;
-  threadDispatcher_->Invoke(
-      [self = std::static_pointer_cast<KilnWebRequest>(shared_from_this()), left] { self->attempt(left - 1); });
+  threadDispatcher_->Invoke([trip = depart(), left] { trip->request->attempt(left - 1); });
   return std::nullopt;
 }
 
@@ -212,7 +226,7 @@ void KilnWebRequest::fault(std::exception_ptr error) {
   const auto self = shared_from_this();
   attempt_ = nullptr;
   leaveFront();
-  if (!source_) return;
+  if (!source_) return RequestLog::Error(error, "Encountered exception in event handler: {0}.", base::nameOf(error));
   const TaskSource<WebResult> source = std::move(*source_);
   source_.reset();
   source.tryFault(std::move(error));

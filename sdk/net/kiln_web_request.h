@@ -51,6 +51,8 @@ class KilnWebRequest : public WebRequestBase {
   Attempt* WrappedRequest() const { return attempt_.get(); }
 
  private:
+  struct Trip;
+  std::shared_ptr<Trip> depart();
   void attempt(int retriesLeft);
   bool step(Attempt& attempt);
   void process(Attempt& attempt, bool timedOut, bool finished);
@@ -69,6 +71,7 @@ class KilnWebRequest : public WebRequestBase {
   std::shared_ptr<Attempt> attempt_;
   base::TimeSpan sentTime_;
   std::string address_;  // as it was when sent
+  int trips_ = 0;
   bool sent_ = false, finished_ = false, disposed_ = false;
 };
 

@@ -110,7 +110,8 @@ QueuedWebClient::QueuedWebClient(std::shared_ptr<WebClientBase> wrappedClient, s
 }
 
 bool QueuedWebClient::IsClearAndOnline() const {
-  return !disposed_ && activeRequests_ < settings_->MaxConcurrentRequests && netStatus_->IsOnline();
+  return !disposed_ && activeRequests_ < settings_->MaxConcurrentRequests &&
+         netStatus_->IsOnline();
 }
 
 WebRequestPtr QueuedWebClient::CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) {
@@ -164,9 +165,9 @@ void QueuedWebClient::pump() {
       completed(item.request);
       continue;
     }
-    sent.onEnd([self, request = item.request, sent] {
+    sent.onEnd([weak = weak_from_this(), request = item.request, sent] {
       request->Forward(sent);
-      self->completed(request);
+      if (const auto client = weak.lock()) client->completed(request);
     });
   }
 }

@@ -183,7 +183,7 @@ Task<StringResult> ServiceClient::transmit(const ServiceCall& call, const base::
     headers.set("Content-Encoding", "gzip");
   }
   const int32_t number = nextRequest_++;
-  ClientLog::Info("Request #{2} - Service Call to {0}: {1}", uri, ForLog(*request), number);
+  ClientLog::Info("Request #{2} - Service Call to {0}: {1}", ForLog(uri), ForLog(*request), number);
   const CurlCall line{*request, body};
   ClientLog::Trace("{0}", ForLog(line));
 
@@ -196,14 +196,15 @@ Task<StringResult> ServiceClient::transmit(const ServiceCall& call, const base::
                           number);
           source.tryFault(sent.errors().front());
         } else if (timedOut) {
-          ClientLog::Info("Response #{1} - Service Call to {0} timed out.", uri, number);
+          ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
           source.tryDone(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
         } else if (sent.end() == base::End::Cancelled) {
-          ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", uri, number);
+          ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
           source.tryDone(TransportError::Unknown, request, nullptr, "Web request canceled.");
         } else {
           const WebResult& result = sent.value();
-          ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", uri, ForLog(result.Response), number);
+          ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response),
+                          number);
           if (result.IsSuccessful()) {
             ClientLog::Trace("Response succeeded!");
             source.tryDone(result.Response->Text, request, result.Response);

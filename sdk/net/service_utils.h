@@ -149,7 +149,21 @@ class ServiceUtils {
         call, [=](const Task<StringResult>& ended) { return ParseQsr(ended.value(), dataParser, errorDataParser); });
   }
 
+  // Lists and objects of what a parser reads; none for null.
+  template <class F>
+  static auto ParseReadOnlyCollection(JsonReader& reader, F elementParser) {
+    return JsonReaderUtils::ParseList(reader, std::move(elementParser));
+  }
+  template <class F>
+  static auto ParseReadOnlyDictionary(JsonReader& reader, F valueParser) {
+    return JsonReaderUtils::ParseDictionary(reader, std::move(valueParser));
+  }
+
   // For calls that nobody waits for.
+  template <class R>
+  static void DiscardErrors(const Task<R>& call) {
+    IgnoreErrors(call);
+  }
   template <class R>
   static void IgnoreErrors(const Task<R>& call) {
     if (!call) return;

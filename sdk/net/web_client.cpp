@@ -2,6 +2,7 @@
 
 #include "base/io/url.h"
 #include "base/tasks/clock.h"
+#include "sdk/net/log_text.h"
 
 namespace sdk {
 
@@ -40,7 +41,7 @@ KilnWebClient::KilnWebClient(std::shared_ptr<const NetSettings> settings,
       pump_(std::make_shared<TransferPump>(threadDispatcher_)) {}
 
 WebRequestPtr KilnWebClient::CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) {
-  Log<KilnWebClient>::Trace("Creating request for url: {0}, method: {1}, payload size: {2}", url, method,
+  Log<KilnWebClient>::Trace("Creating request for url: {0}, method: {1}, payload size: {2}", ForLog(url), method,
                             payload ? payload->size() : 0);
   if (!canCreate(url)) return nullptr;
   WebCall call;

@@ -11,6 +11,7 @@
 #include "sdk/core/plugin_callbacks.h"
 #include "sdk/net/transport.h"
 #include "sdk/net/web_socket.h"
+#include "tests/kit/secure_front.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk {
@@ -73,7 +74,8 @@ class EchoServer {
     });
   }
   ~EchoServer() { thread_.join(); }
-  std::string url() { return "ws://127.0.0.1:" + std::to_string(acceptor_.local_endpoint().port()) + "/line"; }
+  int port() const { return acceptor_.local_endpoint().port(); }
+  std::string url() const { return "ws://127.0.0.1:" + std::to_string(port()) + "/line"; }
 
  private:
   boost::asio::io_context context_;
@@ -123,6 +125,18 @@ TEST(WebSockets, CarryTextsAndBytes) {
   socket.Close(1000, "bye");
   EXPECT_EQ(heard.wait(4), (std::vector<std::string>{"open", "text one", "bytes \x01", "close 1000  clean"}));
   socket.Dispose();
+
+  backend::Loop loop;
+  EchoServer behind;
+  const kit::SecureFront front(loop, behind.port());
+  WebSocketPackageWrapper secure;
+  Heard quietly(secure);
+  secure.Connect("wss://localhost:" + std::to_string(front.port()), {});
+  quietly.wait(1);
+  secure.Send("hidden");
+  EXPECT_EQ(quietly.wait(2), (std::vector<std::string>{"open", "text hidden"}));
+  secure.Close(1000, "");
+  quietly.wait(3);
 
   WebSocketPackageWrapper nobody;
   Heard refused(nobody);
