@@ -1,7 +1,7 @@
 // The one thread on which all client sockets live. Heavy: only for the files of this folder.
 #pragma once
 
-#include <openssl/crypto.h>
+#include <openssl/ssl.h>
 
 #include <boost/asio/executor_work_guard.hpp>
 #include <boost/asio/io_context.hpp>
@@ -15,6 +15,7 @@ class SocketLoop {
  public:
   // It outlives every static that may still hold a connection; only its thread ends with the program.
   static boost::asio::io_context& get() {
+    [[maybe_unused]] static const int early = OPENSSL_init_ssl(0, nullptr);  // its end then comes after our thread's
     static auto* loop = new SocketLoop;
     static const struct Stop {
       ~Stop() {
@@ -26,11 +27,7 @@ class SocketLoop {
   }
 
  private:
-  SocketLoop()
-      : work_(context_.get_executor()), thread_([this] {
-          context_.run();
-          OPENSSL_thread_stop();  // what secure lines have kept for this thread
-        }) {}
+  SocketLoop() : work_(context_.get_executor()), thread_([this] { context_.run(); }) {}
   boost::asio::io_context context_{1};
   boost::asio::executor_work_guard<boost::asio::io_context::executor_type> work_;
   std::thread thread_;
