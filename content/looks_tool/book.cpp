@@ -24,6 +24,12 @@ void LookBook::read(std::string_view text, const std::string& file) {
   if (const base::Value* ground = all.find("ground")) {
     for (const base::Value& name : ground->asList()) ground_.emplace(name.asText());
   }
+  if (const base::Value* buildings = all.find("buildings")) {
+    for (const auto& [name, looks] : buildings->asMap()) {
+      for (const base::Value& look : looks.asList())
+        buildings_[std::string(std::string_view(name))].emplace_back(look.asText());
+    }
+  }
   const auto take = [&](std::string_view key, auto& into) {
     const base::Value* found = all.find(key);
     if (!found) return;

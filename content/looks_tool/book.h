@@ -44,6 +44,8 @@ class LookBook {
   Land land(const std::string& name) const;
   // Looks that lie on the board instead of standing on it; a file lists them under "ground".
   bool isGround(std::string_view name) const { return ground_.count(std::string(name)) > 0; }
+  // Buildings of the records, each with the looks it may have; a file lists them under "buildings".
+  const std::map<std::string, std::vector<std::string>>& buildings() const { return buildings_; }
   // Everything the look's form depends on; equal texts give equal forms.
   const std::string& source() const { return source_; }
   glm::vec3 color(std::string_view name) const;
@@ -53,6 +55,7 @@ class LookBook {
   std::map<std::string, std::string, std::less<>> colors_;
   std::map<std::string, base::Value, std::less<>> parts_, looks_;
   std::set<std::string> ground_;
+  std::map<std::string, std::vector<std::string>> buildings_;
   std::string source_;
 };
 

@@ -1,6 +1,7 @@
 #include "content/looks_tool/pack.h"
 
 #include "base/io/files.h"
+#include "content/looks_tool/building_files.h"
 #include "content/looks_tool/shelf.h"
 #include "content/looks_tool/sticker.h"
 
@@ -36,6 +37,7 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
     files.emplace_back("looks/" + name + ".mesh", engine::writeMesh(*shelf.get(name)));
     files.emplace_back("models/" + name + ".json", model(name, *shelf.get(name), book.isGround(name)));
   }
+  addBuildingFiles(book, shelf, files);
   for (const std::string& name : stickers.names()) {
     if (stickers.isTexture(name)) {
       files.emplace_back("textures/" + name + ".texture", engine::encodePng(stickers.draw(name, kTextureSize)));

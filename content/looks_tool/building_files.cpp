@@ -1,0 +1,61 @@
+#include "content/looks_tool/building_files.h"
+
+#include <cmath>
+#include <set>
+
+#include "base/data/json.h"
+#include "base/error/error.h"
+
+namespace content {
+
+using base::Value;
+
+namespace {
+
+Value asset(const std::string& path) { return Value::map({{"asset", path}}); }
+
+// What all of a kind have in common stands in the template that they use.
+Value object(const std::string& look, const std::string& common, const engine::Mesh& mesh) {
+  const double top = std::max(0.3f, mesh.bounds().high.y);
+  const auto anchor = [](std::string_view name, double height) {
+    return Value::map({{"at", name}, {"position", Value::list({0, std::round(height * 100) / 100, 0})}});
+  };
+  return Value::map({{"name", look},
+                     {"use", common},
+                     {"children", Value::list({anchor("CoinAnchor", top + 0.1), anchor("TapAnchor", top * 0.6),
+                                               Value::map({{"name", "Model"}, {"use", "models/" + look}})})}});
+}
+
+}  // namespace
+
+void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::pair<std::string, std::string>>& files) {
+  std::set<std::string> made;
+  const auto add = [&](const std::string& path, const Value& value) {
+    files.emplace_back(path + ".json", base::writeJson(value, {2}) + "\n");
+  };
+  for (const auto& [building, names] : book.buildings()) {
+    Value variations = Value::list();
+    for (const std::string& look : names) {
+      if (!book.has(look)) throw base::NotFound(building + " has no look \"" + look + "\"");
+      const engine::Mesh& mesh = *looks.get(look);
+      const std::string prefab = "Prefabs/Buildings/" + look;
+      const bool wide = mesh.bounds().half().x > 0.7f;
+      variations.asList().push_back(Value::map(
+          {{"Prefab", asset(prefab)}, {"ConstructionAssetPath", wide ? "Buildings/SiteWide" : "Buildings/Site"}}));
+      if (made.insert(look).second) add(prefab, object(look, "board/building", mesh));
+    }
+    add("Buildings/" + building, Value::map({{"type", "BuildingAsset"}, {"Variations", variations}}));
+  }
+  for (const auto& [site, names] :
+       std::map<std::string, std::vector<std::string>>{{"Site", {"site_1", "site_2"}}, {"SiteWide", {"site_wide"}}}) {
+    Value variations = Value::list();
+    for (const std::string& look : names) {
+      if (!book.has(look)) continue;
+      variations.asList().push_back(Value::map({{"Prefab", asset("Prefabs/Buildings/" + look)}}));
+      add("Prefabs/Buildings/" + look, object(look, "board/site", *looks.get(look)));
+    }
+    add("Buildings/" + site, Value::map({{"type", "ConstructionAsset"}, {"Variations", variations}}));
+  }
+}
+
+}  // namespace content

@@ -1,0 +1,15 @@
+// The files through which the board finds the look of a building: an asset with its variations for each building of the
+// records, and for each look an object to copy.
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "content/looks_tool/shelf.h"
+
+namespace content {
+
+void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::pair<std::string, std::string>>& files);
+
+}  // namespace content
