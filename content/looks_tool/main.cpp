@@ -1,5 +1,6 @@
-// looks CONTENT OUT KEPT: writes every look and sticker of a content folder as the files that the game loads. What was
-// baked before is taken from the folder KEPT.
+// looks CONTENT BUILT_IN DELIVERED KEPT: writes every look and sticker of a content folder as the files that the game
+// loads. The assets of buildings come with the delivered content, the rest is built in. What was baked before is taken
+// from the folder KEPT.
 #include <iostream>
 #include <set>
 
@@ -7,15 +8,15 @@
 #include "content/looks_tool/pack.h"
 
 int main(int count, char** words) {
-  if (count != 4) {
-    std::cerr << "looks CONTENT OUT KEPT\n";
+  if (count != 5) {
+    std::cerr << "looks CONTENT BUILT_IN DELIVERED KEPT\n";
     return 2;
   }
   try {
-    const std::string out = words[2];
+    const std::string out = words[2], delivered = words[3];
     std::set<std::string> names;
-    for (const auto& [name, bytes] : content::packLooks(words[1], words[3])) {
-      const std::string file = base::joinPath(out, name);
+    for (const auto& [name, bytes] : content::packLooks(words[1], words[4])) {
+      const std::string file = base::joinPath(name.starts_with("Buildings/") ? delivered : out, name);
       base::makeFolder(std::string(base::folderOf(file)));
       base::replaceFile(file, bytes, base::Flush::Never);
       names.insert(name);
