@@ -1,5 +1,6 @@
 #include "backend/game/game_server.h"
 
+#include "backend/game/neighbours.h"
 #include "backend/game/trial.h"
 #include "base/data/hash.h"
 
@@ -81,6 +82,7 @@ game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointAr
   remember(save, {guid, args.DeviceId, static_cast<int32_t>(verdict), save.Cas + 1});
   store(player, save, blob);
   services.Storage().Publish();
+  if (seeded) welcome(players_, player, blob);
   return {verdict, {}, trial->Results, sdk::Cas{save.Cas}};
 }
 

@@ -32,7 +32,8 @@ class GameServices final : public game::IServiceLocator {
 
   PatientStorage& Storage() override { return storage_; }
   base::Task<std::optional<bool>> ContainsProfanity(std::string text, std::string languageCode) override;
-  base::Task<std::optional<game::PurchaseRecord>> ValidateReceipt(sdk::Pid playerId, std::string transactionId) override;
+  base::Task<std::optional<game::PurchaseRecord>> ValidateReceipt(sdk::Pid playerId,
+                                                                  std::string transactionId) override;
   base::Task<sdk::Result<std::string, std::string>> Impersonate(sdk::Pid playerId) override;
   void Track(std::string, std::string, base::Value) override {}  // the device tells about it
 

@@ -2,6 +2,7 @@
 #include "backend/game/game_server.h"
 
 #include "backend/front/backend.h"
+#include "backend/game/neighbours.h"
 #include "base/data/hash.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/registry.h"
@@ -20,6 +21,7 @@ class GameService : public Service {
         shelf_(backend.find<Players>()->folder(), backend.options().definitions),
         server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats}) {
     game::registerActions();
+    if (backend.options().seedCitizens) settleNeighbours(*backend.find<Players>(), server_);
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) { return init(playerOf(call)); });
       on("POST", std::string(path) + "/batch",
@@ -28,10 +30,11 @@ class GameService : public Service {
   }
 
   // "verdict" (its number), "fewerResults", "noResults", "lostAnswer" (the batch counts), "damagedBlob", "newerBlob",
-  // "ttl", "variants" (with "player"), "rollback": for the next call that can show them.
+  // "ttl", "variants" (with "player"), "rollback", "late" (the batch comes after the next one): for the next call that
+  // can show them.
   bool setFault(const std::string& name, const Value& detail) override {
-    static constexpr std::string_view known[] = {"verdict",     "fewerResults", "noResults", "lostAnswer",
-                                                 "damagedBlob", "newerBlob",    "ttl",       "rollback"};
+    static constexpr std::string_view known[] = {"verdict",   "fewerResults", "noResults", "lostAnswer", "damagedBlob",
+                                                 "newerBlob", "ttl",          "rollback",  "late"};
     if (name == "variants") {
       server_.SetVariants(sdk::Pid(detail["player"].asText()),
                           detail["text"].isNull() ? base::OptText() : std::string(detail["text"].asText()));
@@ -73,8 +76,12 @@ class GameService : public Service {
       result = {BatchResultType::TransactionFailure,
                 {},
                 std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)};
+    } else if (fault("late")) {
+      late_.emplace_back(player, args);
+      throw Refusal(plainError(503, "late", "The call is on its way."));
     } else {
       result = server_.Batch(player, args);
+      for (const auto& [sender, late] : std::exchange(late_, {})) server_.Batch(sender, late);
     }
     if (fault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
     if (const auto verdict = fault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
@@ -86,6 +93,7 @@ class GameService : public Service {
   DefinitionsShelf shelf_;
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;
+  std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> late_;
 };
 
 }  // namespace

@@ -114,13 +114,20 @@ base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
 
 OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& session,
                                    PlayerBlob& primary)
-    : log_(log), session_(session), blobs_(session, log, &primary) {
+    : log_(log), session_(session), blobs_(session, log, &primary), conversations_(session, log) {
   if (session.IsServer()) throw base::BadArgument("Only use this constructor on the client.");
 }
 
 OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& session)
-    : log_(log), session_(session), blobs_(session, log, nullptr) {
+    : log_(log), session_(session), blobs_(session, log, nullptr), conversations_(session, log) {
   if (!session.IsServer()) throw base::BadArgument("Only use this constructor on the server.");
+}
+
+base::Task<> OperationContext::FetchRequestedData() {
+  const auto blobs = blobs_.FetchRequestedData();  // both are under way together
+  const auto conversations = conversations_.FetchRequestedData();
+  co_await blobs;
+  co_await conversations;
 }
 
 }  // namespace game

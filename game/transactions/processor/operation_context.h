@@ -13,6 +13,7 @@
 #include "base/data/ordered.h"
 #include "game/data/save/operation_log.h"
 #include "game/data/save/player_blob.h"
+#include "game/transactions/processor/conversation_context.h"
 #include "game/transactions/processor/transaction_context.h"
 
 namespace game {
@@ -82,12 +83,14 @@ class OperationContext {
   game::OperationLog& OperationLog() { return log_; }
   const game::TransactionContext& TransactionContext() const { return session_; }
   game::BlobContext& BlobContext() { return blobs_; }
-  base::Task<> FetchRequestedData() { return blobs_.FetchRequestedData(); }
+  game::ConversationContext& ConversationContext() { return conversations_; }
+  base::Task<> FetchRequestedData();
 
  private:
   game::OperationLog& log_;
   const game::TransactionContext& session_;
   game::BlobContext blobs_;
+  game::ConversationContext conversations_;
 };
 
 }  // namespace game

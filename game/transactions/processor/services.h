@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/data/value.h"
+#include "sdk/services/conversation/conversation_service.h"
 #include "sdk/services/storage/storage_service.h"
 
 namespace game {
@@ -19,6 +20,7 @@ class IServiceLocator {
  public:
   virtual ~IServiceLocator() = default;
   virtual sdk::IStorageService& Storage() = 0;
+  virtual sdk::IConversationService* Conversation() { return nullptr; }  // none: there is no chat
   // Does the filter of a language object to a text? None: it does not answer.
   virtual base::Task<std::optional<bool>> ContainsProfanity(std::string text, std::string languageCode) = 0;
   // None: there is no such purchase, or the service does not answer.

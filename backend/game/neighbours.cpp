@@ -1,0 +1,89 @@
+#include "backend/game/neighbours.h"
+
+#include "backend/game/game_server.h"
+#include "backend/players/storage.h"
+#include "base/tasks/clock.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/actions/change_player_name.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/new_city.h"
+#include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/visit_city.h"
+#include "game/transactions/actions/visit_text.h"
+
+namespace backend {
+
+namespace {
+
+struct Neighbour {
+  int64_t player;
+  const char* name;
+  int level;  // of the buildings
+  int32_t points;
+  bool stadium;
+};
+constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},
+                                     {30000000002, "Jonas", 1, 120, true},
+                                     {30000000003, "Selma", 2, 310, true},
+                                     {30000000004, "Tariq", 1, 75, false}};
+
+base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+
+// Both sides of the street that every city begins with.
+std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
+  static constexpr const char* kinds[] = {"BuildingHomeBasic_", "BuildingShop_",      "BuildingHomeBasic_",
+                                          "BuildingPark_",      "BuildingHomeBasic_", "BuildingOffice_"};
+  std::vector<game::ModifyCityAction> tiles;
+  const auto build = [&](int32_t x, int32_t z, const std::string& id) {
+    tiles.push_back({x, z, std::make_shared<game::TileData>(id, game::TileCoordinates::Index(x, z))});
+  };
+  for (int32_t x = -7; x <= 2; ++x) {
+    const int32_t kind = x + 7 + neighbour.level;
+    if (x != -1) build(x, 2, kinds[kind % 6] + std::to_string(neighbour.level));
+    build(x, 0, kinds[(kind + 3) % 6] + std::to_string(neighbour.level));
+  }
+  if (neighbour.stadium) build(-5, -3, "BuildingStadiumSoccer");
+  return std::make_shared<game::ModifyCity>("0", std::move(tiles));
+}
+
+void moveIn(const Neighbour& neighbour, GameServer& server) {
+  game::BatchEndpointArgs args;
+  args.DeviceId = 1;
+  args.Batch = std::make_shared<game::TransactionBatch>();
+  args.Batch->Guid = base::Guid::random();
+  args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now()),
+                              std::make_shared<game::ChangePlayerName>(neighbour.name, "en"), buildingsOf(neighbour)};
+  server.Batch(sdk::Pid(neighbour.player), args);
+}
+
+}  // namespace
+
+void settleNeighbours(Players& players, GameServer& server) {
+  const int32_t contest = game::AcknowledgeContest::GetContestNum(now());
+  for (const Neighbour& neighbour : kNeighbours) {
+    const sdk::Pid player(neighbour.player);
+    if (!players.save(player).User) moveIn(neighbour, server);
+    game::PlayerBlob held;
+    held.Deserialize(players.save(player).User, true);
+    if (held.Rep.ContainsKey(contest)) continue;
+    server.Edit(player, [&](game::PlayerBlob& blob) {
+      blob.Rep.Set(contest - 1, neighbour.points);
+      blob.Rep.Set(contest, neighbour.points / 2);
+    });
+  }
+}
+
+void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
+  const game::CityData& city = *blob.Cities["0"];
+  for (const auto& [index, tile] : city.TileDict) {
+    if (!tile->Id || !tile->Id->starts_with("BuildingHome")) continue;
+    const game::TileCoordinates at(index);
+    const std::string entry =
+        game::VisitText::Entry(city.Salt, 1, kNeighbours[0].player, {game::VisitCityAction{at.x, at.y, "like"}});
+    const sdk::BlobId visits(founder, game::VisitText::BlobName("0", game::VisitText::Week(now())));
+    sdk::ResultHelper::DropErrors(Storage(players).Append(visits, entry, game::VisitText::kLifetime));
+    return;
+  }
+}
+
+}  // namespace backend

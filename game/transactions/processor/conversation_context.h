@@ -1,0 +1,27 @@
+// The chat conversations that the actions of one operation have asked for. As with blobs, all are read at once before
+// the first action runs.
+#pragma once
+
+#include "game/data/save/operation_log.h"
+#include "game/transactions/processor/transaction_context.h"
+#include "sdk/services/conversation/conversation_service.h"
+
+namespace game {
+
+class ConversationContext {
+ public:
+  ConversationContext(const TransactionContext& session, OperationLog& log) : session_(session), log_(log) {}
+  ConversationContext(const ConversationContext&) = delete;
+
+  void RequestConversation(const std::string& conversationId) { conversations_.add(conversationId, nullptr); }
+  base::Task<> FetchRequestedData();
+  // None when it was not asked for, or did not come.
+  sdk::ConversationPtr GetRequestedConversation(std::string_view conversationId) const;
+
+ private:
+  const TransactionContext& session_;
+  OperationLog& log_;
+  sdk::Conversations conversations_;
+};
+
+}  // namespace game

@@ -1,0 +1,19 @@
+#include "game/transactions/processor/guilds_context.h"
+
+namespace game {
+
+base::Task<> GuildsContext::FetchRequestedData() {
+  for (const sdk::Pid player : PlayerToGuildInfoMap.keys()) {
+    const auto asking = service_.PlayerGuildId(player);
+    const auto answer = co_await asking;
+    GuildInfo& info = PlayerToGuildInfoMap[player];
+    if (answer.IsSuccessful()) {
+      info.GuildId = answer.SuccessValue();
+    } else {
+      log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch guild info");
+      info.GuildError = answer.ErrorValue();
+    }
+  }
+}
+
+}  // namespace game

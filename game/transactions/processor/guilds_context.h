@@ -1,0 +1,28 @@
+// The teams of players that an action wants to know, for whoever makes such a context for it.
+#pragma once
+
+#include "game/data/save/operation_log.h"
+#include "sdk/services/guilds/guilds_service.h"
+
+namespace game {
+
+class GuildsContext {
+ public:
+  struct GuildInfo {
+    std::optional<sdk::GuildId> GuildId;                    // once it was found
+    sdk::GuildError GuildError = sdk::GuildError::Unknown;  // why it was not
+  };
+  GuildsContext(OperationLog& log, sdk::IGuildsService& service) : log_(log), service_(service) {}
+
+  void RequestGuildInfoForPlayer(sdk::Pid player) { PlayerToGuildInfoMap.add(player, GuildInfo()); }
+  void SetGuildInfoForPlayer(sdk::Pid player, GuildInfo info) { PlayerToGuildInfoMap.set(player, std::move(info)); }
+  base::Task<> FetchRequestedData();  // one player after the other
+
+  base::OrderedMap<sdk::Pid, GuildInfo> PlayerToGuildInfoMap;
+
+ private:
+  OperationLog& log_;
+  sdk::IGuildsService& service_;
+};
+
+}  // namespace game

@@ -1,0 +1,36 @@
+#include "backend/game/neighbours.h"
+
+#include <gtest/gtest.h>
+
+#include "game/transactions/actions/consume_city_visits.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
+  kit::World world;
+  settleNeighbours(world.Players, world.Server);
+  int32_t stadiums = 0;
+  for (const sdk::Pid player : world.Players.all()) {
+    game::PlayerBlob blob;
+    blob.Deserialize(world.Players.save(player).User, true);
+    EXPECT_EQ(blob.Rep.Count(), 2) << player.ToString();
+    EXPECT_GE(blob.Cities["0"]->Placed.Items().valueOr("BuildingRoad_0", 0), 10);
+    stadiums += blob.Cities["0"]->Placed.Items().valueOr("BuildingStadiumSoccer", 0);
+  }
+  EXPECT_EQ(world.Players.all().size(), 4u);
+  EXPECT_EQ(stadiums, 2);
+  const int64_t cas = world.Players.save(world.Players.all()[0]).Cas;
+  settleNeighbours(world.Players, world.Server);
+  EXPECT_EQ(world.Players.save(world.Players.all()[0]).Cas, cas) << "nobody moves in twice";
+
+  world.Begin(world.Phone);
+  world.Phone.Processor().SynchronizeAsync().value();
+  const game::CityData& city = *world.Phone.Blob().Cities["0"];
+  EXPECT_TRUE(world.Phone.Do<game::ConsumeCityVisits>("0", city.Salt, 1000, world.Now())->IsSuccess());
+  ASSERT_EQ(city.VisitData.Count(), 1);
+}
+
+}  // namespace
+}  // namespace backend
