@@ -80,6 +80,7 @@ void FlushedCopy::restore() {
   try {
     if (!base::fileExists(path)) return;
     FlushedSet set = GeneratedSerializer::Deserialize<FlushedSet>(base::readFile(path));
+    if (set.DeviceStart.empty()) throw base::BadFormat("The copy is empty.");
     if (set.DeviceStart == deviceStart_) return;
     for (const std::string& name : names_) {
       const std::string file = base::joinPath(folder_, name);

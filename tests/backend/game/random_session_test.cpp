@@ -31,12 +31,15 @@ class Session {
       device->Do<game::NewPlayer>(true);
       device->Do<game::NewCity>("0", now());
     }
-    line.Next = [this] { return quiet || random.between(0, 4) ? Trouble::None : Trouble(random.between(0, 4)); };
+    line.Next = [this] {
+      return quiet || random.between(0, 4) ? Trouble::None : Trouble(random.between(0, kit::Line::kTroubles));
+    };
   }
 
   static void start(kit::Device& device) {
     device.Kill();
     device.Files = std::make_shared<kit::ShakyFiles>();
+    device.CopiesToDisk = true;
     device.Start();
   }
 
@@ -52,22 +55,37 @@ class Session {
       const auto disk = std::static_pointer_cast<kit::ShakyFiles>(device.Files);
       if (random.between(0, 20) == 0) disk->Left = random.between(0, 12), disk->Dies = random.between(0, 2);
       act(device, what);
+      if (testing::Test::HasFatalFailure()) return;
       disk->Left = -1;
-      if (disk->Dead() || what == 3) start(device);
+      if (what == 4) {
+        clock->advance(1.0);  // what was done before is on the disk by then
+        device.LosePower();
+      }
+      if (disk->Dead() || what == 3 || what == 4) start(device);
     }
   }
 
   void act(kit::Device& device, int what) {
-    if (what < 7)
+    if (what < 8)
       device.Processor().SynchronizeAsync();
-    else if (what < 9)
-      device.Processor().PullAsync();
     else if (what < 10)
-      server.SetVariants(player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
+      device.Processor().PullAsync();
     else if (what < 11)
+      server.SetVariants(player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
+    else if (what < 12)
       device.Processor().SwitchServerLabelAsync(random.between(0, 2) ? "v1" : "v2");
     else
-      device.Processor().CommitAsync(kit::anyAction(random, device.Blob(), shelf.Get({}, {}), now()));
+      commit(device);
+  }
+
+  // It may be refused, but never fail.
+  void commit(kit::Device& device) {
+    const auto action = kit::anyAction(random, device.Blob(), shelf.Get({}, {}), now());
+    const auto committing = device.Processor().CommitAsync(action);
+    ASSERT_EQ(committing.end(), base::End::Done);
+    const game::TransactionResultType result = committing.value()->ResultType;
+    ASSERT_NE(result, game::TransactionResultType::Exception) << committing.value()->ToString();
+    ASSERT_NE(result, game::TransactionResultType::BlobModifiedByUnsuccessfulTransaction) << action->ToString();
   }
 
   // Nobody else touches this item, and the action is never refused.

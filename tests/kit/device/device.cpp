@@ -77,9 +77,12 @@ Device::Session::Session(Device& device)
 
 void Device::LosePower() {
   const std::string copy = Folder.file(game::FlushedCopy::kFileName);
-  const std::string onDisk = base::fileExists(copy) ? base::readFile(copy) : "";
+  const base::OptText onDisk = base::fileExists(copy) ? base::OptText(base::readFile(copy)) : std::nullopt;
   Kill();
-  base::writeFile(copy, onDisk);
+  if (onDisk)
+    base::writeFile(copy, *onDisk);
+  else
+    base::removeFile(copy);
   for (const std::string& name : game::PlayerSave::FileNames()) {
     if (base::fileExists(Folder.file(name))) base::writeFile(Folder.file(name), "");
   }

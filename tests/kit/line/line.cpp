@@ -23,12 +23,16 @@ std::string shippedDefinitions() {
 
 base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText) {
   const Trouble trouble = Next();
-  if (trouble == Trouble::Down || trouble == Trouble::AnswerLost)
+  if (trouble == Trouble::Down || trouble == Trouble::AnswerLost || trouble == Trouble::Late)
     return base::faulted<game::InitEndpointResponse>(base::Error("no line"));
   game::InitEndpointResponse response = server_.Init(player_);
   if (trouble == Trouble::AnswerDamaged && response.InitResult->Blob)
     response.InitResult->Blob->resize(response.InitResult->Blob->size() / 3);
   return base::finished(std::move(response));
+}
+
+game::BatchResult Line::deliver(std::string_view batch) {
+  return server_.Batch(player_, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(batch));
 }
 
 base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
@@ -39,8 +43,13 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
   const Trouble trouble = Next();
   if (trouble == Trouble::Down) return failed("no line");
   const std::string sent = GeneratedSerializer::Serialize(args);
-  const game::BatchResult result =
-      server_.Batch(player_, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(sent));
+  if (trouble == Trouble::Late) {
+    late_.push_back(sent);
+    return failed("timeout");
+  }
+  if (trouble == Trouble::Twice) deliver(sent);
+  const game::BatchResult result = deliver(sent);
+  for (const std::string& batch : std::exchange(late_, {})) deliver(batch);
   if (trouble == Trouble::AnswerLost) return failed("line lost");
   std::string answer = GeneratedSerializer::Serialize(result);
   if (trouble == Trouble::AnswerDamaged) return base::faulted<game::BatchEndpointResponse>(base::BadFormat("damaged"));

@@ -10,7 +10,10 @@ std::string shippedDefinitions();  // the file that the build has made of conten
 
 class Line final : public game::IEndpointCaller {
  public:
-  enum class Trouble { None, Down, AnswerLost, AnswerDamaged };
+  // Late: the device hears nothing, and the batch arrives behind the next one. Twice: as an impatient sender repeats
+  // it.
+  enum class Trouble { None, Down, AnswerLost, AnswerDamaged, Late, Twice };
+  static constexpr int kTroubles = 6;
 
   Line(backend::GameServer& server, sdk::Pid player) : server_(server), player_(player) {}
   std::function<Trouble()> Next = [] { return Trouble::None; };
@@ -19,7 +22,10 @@ class Line final : public game::IEndpointCaller {
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs args) override;
 
  private:
+  game::BatchResult deliver(std::string_view batch);
+
   backend::GameServer& server_;
+  std::vector<std::string> late_;
   const sdk::Pid player_;
 };
 
