@@ -27,7 +27,7 @@ constexpr AutoCollect kAutoCollect[] = {
 bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId) {
   for (const AutoCollect& known : kAutoCollect) {
     if (known.currency == currencyId) {
-      return BuffHelper::ApplyBuffs(db, BuffHelper::GetBuffIds(db, blob), known.buff, 0) > 0;
+      return BuffHelper::Apply(db, blob, known.buff, 0) > 0;
     }
   }
   return true;

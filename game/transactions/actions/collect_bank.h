@@ -1,6 +1,7 @@
 // Credits what a city has earned since it was banked last.
 #pragma once
 
+#include "game/data/progress/buff_helper.h"
 #include "game/transactions/actions/action.h"
 #include "game/transactions/actions/currency_change_event.h"
 
@@ -18,7 +19,7 @@ struct CollectBank final : TimedAction<Loss::Major> {
   CollectBank(std::string cityId, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")) {}
 
-  static constexpr int32_t kMaxGold = 2500;  // coins a player without buffs can hold
+  static constexpr int32_t kMaxGold = BuffHelper::kMaxGold;
 
   // What the player may collect at this time, without regard to the cap.
   static base::OrderedMap<std::string, int32_t> GetBank(const IProtoDatabase& db, const PlayerBlob& blob,

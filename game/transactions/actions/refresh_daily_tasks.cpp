@@ -35,7 +35,7 @@ bool isKnown(const Turn& turn, const std::string& itemId) {
 }
 
 bool hasBuff(const Turn& turn, BuffType type) {
-  return BuffHelper::ApplyBuffs(turn.db, BuffHelper::GetBuffIds(turn.db, turn.blob), type, 0) > 0;
+  return BuffHelper::Apply(turn.db, turn.blob, type, 0) > 0;
 }
 
 bool hasFlag(const Turn& turn, const char* flag) { return turn.blob.Flags.Items().valueOr(flag, 0) > 0; }
