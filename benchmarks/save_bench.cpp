@@ -91,17 +91,45 @@ const bench::Comparison checksum(
       bench::keep(base::sha1(text));
     });
 const bench::Comparison offline(
-    "an action behind 5,000 that wait", "the same behind none", 3.0, [] { offlineForHours().act(); },
+    "action: behind 5,000 that wait", "the same behind none", 3.0, [] { offlineForHours().act(); },
     [] {
       fresh().device.Processor().Batcher.Clear();
       fresh().act();
     });
-const bench::Comparison rules(
-    "an action with all that follows", "writing the save's text once", 0,
-    [] {
-      fresh().device.Processor().Batcher.Clear();
-      fresh().act();
-    },
-    [] { bench::keep(fresh().device.Blob().Serialize()); });
+
+// Where the time of an action goes: each part beside the whole.
+void wholeAction() {
+  fresh().device.Processor().Batcher.Clear();
+  fresh().act();
+}
+void itsRules() {
+  static const Observable<sdk::Pid> player{sdk::Pid(20000000001)};
+  static const Observable<int64_t> device;
+  static kit::NoServices services;
+  static const TransactionContext session(
+      {.PrimaryPid = &player, .DeviceId = &device, .ProtoDB = &fresh().definitions, .ServiceLocator = &services});
+  static PlayerBlob blob;
+  if (blob.Cities.Count() == 0) build(blob);
+  static int count = 0;
+  OperationLog log;
+  OperationContext operation(log, session, blob);
+  BenchPaint action;
+  action.Palette = ++count % 2 ? "red" : "blue";
+  action.ProcessAsync(operation).value();
+}
+const bench::Comparison shares[] = {
+    {"action: its rules", "all of it", 0, itsRules, wholeAction},
+    {"action: the sums before, within and after", "all of it", 0,
+     [] {
+       for (int i = 0; i < 3; ++i) bench::keep(fresh().device.Blob().ComputeChecksum());
+     },
+     wholeAction},
+    {"action: the save as JSON", "all of it", 0, [] { bench::keep(fresh().device.Blob().Serialize()); }, wholeAction},
+    {"action: its batch", "all of it", 0,
+     [] {
+       if (fresh().device.Processor().Batcher.BatchList.Batches.empty()) fresh().act();
+       bench::keep(GeneratedSerializer::Serialize(fresh().device.Processor().Batcher.BatchList));
+     },
+     wholeAction}};
 
 }  // namespace
