@@ -3,19 +3,33 @@
 #include "base/data/hash.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
+#include "base/io/zip.h"
 #include "sdk/core/json.h"
 
 namespace backend {
 
-DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newestFile)
-    : folder_(base::joinPath(folder, "definitions")) {
+DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newestFile, std::string label)
+    : folder_(base::joinPath(folder, "definitions")), newest_(std::move(label)) {
   auto content = std::make_unique<Content>();
   if (!content->db.LoadFile(newestFile)) throw base::Error("The definitions in " + newestFile + " cannot be used.");
-  if (content->db.GetSetting("serverVersionInfo"))
-    newest_ = content->db.SettingAsText("serverVersionInfo").value_or("");
   base::makeFolder(folder_);
   base::replaceFile(pathOf(newest_), base::readFile(newestFile));
   open_[newest_] = std::move(content);
+}
+
+std::string DefinitionsShelf::LabelIn(const std::string& contentFolder) {
+  const std::string package = base::joinPath(contentFolder, "manifest.zip");
+  if (contentFolder.empty() || !base::fileExists(package)) return {};
+  const base::ZipReader zip(std::make_shared<base::MemoryStream>(base::readFile(package)));
+  const base::Value manifest = base::parseJson(zip.read("manifest.json"));
+  for (const base::Value& group : manifest["groups"].asList()) {
+    if (!group["files"].isList()) continue;
+    for (const base::Value& file : group["files"].asList()) {
+      const base::Value& label = file["meta"]["serverVersionInfo"];
+      if (label.isText() && file["path"].asText().ends_with(".protodb")) return std::string(label.asText());
+    }
+  }
+  return {};
 }
 
 // Labels come from outside and must not choose a place on the disk.

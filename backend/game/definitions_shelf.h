@@ -13,7 +13,9 @@ namespace backend {
 class DefinitionsShelf {
  public:
   // Adds the file's content to the shelf and makes it the newest. Throws when it cannot be read.
-  DefinitionsShelf(std::string folder, const std::string& newestFile);
+  DefinitionsShelf(std::string folder, const std::string& newestFile, std::string label = "");
+  // Under which the game asks for the definitions of a packaged content. Empty when there is no package.
+  static std::string LabelIn(const std::string& contentFolder);
 
   // With the experiments of the given text. An unknown label, or none, gets the newest.
   const game::ProtoDatabase& Get(const base::OptText& label, const base::OptText& variants);

@@ -18,7 +18,8 @@ class GameService : public Service {
  public:
   explicit GameService(Backend& backend)
       : Service("game"),
-        shelf_(backend.find<Players>()->folder(), backend.options().definitions),
+        shelf_(backend.find<Players>()->folder(), backend.options().definitions,
+               DefinitionsShelf::LabelIn(backend.options().content)),
         server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats}) {
     game::registerActions();
     if (backend.options().seedCitizens) settleNeighbours(*backend.find<Players>(), server_);

@@ -1,0 +1,85 @@
+#include "backend/game/definitions_shelf.h"
+
+#include <gtest/gtest.h>
+
+#include "base/data/json.h"
+#include "base/io/zip.h"
+#include "game/data/definitions/proto_database_file.h"
+#include "game/data/records/building.h"
+#include "game/data/records/register_records.h"
+#include "game/transactions/actions/modify_city.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+using game::GeneratedSerializer;
+
+constexpr const char* kHome = "BuildingHomeBasic_0";
+
+// The shipped content with homes at another price, and at yet another for some players.
+std::string content(const base::TempFolder& folder, const char* name, int32_t cost) {
+  game::registerRecords();
+  auto file = GeneratedSerializer::Deserialize<game::ProtoDatabaseFile>(base::readFile(kit::shippedDefinitions()));
+  dynamic_cast<game::ProtoBuilding&>(*file.Data[kHome]).ConstructionData.Cost = cost;
+  const auto sale = std::make_shared<game::ProtoDataOverride>();
+  sale->experimentName = "sale";
+  sale->protoObjectId = kHome;
+  sale->overrideFieldIndex = "400~2~3";
+  sale->overrideKeyValuePairs = {{"half", std::to_string(cost / 2)}};
+  file.Data.set("sale_home", sale);
+  const std::string path = folder.file(std::string(name) + ".protodb");
+  base::writeFile(path, GeneratedSerializer::Serialize(file));
+  return path;
+}
+
+// Work that waited on the device counts as it did there, whatever has been published since.
+TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
+  kit::World world({.seedCitizens = false});
+  const sdk::Pid player = world.Player;
+  DefinitionsShelf shelf(world.Folder.path(), content(world.Folder, "v1", 60), "v1");
+  GameServer server(world.Players, shelf, {.seedCitizens = false});
+  kit::Line line(server, player);
+  game::ProtoDatabase onDevice;
+  ASSERT_TRUE(onDevice.LoadFile(world.Folder.file("v1.protodb")));
+  kit::Device device(line, onDevice, player, 1001);
+  device.Expressions = &world.Expressions;
+  device.Start();
+  world.Begin(device);
+  device.Processor().SwitchServerLabelAsync("v1").value();
+  device.Processor().SynchronizeAsync().value();
+
+  server.SetVariants(player, R"({"sale":"half"})");
+  device.Processor().PullAsync().value();
+  onDevice.ApplyOverrides(base::parseJson(*device.Processor().Variants.Value()));
+  const auto build = [&](int32_t x) {
+    const int32_t plot = game::TileCoordinates::Index(x, 4);
+    const auto home = std::make_shared<game::TileData>(kHome, plot);
+    EXPECT_TRUE(device.Do<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, 4, home}})->IsSuccess());
+  };
+  build(0);
+  EXPECT_EQ(device.Blob().GetInventoryAmount("Coin"), 270);
+
+  server.SetVariants(player, std::nullopt);  // the sale is over, and there is new content
+  DefinitionsShelf newer(world.Folder.path(), content(world.Folder, "v2", 500), "v2");
+  GameServer restarted(world.Players, newer, {.seedCitizens = false});
+  kit::Line toRestarted(restarted, player);
+  const auto& batch = device.Processor().Batcher.BatchList.Batches.at(0);
+  const auto sent = toRestarted.CallBatchEndpointAsync({batch, {}, device.Processor().LastSyncedCas(), 1001});
+  EXPECT_EQ(sent.value().BatchResult->ResultType, game::BatchResultType::Success);
+  EXPECT_EQ(world.StoredSum(), device.Blob().ComputeChecksum());
+}
+
+TEST(DefinitionsShelf, FindsTheLabelInThePackage) {
+  const base::TempFolder folder;
+  EXPECT_EQ(DefinitionsShelf::LabelIn(folder.path()), "");
+  base::ZipWriter zip;
+  zip.add("manifest.json", R"({"groups":[{"name":"Shared"},{"name":"ProtoDB","files":[{"path":"a.bundle"},
+      {"path":"data/game.protodb","meta":{"serverVersionInfo":"7"}}]}]})");
+  base::FileStream file(folder.file("manifest.zip"), base::FileOpen::Create);
+  zip.finish(file);
+  EXPECT_EQ(DefinitionsShelf::LabelIn(folder.path()), "7");
+}
+
+}  // namespace
+}  // namespace backend
