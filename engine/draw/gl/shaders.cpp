@@ -225,7 +225,7 @@ void main() {
 constexpr std::string_view kShadowVertex = R"(
 out float vClear;
 void main() {
-  vClear = aUv.z;
+  vClear = aUv.z + step(0.8, aUv.y);  // what shines throws no shadow
   gl_Position = _ViewProjection * vec4(bent(placed(aPosition)), 1.0);
 }
 )";
