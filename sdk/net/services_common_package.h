@@ -14,11 +14,12 @@ class ServicesCommonPackageBase {
   virtual void Dispose() = 0;
 };
 
-class ServicesCommonPackage : public ServicesCommonPackageBase {
+// With a client that is there already.
+class ServicesCommonPreconfiguredClientPackage : public ServicesCommonPackageBase {
  public:
-  ServicesCommonPackage(const NetPackageBase& net, ServicesSettingsPtr settings)
-      : settings_(std::move(settings)), client_(std::make_shared<ServiceClient>(net.WebClient(), settings_)) {}
-  ~ServicesCommonPackage() override { Dispose(); }
+  ServicesCommonPreconfiguredClientPackage(ServiceClientPtr client, ServicesSettingsPtr settings)
+      : settings_(std::move(settings)), client_(std::move(client)) {}
+  ~ServicesCommonPreconfiguredClientPackage() override { Dispose(); }
   ServicesSettingsPtr Settings() const override { return usable() ? settings_ : nullptr; }
   ServiceClientPtr Client() const override { return usable() ? client_ : nullptr; }
   void Dispose() override {
@@ -30,6 +31,13 @@ class ServicesCommonPackage : public ServicesCommonPackageBase {
   ServicesSettingsPtr settings_;
   ServiceClientPtr client_;
   bool disposed_ = false;
+};
+
+class ServicesCommonPackage : public ServicesCommonPreconfiguredClientPackage {
+ public:
+  ServicesCommonPackage(const NetPackageBase& net, const ServicesSettingsPtr& settings)
+      : ServicesCommonPreconfiguredClientPackage(std::make_shared<ServiceClient>(net.WebClient(), settings), settings) {
+  }
 };
 
 }  // namespace sdk

@@ -1,0 +1,58 @@
+// Batches come from devices that anybody may have changed. Whatever they hold, the server answers or refuses, and the
+// player's save can be read afterwards.
+#include <gtest/gtest.h>
+
+#include "game/data/wire/generated_serializer.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/random_player.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+using game::GeneratedSerializer;
+
+void damage(std::string& bytes, base::Random& random) {
+  static constexpr std::string_view wild[] = {"\xFF\xFF\xFF\xFF\x07", "\x80\x80\x80\x80\xF8\xFF\xFF\xFF\xFF\x01", "\0"};
+  for (int32_t i = random.between(1, 4); i > 0; --i) {
+    const auto at = static_cast<size_t>(random.between(0, static_cast<int32_t>(bytes.size())));
+    if (random.between(0, 3) == 0)
+      bytes.insert(at, wild[random.between(0, 3)]);
+    else
+      bytes[at] = static_cast<char>(random.between(0, 256));
+  }
+}
+
+TEST(HostileBatches, NeverHarmTheServer) {
+  kit::World world;
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  world.Begin(world.Phone);
+  world.Phone.Processor().SynchronizeAsync().value();
+  base::Random random(1);
+  int judged = 0;
+  for (int i = 0; i < 300; ++i) {
+    world.Clock->advance(1.0);
+    game::BatchEndpointArgs args;
+    args.DeviceId = 666;
+    args.Batch = std::make_shared<game::TransactionBatch>();
+    args.Batch->Guid = base::Guid::random();
+    for (int k = 0; k < 3; ++k)
+      args.Batch->Transactions.push_back(
+          kit::anyAction(random, world.Phone.Blob(), world.Shelf.Get({}, {}), world.Now()));
+    std::string bytes = GeneratedSerializer::Serialize(args);
+    damage(bytes, random);
+    try {
+      world.Server.Batch(world.Player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes));
+      ++judged;
+    } catch (const base::Error&) {  // the front answers with a refusal
+    }
+  }
+  EXPECT_GT(judged, 30);
+  world.StoredSum();
+  world.Phone.Processor().PullAsync(true).value();
+  world.Mark(world.Phone);
+  EXPECT_EQ(world.Phone.Processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges);
+}
+
+}  // namespace
+}  // namespace backend
