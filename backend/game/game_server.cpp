@@ -23,9 +23,30 @@ base::OptText variantsOf(const StoredSave& save, const base::OptText& hash) {
 void remember(StoredSave& save, SettledBatch batch) {
   const auto ofDevice = [&](const auto& other) { return other->DeviceId == batch.DeviceId; };
   if (std::ranges::count_if(save.Settled, ofDevice) >= static_cast<std::ptrdiff_t>(kKeptPerDevice)) {
-    save.Settled.erase(std::ranges::find_if(save.Settled, ofDevice));
+    const auto oldest = std::ranges::find_if(save.Settled, ofDevice);
+    if (base::Guid id; base::Guid::parse((*oldest)->Guid, id))
+      save.SettledBefore.insert(save.SettledBefore.end(), id.bytes.begin(), id.bytes.end());
+    save.Settled.erase(oldest);
   }
   save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
+}
+
+// What the answer was, for a batch that comes again because it was lost. What the batch did stands.
+std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game::TransactionBatch& batch) {
+  const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
+  const auto answer = [&](BatchResultType verdict, int64_t cas) {
+    return game::BatchResult{verdict, {}, {done.begin(), done.end()}, sdk::Cas{cas}};
+  };
+  const std::string guid = batch.Guid.text();
+  for (const auto& settled : save.Settled) {
+    if (settled->Guid == guid) return answer(static_cast<BatchResultType>(settled->Verdict), settled->Cas);
+  }
+  const auto& before = save.SettledBefore;
+  for (size_t at = 0; at + batch.Guid.bytes.size() <= before.size(); at += batch.Guid.bytes.size()) {
+    if (std::ranges::equal(batch.Guid.bytes, std::span(before).subspan(at, batch.Guid.bytes.size())))
+      return answer(BatchResultType::HandledCasMismatch, save.Cas);  // the device shall take the save of now
+  }
+  return std::nullopt;
 }
 }  // namespace
 
@@ -45,13 +66,7 @@ game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointAr
   if (!args.Batch) throw base::BadArgument("There is no batch.");
   const game::TransactionBatch& batch = *args.Batch;
   StoredSave save = players_.save(player);
-  const std::string guid = batch.Guid.text();
-  for (const auto& settled : save.Settled) {
-    if (settled->Guid != guid) continue;
-    // Its answer was lost. What it did stands.
-    const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
-    return {static_cast<BatchResultType>(settled->Verdict), {}, {done.begin(), done.end()}, sdk::Cas{settled->Cas}};
-  }
+  if (const auto answer = answerOfThen(save, batch)) return *answer;
 
   GameServices services(players_, Profane);
   const TrialSetup setup{player, args.DeviceId,
@@ -79,7 +94,7 @@ game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointAr
                  trial->Difference.c_str());
     verdict = BatchResultType::ChecksumMismatch;
   }
-  remember(save, {guid, args.DeviceId, static_cast<int32_t>(verdict), save.Cas + 1});
+  remember(save, {batch.Guid.text(), args.DeviceId, static_cast<int32_t>(verdict), save.Cas + 1});
   store(player, save, blob);
   services.Storage().Publish();
   if (seeded) welcome(players_, player, blob);

@@ -32,6 +32,7 @@ struct StoredSave {
   base::OptText Variants;                                     // the player's experiments now
   base::OrderedMap<std::string, std::string> VariantsByHash;  // and earlier ones: pending work was done under them
   std::vector<std::shared_ptr<SettledBatch>> Settled;         // the newest last
+  std::vector<uint8_t> SettledBefore;  // the bare ids of all older ones: a device may come back from an old backup
 };
 
 struct StoredBlob {
@@ -56,7 +57,8 @@ struct base::Fields<backend::StoredSave> {
                                    field<&T::Cas>("Cas").wire(3),
                                    field<&T::Variants>("Variants").wire(4),
                                    field<&T::VariantsByHash>("VariantsByHash").wire(5),
-                                   field<&T::Settled>("Settled").wire(6)};
+                                   field<&T::Settled>("Settled").wire(6),
+                                   field<&T::SettledBefore>("SettledBefore").wire(7)};
 };
 template <>
 struct base::Fields<backend::StoredBlob> {

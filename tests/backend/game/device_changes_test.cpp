@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "game/transactions/actions/set_blob_flag.h"
 #include "tests/kit/line/world.h"
 
 namespace backend {
@@ -30,6 +31,31 @@ TEST(FirstLogin, KeepsWhatWasDoneBefore) {
     EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
     EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
   }
+}
+
+// Phones are restored from backups that are weeks old.
+TEST(Backups, RepeatNothingThatWasSentSince) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  phone.Processor().SynchronizeAsync().value();
+  world.Mark(phone);
+  std::map<std::string, std::string> backup;
+  for (const std::string& name : base::listFiles(phone.Folder.path()))
+    backup[name] = base::readFile(phone.Folder.file(name));
+  for (int i = 0; i < 150; ++i) {
+    phone.Processor().PushAsync().value();
+    phone.Do<game::SetBlobFlag>("visits", i);
+  }
+  phone.Processor().PushAsync().value();
+  phone.Kill();
+  for (const auto& [name, bytes] : backup) base::writeFile(phone.Folder.file(name), bytes);
+  phone.Start();
+  world.Mark(phone);
+  phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.MarksOf(phone), 2);
+  EXPECT_EQ(phone.Blob().Flags["visits"], 149);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
 }  // namespace
