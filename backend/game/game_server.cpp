@@ -50,8 +50,12 @@ std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game
 }
 }  // namespace
 
-game::InitEndpointResponse GameServer::Init(sdk::Pid player) const {
-  const StoredSave save = players_.save(player);
+game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
+  StoredSave save = players_.save(player);
+  if (save.User) {
+    std::optional<game::PlayerBlob> blob;
+    if (forgetTimesAhead(read(blob, player, save))) store(player, save, *blob);
+  }
   game::InitEndpointResponse response{200, std::make_shared<game::InitResult>(), {}};
   game::InitResult& result = *response.InitResult;
   result.Blob = save.User;
@@ -118,11 +122,19 @@ void GameServer::SetVariants(sdk::Pid player, const base::OptText& variants) {
 
 void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change) {
   StoredSave save = players_.save(player);
-  game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
-                        std::make_shared<game::CompositePatcher>());
-  blob.Deserialize(save.User, save.User.has_value());
-  change(blob);
-  store(player, save, blob);
+  std::optional<game::PlayerBlob> blob;
+  change(read(blob, player, save));
+  store(player, save, *blob);
+}
+
+game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {
+  blob.emplace(player, &definitions_.Get(std::nullopt, save.Variants), std::make_shared<game::CompositePatcher>());
+  try {
+    blob->Deserialize(save.User, save.User.has_value());
+  } catch (const base::BadFormat& error) {  // our trouble, not that of who asks
+    throw base::IoError(base::IoKind::Other, "The stored save cannot be read: " + error.message());
+  }
+  return *blob;
 }
 
 }  // namespace backend

@@ -25,7 +25,7 @@ class GameServer {
   GameServer(Players& players, DefinitionsShelf& definitions, GameServerOptions options)
       : players_(players), definitions_(definitions), options_(options) {}
 
-  game::InitEndpointResponse Init(sdk::Pid player) const;
+  game::InitEndpointResponse Init(sdk::Pid player);
   // Answers only when everything is on the disk. Throws when nothing could be settled; the batch then comes again.
   game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);
 
@@ -36,6 +36,7 @@ class GameServer {
   std::function<bool(const std::string& text)> Profane;  // none: every text is clean
 
  private:
+  game::PlayerBlob& read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save);
   void store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob);
 
   Players& players_;

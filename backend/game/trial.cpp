@@ -36,6 +36,16 @@ TransactionResultPtr refusal(game::TransactionResultType type, base::OptText mes
 }
 }  // namespace
 
+bool forgetTimesAhead(game::PlayerBlob& blob) {
+  const base::OffsetDate latest = base::OffsetDate::utc(base::utcNow()).plus({kMostAhead});
+  auto& times = blob.MostRecentTransactionMap;
+  const int32_t before = times.Count();
+  for (const int64_t device : times.Keys()) {
+    if (times[device] > latest) times.Remove(device);
+  }
+  return times.Count() < before;
+}
+
 Trial::Trial(const TrialSetup& setup)
     : setup_(setup),
       player_(setup.player),
@@ -55,17 +65,13 @@ void Trial::load(const game::TransactionBatch& batch) {
   expressions_.PlayerBlob = &blob;
   expressions_.ProtoDB = &setup_.definitions;
   if (blob.LoadState.Value() == game::BlobLoadState::NotLoaded)
-    throw base::BadFormat("The stored save cannot be read.");
+    throw base::IoError(base::IoKind::Other, "The stored save cannot be read.");
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
     blob.Deserialize({}, false);  // as the device begins
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
       found();
   }
-  // After the clock was set back such a time would refuse everything the player does until then.
-  const base::OffsetDate latest = base::OffsetDate::utc(base::utcNow()).plus({kMostAhead});
-  for (const int64_t device : blob.MostRecentTransactionMap.Keys()) {
-    if (blob.MostRecentTransactionMap[device] > latest) blob.MostRecentTransactionMap.Remove(device);
-  }
+  forgetTimesAhead(blob);
 }
 
 // What a new player has, for a device that believes it has sent it long ago.

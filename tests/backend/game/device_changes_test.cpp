@@ -58,5 +58,26 @@ TEST(Backups, RepeatNothingThatWasSentSince) {
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
+// A player turns the device's clock, and the server lives on the same device.
+TEST(TurnedClock, LocksNobodyOut) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  const auto turn = [&](int64_t hours) {
+    world.Clock->turn({hours * base::TimeSpan::kHour});
+    base::syncUtc();
+    phone.Kill(), phone.Start();
+  };
+  world.Begin(phone);
+  turn(24);
+  world.Mark(phone);
+  phone.Processor().SynchronizeAsync().value();
+  turn(-24);
+  phone.Processor().PullAsync().value();
+  world.Mark(phone);
+  phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.MarksOf(phone), 2);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
 }  // namespace
 }  // namespace backend
