@@ -101,6 +101,7 @@ game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointAr
   remember(save, {batch.Guid.text(), args.DeviceId, static_cast<int32_t>(verdict), save.Cas + 1});
   store(player, save, blob);
   services.Storage().Publish();
+  trial->WriteOtherBlobs();
   if (seeded) welcome(players_, player, blob);
   return {verdict, {}, trial->Results, sdk::Cas{save.Cas}};
 }

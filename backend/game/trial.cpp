@@ -100,6 +100,11 @@ void Trial::AddFirstCitizens() {
   }
 }
 
+void Trial::WriteOtherBlobs() {
+  Blob().IsDirty = false;
+  operation_.BlobContext().WriteOtherBlobs(setup_.services.Storage()).value();
+}
+
 bool Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
   load(batch);
   int32_t sum = Blob().ComputeChecksum();

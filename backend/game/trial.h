@@ -32,6 +32,9 @@ class Trial {
   // No action of the player brings citizens into a city, so the first ones move in when it has been founded.
   void AddFirstCitizens();
 
+  // Shared saves of developers; the player's own is kept by the game server.
+  void WriteOtherBlobs();
+
   game::PlayerBlob& Blob() { return operation_.BlobContext().GetPrimaryPlayerBlobOrThrow(); }
   std::vector<game::TransactionResultPtr> Results;
   std::string Difference;    // where the device's sums first differ from ours; empty when they don't

@@ -13,7 +13,7 @@ using Helpers = SharedBlobHelpers;
 
 std::shared_ptr<SharedBlobListBlob> requestList(OperationContext& operation) {
   return operation.BlobContext().RequestRegularBlob<SharedBlobListBlob>(
-      Helpers::ListBlobId(), [] { return std::make_shared<SharedBlobListBlob>(); });
+      Helpers::ListBlobId(), [] { return std::make_shared<SharedBlobListBlob>(true); });
 }
 
 SharedBlobListBlob& listOf(OperationContext& operation) {

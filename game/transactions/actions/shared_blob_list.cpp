@@ -1,8 +1,5 @@
 #include "game/transactions/actions/shared_blob_list.h"
 
-#include "base/data/hash.h"
-#include "game/data/wire/generated_serializer.h"
-
 namespace game {
 
 std::string SharedBlobList::ToString() const {
@@ -14,24 +11,6 @@ std::string SharedBlobList::ToString() const {
 std::string GetSharedBlobListTransactionResult::ToString() const {
   return base::format("GetSharedBlobListTransactionResult(TransactionResultType.{0}, {1})", base::nameOf(ResultType),
                       SharedBlobList ? SharedBlobList->ToString() : "");
-}
-
-void SharedBlobListBlob::HandleFetchResult(const sdk::BlobDataResult& result) {
-  cas_ = result.IsSuccessful() ? result.SuccessValue().Cas : std::nullopt;
-  if (result.IsSuccessful() && result.SuccessValue().Blob) {
-    Contents = GeneratedSerializer::Deserialize<SharedBlobList>(base::fromBase64(*result.SuccessValue().Blob));
-  }
-}
-
-base::Task<sdk::CasResult> SharedBlobListBlob::WriteToStorage(sdk::BlobId blobId, sdk::IStorageService& service) {
-  const std::string text = base::base64(GeneratedSerializer::Serialize(Contents));
-  auto saving = service.SaveBlob(std::move(blobId), text, cas_, false, std::nullopt, true);
-  const sdk::CasResult result = co_await saving;
-  if (result.IsSuccessful()) {
-    cas_ = result.SuccessValue();
-    changed_ = false;
-  }
-  co_return result;
 }
 
 sdk::BlobId SharedBlobHelpers::ListBlobId() { return BlobId("SharedBlobList"); }

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
-#include "game/data/save/regular_blob.h"
 #include "game/data/wire/message.h"
 #include "game/transactions/actions/action.h"
+#include "game/transactions/processor/stored_blobs.h"
 
 namespace game {
 
@@ -29,23 +29,7 @@ struct GetSharedBlobListTransactionResult final : TransactionResult {
   std::string ToString() const override;
 };
 
-// The list as storage holds it, on the device too.
-class SharedBlobListBlob final : public IRegularBlob {
- public:
-  SharedBlobList Contents;
-
-  bool Changed() const override { return changed_; }
-  void SetChanged(bool changed) override { changed_ = changed; }
-  std::optional<sdk::Cas> Cas() const override { return cas_; }
-  void SetCas(std::optional<sdk::Cas> cas) override { cas_ = cas; }
-  bool ShouldFetch(ClientServerType, const PlayerBlob*) const override { return true; }
-  void HandleFetchResult(const sdk::BlobDataResult& result) override;
-  base::Task<sdk::CasResult> WriteToStorage(sdk::BlobId blobId, sdk::IStorageService& service) override;
-
- private:
-  std::optional<sdk::Cas> cas_;
-  bool changed_ = false;
-};
+using SharedBlobListBlob = ProtobufRegularBlob<SharedBlobList>;
 
 struct SharedBlobHelpers {
   static sdk::BlobId ListBlobId();

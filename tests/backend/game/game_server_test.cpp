@@ -5,11 +5,13 @@
 #include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/transactions/actions/cheat_grants.h"
+#include "game/transactions/actions/cheat_saves.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/registry.h"
 #include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/actions/shared_blob_list.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/line/line.h"
 
@@ -112,6 +114,24 @@ TEST_F(GameServers, RefuseCheatsWhateverTheDeviceSays) {
   const game::BatchResult result = server.Batch(player, args);
   EXPECT_EQ(result.ResultType, game::BatchResultType::TransactionFailure);
   EXPECT_EQ(result.TransactionResults.at(0)->ResultType, CheatsNotAllowed);
+}
+
+TEST_F(GameServers, KeepSavesThatDevelopersShare) {
+  push(phone);
+  GameServer open(players, shelf, {.seedCitizens = false, .allowCheats = true});
+  const auto run = [&](int64_t who, const game::TransactionPtr& cheat) {
+    game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+    args.Batch->Guid = base::Guid::random();
+    args.Batch->Transactions = {cheat};
+    args.DeviceId = 1001;
+    return open.Batch(sdk::Pid(who), args).TransactionResults.at(0);
+  };
+  EXPECT_TRUE(run(player.Value(), std::make_shared<game::CheatSaveSharedBlob>("my town"))->IsSuccess());
+  EXPECT_TRUE(run(20000000002, std::make_shared<game::CheatLoadSharedBlob>("my_town"))->IsSuccess());
+  EXPECT_TRUE(players.save(sdk::Pid(20000000002)).User->find("\"Coin\":300") != std::string::npos);
+  const auto listed = std::dynamic_pointer_cast<game::GetSharedBlobListTransactionResult>(
+      run(player.Value(), std::make_shared<game::CheatGetSharedBlobList>()));
+  EXPECT_EQ(listed->SharedBlobList->ToString(), "my_town");
 }
 
 TEST_F(GameServers, SendTheFirstCitizensIntoANewCity) {
