@@ -57,7 +57,7 @@ void read(const ValueBlock& block, Instance& to) {
     else if (e.id == kGridFade)
       to.more[1] = data[0];
     else if (e.id == kBend && e.size >= 4)
-      to.more[2] = data[2], to.more[3] = data[3];
+      to.more[3] = data[3];
     else if (e.kind != ValueKind::Matrix)
       continue;
     else if (e.id == kRows)
@@ -76,6 +76,7 @@ void place(const glm::mat4& world, Instance& out) {
 void fill(const DrawItem& item, Instance& out) {
   place(item.world, out);
   out.amounts[1] = 1;  // not faded
+  out.more[2] = item.mesh->bounds().high.y;
   if (!item.material->values.empty()) read(item.material->values, out);
   if (item.material->instancing) {
     if (item.rendererValues) read(*item.rendererValues, out);

@@ -48,6 +48,7 @@ constexpr std::string_view kModelVertex = R"(
 out vec3 vWorld;
 out vec3 vNormal;
 out vec3 vPaint;
+out vec3 vCard;
 out vec4 vMore;      // corner light, own shine, opacity, bare
 flat out vec4 vFlash;
 flat out vec4 vAmounts;
@@ -71,8 +72,9 @@ void main() {
   // Unpainted, everything is white card; what was dark stays readable as blue pencil.
   float tone = dot(paint, vec3(0.35, 0.5, 0.15));
   vec3 card = mix(vec3(0.55, 0.58, 0.90), vec3(0.84, 0.87, 0.985), smoothstep(0.02, 0.55, tone));
-  vPaint = light(mix(paint, card, iAmounts.w));
-  vMore = vec4(aColor.a, aUv.y * (1.0 - iAmounts.w), 1.0 - aUv.z, iAmounts.w);
+  vPaint = light(paint);
+  vCard = light(card);
+  vMore = vec4(aColor.a, aUv.y, 1.0 - aUv.z, iAmounts.w);
   vWorld = world;
   vNormal = turned(aNormal);
   vFlash = iFlash;
@@ -90,6 +92,7 @@ precision highp sampler2DShadow;
 in vec3 vWorld;
 in vec3 vNormal;
 in vec3 vPaint;
+in vec3 vCard;
 in vec4 vMore;
 flat in vec4 vFlash;
 flat in vec4 vAmounts;
@@ -161,13 +164,22 @@ void main() {
   vec3 ambient = mix(_ShadowColor.rgb, _AmbientColor.rgb, n.y * 0.5 + 0.5) * _Exposure.x;
   vec3 direct = _LightColor.rgb * _Exposure.y;
   vec3 paint = vPaint;
+  float shine = vMore.y, wet = 0.0;
+  if (vMore.w > 0.0) {
+    // Paint rises from the foot to the top while the value falls from 1 to 0.
+    float line = (1.0 - vMore.w) * (vExtra.z + 0.1) - 0.05;
+    float bare = vMore.w >= 1.0 ? 1.0 : smoothstep(line - 0.01, line + 0.01, vLocal.y);
+    paint = mix(paint, vCard, bare);
+    shine *= 1.0 - bare;
+    wet = vMore.w >= 1.0 ? 0.0 : 1.0 - smoothstep(0.0, 0.05, abs(vLocal.y - line));
+  }
 #ifdef BALLOON
   if (vLocal.w > 0.5 && _BalloonColors[0].a > 0.0) paint = pattern();
 #endif
   vec3 c = paint * (ambient * vMore.x + direct * facing * sun);
   float rim = pow(1.0 - max(0.0, dot(n, toEye)), 3.0);
   c += _RimColor.rgb * rim * (0.4 + 0.6 * sun) * vMore.x;
-  c = mix(c, paint * 1.12, vMore.y);
+  c = mix(c, paint * 1.12, shine) + vec3(1.0, 0.72, 0.25) * wet;
 
 #ifdef _VARIANT_BRIGHT
   c = c * 1.25 + paint * 0.12;
