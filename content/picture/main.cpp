@@ -90,7 +90,7 @@ int draw(const Wish& wish, const std::string& builtIn) {
   book.readFolder("content/looks");
   constexpr std::string_view kStickers = "stickers/";
   if (wish.name.rfind(kStickers, 0) == 0) return drawStickers(wish, wish.name.substr(kStickers.size()), book);
-  content::LookShelf looks(book, "build/looks");
+  content::LookShelf looks(book, base::joinPath(builtIn, "../baked"));
   content::Stage stage(looks);
   stage.aim.yaw = wish.yaw;
   stage.aim.pitch = wish.pitch;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "content/looks_tool/bake.h"
 #include "content/looks_tool/book.h"
 #include "content/looks_tool/formula.h"
@@ -77,7 +79,9 @@ TEST(Looks, CornersNearOtherWallsAreDarker) {
 }
 
 TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
-  const auto files = packLooks("content", "build/looks");
+  // What the build has baked need not be baked again.
+  const std::string build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+  const auto files = packLooks("content", build + "/content/baked");
   EXPECT_GT(files.size(), 100u);
   for (const auto& [name, bytes] : files) {
     if (name.ends_with(".mesh")) {
