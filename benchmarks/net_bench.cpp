@@ -77,7 +77,7 @@ struct Services {
 };
 
 const Comparison calls(
-    "1,000 services calls at once", "libcurl alone", 2, [] { Services::get().call(); },
+    "1,000 services calls at once", "libcurl alone", 1, [] { Services::get().call(); },
     [] { Services::get().plain(); });
 
 }  // namespace

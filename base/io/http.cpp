@@ -64,6 +64,7 @@ class HttpLoop {
       std::lock_guard guard(lock_);
       if (stopped_) return;
       orders_.push_back(std::move(order));
+      if (orders_.size() > 1) return;  // it has been woken for the first
     }
     curl_multi_wakeup(multi_);
   }

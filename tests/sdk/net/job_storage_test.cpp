@@ -84,7 +84,7 @@ TEST_F(FileJobs, SurviveAKillAtAnyMoment) {
   };
   Launch run(folder);
   run.storage.Init();
-  for (int i = 0; i < 2000 && base::listFiles(files) != Texts{"TrackCalls0.txt"}; ++i) {
+  while (base::listFiles(files) != Texts{"TrackCalls0.txt"} || run.loaded.size() < 2) {
     const std::string now = everything();  // what a killed program would leave
     if (now.empty()) continue;
     EXPECT_NE(now.find("a,1\n"), std::string::npos);
