@@ -34,6 +34,47 @@ float hit(const Wall& w, const vec3& from, const vec3& dir, float reach) {
   return t > 1e-4f && t < reach ? t : reach;
 }
 
+// Finds the walls around a place by the field of a grid on the ground in which they lie.
+class WallGrid {
+ public:
+  WallGrid(const std::vector<Wall>& walls, float cell) : walls_(walls), cell_(cell), seen_(walls.size()) {
+    for (size_t i = 0; i < walls.size(); ++i) {
+      const Wall& w = walls[i];
+      const vec3 low = glm::min(w.a, glm::min(w.a + w.ab, w.a + w.ac)),
+                 high = glm::max(w.a, glm::max(w.a + w.ab, w.a + w.ac));
+      each(low, high, [&](uint64_t field) { fields_[field].push_back(static_cast<uint32_t>(i)); });
+    }
+  }
+  void gather(const vec3& at, float reach, std::vector<const Wall*>& near) {
+    near.clear();
+    ++search_;
+    each(at - reach, at + reach, [&](uint64_t field) {
+      const auto found = fields_.find(field);
+      if (found == fields_.end()) return;
+      for (const uint32_t i : found->second) {
+        if (seen_[i] == search_) continue;
+        seen_[i] = search_;
+        if (glm::length(walls_[i].centre - at) < walls_[i].radius + reach) near.push_back(&walls_[i]);
+      }
+    });
+  }
+
+ private:
+  template <class F>
+  void each(const vec3& low, const vec3& high, F&& visit) const {
+    const auto at = [this](float v) { return static_cast<int>(std::floor(v / cell_)); };
+    for (int x = at(low.x); x <= at(high.x); ++x) {
+      for (int z = at(low.z); z <= at(high.z); ++z)
+        visit(static_cast<uint64_t>(static_cast<uint32_t>(x)) << 32 | static_cast<uint32_t>(z));
+    }
+  }
+  const std::vector<Wall>& walls_;
+  const float cell_;
+  std::unordered_map<uint64_t, std::vector<uint32_t>> fields_;
+  std::vector<uint32_t> seen_;
+  uint32_t search_ = 0;
+};
+
 }  // namespace
 
 void bakeLight(Shape& shape, const Baking& how) {
@@ -56,6 +97,7 @@ void bakeLight(Shape& shape, const Baking& how) {
   using Key = std::tuple<int, int, int, int, int, int>;
   const auto round = [](float v, float by) { return static_cast<int>(std::lround(v * by)); };
   std::map<Key, float> known;
+  WallGrid grid(walls, how.reach / 2);
   std::vector<const Wall*> near;
   for (Corner& corner : shape.corners) {
     if (corner.clear > 0) continue;
@@ -65,10 +107,7 @@ void bakeLight(Shape& shape, const Baking& how) {
     const auto [entry, fresh] = known.emplace(key, 1.0f);
     if (fresh) {
       const vec3 from = corner.at + n * 0.012f;
-      near.clear();
-      for (const Wall& wall : walls) {
-        if (glm::length(wall.centre - from) < wall.radius + how.reach) near.push_back(&wall);
-      }
+      grid.gather(from, how.reach, near);
       const vec3 side = glm::normalize(glm::cross(n, std::abs(n.y) > 0.9f ? vec3(1, 0, 0) : vec3(0, 1, 0))),
                  up = glm::cross(side, n);
       float dark = 0;

@@ -102,7 +102,7 @@ Shape Builder::one(const Value& piece, const Scope& scope) {
     for (Corner& corner : shape.corners) corner.clear = static_cast<float>(std::min(clear, 1.0));
   }
   if (piece.find("ground")) {
-    for (Corner& corner : shape.corners) corner.ground = true;
+    for (Corner& corner : shape.corners) corner.ground = 1;
   }
   if (const double soft = number(piece, "soft", 0, scope); soft > 0) {
     shape.add(footShade(shape, static_cast<float>(soft), static_cast<float>(number(piece, "shade", 0.38, scope)), far_),

@@ -26,8 +26,9 @@ struct Corner {
   glm::vec3 at, normal, paint;
   float shine = 0, clear = 0, light = 1, tone = 1;
   int dye = 0;
-  bool ground = false;  // of the yard that a building can be shown without
+  int ground = 0;  // of the yard that a building can be shown without
 };
+static_assert(sizeof(Corner) == 15 * 4, "without gaps: its bytes are hashed");
 
 class Shape {
  public:
