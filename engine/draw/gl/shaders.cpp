@@ -115,7 +115,9 @@ out vec4 oColor;
 
 float sunlit(vec3 n) {
   if (_ShadowTexel.y <= 0.0) return 1.0;
-  vec3 p = (_ShadowMatrix * vec4(vWorld + n * _ShadowTexel.z, 1.0)).xyz * 0.5 + 0.5;
+  // The flatter the light, the farther from the surface it is asked for.
+  float lift = _ShadowTexel.z * (0.6 + 1.6 * clamp(1.0 - dot(n, _LightDir.xyz), 0.0, 1.0));
+  vec3 p = (_ShadowMatrix * vec4(vWorld + n * lift, 1.0)).xyz * 0.5 + 0.5;
   if (any(lessThan(p, vec3(0.0))) || any(greaterThan(p, vec3(1.0)))) return 1.0;
   float t = _ShadowTexel.x * 0.75, lit = 0.0;
   lit += texture(_ShadowMap, p + vec3(-t, -t * 0.4, 0.0));
