@@ -1,5 +1,6 @@
 #include "engine/draw/gl/device.h"
 
+#include <EGL/egl.h>
 #include <GLES3/gl3.h>
 
 #include <algorithm>
@@ -93,6 +94,7 @@ struct Device::Inner {
   int shadowSize = 0;
   Surface* screen = nullptr;
   DrawCost cost;
+  void* context = nullptr;
 
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, bool shadow);
@@ -282,6 +284,10 @@ Device::~Device() {
 
 DrawCost Device::draw(const Frame& frame, int width, int height) {
   Inner& in = *inner_;
+  if (void* current = eglGetCurrentContext(); current != in.context) {
+    if (in.context) in.forget();
+    in.context = current;
+  }
   in.cost = {};
   in.store.nextFrame();
   in.plan(frame);
