@@ -87,8 +87,8 @@ void Backend::fault(const std::string& name, const std::string& what, int times,
   loop_.call([&] {
     for (const auto& service : services_) {
       if (service->name() != name) continue;
+      if (service->setFault(what, detail)) return;  // its own meaning of a name goes first
       if (Faults::isKnown(what)) return faults_.set(name, what, times, detail);
-      if (service->setFault(what, detail)) return;
       throw base::NotFound("The service " + name + " knows no fault " + what + ".");
     }
     throw base::NotFound("There is no service " + name + ".");

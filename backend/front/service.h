@@ -11,8 +11,9 @@
 //   std::unique_ptr<Service> makeTracking(Backend& backend) { return std::make_unique<Tracking>(backend); }
 //
 // and one line in the table of backend/services/table.cpp. A path may begin with anything in front of its first fixed
-// part only when it says so: "{*}/manifest.zip". What a handler throws as a Refusal is its answer; a bad field in the
-// request (any other base::Error of reading) is a 400, and everything else a 503 with the cause on the console.
+// part only when it says so: "{*}/manifest.zip"; "{rest}" takes all that follows. What a handler throws as a Refusal is
+// its answer; a bad field in the request (any other base::Error of reading) is a 400, and everything else a 503 with
+// the cause on the console.
 //
 // `call.player()` tells who asks: the token decides, never an id in path or body.
 #pragma once

@@ -4,6 +4,7 @@ namespace backend {
 
 // Each stands in the file of its name.
 std::unique_ptr<Service> makeAccounts(Backend& backend);
+std::unique_ptr<Service> makeContent(Backend& backend);
 std::unique_ptr<Service> makeGameServer(Backend& backend);
 std::unique_ptr<Service> makeIdentity(Backend& backend);
 std::unique_ptr<Service> makeLogs(Backend& backend);
@@ -13,8 +14,8 @@ std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
-      makePlayers,    makeAccounts,  // the others use these
-      makeGameServer, makeIdentity, makeLogs, makeStorage, makeTracking,
+      makePlayers, makeAccounts,  // the others use these
+      makeContent, makeGameServer, makeIdentity, makeLogs, makeStorage, makeTracking,
   };
   return list;
 }

@@ -34,6 +34,7 @@ struct HttpAnswer::State {
   size_t taken = 0;
   bool begun = false, paused = false, ended = false;
   double readSeconds = 0;
+  CURLcode broken = CURLE_OK;  // told when all that arrived has been read
 
   size_t waiting() const { return ahead.size() - taken; }
 
@@ -80,7 +81,7 @@ struct HttpAnswer::State {
       while (const CURLMsg* message = curl_multi_info_read(multi, &left)) {
         if (message->msg != CURLMSG_DONE) continue;
         ended = true;
-        if (message->data.result != CURLE_OK) throw failure(message->data.result, url);
+        broken = message->data.result;
       }
       if (ended || enough()) return;
       if (ahead.size() + head.headers.size() != before) since = steadyNow();
@@ -103,6 +104,7 @@ HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_
   state_->readSeconds = waits.readSeconds;
   curl_multi_add_handle(state_->multi, curl.get());
   state_->pump(waits.answerSeconds, [this] { return state_->begun; });
+  if (!state_->begun && state_->broken != CURLE_OK) throw failure(state_->broken, url);
 }
 
 HttpAnswer::~HttpAnswer() = default;
@@ -125,6 +127,7 @@ size_t HttpAnswer::read(char* to, size_t count) {
     state.taken = 0;
     if (std::exchange(state.paused, false)) curl_easy_pause(state.curl.get(), CURLPAUSE_CONT);
     state.pump(state.readSeconds, [&state] { return state.waiting() > 0; });
+    if (state.waiting() == 0 && state.broken != CURLE_OK) throw failure(state.broken, state.url);
   }
   count = std::min(count, state.waiting());
   std::memcpy(to, state.ahead.data() + state.taken, count);

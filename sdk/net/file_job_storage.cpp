@@ -77,7 +77,7 @@ void JobFiles::Init(ReadLine read) {
 // that their lines become.
 void JobFiles::load(const ReadLine& read) {
   StorageLog::Trace("Loading track calls from file storage.");
-  std::vector<std::string> read_;
+  std::vector<std::string> done;
   for (const std::string& name : base::listFiles(path_)) {
     if (!name.starts_with(fileName_)) continue;
     std::string file = base::joinPath(path_, name);
@@ -89,24 +89,24 @@ void JobFiles::load(const ReadLine& read) {
         file = aside;
       }
       loadFile(file, read);
-      read_.push_back(file);
+      done.push_back(file);
     } catch (...) {
       StorageLog::Error(std::current_exception(),
                         "Error while loading track calls from file: {0} -- skipping remainder of file after line #{1}",
                         file, 0);
     }
   }
-  if (read_.empty()) return;
-  mainThread_->Invoke([weak = weak_from_this(), read_] {
+  if (done.empty()) return;
+  mainThread_->Invoke([weak = weak_from_this(), done] {
     const auto self = weak.lock();
     if (!self || self->disposed_) return;  // the next run reads them once more
-    self->worker_.Invoke([read_] {
-      for (const std::string& file : read_) base::removeFile(file);
+    self->worker_.Invoke([done] {
+      for (const std::string& file : done) base::removeFile(file);
     });
   });
 }
 
-bool JobFiles::loadFile(const std::string& file, const ReadLine& read) {
+void JobFiles::loadFile(const std::string& file, const ReadLine& read) {
   StorageLog::Info("Loading jobs from file {0}.", file);
   const std::string text = base::readText(file);
   std::vector<std::string> lines = base::split(text, "\n");
@@ -129,7 +129,6 @@ bool JobFiles::loadFile(const std::string& file, const ReadLine& read) {
     }
   }
   StorageLog::Info("Loaded {0} calls from {1}.", lines.size() - dropped, file);
-  return true;
 }
 
 void JobFiles::open(int id) {

@@ -42,7 +42,7 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   class Writer;
   std::string fileOf(int id) const;
   void load(const ReadLine& read);
-  bool loadFile(const std::string& file, const ReadLine& read);
+  void loadFile(const std::string& file, const ReadLine& read);
   void open(int id);
   void remove(int id);
   void failed(std::string text, const std::function<void()>& full);

@@ -1,5 +1,6 @@
 #include "sdk/net/queued_web_client.h"
 
+#include "sdk/net/log_text.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {
@@ -17,7 +18,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     const Task<WebResult> task = source_.task();
     const auto client = client_.lock();
     if (ended_ || !client) return task;
-    QueueLog::Info("Scheduling request to: {0} with {1} items in the queue.", Call.Url, client->queue_.size());
+    QueueLog::Info("Scheduling request to: {0} with {1} items in the queue.", ForLog(Call.Url), client->queue_.size());
     const auto self = std::static_pointer_cast<QueuedRequest>(shared_from_this());
     return client->schedule({self, nullptr}) ? task : base::finished(failure("QueuedRequest is overflown"));
   }
@@ -36,7 +37,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
 
   void Fail(const std::string& message) {
     if (disposed_) return;
-    QueueLog::Info("Marking request to {0} with a failure for reason: {1}", Call.Url, message);
+    QueueLog::Info("Marking request to {0} with a failure for reason: {1}", ForLog(Call.Url), message);
     if (!wrapped_->HasSent()) end(failure(message));
   }
 
@@ -110,8 +111,7 @@ QueuedWebClient::QueuedWebClient(std::shared_ptr<WebClientBase> wrappedClient, s
 }
 
 bool QueuedWebClient::IsClearAndOnline() const {
-  return !disposed_ && activeRequests_ < settings_->MaxConcurrentRequests &&
-         netStatus_->IsOnline();
+  return !disposed_ && activeRequests_ < settings_->MaxConcurrentRequests && netStatus_->IsOnline();
 }
 
 WebRequestPtr QueuedWebClient::CreateRequest(WebMethod method, const base::OptText& url, base::OptText payload) {

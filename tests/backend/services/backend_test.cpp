@@ -5,6 +5,8 @@
 #include "backend/services/table.h"
 #include "base/data/compress.h"
 #include "base/data/json.h"
+#include "base/io/files.h"
+#include "base/io/http_stream.h"
 
 namespace backend {
 namespace {
@@ -85,6 +87,28 @@ TEST_F(Services, MisbehaveOnDemandAndThenNoMore) {
   EXPECT_THROW(backend.fault("none", "503"), base::NotFound);
 }
 
+TEST(ContentHost, ServesItsFolderAndNothingElse) {
+  const base::TempFolder folder;
+  std::string bytes;
+  for (int i = 0; i < 5000; ++i) bytes += std::to_string(i);
+  base::makeFolder(folder.file("released/ab"));
+  base::writeFile(folder.file("released/ab/file"), bytes);
+  base::writeFile(folder.file("secret"), "not for players");
+  Backend backend(Options{.content = folder.file("released")}, allServices());
+  const std::string place = backend.url() + "content/1.2/android/";
+  base::HttpStream stream(place + "ab/file");
+  stream.seek(1000);
+  EXPECT_EQ(base::readAll(stream), bytes.substr(1000));
+  backend.fault("content", "ignoreRange");
+  EXPECT_THROW(stream.seek(1000), base::SeekFailed);
+  backend.fault("content", "cutAfter", 1, 300);
+  stream.seek(1000);
+  EXPECT_THROW(base::readAll(stream), base::HttpFailure);
+  for (const std::string outside : {"..%2Fsecret", "%2e%2e/secret", "ab", "ab//file", "none"}) {
+    EXPECT_THROW(base::HttpStream(place + outside), base::HttpFailure) << outside;
+  }
+}
+
 // A service as another team would add it.
 class Blobs : public Service {
  public:
@@ -92,8 +116,17 @@ class Blobs : public Service {
     backend.tokens().allow("t", "20000000001");
     on("GET", "app/{app}/blob/{name}",
        [](const Call& call) { return envelope(call.player() + std::string(call["name"])); });
+    on("GET", "fault", [this](const Call&) { return plain(fault_); });
     on("GET", "{*}/manifest.zip", [](const Call&) -> Reply { throw Refusal(envelopeError(404, 1, "a.b", "gone")); });
   }
+  bool setFault(const std::string& name, const base::Value&) override {
+    if (name != "accountNotFound") return false;
+    fault_ = name;
+    return true;
+  }
+
+ private:
+  std::string fault_;
 };
 
 TEST(Service, KnowsThePlayerByTheTokenAlone) {
@@ -111,6 +144,8 @@ TEST(Service, KnowsThePlayerByTheTokenAlone) {
             R"(200{"success":true,"http_code":200,"status_code":0,"data":"20000000001a/b"})");
   EXPECT_EQ(get("app/7/blob/x", "other").substr(0, 3), "403");
   EXPECT_EQ(get("app/7/blob/x", "").substr(0, 3), "403");
+  backend.fault("blobs", "accountNotFound");  // known everywhere, but this service has its own
+  EXPECT_EQ(get("fault", ""), "200\"accountNotFound\"");
   EXPECT_EQ(get("1.2/android/manifest.zip", ""),
             R"(200{"success":false,"http_code":404,"error_data":{"code":1,"category":"a.b","message":"gone"}})");
 }

@@ -168,6 +168,8 @@ TEST_F(Stream, EndsWithAnErrorWhenTheServerBreaksOffOrStalls) {
   });
   for (const std::string path : {"cut", "stalled"}) {
     HttpStream stream(server.url(path), {5, 0.2});
+    char first[500];
+    EXPECT_GT(stream.read(first, sizeof first), 0u) << "what arrived is there";
     EXPECT_THROW(readAll(stream), HttpFailure) << path;
   }
   EXPECT_THROW(HttpStream(server.url("none")), HttpFailure);

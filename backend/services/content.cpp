@@ -1,0 +1,63 @@
+// Serves the packaged content as it lies in its folder, so that a new release reaches a game that is already installed.
+// The game asks below "content/<app version>/<build target>/".
+#include "backend/front/backend.h"
+#include "base/io/files.h"
+#include "base/text/text.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+class Content : public Service {
+ public:
+  explicit Content(Backend& backend) : Service("content"), folder_(backend.options().content) {
+    for (const char* method : {"GET", "HEAD"}) {
+      on(method, "content/{version}/{target}/{rest}", [this](const Call& call) { return file(call); });
+    }
+  }
+
+  // For the next GET: "ignoreRange", "500", "wrongBytes", "cutAfter" (the detail's bytes). "newerManifest" names a file
+  // that stands for the manifest from now on; without one the packaged manifest is back.
+  bool setFault(const std::string& name, const Value& detail) override {
+    if (name == "newerManifest") {
+      manifest_ = detail.isNull() ? "" : std::string(detail.asText());
+    } else if (name == "ignoreRange" || name == "500" || name == "wrongBytes" || name == "cutAfter") {
+      fault_ = std::pair(name, detail);
+    } else {
+      return false;
+    }
+    return true;
+  }
+
+ private:
+  Reply file(const Call& call) {
+    const std::string name = decodeUrl(call["rest"]);
+    std::string path = folder_;
+    for (const auto& part : base::split(name, "/")) {
+      if (!base::isPlainName(part)) return {404, "", "text/plain"};  // nothing outside of the folder
+      path = base::joinPath(path, part);
+    }
+    if (name == "manifest.zip" && !manifest_.empty()) path = manifest_;
+    if (folder_.empty() || !base::fileExists(path)) return {404, "", "text/plain"};
+    Reply whole{200, base::readFile(path), "application/octet-stream"};
+    if (call.request.method == "HEAD") return whole;
+    const auto fault = std::exchange(fault_, std::nullopt);
+    const std::string what = fault ? fault->first : "";
+    if (what == "500") return {500, "", "text/plain"};
+    if (what == "wrongBytes" && !whole.body.empty()) whole.body[whole.body.size() / 2] ^= 1;
+    Reply reply = what == "ignoreRange" ? std::move(whole) : ranged(std::move(whole), call.request);
+    if (what == "cutAfter") reply.delivery.cutAfter = static_cast<size_t>(fault->second.asInt());
+    return reply;
+  }
+
+  const std::string folder_;
+  std::string manifest_;
+  std::optional<std::pair<std::string, Value>> fault_;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeContent(Backend& backend) { return std::make_unique<Content>(backend); }
+
+}  // namespace backend
