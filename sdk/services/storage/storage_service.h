@@ -1,5 +1,5 @@
-// Server storage: texts kept by player and name. A token changes with every write, so that nobody overwrites what he has
-// not seen.
+// Server storage: texts kept by player and name. A token changes with every write, so that nobody overwrites what he
+// has not seen.
 #pragma once
 
 #include <functional>
@@ -72,6 +72,15 @@ class IStorageService {
 }  // namespace sdk
 
 template <>
+struct base::Names<sdk::BlobType> {
+  using enum sdk::BlobType;
+  static constexpr EnumName list[] = {{"Regular", Regular},
+                                      {"Append", Append},
+                                      {"Private", Private},
+                                      {"Increment", Increment},
+                                      {"PrivateIncrement", PrivateIncrement}};
+};
+template <>
 struct base::Fields<sdk::Cas> {
   static constexpr Entry list[] = {field<&sdk::Cas::Value>("Value").wire(1)};
 };
@@ -84,7 +93,7 @@ struct std::hash<sdk::BlobId> {
 template <>
 struct base::Names<sdk::StorageError> {
   using enum sdk::StorageError;
-  static constexpr EnumName list[] = {{"Unknown", Unknown},           {"InternalError", InternalError},
-                                      {"AlreadyExists", AlreadyExists}, {"DoesNotExist", DoesNotExist},
-                                      {"CasMismatch", CasMismatch},   {"NegativeInitialValue", NegativeInitialValue}};
+  static constexpr EnumName list[] = {
+      {"Unknown", Unknown},           {"InternalError", InternalError}, {"AlreadyExists", AlreadyExists},
+      {"DoesNotExist", DoesNotExist}, {"CasMismatch", CasMismatch},     {"NegativeInitialValue", NegativeInitialValue}};
 };

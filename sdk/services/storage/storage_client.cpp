@@ -1,0 +1,321 @@
+#include "sdk/services/storage/storage_client.h"
+
+#include "base/data/json.h"
+#include "base/io/url.h"
+#include "base/text/number.h"
+#include "sdk/core/json.h"
+
+namespace sdk {
+
+using base::Value;
+
+namespace {
+
+using StorageLog = Log<StorageService>;
+
+// Names come from actions and other players. Each stays one part of the path.
+std::string part(std::string_view name) { return base::encodeUrlPart(name); }
+
+const char* wordOf(BlobType type) {
+  switch (type) {
+    case BlobType::Regular:
+      return "blob";
+    case BlobType::Append:
+      return "appendBlob";
+    case BlobType::Private:
+      return "privateBlob";
+    case BlobType::Increment:
+      return "incBlob";
+    case BlobType::PrivateIncrement:
+      return "privateIncBlob";
+  }
+  throw base::BadArgument("There is no such kind of blob.");
+}
+const char* shared(bool isAppend) { return isAppend ? "appendBlob" : "blob"; }
+
+std::string pathOf(const BlobId& id, BlobType type) {
+  return std::string(wordOf(type)) + "/" + part(id.BlobName) + "/user/" + id.UserId.ToString();
+}
+std::string query(const char* name, std::optional<Cas> cas) {
+  return cas ? std::string("?") + name + "=" + toText(*cas) : "";
+}
+
+Value seconds(StorageServiceBase::Ttl ttl) { return ttl.value_or(0); }
+const char* flag(bool set) { return set ? "true" : "false"; }
+
+template <class T, class F>
+Value listOf(const std::vector<T>& items, F&& shown) {
+  Value list = Value::list();
+  for (const T& item : items) list.asList().push_back(shown(item));
+  return list;
+}
+Value idsOf(const std::vector<BlobId>& blobs) {
+  return listOf(blobs, [](const BlobId& id) { return Value(id.UserId.ToString()); });
+}
+Value namesOf(const std::vector<BlobId>& blobs) {
+  return listOf(blobs, [](const BlobId& id) { return Value(id.BlobName); });
+}
+std::vector<BlobId> blobsOf(const std::vector<Pid>& players, const std::string& name) {
+  std::vector<BlobId> blobs;
+  for (const Pid player : players) blobs.emplace_back(player, name);
+  return blobs;
+}
+
+// ---- answers ----
+const Value& member(const Value& object, const std::string& name) {
+  if (const Value* found = object.find(name)) return *found;
+  throw base::NotFound("The answer has no \"" + name + "\".");
+}
+const Value& entryOf(const Value& answer, const BlobId& id) {
+  return member(member(member(answer, "data"), id.BlobName), id.UserId.ToString());
+}
+
+std::string textOf(const Value& value) {
+  if (value.isText()) return std::string(value.asText());
+  return value.isNull() ? "" : base::writeJson(value);
+}
+
+std::optional<StorageError> errorIn(const Value& entry) {
+  if (textOf(member(entry, "status_code")) != "0.0") return std::nullopt;
+  const Value& details = entry["error_data"];
+  const std::string reason = textOf(details["reason"]);
+  if (textOf(details["deleteWithCas"]) == "Incorrect CAS") return StorageError::CasMismatch;
+  if (reason == "No data.") return StorageError::DoesNotExist;
+  if (reason == "Post save.Cannot create.Data present.") return StorageError::CasMismatch;
+  if (reason == "Negative value is not allowed.") return StorageError::NegativeInitialValue;
+  return StorageError::Unknown;
+}
+
+Cas casIn(const Value& entry) { return {member(member(entry, "data"), "cas").asInt()}; }
+int64_t lengthIn(const Value& entry) { return member(entry, "appendBlobSize").asInt(); }
+BlobData blobIn(const Value& entry) {
+  return {std::string(member(member(entry, "data"), "blob").asText()), casIn(entry), true};
+}
+// A blob that goes with its reading has no version any more.
+BlobData lastOf(const Value& entry) {
+  return {std::string(member(member(entry, "data"), "blob").asText()), Cas{}, true};
+}
+std::optional<int64_t> numberIn(const Value& data) {
+  int64_t number = 0;
+  if (data["blob"].isNull() || base::parse(textOf(data["blob"]), number) != base::Parse::Ok) return std::nullopt;
+  return number;
+}
+std::optional<int64_t> countIn(const Value& entry) { return numberIn(member(entry, "data")); }
+
+template <class T>
+Task<Result<StorageError>> plain(const Task<Result<T, StorageError>>& task) {
+  return CallbackOrForwardErrors(task, [](const Task<Result<T, StorageError>>& ended) -> Result<StorageError> {
+    return ended.value().IsSuccessful() ? Result<StorageError>::Success()
+                                        : Result<StorageError>::Error(ended.value().ErrorInfo());
+  });
+}
+template <class R>
+Task<R> refused(StorageError error, base::OptText message = {}) {
+  return base::finished(R::Error(error, std::move(message)));
+}
+
+}  // namespace
+
+Task<JsonResult> StorageService::send(const Request& request) {
+  const std::string path = "storage/v1/app/" + part(settings_->QorvaneAppId.value_or("")) + "/" + request.path;
+  return client_->RequestJson(path, request.method,
+                              request.payload.isNull() ? Value() : Value::map({{"payload", request.payload}}));
+}
+
+template <class T>
+Task<Result<T, StorageError>> StorageService::one(const BlobId& blobId, StorageError otherwise, const Request& request,
+                                                  Read<T> read) {
+  using R = Result<T, StorageError>;
+  return CallbackOrForwardErrors(send(request), [blobId, otherwise, read](const Task<JsonResult>& sent) -> R {
+    const JsonResult& call = sent.value();
+    Value answer = call.ResponseValue;
+    if (!call.IsSuccessful()) {  // the answer may still tell of the blob
+      try {
+        answer = Json::Deserialize(call.Response ? call.Response->Text.value_or("") : "");
+      } catch (const base::Error&) {
+        answer = {};
+      }
+      if (!answer.isMap())
+        return R::Error(StorageError::InternalError, "Response data was not JSON.", call.ErrorInfo());
+    }
+    try {
+      const Value& entry = entryOf(answer, blobId);
+      const std::optional<StorageError> error = errorIn(entry);
+      if (!error) return R::Success(read(entry));
+      const Value& reason = entry["error_data"]["reason"];
+      return R::Error(*error == StorageError::Unknown ? otherwise : *error,
+                      reason.isNull() ? base::OptText() : base::OptText(textOf(reason)));
+    } catch (const base::Error&) {
+      return R::Error(StorageError::InternalError, "Could not deserialize standard storage response.", nullptr,
+                      std::current_exception());
+    }
+  });
+}
+
+template <class T>
+Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> StorageService::many(
+    std::vector<BlobId> blobIds, const Request& request, Read<T> read) {
+  using One = Result<T, StorageError>;
+  using R = Result<base::OrderedMap<BlobId, One>, StorageError>;
+  return CallbackOrForwardErrors(
+      send(request), [blobIds = std::move(blobIds), read](const Task<JsonResult>& sent) -> R {
+        const JsonResult& call = sent.value();
+        if (!call.IsSuccessful())
+          return R::Error(StorageError::InternalError, "Error communicating with service.", call.ErrorInfo());
+        try {
+          base::OrderedMap<BlobId, One> results;
+          for (const BlobId& id : blobIds) {
+            const Value& entry = entryOf(call.ResponseValue, id);
+            const std::optional<StorageError> error = errorIn(entry);
+            results.set(id, error ? One::Error(*error) : One::Success(read(entry)));
+          }
+          return R::Success(std::move(results));
+        } catch (const base::Error&) {
+          return R::Error(StorageError::InternalError, "Could not read data from multi blob get operation.", nullptr,
+                          std::current_exception());
+        }
+      });
+}
+
+// ---- one blob ----
+Task<CasResult> StorageService::CreateBlob(BlobId blobId, BlobType type, std::string blobData, Ttl ttl) {
+  StorageLog::Trace("Create blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
+  return one<Cas>(blobId, StorageError::AlreadyExists,
+                  {WebMethod::Post, pathOf(blobId, type), Value::map({{"ttl", seconds(ttl)}, {"value", blobData}})},
+                  casIn);
+}
+
+Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) {
+  StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), false);
+  return one<BlobData>(blobId, StorageError::Unknown,
+                       {WebMethod::Get, pathOf(blobId, type) + query("if-cas-differ", ifCasDiffer), {}},
+                       [ifCasDiffer](const Value& entry) {
+                         const bool same = ifCasDiffer && textOf(entry["status_code"]) == "1.1";
+                         return same ? BlobData{"", ifCasDiffer, false} : blobIn(entry);
+                       });
+}
+
+Task<CasResult> StorageService::GetBlobCas(BlobId blobId, BlobType type) {
+  StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), true);
+  return one<Cas>(blobId, StorageError::Unknown, {WebMethod::Get, pathOf(blobId, type) + "?cas-only=1", {}}, casIn);
+}
+
+Task<CasResult> StorageService::SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
+                                         Ttl ttl, bool createOnNull) {
+  StorageLog::Trace("Save blob called, blobId = {0}, isPrivate = {1}", blobId, isPrivate);
+  const Value payload = Value::map({{"create-on-null", flag(createOnNull)},
+                                    {"ttl", seconds(ttl)},
+                                    {"value", blobData},
+                                    {"cas", cas ? toText(*cas) : ""}});
+  return one<Cas>(blobId, StorageError::Unknown,
+                  {WebMethod::Put, pathOf(blobId, isPrivate ? BlobType::Private : BlobType::Regular), payload}, casIn);
+}
+
+Task<Result<StorageError>> StorageService::DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) {
+  StorageLog::Trace("Delete blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
+  return plain(one<bool>(blobId, StorageError::DoesNotExist,
+                         {WebMethod::Delete, pathOf(blobId, type) + query("cas", cas), {}},
+                         [](const Value&) { return true; }));
+}
+
+Task<AppendResult> StorageService::AppendToBlob(BlobId blobId, std::string text, Ttl ttl) {
+  StorageLog::Trace("Append to blob called, blobId = {0}", blobId);
+  return one<int64_t>(
+      blobId, StorageError::Unknown,
+      {WebMethod::Put, pathOf(blobId, BlobType::Append), Value::map({{"ttl", seconds(ttl)}, {"value", text}})},
+      lengthIn);
+}
+
+Task<Result<StorageError>> StorageService::CreateIncrementBlob(BlobId blobId, int32_t value, Ttl ttl) {
+  StorageLog::Trace("Create increment blob called, blobId = {0}", blobId);
+  if (value < 0) return refused<Result<StorageError>>(StorageError::NegativeInitialValue);
+  return plain(one<bool>(
+      blobId, StorageError::AlreadyExists,
+      {WebMethod::Post, pathOf(blobId, BlobType::Increment), Value::map({{"ttl", seconds(ttl)}, {"value", value}})},
+      [](const Value&) { return true; }));
+}
+
+Task<IncrementResult> StorageService::IncrementBlob(BlobId blobId, int32_t value, bool returnNewValue, Ttl ttl,
+                                                    bool createOnNull) {
+  StorageLog::Trace("Increment blob called, blobId = {0}", blobId);
+  const Value payload = Value::map({{"create-on-null", flag(createOnNull)},
+                                    {"ttl", seconds(ttl)},
+                                    {"return-blob", flag(returnNewValue)},
+                                    {"value", value}});
+  return one<std::optional<int64_t>>(blobId, StorageError::Unknown,
+                                     {WebMethod::Put, pathOf(blobId, BlobType::Increment), payload},
+                                     [](const Value& entry) { return numberIn(entry["data"]); });
+}
+
+// ---- many blobs ----
+Task<MultiBlobDataResult> StorageService::GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) {
+  const Request request{WebMethod::Post,
+                        std::string(shared(isAppend)) + "s/users/get" + (deleteOnGet ? "?delete-on-get=true" : ""),
+                        Value::map({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}})};
+  return many<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
+}
+
+Task<MultiCasResult> StorageService::GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) {
+  const Request request{WebMethod::Post, std::string(shared(isAppend)) + "s/users/get?cas-only=1",
+                        Value::map({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}})};
+  return many<Cas>(std::move(blobIds), request, casIn);
+}
+
+Task<MultiBlobDataResult> StorageService::GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) {
+  std::vector<BlobId> blobIds = blobsOf(pids, blobName);
+  const Request request{
+      WebMethod::Post,
+      std::string(shared(isAppend)) + "/" + part(blobName) + "/users/get" + (deleteOnGet ? "?delete-on-get=true" : ""),
+      Value::map({{"ids", idsOf(blobIds)}})};
+  return many<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
+}
+
+Task<MultiCasResult> StorageService::GetBlobsCas(Pids pids, std::string blobName, bool isAppend) {
+  std::vector<BlobId> blobIds = blobsOf(pids, blobName);
+  const Request request{WebMethod::Post, std::string(shared(isAppend)) + "/" + part(blobName) + "/users/get?cas-only=1",
+                        Value::map({{"ids", idsOf(blobIds)}})};
+  return many<Cas>(std::move(blobIds), request, casIn);
+}
+
+Task<MultiAppendResult> StorageService::AppendToBlobs(std::string blobName, Pids pids,
+                                                      std::vector<std::string> blobData, bool deleteOnGet) {
+  StorageLog::Trace("Append to blobs called, blobData = {0}", PrintUtil::ConvertToString(blobData));
+  MultiPreconditions checks;
+  checks.True(client_->HasUserAuth(), "No user session set for service calls.");
+  if (!checks.IsSuccessful()) return refused<MultiAppendResult>(StorageError::InternalError, checks.ErrorMessage());
+  std::vector<BlobId> blobIds = blobsOf(pids, blobName);
+  const Value values = listOf(blobData, [](const std::string& text) { return Value(text); });
+  const Request request{WebMethod::Post,
+                        "appendBlob/" + part(blobName) + "/users/put?delete-on-get=" + flag(deleteOnGet),
+                        Value::map({{"values", values}, {"ids", idsOf(blobIds)}})};
+  return many<int64_t>(std::move(blobIds), request, lengthIn);
+}
+
+Task<MultiIncrementResult> StorageService::IncrementBlobs(Pids pids, std::string blobName,
+                                                          std::vector<int32_t> values) {
+  if (values.empty()) values = {1};
+  if (values.size() > pids.size()) {
+    return refused<MultiIncrementResult>(StorageError::InternalError,
+                                         "increments parameter cannot be longer than pids parameter");
+  }
+  std::vector<BlobId> blobIds = blobsOf(pids, blobName);
+  const Value amounts = listOf(values, [](int32_t value) { return Value(value); });
+  const Request request{WebMethod::Post, "incBlob/" + part(blobName) + "/users/put?delete-on-get=false&cas-only=false",
+                        Value::map({{"ids", idsOf(blobIds)}, {"values", amounts}, {"return-blob", "true"}})};
+  return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
+}
+
+Task<MultiIncrementResult> StorageService::GetIncrementBlobs(Pids pids, std::string blobName) {
+  std::vector<BlobId> blobIds = blobsOf(pids, blobName);
+  const Request request{WebMethod::Post, "incBlob/" + part(blobName) + "/users/get?delete-on-get=false&cas-only=false",
+                        Value::map({{"ids", idsOf(blobIds)}})};
+  return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
+}
+
+Task<MultiIncrementResult> StorageService::GetIncrementBlobs(std::vector<BlobId> blobIds) {
+  const Request request{WebMethod::Post, "incBlobs/users/get?delete-on-get=false&cas-only=false",
+                        Value::map({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}})};
+  return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
+}
+
+}  // namespace sdk

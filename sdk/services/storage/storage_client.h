@@ -1,0 +1,117 @@
+// The client of server storage. Every call is one request: nothing is kept, tried again or split here.
+//
+//   const auto reading = storage->GetBlob({player, "user"}, BlobType::Regular, {});
+//   const BlobDataResult save = co_await reading;      // a blob that was never stored: DoesNotExist
+//
+// A call for many blobs succeeds as a whole, and still each of them has a result of its own.
+#pragma once
+
+#include "sdk/net/services_common_package.h"
+#include "sdk/services/storage/storage_service.h"
+
+namespace sdk {
+
+using IncrementResult = Result<std::optional<int64_t>, StorageError>;  // the new value
+using MultiCasResult = Result<base::OrderedMap<BlobId, CasResult>, StorageError>;
+using MultiAppendResult = Result<base::OrderedMap<BlobId, AppendResult>, StorageError>;
+using MultiIncrementResult = Result<base::OrderedMap<BlobId, IncrementResult>, StorageError>;
+
+class StorageServiceBase : public IStorageService {
+ public:
+  using Ttl = std::optional<int32_t>;  // seconds; none: for ever
+  using Pids = std::vector<Pid>;
+  using IStorageService::GetBlobs;
+
+  virtual Task<CasResult> CreateBlob(BlobId blobId, BlobType type, std::string blobData, Ttl ttl) = 0;
+  virtual Task<CasResult> GetBlobCas(BlobId blobId, BlobType type) = 0;
+  virtual Task<MultiCasResult> GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) = 0;
+
+  // One name for many players.
+  virtual Task<MultiBlobDataResult> GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) = 0;
+  virtual Task<MultiCasResult> GetBlobsCas(Pids pids, std::string blobName, bool isAppend) = 0;
+  // One text for all, or one for each.
+  virtual Task<MultiAppendResult> AppendToBlobs(std::string blobName, Pids pids, std::vector<std::string> blobData,
+                                                bool deleteOnGet) = 0;
+
+  // Numbers that the server counts.
+  virtual Task<Result<StorageError>> CreateIncrementBlob(BlobId blobId, int32_t value, Ttl ttl) = 0;
+  virtual Task<IncrementResult> IncrementBlob(BlobId blobId, int32_t value, bool returnNewValue, Ttl ttl,
+                                              bool createOnNull) = 0;
+  virtual Task<MultiIncrementResult> IncrementBlobs(Pids pids, std::string blobName, std::vector<int32_t> values) = 0;
+  virtual Task<MultiIncrementResult> GetIncrementBlobs(Pids pids, std::string blobName) = 0;
+  virtual Task<MultiIncrementResult> GetIncrementBlobs(std::vector<BlobId> blobIds) = 0;
+};
+
+class StorageService final : public StorageServiceBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Storage.StorageService";
+  StorageService(ServiceClientPtr client, ServicesSettingsPtr settings)
+      : client_(std::move(client)), settings_(std::move(settings)) {}
+
+  Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) override;
+  Task<CasResult> SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate, Ttl ttl,
+                           bool createOnNull) override;
+  Task<AppendResult> AppendToBlob(BlobId blobId, std::string text, Ttl ttl) override;
+  Task<Result<StorageError>> DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) override;
+  Task<MultiBlobDataResult> GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) override;
+  Task<CasResult> CreateBlob(BlobId blobId, BlobType type, std::string blobData, Ttl ttl) override;
+  Task<CasResult> GetBlobCas(BlobId blobId, BlobType type) override;
+  Task<MultiCasResult> GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) override;
+  Task<MultiBlobDataResult> GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) override;
+  Task<MultiCasResult> GetBlobsCas(Pids pids, std::string blobName, bool isAppend) override;
+  Task<MultiAppendResult> AppendToBlobs(std::string blobName, Pids pids, std::vector<std::string> blobData,
+                                        bool deleteOnGet) override;
+  Task<Result<StorageError>> CreateIncrementBlob(BlobId blobId, int32_t value, Ttl ttl) override;
+  Task<IncrementResult> IncrementBlob(BlobId blobId, int32_t value, bool returnNewValue, Ttl ttl,
+                                      bool createOnNull) override;
+  Task<MultiIncrementResult> IncrementBlobs(Pids pids, std::string blobName, std::vector<int32_t> values) override;
+  Task<MultiIncrementResult> GetIncrementBlobs(Pids pids, std::string blobName) override;
+  Task<MultiIncrementResult> GetIncrementBlobs(std::vector<BlobId> blobIds) override;
+
+ private:
+  template <class T>
+  using Read = std::function<T(const base::Value& entry)>;  // throws when the entry lacks something
+  struct Request {
+    WebMethod method;
+    std::string path;  // behind the app's part
+    base::Value payload;
+  };
+  Task<JsonResult> send(const Request& request);
+  // `otherwise`: the error of an entry that has failed for an unknown reason.
+  template <class T>
+  Task<Result<T, StorageError>> one(const BlobId& blobId, StorageError otherwise, const Request& request, Read<T> read);
+  template <class T>
+  Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> many(std::vector<BlobId> blobIds,
+                                                                                     const Request& request,
+                                                                                     Read<T> read);
+
+  const ServiceClientPtr client_;
+  const ServicesSettingsPtr settings_;
+};
+
+class IStoragePackage {
+ public:
+  virtual ~IStoragePackage() = default;
+  virtual std::shared_ptr<StorageServiceBase> Service() const = 0;
+};
+
+class StoragePackageBase : public IStoragePackage {
+ public:
+  virtual void Dispose() = 0;
+};
+
+class StoragePackage final : public StoragePackageBase {
+ public:
+  explicit StoragePackage(const ServicesCommonPackageBase& common)
+      : service_(std::make_shared<StorageService>(common.Client(), common.Settings())) {}
+  std::shared_ptr<StorageServiceBase> Service() const override {
+    return Preconditions::False(disposed_, "disposed") ? service_ : nullptr;
+  }
+  void Dispose() override { disposed_ = true; }
+
+ private:
+  std::shared_ptr<StorageServiceBase> service_;
+  bool disposed_ = false;
+};
+
+}  // namespace sdk

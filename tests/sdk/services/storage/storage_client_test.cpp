@@ -1,0 +1,110 @@
+// The client of server storage against the real service, over real sockets; and against answers that it never gives.
+#include "sdk/services/storage/storage_client.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "backend/services/table.h"
+#include "base/data/json.h"
+#include "base/tasks/clock.h"
+#include "tests/kit/web_server.h"
+
+namespace sdk {
+namespace {
+
+class StorageClient : public testing::Test {
+ protected:
+  std::shared_ptr<StorageService> connect(const std::string& url) {
+    ServicesSettings settings;
+    settings.QorvaneAppId = "7";
+    settings.QorvaneServiceUrl = url;
+    settings.ThreadDispatcher = dispatcher;
+    client = std::make_shared<ServiceClient>(web, settings.Build());
+    const auto session =
+        std::make_shared<ServiceSession>(std::nullopt, Qid(me.Value()), Snid::QisGameAccount, Snuid(me.ToString()));
+    client->SetSession(session);
+    session->SetToken("mine", base::utcNow());
+    return std::make_shared<StorageService>(client, client->Settings());
+  }
+  template <class T>
+  T wait(const Task<T>& task) {
+    while (!task.ended()) {
+      dispatcher->Update();
+      std::this_thread::yield();
+    }
+    return task.value();
+  }
+
+  const Pid me{20000000001}, other{20000000002};
+  std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
+  std::shared_ptr<KilnWebClient> web =
+      std::make_shared<KilnWebClient>(std::make_shared<const NetSettings>(), dispatcher);
+  ServiceClientPtr client;
+};
+
+TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
+  backend::Backend backend({}, backend::allServices());
+  backend.loop().call([&] { backend.tokens().allow("mine", me.ToString()); });
+  const auto storage = connect(backend.url());
+  const BlobId id(me, "notes/../of mine?");
+  EXPECT_EQ(wait(storage->GetBlob(id, BlobType::Regular, {})).ErrorValue(), StorageError::DoesNotExist);
+  const Cas first = wait(storage->SaveBlob(id, "one", {}, false, {}, true)).SuccessValue();
+  const Cas second = wait(storage->SaveBlob(id, "two", first, false, {}, true)).SuccessValue();
+  EXPECT_EQ(wait(storage->SaveBlob(id, "three", first, false, {}, true)).ErrorValue(), StorageError::CasMismatch);
+  EXPECT_EQ(wait(storage->CreateBlob(id, BlobType::Regular, "four", {})).ErrorValue(), StorageError::CasMismatch);
+  EXPECT_EQ(wait(storage->GetBlobCas(id, BlobType::Regular)).SuccessValue(), second);
+  const BlobData same = wait(storage->GetBlob(id, BlobType::Regular, second)).SuccessValue();
+  EXPECT_FALSE(same.IsBlobChanged);
+  EXPECT_EQ(wait(storage->GetBlob(id, BlobType::Regular, first)).SuccessValue().Blob, "two");
+
+  const MultiBlobDataResult read = wait(storage->GetBlobs({id, {other, "notes"}}, false, false));
+  EXPECT_EQ(read.SuccessValue().at(id).SuccessValue().Blob, "two");
+  EXPECT_EQ(read.SuccessValue().at(BlobId(other, "notes")).ErrorValue(), StorageError::DoesNotExist);
+
+  const BlobId visits(other, "visitTest2_0_200");
+  EXPECT_EQ(wait(storage->AppendToBlob(visits, "~1|7", 60)).SuccessValue(), 4);
+  EXPECT_EQ(wait(storage->AppendToBlob(visits, "~2", 60)).SuccessValue(), 6);
+  EXPECT_EQ(
+      wait(storage->GetBlobs({other}, visits.BlobName, true, false)).SuccessValue().at(visits).SuccessValue().Blob,
+      "~1|7~2");
+  EXPECT_EQ(wait(storage->IncrementBlob({me, "count"}, 5, true, {}, true)).SuccessValue(), 5);
+  EXPECT_EQ(wait(storage->DeleteBlob(id, BlobType::Regular, first)).ErrorValue(), StorageError::CasMismatch);
+  EXPECT_TRUE(wait(storage->DeleteBlob(id, BlobType::Regular, second)).IsSuccessful());
+}
+
+TEST_F(StorageClient, TellsWhatIsWrongWithAnAnswer) {
+  kit::WebServer server;
+  const auto storage = connect(server.url());
+  const BlobId id(me, "a");
+  const std::string path = "storage/v1/app/7/blob/a/user/20000000001";
+  const auto entry = [&](const std::string& text) { return R"({"data":{"a":{"20000000001":)" + text + "}}}"; };
+  const struct {
+    int status;
+    std::string answer;
+    StorageError error;
+    const char* message;
+  } cases[] = {{200, "{}", StorageError::InternalError, "Could not deserialize standard storage response."},
+               {200, entry(R"({"status_code":"1.1"})"), StorageError::InternalError,
+                "Could not deserialize standard storage response."},
+               {500, "broken", StorageError::InternalError, "Response data was not JSON."},
+               {500, entry(R"({"status_code":"0.0","error_data":{"reason":"No data."}})"), StorageError::DoesNotExist,
+                "No data."},
+               {200, entry(R"({"status_code":"0.0","error_data":{"reason":"odd"}})"), StorageError::Unknown, "odd"}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.answer);
+    server.on(path, {one.status, one.answer});
+    const BlobDataResult read = wait(storage->GetBlob(id, BlobType::Regular, {}));
+    EXPECT_EQ(read.ErrorValue(), one.error);
+    EXPECT_EQ(read.ErrorInfo()->Message, one.message);
+  }
+  server.on("storage/v1/app/7/blobs/users/get", {200, entry(R"({"status_code":"0.0"})")});
+  EXPECT_EQ(wait(storage->GetBlobs({id, {me, "b"}}, false, false)).ErrorInfo()->Message,
+            "Could not read data from multi blob get operation.");
+  EXPECT_EQ(wait(storage->CreateIncrementBlob(id, -1, {})).ErrorValue(), StorageError::NegativeInitialValue);
+  EXPECT_EQ(wait(storage->IncrementBlobs({me}, "a", {1, 2})).ErrorInfo()->Message,
+            "increments parameter cannot be longer than pids parameter");
+}
+
+}  // namespace
+}  // namespace sdk
