@@ -1,5 +1,5 @@
-// playthrough: a player starts, builds, merges, collects, goes offline, starts again; over HTTP, with the shipped
-// content. Prints what happens and the sums of both copies of the save; fails when they differ.
+// playthrough: a player starts, builds, merges, visits a neighbour, collects, goes offline, starts again; over HTTP,
+// with the shipped content. Prints what happens and the sums of both copies of the save; fails when they differ.
 #include <cstdio>
 #include <thread>
 
@@ -9,17 +9,26 @@
 #include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/registry.h"
+#include "game/transactions/actions/visit_city.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
+#include "sdk/services/storage/storage_client.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/line/line.h"
 
 namespace {
+
+struct Services final : kit::NoServices {
+  explicit Services(const sdk::ServiceClientPtr& client) : storage(client, client->Settings()) {}
+  sdk::IStorageService& Storage() override { return storage; }
+  sdk::StorageService storage;
+};
 
 class Playthrough {
  public:
@@ -37,6 +46,7 @@ class Playthrough {
     endpoints_.emplace(client_, "tallmast-prod");
     device_.emplace(*endpoints_, definitions_, player_, install_);
     device_->Expressions = &expressions_;
+    device_->Services = std::make_shared<Services>(client_);
     device_->Start();
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the story is told below
   }
@@ -54,6 +64,9 @@ class Playthrough {
       act<game::ModifyCity>("builds a house", "0", std::vector{game::ModifyCityAction{at.x, at.y, home}});
     }
     act<game::MergeTiles>("merges three houses", "0", "BuildingHomeBasic_0", plots);
+    sync();
+
+    visit();
     sync();
 
     backend_.refuse(true);
@@ -105,6 +118,21 @@ class Playthrough {
   void sync() {
     const game::SyncResult result = wait(device_->Processor().SynchronizeAsync());
     std::printf("  sync: %s\n", base::nameOf(result.GetLastPush().ResultType).c_str());
+  }
+
+  // Somebody was here already, and gets a visit in return.
+  void visit() {
+    const game::CityData& own = *device_->Blob().Cities["0"];
+    act<game::ConsumeCityVisits>("reads who was here", "0", own.Salt, 1000, now());
+    const int64_t neighbour = own.VisitData.Items().begin()->second->front().Visitor;
+    game::PlayerBlob host;
+    host.HandleFetchResult(wait(device_->Services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
+                                                                     sdk::BlobType::Regular, std::nullopt)));
+    const game::CityData& city = *host.Cities["0"];
+    const game::TileCoordinates liked(city.TileDict.Keys().front());
+    act<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), neighbour,
+                         "0", city.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}},
+                         device_->Blob().VisitNum, now());
   }
 
   std::vector<int32_t> emptyPlots(size_t count) const {
