@@ -146,7 +146,9 @@ vec3 pattern() {
 #endif
 
 void main() {
+#ifdef _VARIANT_UI  // only there: where a shader can drop pixels, phones cannot skip what is hidden
   if (any(lessThan(vWorld.xy, vClip.xy)) || any(greaterThan(vWorld.xy, vClip.zw))) discard;
+#endif
   vec3 n = normalize(gl_FrontFacing ? vNormal : -vNormal);
   vec3 toEye = normalize(_Eye.xyz - vWorld * _Eye.w);
   vec3 toSun = _LightDir.xyz;
@@ -218,10 +220,12 @@ void main() {
     c *= 1.0 - 0.45 * _SpotLight.w * smoothstep(0.55, 0.9, length(away));
   }
   c = mix(c, vec3(1.0, 0.96, 0.86), clamp(vFlash.w, 0.0, 1.0) * 0.8);
+#ifdef BALLOON
   if (_DissolveAmount > 0.0) {
     float grain = fract(sin(dot(floor(vWorld * 24.0), vec3(12.9898, 78.233, 37.719))) * 43758.5453);
     if (grain < _DissolveAmount) discard;
   }
+#endif
 
   c = shown(softened(c * _Exposure.w));
 #ifndef _VARIANT_UI
