@@ -57,6 +57,7 @@ Frustum::Frustum(const glm::mat4& m) {
     for (int side = 0; side < 2; ++side) {
       glm::vec4& plane = planes_[i * 2 + side];
       for (int c = 0; c < 4; ++c) plane[c] = m[c][3] + (side ? -m[c][i] : m[c][i]);
+      plane /= glm::length(glm::vec3(plane));
     }
   }
 }
@@ -66,10 +67,12 @@ bool Frustum::sees(const Bounds& bounds, const glm::mat4& world) const {
   const glm::vec3 x(world[0]), y(world[1]), z(world[2]);
   const glm::vec3 centre = glm::vec3(world[3]) + x * middle.x + y * middle.y + z * middle.z;
   const glm::vec3 ax = x * half.x, ay = y * half.y, az = z * half.z;
+  const float radius = std::sqrt(glm::dot(ax, ax) + glm::dot(ay, ay) + glm::dot(az, az)) * 1.001f;
   for (const glm::vec4& plane : planes_) {
     const glm::vec3 n(plane);
-    const float reach = std::abs(glm::dot(n, ax)) + std::abs(glm::dot(n, ay)) + std::abs(glm::dot(n, az));
-    if (glm::dot(n, centre) + plane.w + reach < 0) return false;
+    const float far = glm::dot(n, centre) + plane.w;
+    if (far > radius) continue;  // most things lie well inside
+    if (far < -std::abs(glm::dot(n, ax)) - std::abs(glm::dot(n, ay)) - std::abs(glm::dot(n, az))) return false;
   }
   return true;
 }
