@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "base/io/files.h"
+#include "content/picture/stage.h"
 #include "engine/app/game.h"
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
@@ -55,29 +56,29 @@ std::vector<Move> readFingers(const std::string& file) {
 // A template without a camera gets one that sees all of it.
 void addCamera(const GameWish& wish) {
   if (Camera::main()) return;
-  glm::vec3 low(1e9f), high(-1e9f);
+  std::vector<glm::vec3> corners;
   for (const MeshRenderer* renderer : World::current().all<MeshRenderer>()) {
     const auto* filter = renderer->object().get<MeshFilter>();
     if (!filter || !filter->mesh()) continue;
     const Bounds& b = filter->mesh()->bounds();
     for (int i = 0; i < 8; ++i) {
-      const glm::vec3 corner(i & 1 ? b.low.x : b.high.x, i & 2 ? b.low.y : b.high.y, i & 4 ? b.low.z : b.high.z);
-      const glm::vec3 at = renderer->transform().toWorld(corner);
-      low = glm::min(low, at);
-      high = glm::max(high, at);
+      corners.push_back(renderer->transform().toWorld(
+          {i & 1 ? b.low.x : b.high.x, i & 2 ? b.low.y : b.high.y, i & 4 ? b.low.z : b.high.z}));
     }
   }
-  if (low.x > high.x) low = glm::vec3(-1), high = glm::vec3(1);
+  if (corners.empty()) corners = {glm::vec3(-1), glm::vec3(1)};
+  Aim aim;
+  aim.yaw = wish.yaw;
+  aim.pitch = wish.pitch;
+  aim.view = 25;
+  aim.see(corners, static_cast<float>(wish.width) / static_cast<float>(wish.height));
   Camera& camera = makeObject("Camera").add<Camera>();
-  camera.fieldOfView = 25;
+  camera.fieldOfView = aim.view;
   camera.background = {0.74f, 0.73f, 0.91f};
-  const float wide =
-      glm::length(high - low) / std::min(1.0f, static_cast<float>(wish.width) / static_cast<float>(wish.height));
-  const float distance = wide * 0.55f / std::tan(glm::radians(camera.fieldOfView / 2));
-  camera.shadowDistance = distance * 2;
-  camera.farthest = distance * 3 + 50;
-  camera.transform().setEuler({wish.pitch, wish.yaw, 0});
-  camera.transform().setPosition((low + high) / 2.0f - camera.transform().forward() * distance);
+  camera.shadowDistance = aim.distance * 2;
+  camera.farthest = aim.distance * 3 + 50;
+  camera.transform().setEuler({aim.pitch, aim.yaw, 0});
+  camera.transform().setPosition(aim.focus - camera.transform().forward() * aim.distance);
 }
 
 }  // namespace

@@ -103,7 +103,7 @@ int draw(const Wish& wish, const std::string& builtIn) {
       if (!fnmatch(wish.name.c_str(), name.c_str(), 0)) names.push_back(name);
     }
     if (names.empty()) throw base::NotFound("there is no stage and no look \"" + wish.name + "\"");
-    stage.addSheet(names);
+    stage.addSheet(names, static_cast<float>(wish.width) / static_cast<float>(wish.height));
   }
 
   const engine::gl::Offscreen context;

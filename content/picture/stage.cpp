@@ -33,32 +33,55 @@ void Stage::setHaze(float from, float to, float most) {
   frame_.globals.set(propertyId("_HazeRange"), glm::vec4(from, to, most, 0));
 }
 
-void Stage::addSheet(const std::vector<std::string>& names) {
+void Aim::see(const std::vector<glm::vec3>& points, float aspect) {
+  const float y = glm::radians(yaw), p = glm::radians(pitch), tall = std::tan(glm::radians(view / 2)),
+              wide = tall * aspect;
+  const glm::vec3 forward(std::sin(y) * std::cos(p), -std::sin(p), std::cos(y) * std::cos(p)),
+      right(std::cos(y), 0, -std::sin(y));
+  const glm::mat3 axes(right, glm::cross(forward, right), forward);
+  glm::vec3 low(1e9f), high(-1e9f);
+  for (const glm::vec3& point : points) {
+    const glm::vec3 seen = point * axes;
+    low = glm::min(low, seen);
+    high = glm::max(high, seen);
+  }
+  const glm::vec3 middle = (low + high) * 0.5f;
+  distance = 0.1f;
+  for (const glm::vec3& point : points) {
+    const glm::vec3 off = point * axes - middle;
+    distance = std::max(distance, std::max(std::abs(off.x) / wide, std::abs(off.y) / tall) - off.z);
+  }
+  distance *= 1.06f;
+  focus = axes * middle;
+}
+
+void Stage::addSheet(const std::vector<std::string>& names, float aspect) {
   looks_.prepare(names);
-  const auto columns = static_cast<int>(std::ceil(std::sqrt(static_cast<double>(names.size()) * 0.8)));
-  // Rows follow the screen, not the board: seen from the usual side, every look stands free.
-  const float yaw = glm::radians(aim.yaw);
-  const glm::vec3 right(std::cos(yaw), 0, -std::sin(yaw)), away(std::sin(yaw), 0, std::cos(yaw));
-  float cell = 0.4f;
+  float cell = 0.3f, highest = 0;
   for (const std::string& name : names) {
     const engine::Bounds& b = looks_.get(name)->bounds();
     cell = std::max({cell, b.high.x - b.low.x, b.high.z - b.low.z});
+    highest = std::max(highest, b.high.y);
   }
-  cell *= names.size() > 1 ? 1.3f : 1;
-  float highest = 0;
+  // Rows follow the screen, not the board, so far apart that none hides the one behind it.
+  const float yaw = glm::radians(aim.yaw), pitch = glm::radians(std::max(10.0f, aim.pitch));
+  const glm::vec3 right(std::cos(yaw), 0, -std::sin(yaw)), away(std::sin(yaw), 0, std::cos(yaw));
+  const float across = cell * 1.35f, along = cell * 1.1f + highest / std::tan(pitch);
+  const double shape = aspect * along * std::sin(pitch) / across;
+  const auto columns = std::max(1, static_cast<int>(std::lround(std::sqrt(static_cast<double>(names.size()) * shape))));
+  std::vector<glm::vec3> corners;
   for (size_t i = 0; i < names.size(); ++i) {
     const auto column = static_cast<float>(static_cast<int>(i) % columns),
                row = static_cast<float>(static_cast<int>(i) / columns);
-    highest = std::max(highest, looks_.get(names[i])->bounds().high.y);
-    add({names[i], right * (column * cell) - away * (row * cell * 1.45f)});
+    const glm::vec3 at = right * (column * across) - away * (row * along);
+    add({names[i], at});
+    const engine::Bounds& b = looks_.get(names[i])->bounds();
+    for (int k = 0; k < 8; ++k)
+      corners.push_back(at +
+                        glm::vec3(k & 1 ? b.low.x : b.high.x, k & 2 ? b.low.y : b.high.y, k & 4 ? b.low.z : b.high.z));
   }
-  const float rows = std::ceil(static_cast<float>(names.size()) / static_cast<float>(columns));
-  aim.focus = right * (static_cast<float>(columns - 1) * cell / 2) - away * ((rows - 1) * cell * 1.45f / 2) +
-              glm::vec3(0, highest * 0.4f, 0);
   aim.view = 20;
-  const float wide = std::max(static_cast<float>(columns) * cell,
-                              (rows * cell * 1.45f * std::sin(glm::radians(aim.pitch)) + highest) * 0.8f);
-  aim.distance = wide * 1.25f / (2 * std::tan(glm::radians(aim.view / 2)));
+  aim.see(corners, aspect);
 }
 
 const engine::Frame& Stage::frame(float aspect, float seconds) {

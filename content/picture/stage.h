@@ -17,6 +17,8 @@ namespace content {
 struct Aim {
   glm::vec3 focus{0};
   float yaw = 60, pitch = 30, distance = 12, view = 30;  // degrees; yaw 0 looks along z
+  // Moves so that all points fill the picture, without turning.
+  void see(const std::vector<glm::vec3>& points, float aspect);
 };
 engine::View viewOf(const Aim& aim, float aspect);
 
@@ -38,7 +40,7 @@ class Stage {
   void setShadows(float distance) { shadows_ = distance; }  // how far from the eye; nearer ones are sharper
   void showSky(bool on) { skyShown_ = on; }
   // All looks side by side, to be judged together.
-  void addSheet(const std::vector<std::string>& names);
+  void addSheet(const std::vector<std::string>& names, float aspect);
 
   engine::ValueBlock& globals() { return frame_.globals; }
 
