@@ -4,6 +4,7 @@
 #include "backend/front/backend.h"
 #include "backend/game/neighbours.h"
 #include "base/data/hash.h"
+#include "game/data/save/player_blob.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/registry.h"
 
@@ -36,6 +37,11 @@ class GameService : public Service {
   bool setFault(const std::string& name, const Value& detail) override {
     static constexpr std::string_view known[] = {"verdict",   "fewerResults", "noResults", "lostAnswer", "damagedBlob",
                                                  "newerBlob", "ttl",          "rollback",  "late"};
+    if (name == "dataProtection") {  // lasts, as an account's mark does
+      const auto mark = static_cast<int32_t>(detail["mark"].asInt());
+      server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) { blob.GDPRFlag.SetValue(mark); });
+      return true;
+    }
     if (name == "variants") {
       server_.SetVariants(sdk::Pid(detail["player"].asText()),
                           detail["text"].isNull() ? base::OptText() : std::string(detail["text"].asText()));

@@ -1,0 +1,82 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "backend/services/table.h"
+#include "base/data/hash.h"
+#include "base/data/json.h"
+#include "base/tasks/clock.h"
+#include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/new_player.h"
+#include "game/transactions/processor/endpoints.h"
+#include "tests/kit/line/line.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+using game::BatchResultType;
+using game::GeneratedSerializer;
+
+// What tests of the game switch on to see how it copes.
+class GameServerFaults : public testing::Test {
+ protected:
+  GameServerFaults() {
+    backend.loop().call([&] { backend.tokens().allow("t", player); });
+  }
+  Value post(const std::string& path, const Value& body) {
+    base::HttpCall call;
+    call.method = "POST";
+    call.url = backend.url() + "tallmast-prod" + path;
+    call.headers = {{"Authorization", "token t"}};
+    call.body = base::writeJson(body);
+    base::HttpRequest request(std::move(call));
+    request.send();
+    while (!request.isDone()) std::this_thread::yield();
+    return request.status() == 200 ? base::parseJson(request.bytes()) : Value();
+  }
+  game::InitResult init() {
+    return *game::EndpointResultParser::ParseInitResponse(200, post("/init", Value::map({{"clientId", 200}})))
+                .InitResult;
+  }
+  std::shared_ptr<game::BatchResult> begin(const base::Guid& guid = base::Guid::random()) {
+    game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+    args.Batch->Guid = guid;
+    args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true)};
+    args.DeviceId = 1001;
+    const Value payload = Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(args))}});
+    return game::EndpointResultParser::ParseBatchResponse(200, post("/batch", payload)).BatchResult;
+  }
+
+  const std::string player = "20000000001";
+  Backend backend{{.definitions = kit::shippedDefinitions(), .seedCitizens = false}, allServices()};
+};
+
+TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
+  EXPECT_EQ(init().Blob, std::nullopt);
+  backend.fault("game", "late");
+  EXPECT_EQ(begin(), nullptr);
+  EXPECT_EQ(init().Blob, std::nullopt) << "it is still on its way";
+  backend.fault("game", "lostAnswer");
+  const base::Guid guid = base::Guid::random();
+  EXPECT_EQ(begin(guid), nullptr);
+  EXPECT_TRUE(begin(guid)->TransactionResults.at(0)->IsSuccess()) << "it had counted";
+  backend.fault("game", "verdict", 1, 1);
+  EXPECT_EQ(begin(guid)->ResultType, BatchResultType::Timeout);
+  backend.fault("game", "noResults");
+  EXPECT_EQ(begin(guid), nullptr);
+
+  const std::string whole = *init().Blob;
+  backend.fault("game", "damagedBlob");
+  EXPECT_LT(init().Blob->size(), whole.size());
+  backend.fault("game", "newerBlob");
+  EXPECT_EQ(init().Blob, "{\"Ver\":5}");
+  backend.fault("game", "ttl", 1, 7);
+  EXPECT_EQ(init().TTL, 7);
+  EXPECT_EQ(init().Blob, whole);
+  backend.fault("game", "dataProtection", 1, Value::map({{"player", player}, {"mark", 2}}));
+  EXPECT_NE(init().Blob->find("\"GDPRFlag\":2"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace backend
