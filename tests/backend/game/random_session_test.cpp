@@ -2,36 +2,23 @@
 // are equal, and what always succeeds was done exactly once.
 #include <gtest/gtest.h>
 
-#include "backend/game/game_server.h"
-#include "backend/game/services.h"
-#include "base/tasks/clock.h"
-#include "game/data/expressions/simple_functions.h"
-#include "game/transactions/actions/collect_city_currency.h"
-#include "game/transactions/actions/new_city.h"
-#include "game/transactions/actions/new_player.h"
-#include "game/transactions/actions/registry.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/device/device.h"
-#include "tests/kit/line/line.h"
 #include "tests/kit/line/random_player.h"
+#include "tests/kit/line/world.h"
 
 namespace backend {
 namespace {
 
 using Trouble = kit::Line::Trouble;
 
-class Session {
+class Session : public kit::World {
  public:
   explicit Session(uint64_t seed) : random(seed) {
-    game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
-    for (kit::Device* device : {&phone, &tablet}) {
-      device->Expressions = &expressions;
-      device->Services = std::make_shared<GameServices>(players, nullptr);
+    for (kit::Device* device : {&Phone, &Tablet}) {
       start(*device);
-      device->Do<game::NewPlayer>(true);
-      device->Do<game::NewCity>("0", now());
+      Begin(*device);
     }
-    line.Next = [this] {
+    Line.Next = [this] {
       return quiet || random.between(0, 4) ? Trouble::None : Trouble(random.between(0, kit::Line::kTroubles));
     };
   }
@@ -45,11 +32,12 @@ class Session {
 
   void play(int steps) {
     for (int i = 0; i < steps; ++i) {
-      clock->advance(random.between(0, 5000) / 1000.0);
-      kit::Device& device = random.between(0, 2) ? phone : tablet;
+      Clock->advance(random.between(0, 5000) / 1000.0);
+      kit::Device& device = random.between(0, 2) ? Phone : Tablet;
       const int what = random.between(0, 100);
       if (what < 3) {
-        mark(device);
+        Mark(device);
+        ++marks;
         continue;
       }
       const auto disk = std::static_pointer_cast<kit::ShakyFiles>(device.Files);
@@ -58,7 +46,7 @@ class Session {
       if (testing::Test::HasFatalFailure()) return;
       disk->Left = -1;
       if (what == 4) {
-        clock->advance(1.0);  // what was done before is on the disk by then
+        Clock->advance(1.0);  // what was done before is on the disk by then
         device.LosePower();
       }
       if (disk->Dead() || what == 3 || what == 4) start(device);
@@ -71,7 +59,7 @@ class Session {
     else if (what < 10)
       device.Processor().PullAsync();
     else if (what < 11)
-      server.SetVariants(player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
+      Server.SetVariants(Player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
     else if (what < 12)
       device.Processor().SwitchServerLabelAsync(random.between(0, 2) ? "v1" : "v2");
     else
@@ -80,7 +68,7 @@ class Session {
 
   // It may be refused, but never fail.
   void commit(kit::Device& device) {
-    const auto action = kit::anyAction(random, device.Blob(), shelf.Get({}, {}), now());
+    const auto action = kit::anyAction(random, device.Blob(), Shelf.Get({}, {}), Now());
     const auto committing = device.Processor().CommitAsync(action);
     ASSERT_EQ(committing.end(), base::End::Done);
     const game::TransactionResultType result = committing.value()->ResultType;
@@ -88,42 +76,20 @@ class Session {
     ASSERT_NE(result, game::TransactionResultType::BlobModifiedByUnsuccessfulTransaction) << action->ToString();
   }
 
-  // Nobody else touches this item, and the action is never refused.
-  void mark(kit::Device& device) {
-    const auto result = device.Do<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
-                                                             std::vector<game::CurrencyPair>{{"Marker", 1}}, now());
-    ASSERT_TRUE(result->IsSuccess()) << result->ToString();
-    ++marks;
-  }
-
   void settle() {
     quiet = true;
     for (int i = 0; i < 3; ++i) {
-      for (kit::Device* device : {&phone, &tablet}) device->Processor().SynchronizeAsync().value();
+      for (kit::Device* device : {&Phone, &Tablet}) device->Processor().SynchronizeAsync().value();
     }
-    for (kit::Device* device : {&phone, &tablet}) device->Processor().PullAsync().value();
+    for (kit::Device* device : {&Phone, &Tablet}) device->Processor().PullAsync().value();
   }
 
-  base::OffsetDate now() const { return base::OffsetDate::utc(base::utcNow()); }
-  int32_t marksOf(kit::Device& device) { return device.Blob().GetInventoryAmount("Marker"); }
-
   base::Random random;
-  const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
-  const base::Hold held = base::useClock(clock);
   bool quiet = true;
   int32_t marks = 0;
-  const sdk::Pid player{20000000001};
-  base::TempFolder folder;
-  Players players{folder.path()};
-  DefinitionsShelf shelf{folder.path(), kit::shippedDefinitions()};
-  GameServer server{players, shelf, {}};
-  kit::Line line{server, player};
-  game::ProtoExpressionBaseEvalContext expressions;
-  kit::Device phone{line, shelf.Get({}, {}), player, 1001}, tablet{line, shelf.Get({}, {}), player, 1002};
 };
 
 TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
-  game::registerActions();
   const char* wanted = std::getenv("CITY_SEED");  // repeats a run that has failed
   const uint64_t first = wanted ? std::strtoull(wanted, nullptr, 10) : 1;
   const char* rounds = std::getenv("CITY_ROUNDS");
@@ -135,12 +101,11 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
     session.quiet = false;
     session.play(500);
     session.settle();
-    game::PlayerBlob stored(session.player, &session.shelf.Get({}, {}), nullptr);
-    stored.Deserialize(session.players.save(session.player).User, true);
-    EXPECT_EQ(session.phone.Blob().ComputeChecksum(), stored.ComputeChecksum());
-    EXPECT_EQ(session.tablet.Blob().ComputeChecksum(), stored.ComputeChecksum());
-    EXPECT_EQ(session.marksOf(session.phone), session.marks);
-    EXPECT_EQ(session.phone.Processor().Batcher.BatchList.Batches.size(), 0);
+    for (kit::Device* device : {&session.Phone, &session.Tablet}) {
+      EXPECT_EQ(device->Blob().ComputeChecksum(), session.StoredSum());
+      EXPECT_EQ(session.MarksOf(*device), session.marks);
+      EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
+    }
     if (testing::Test::HasFailure()) return;
   }
 }
