@@ -75,11 +75,12 @@ void settleNeighbours(Players& players, GameServer& server) {
 
 void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
   const game::CityData& city = *blob.Cities["0"];
+  const int64_t visitor = kNeighbours[founder.Value() == kNeighbours[0].player ? 1 : 0].player;
   for (const auto& [index, tile] : city.TileDict) {
     if (!tile->Id || !tile->Id->starts_with("BuildingHome")) continue;
     const game::TileCoordinates at(index);
     const std::string entry =
-        game::VisitText::Entry(city.Salt, 1, kNeighbours[0].player, {game::VisitCityAction{at.x, at.y, "like"}});
+        game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{at.x, at.y, "like"}});
     const sdk::BlobId visits(founder, game::VisitText::BlobName("0", game::VisitText::Week(now())));
     sdk::ResultHelper::DropErrors(Storage(players).Append(visits, entry, game::VisitText::kLifetime));
     return;

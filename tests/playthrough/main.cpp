@@ -33,6 +33,7 @@ struct Services final : kit::NoServices {
 class Playthrough {
  public:
   Playthrough() {
+    quiet();
     game::registerActions();
     if (!definitions_.LoadFile(kit::shippedDefinitions()))
       throw base::Error("There is no content; build everything first.");
@@ -48,7 +49,7 @@ class Playthrough {
     device_->Expressions = &expressions_;
     device_->Services = std::make_shared<Services>(client_);
     device_->Start();
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the story is told below
+    quiet();  // the device has asked to hear of trouble, but the story is told below
   }
 
   bool run() {
@@ -84,6 +85,7 @@ class Playthrough {
   }
 
  private:
+  static void quiet() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
   template <class T>
   const T& wait(const base::Task<T>& task) {
     while (!task.ended()) {

@@ -1,5 +1,4 @@
-// A game server and two devices of one player, each behind a line of its own kind of trouble. All run on a clock that
-// the test moves.
+// A game server and two devices of one player on the same line, all by a clock that the test moves.
 #pragma once
 
 #include "backend/game/game_server.h"
