@@ -56,6 +56,7 @@ class HttpLoop {
   };
 
   HttpLoop() : multi_(curl_multi_init()) {
+    curl_multi_setopt(multi_, CURLMOPT_MAX_TOTAL_CONNECTIONS, kConnections);
     thread_ = std::thread([this] { run(); });
   }
 

@@ -50,7 +50,7 @@ void NetStatus::heard(const WebRequestEventArgs& args) {
   }
 }
 
-void NetStatus::end(const std::shared_ptr<Check>& check, bool online) {
+void NetStatus::end(std::shared_ptr<Check> check, bool online) {
   if (check != check_) return;  // another one has taken its place
   check_ = nullptr;
   SetIsOnline(online);

@@ -1,0 +1,104 @@
+// A whole session against the services of this machine, from the first start on.
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "backend/players/players.h"
+#include "backend/services/table.h"
+#include "base/io/files.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/registry.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+struct Phone {
+  Phone() {
+    registerActions();
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the story needs no log
+  }
+
+  // Answers come over real sockets; the game's own time stands still while one waits for them.
+  template <class Until>
+  void run(Until until) {
+    while (!until()) {
+      stage.frame(0);
+      if (packages) packages->Update(0);
+      if (root) root->Update();
+      std::this_thread::yield();
+    }
+  }
+  void start(int port) {
+    packages.emplace(port, preferences);
+    root.emplace(db, *packages, engine::makeObject("session"), folder.path());
+    packages->Start();
+    run([&] { return packages->LoginAttempted.Value(); });
+    const auto checking = root->PerformStartupBlobCheckAsync();
+    run([&] { return checking.ended() && root->GameboardModel.City(); });
+    checking.value();
+  }
+  // Once logged in, until nothing is left to send: the board itself still looks for visitors after its start.
+  void agree() {
+    run([&] { return packages->LoggedIn.Value(); });
+    do {
+      const auto syncing = root->Processor.SynchronizeAsync();
+      run([&] { return syncing.ended(); });
+    } while (root->Processor.Batcher.GetFirstTransaction());
+  }
+  void stop() { root.reset(), packages.reset(), stage.restart(); }
+  void build() {
+    int32_t plot = 0;
+    for (const auto& [index, tile] : *root->GameboardModel.data()) plot = tile->Id == TileData::kEmpty ? index : plot;
+    const TileCoordinates at(plot);
+    const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", plot);
+    const auto building =
+        root->Processor.CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, home}}));
+    run([&] { return building.ended(); });
+    EXPECT_TRUE(building.value()->IsSuccess());
+  }
+
+  kit::Stage stage;
+  base::TempFolder folder;
+  sdk::InMemoryPreferences preferences;
+  ProtoDatabase db;
+  std::optional<ClientPackages> packages;
+  std::optional<ModelRoot> root;
+};
+
+TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
+  backend::Backend backend({.definitions = kit::shippedDefinitions()}, backend::allServices());
+  Phone phone;
+  ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
+  phone.start(0);
+  EXPECT_TRUE(phone.root->IsFirstLoad);
+  phone.build();
+  const int32_t homes = phone.root->GameboardModel.GetExactZoneCount("BuildingHomeBasic_0");
+  phone.stop();
+
+  phone.start(backend.port());
+  EXPECT_FALSE(phone.root->IsFirstLoad);
+  EXPECT_TRUE(phone.root->GameboardModel.GetExactZoneCount("BuildingHomeBasic_0") == homes);
+  phone.agree();
+  phone.build();
+  phone.agree();
+  const sdk::Pid player = phone.packages->Pid.Value();
+  const int32_t sum = phone.root->Blob.ComputeChecksum();
+  phone.stop();
+
+  // The same account, also with what the last session had not sent yet.
+  phone.start(backend.port());
+  EXPECT_TRUE(phone.packages->Pid.Value() == player);
+  phone.agree();
+  EXPECT_TRUE(phone.root->Blob.ComputeChecksum() == sum);
+  PlayerBlob stored(player, &phone.db, nullptr);
+  backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->save(player).User, true); });
+  EXPECT_TRUE(stored.ComputeChecksum() == sum);
+  phone.stop();
+}
+
+}  // namespace
+}  // namespace game
