@@ -1,0 +1,139 @@
+#include "game/city/tools/build_tool.h"
+
+#include "base/data/random.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+void BuildTool::Take(BuildModeType mode, ZoneType zone) {
+  last_.reset();
+  plan_.ClearPlanning();
+  plan_.BuildZone.SetValue(zone);
+  plan_.BuildMode.SetValue(mode);
+}
+
+bool BuildTool::mayPlace() const {
+  if (mode() == BuildModeType::ROAD) return true;
+  const int32_t limit = board_.GetZoneLimit(zone());
+  return limit < 0 || plan_.GetZoneCount(zone()) < limit;
+}
+
+const ProtoBuilding* BuildTool::building() const {
+  return mode() == BuildModeType::ROAD ? ProtoBuilding::GetCakeRoads(db_)
+                                       : ProtoBuilding::GetCakeRandom(db_, zone(), 0, 0, true);
+}
+
+TilePtr BuildTool::fresh(const ProtoBuilding& building, int32_t rotation) const {
+  const auto tile = std::make_shared<TileData>(building.id, base::chance().between(0, 65535));
+  tile->Rotation = rotation;
+  return tile;
+}
+
+// Is there a road, or anything at all, around the tile?
+bool BuildTool::near(const ITileGetter& tiles, TileCoordinates tile, bool roadsOnly) const {
+  return std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
+    const TilePtr other = tiles.Get(tile + step);
+    const ZoneType zone = other ? other->ZoneType(db_) : ZoneType::EMPTY;
+    return roadsOnly ? zone == ZoneType::ROAD : zone != ZoneType::EMPTY;
+  });
+}
+
+void BuildTool::Tap(TileCoordinates tile) {
+  const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  if (!seen || !land_.IsUnlocked(tile.index)) return;
+  switch (mode()) {
+    case BuildModeType::ERASE:
+      if (seen->ZoneType(db_) == ZoneType::EMPTY) return;
+      plan_.Erase(tile, true);
+      return around_.RaiseAudio("PlanErase");
+    case BuildModeType::ROAD:
+      return tapRoad(tile, *seen);
+    case BuildModeType::ZONE:
+      return tapZone(tile, *seen);
+    default:
+      return;
+  }
+}
+
+void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
+  const ZoneType zone = seen.ZoneType(db_);
+  if (plan_.AnyChanges(tile)) {
+    plan_.Revert(tile, true);
+  } else if (zone == ZoneType::ROAD) {
+    plan_.Erase(tile, true);
+  } else if (zone == ZoneType::EMPTY) {
+    plan_.Set(tile, fresh(*building(), 0));
+  } else {
+    return;
+  }
+  if (zone == ZoneType::EMPTY) around_.RaiseAudio("PlanRoad");
+  if (zone == ZoneType::ROAD) around_.RaiseAudio("PlanErase");
+}
+
+void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
+  const ZoneType found = seen.ZoneType(db_);
+  if (found != ZoneType::ROAD && found != ZoneType::FROSTING) {
+    if (!near(plan_, tile, true)) return InTrouble.raise(Trouble::NoRoad, tile);
+    const TilePtr onBoard = board_.Get(tile);
+    if (found != zone() && onBoard && onBoard->ZoneType(db_) == ZoneType::EMPTY) {
+      const ProtoBuilding* kind = building();
+      if (!kind) return;
+      if (!mayPlace()) return InTrouble.raise(Trouble::AtZoneLimit, tile);
+      plan_.Set(tile, fresh(*kind, -1));
+      return around_.RaiseAudio("PlanZone");
+    }
+  }
+  if (found == zone() && plan_.AnyChanges(tile)) {
+    plan_.Erase(tile, true);
+    around_.RaiseAudio("PlanErase");
+  }
+}
+
+bool BuildTool::BeginStroke(TileCoordinates tile) {
+  const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  const ZoneType found = seen ? seen->ZoneType(db_) : ZoneType::EMPTY;
+  const bool matches = (mode() == BuildModeType::ROAD && found == ZoneType::ROAD) ||
+                       (mode() == BuildModeType::ZONE && found == zone() && found != ZoneType::EMPTY);
+  last_ = matches ? std::optional(tile) : std::nullopt;
+  return matches;
+}
+
+// Fingers are faster than frames: the tiles between are laid too, from the new one back, first along x.
+void BuildTool::Stroke(TileCoordinates tile) {
+  if (!last_ || *last_ == tile) return;
+  const TileCoordinates from = std::exchange(last_, tile).value();
+  const auto nearer = [](int32_t& distance) { distance += distance < 0 ? 1 : -1; };
+  for (TileCoordinates step = tile - from; !(step == TileCoordinates::zero);) {
+    lay(from + step);
+    int32_t dx = step.x, dy = step.y;
+    nearer(dx != 0 ? dx : dy);
+    step = TileCoordinates(dx, dy);
+  }
+}
+
+void BuildTool::lay(TileCoordinates tile) {
+  const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  if (!seen || seen->ZoneType(db_) != ZoneType::EMPTY) return;
+  if (!mayPlace()) return InTrouble.raise(Trouble::AtZoneLimit, tile);
+  const ProtoBuilding* kind = building();
+  if (!kind || !land_.IsUnlocked(tile.index)) return;
+  const AdjacencyRule rule = kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE;
+  if (rule != AdjacencyRule::FREE && !near(board_, tile, rule == AdjacencyRule::ROAD)) return;
+  if (plan_.AnyChanges(tile))
+    plan_.Revert(tile, true);
+  else
+    plan_.Set(tile, fresh(*kind, -1));
+}
+
+bool BuildTool::Apply(BuildModeModel::Done done) {
+  around_.RaiseAudio("BuildConfirm");
+  if (board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() < plan_.GetPlanningCost()) {
+    InTrouble.raise(Trouble::CannotAfford, {});
+    return false;
+  }
+  plan_.ApplyPlanning(std::move(done));
+  return true;
+}
+
+}  // namespace game

@@ -1,0 +1,182 @@
+#include "game/city/tools/held_building.h"
+
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kBeginRotation = 1;  // of buildings that never had one
+
+bool stands(ZoneType zone) { return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE; }
+}  // namespace
+
+HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan,
+                           const LandSubdivisionSystem& land, TileCoordinates tile)
+    : db_(db),
+      board_(board),
+      plan_(plan),
+      land_(land),
+      origin_(board.GetOriginTile(tile)),
+      data_(board.Get(origin_)),
+      target_(origin_),
+      rotation_(data_ && data_->Rotation >= 0 ? data_->Rotation : kBeginRotation) {
+  if (!data_ || !stands(data_->ZoneType(db))) throw base::BadArgument("Nothing stands there that could be lifted.");
+  plan_.Erase(origin_, false);
+  plan_.BuildMode.SetValue(BuildModeType::MERGE);
+}
+
+HeldBuilding::~HeldBuilding() {
+  if (!putDown_) plan_.ClearPlanning();
+  plan_.BuildMode.SetValue(BuildModeType::NONE);
+}
+
+const ProtoBuildingConstruction& HeldBuilding::size() const {
+  return ProtoBuilding::Find(db_, data_->Id.value_or("")).ConstructionData;
+}
+
+void HeldBuilding::MoveTo(TileCoordinates target) {
+  if (target == target_) return;
+  target_ = target;
+  findMergeTargets();
+}
+
+void HeldBuilding::Rotate() {
+  ++rotation_;
+  findMergeTargets();
+}
+
+void HeldBuilding::Refresh() { findMergeTargets(); }
+
+// Covers the other building the same tiles?
+bool HeldBuilding::sameGround(const TileData& other) const {
+  const ProtoBuildingConstruction &mine = size(),
+                                  &its = ProtoBuilding::Find(db_, other.Id.value_or("")).ConstructionData;
+  if (turned(other.Rotation) == turned(rotation_)) return mine.X == its.X && mine.Z == its.Z;
+  return mine.Z == its.X && mine.X == its.Z;
+}
+
+bool HeldBuilding::CanMerge() const {
+  const ProtoBuildingConstruction& plan = size();
+  if (target_ == origin_ || plan.UpgradeTo.empty() || plan.UpgradeXpProgression != BuildingXPProgression::NONE)
+    return false;
+  const TilePtr under = board_.Get(target_);
+  return under && under->Offset == TileReference::O && under->Id == data_->Id && isBuilt(*under) && sameGround(*under);
+}
+
+bool HeldBuilding::CanSwap() const {
+  if (target_ == origin_) return false;
+  const TilePtr under = board_.Get(target_);
+  if (!under || under->Offset != TileReference::O || !stands(under->ZoneType(db_))) return false;
+  if (under->Id == data_->Id && !size().UpgradeTo.empty()) return false;
+  return sameGround(*under);
+}
+
+bool HeldBuilding::IsFree(TileCoordinates tile) const {
+  const TilePtr under = board_.Get(tile);
+  if (!under || !land_.IsUnlocked(tile.index)) return false;
+  const ZoneType zone = under->ZoneType(db_);
+  return zone == ZoneType::EMPTY || zone == ZoneType::HOLE || board_.GetOriginTile(tile) == origin_ || CanMerge() ||
+         CanSwap();
+}
+
+HeldBuilding::Drop HeldBuilding::WhatNow() const {
+  for (int32_t dx = 0; dx < Width(); ++dx) {
+    for (int32_t dy = 0; dy < Depth(); ++dy) {
+      const TileCoordinates tile = target_ + TileCoordinates(dx, dy);
+      if (!IsFree(tile) || (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))) return Drop::Nothing;
+    }
+  }
+  if (CanSwap()) return Drop::Swap;
+  if (CanMerge()) return targets_.empty() ? Drop::Nothing : Drop::Merge;
+  return Drop::Move;
+}
+
+int32_t HeldBuilding::upgradeCost() const {
+  return ProtoBuilding::Find(db_, data_->Id.value_or("")).GetUpgradeCost(db_, *board_.Blob());
+}
+
+// How many the player can pay for. Five together cost as much as two and a half pairs.
+int32_t HeldBuilding::targetLimit() {
+  const int32_t pair = upgradeCost(), cap = board_.MergeCap();
+  if (pair <= 0) {  // for nothing: as many as may merge at once
+    lowerLimit_ = std::numeric_limits<int32_t>::min(), upperLimit_ = std::numeric_limits<int32_t>::max();
+    return cap;
+  }
+  const int64_t five = int64_t{pair} * 5 / 2;
+  const int64_t means =
+      std::min<int64_t>(board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value(), int64_t{pair} * cap / 2);
+  const int64_t fives = means / five, pairs = (means - fives * five) / pair;
+  lowerLimit_ = static_cast<int32_t>(fives * five + pairs * pair);
+  upperLimit_ = static_cast<int32_t>(lowerLimit_ + (pairs >= 2 ? five - 2 * int64_t{pair} : pair));
+  return static_cast<int32_t>(5 * fives + 2 * pairs);
+}
+
+int32_t HeldBuilding::MergeCost() const {
+  const int32_t cost = upgradeCost(), count = static_cast<int32_t>(targets_.size());
+  return cost * 5 / 2 * (count / 5) + cost * (count % 5 / 2);
+}
+
+void HeldBuilding::findMergeTargets() {
+  targets_.clear();
+  cannotAfford_.clear();
+  if (!CanMerge()) return;
+  const int32_t limit = targetLimit();
+
+  TileSet seen;
+  std::vector<int32_t> found{target_.index};
+  seen.add(target_.index);
+  for (size_t i = 0; i < found.size(); ++i) {
+    for (const int32_t step : TileCoordinates::CardinalNeighborIndices) {
+      const int32_t next = found[i] + step;
+      const TilePtr tile = plan_.Get(next);
+      if (tile && tile->Id == data_->Id && isBuilt(*tile) && seen.add(next)) found.push_back(next);
+    }
+  }
+  if (seen.add(origin_.index)) found.push_back(origin_.index);
+
+  // The farthest go first; the held one always stays.
+  const auto cutTo = [&](int32_t most, const std::function<void(int32_t)>& gone) {
+    const auto drop = [&] {
+      seen.remove(found.back());
+      gone(found.back());
+      found.pop_back();
+    };
+    const size_t size =
+        static_cast<size_t>(UsableSize(std::min(static_cast<int32_t>(found.size()), std::max(most, 0))));
+    while (found.size() > size) drop();
+    if (seen.contains(origin_.index) || found.empty()) return;
+    drop();
+    found.push_back(origin_.index);
+    seen.add(origin_.index);
+  };
+  cutTo(board_.MergeCap(), [](int32_t) {});
+  cutTo(limit, [this](int32_t tile) { cannotAfford_.add(tile); });
+  cannotAfford_.remove(origin_.index);
+  cannotAfford_.remove(target_.index);
+  targets_ = std::move(found);
+}
+
+bool HeldBuilding::PutDown(BuildModeModel::Done done) {
+  const Drop drop = WhatNow();
+  if (drop == Drop::Nothing) return false;
+  putDown_ = true;
+  if (drop == Drop::Merge) {
+    plan_.ClearPlanning();
+    plan_.Merge(targets_, std::move(done));
+    return true;
+  }
+  const TilePtr held = data_->Clone();
+  if (drop == Drop::Swap) {
+    const TilePtr other = board_.Get(target_)->Clone();
+    held->Rotation = std::exchange(other->Rotation, data_->Rotation);
+    plan_.Set(origin_, other);
+  } else {
+    held->Rotation = rotation_;
+    held->Moved = true;
+  }
+  plan_.Set(target_, held);
+  plan_.ApplyPlanning(std::move(done), drop == Drop::Swap);  // two that change places go on being built
+  return true;
+}
+
+}  // namespace game

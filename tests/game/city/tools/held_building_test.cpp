@@ -1,0 +1,113 @@
+#include "game/city/tools/held_building.h"
+
+#include <gtest/gtest.h>
+
+#include "game/city/tools/build_tool.h"
+#include "game/data/records/buff.h"
+#include "game/data/records/quest.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+using Drop = HeldBuilding::Drop;
+
+// Cottages that merge. The quest that the player has behind him lets so many of them merge at once.
+struct Town : District {
+  Town(const Map& map, int32_t coins, int32_t cap = 10)
+      : District(map, [cap](ContentMaker& content) {
+          auto& cottage = content.add<ProtoBuilding>("BuildingHome");
+          cottage.ZoneData.emplace().Type = ZoneType::HOME;
+          cottage.ConstructionData.X = cottage.ConstructionData.Z = 1;
+          cottage.ConstructionData.Cost = 50, cottage.ConstructionData.UpgradeTo = "BuildingVilla";
+          auto& villa = content.add<ProtoBuilding>("BuildingVilla");
+          villa.ZoneData.emplace().Type = ZoneType::HOME;
+          villa.ConstructionData.Cost = 100, villa.ConstructionData.UpgradeFrom = "BuildingHome";
+          auto& shop = content.add<ProtoBuilding>("BuildingShop");
+          shop.ZoneData.emplace().Type = ZoneType::SHOP;
+          shop.ConstructionData.X = shop.ConstructionData.Z = 1;
+          auto& effect = content.add<ProtoBuff>("merge").GeneralData.emplace_back();
+          effect.Type = BuffType::MERGE_CAP, effect.Amount = cap;
+          auto& quest = content.add<ProtoQuest>("begun");
+          quest.first = true;
+          quest.Rewards.emplace_back().buffId = "merge";
+        }) {
+    device.Blob().CompletedQuest.SetValue("begun");
+    device.Blob().Inventory.Set("Coin", coins);
+    device.Processor().InitializeLastProcessedChecksum();
+    Show();
+  }
+};
+
+TEST(HeldBuilding, MergesFivesThenPairs) {
+  const int32_t sizes[] = {0, 0, 2, 2, 4, 5, 5, 7, 7, 9, 10, 10, 12};
+  for (int32_t count = 0; count < 13; ++count) EXPECT_EQ(HeldBuilding::UsableSize(count), sizes[count]);
+}
+
+TEST(HeldBuilding, GathersItsKindAsFarAsCoinsAndSkillReach) {
+  struct Case {
+    const char* row;
+    int32_t coins, cap, held;
+    size_t merging, tooDear;
+  };
+  const Case cases[] = {{"HHH", 10'000, 10, 0, 2, 0},     // the third one has no partner
+                        {"HHHHHH", 10'000, 10, 0, 5, 0},  // five are worth more than three pairs
+                        {"HHHHHHH", 10'000, 4, 0, 4, 0},
+                        {"HHHHHH", 140, 10, 0, 2, 3},
+                        {"HHHHH", 10, 10, 0, 0, 3}};
+  for (const Case& one : cases) {
+    Town town({one.row}, one.coins, one.cap);
+    HeldBuilding held(town.db, town.board, town.plan, town.land, {one.held, 0});
+    held.MoveTo({1, 0});
+    EXPECT_EQ(held.MergeTargets().size(), one.merging) << one.row;
+    EXPECT_EQ(held.CannotAfford().size(), one.tooDear) << one.row;
+    if (held.MergeTargets().empty()) continue;
+    EXPECT_EQ(held.MergeTargets().front(), District::at(1, 0));
+    EXPECT_EQ(held.MergeTargets().back(), District::at(one.held, 0));
+  }
+}
+
+TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
+  Town town({"HH#.S"}, 1000);
+  const auto put = [&](int32_t from, int32_t to) {
+    HeldBuilding held(town.db, town.board, town.plan, town.land, {from, 0});
+    held.MoveTo({to, 0});
+    return held.PutDown(nullptr);
+  };
+  const auto row = [&] {
+    std::string all;
+    for (int32_t x = 0; x < 5; ++x) all += town.board.Get(District::at(x, 0))->Id->substr(8, 1);
+    return all;
+  };
+  EXPECT_FALSE(put(0, 2));  // on a road
+  EXPECT_EQ(row(), "HHRES");
+  EXPECT_TRUE(put(0, 3));
+  EXPECT_EQ(row(), "EHRHS");
+  EXPECT_TRUE(put(1, 4));
+  EXPECT_EQ(row(), "ESRHH");
+  EXPECT_TRUE(put(4, 3));
+  EXPECT_EQ(row(), "ESRVE");
+  EXPECT_FALSE(town.plan.AnyPlanning.Value());
+}
+
+TEST(BuildTool, LaysWhatTheFingerPassed) {
+  District city({"#....", ".....", "....."});
+  city.Show();
+  BuildTool tool(city.db, city.board, city.plan, city.land, city);
+  tool.Take(BuildModeType::ROAD);
+  EXPECT_FALSE(tool.BeginStroke({3, 2}));  // the camera's
+  EXPECT_TRUE(tool.BeginStroke({0, 0}));
+  tool.Stroke({3, 2});
+  tool.EndStroke();
+  EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6);
+  tool.Tap({3, 2});  // takes it back
+  EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
+  bool done = false;
+  EXPECT_TRUE(tool.Apply([&] { done = true; }));
+  EXPECT_TRUE(done);
+  EXPECT_EQ(city.board.roads.size(), 5u);
+}
+
+}  // namespace
+}  // namespace game
