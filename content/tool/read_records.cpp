@@ -122,6 +122,12 @@ class RecordReader {
       case Form::Text:
         *static_cast<std::string*>(to) = source.asText();
         break;
+      case Form::MaybeText:
+        if (source.isNull())
+          static_cast<base::OptText*>(to)->reset();
+        else
+          *static_cast<base::OptText*>(to) = std::string(source.asText());
+        break;
       case Form::Bytes: {
         const std::string bytes = base::fromBase64(std::string(source.asText()));
         static_cast<std::vector<uint8_t>*>(to)->assign(bytes.begin(), bytes.end());

@@ -40,6 +40,8 @@ Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* 
       return *static_cast<const double*>(value);
     case Form::Text:
       return *static_cast<const std::string*>(value);
+    case Form::MaybeText:
+      return *static_cast<const base::OptText*>(value);
     case Form::Bytes: {
       const auto& bytes = *static_cast<const std::vector<uint8_t>*>(value);
       return base::base64({reinterpret_cast<const char*>(bytes.data()), bytes.size()});

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "base/error/error.h"
+#include "base/text/text.h"
 #include "game/data/wire/surrogate.h"
 
 namespace game::wire {
@@ -45,7 +46,9 @@ class Tables {
       // Any aligned address will do to learn where the member lies.
       char* const address = reinterpret_cast<char*>(uintptr_t{4096});
       const std::ptrdiff_t offset = static_cast<char*>(entry.member(address)) - address;
-      message.fields.push_back({entry.number, entry.marks, offset, &codec(entry.type()), &entry});
+      const Codec& codec = this->codec(entry.type());
+      const auto tag = static_cast<uint32_t>(entry.number) << 3 | static_cast<uint32_t>(codec.wireType());
+      message.fields.push_back({entry.number, entry.marks, offset, &codec, &entry, codec.form, tag});
     }
     // A subtype's own fields come first, so that reading it can start the object anew.
     std::sort(message.fields.begin(), message.fields.end(), [](const Field& a, const Field& b) {
@@ -113,6 +116,7 @@ class Tables {
     }
     if (!type.holder) return codec;
     if (&type == &base::typeOf<std::vector<uint8_t>>()) return codec.form = Form::Bytes, codec;
+    if (&type == &base::typeOf<base::OptText>()) return codec.form = Form::MaybeText, codec;
     codec.element = &this->codec(type.holder->element());
     if (codec.element->repeated()) refuse();
     const bool keyed = codec.form == Form::Map, set = codec.form == Form::Set;
@@ -132,6 +136,24 @@ const Message& messageOf(const base::Type& type) {
   return tables.message(type);
 }
 
+WireType Codec::wireType() const {
+  switch (form) {
+    case Form::Boolean:
+    case Form::Int32:
+    case Form::Int64:
+      return WireType::Variant;
+    case Form::Single:
+      return WireType::Fixed32;
+    case Form::Double:
+      return WireType::Fixed64;
+    case Form::Held:
+    case Form::List:
+      return element->wireType();
+    default:
+      return WireType::String;
+  }
+}
+
 const Field* Message::findLarge(int number) const {
   for (const Field& field : fields)
     if (field.number == number) return &field;
@@ -144,9 +166,18 @@ const Message::Subtype* Message::subtype(int tag) const {
   return found != subtypes.end() && found->tag == tag ? &*found : nullptr;
 }
 
-const Message::Subtype* Message::subtypeOf(const void* object) const {
-  const auto found = tags.find(&classOf(object));
-  return found == tags.end() ? nullptr : subtype(found->second);
+// Adds a class, and finds the subtypes anew: they have moved.
+static void addWay(Message& message, const std::type_info& info, int tag) {
+  std::vector<Message::Way> known = std::move(message.ways);
+  std::erase_if(known, [](const Message::Way& way) { return !way.info; });
+  known.push_back({&info, tag});
+  size_t size = 8;
+  while (size < known.size() * 2) size *= 2;
+  message.ways.assign(size, {});
+  for (Message::Way& way : known) {
+    way.subtype = message.subtype(way.tag);
+    message.ways[message.placeOf(way.info)] = way;
+  }
 }
 
 namespace detail {
@@ -156,7 +187,7 @@ void join(const base::Type& base, const Class& baseClass, const base::Type& type
   Tables& tables = Tables::all();
   std::lock_guard hold(tables.lock);
   Message& parent = tables.message(base);
-  if (parent.tags.count(&own.info)) return;
+  if (!parent.ways.empty() && parent.ways[parent.placeOf(&own.info)].info) return;
   const auto learn = [](Message& message, const Class& facts) {
     message.info = &facts.info;
     message.create = facts.create;
@@ -173,13 +204,13 @@ void join(const base::Type& base, const Class& baseClass, const base::Type& type
     throw base::BadArgument(std::string(type.name) + " has the tag of " + std::string(at->message->type->name));
   }
   parent.subtypes.insert(at, subtype);
-  parent.tags[&own.info] = subtype.tag;
+  addWay(parent, own.info, subtype.tag);
   // The classes above learn that the way to this one leads through its base.
   for (const base::Record* level = base.record(); level->base; level = level->base) {
     Message& upper = tables.message(*level->base->type);
     const auto way = std::find_if(upper.subtypes.begin(), upper.subtypes.end(),
                                   [&](const Message::Subtype& known) { return known.message->type == level->type; });
-    if (way != upper.subtypes.end()) upper.tags[&own.info] = way->tag;
+    if (way != upper.subtypes.end()) addWay(upper, own.info, way->tag);
   }
 }
 

@@ -43,10 +43,11 @@
 #include <cstdint>
 #include <span>
 #include <typeinfo>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "base/data/type.h"
+#include "game/data/wire/proto_writer.h"
 
 namespace game::wire {
 
@@ -65,6 +66,7 @@ struct Codec {
     Single,
     Double,
     Text,
+    MaybeText,
     Bytes,
     Surrogate,
     Message,
@@ -81,6 +83,7 @@ struct Codec {
   const Surrogate* surrogate = nullptr;
 
   bool repeated() const { return form >= Form::List; }
+  WireType wireType() const;  // of a list: of its elements
 };
 
 struct Field {
@@ -89,6 +92,8 @@ struct Field {
   std::ptrdiff_t offset;
   const Codec* codec;
   const base::Entry* entry;
+  Codec::Form form;  // of the codec
+  uint32_t tag;      // number and wire type, as they stand before the value
 
   void* in(void* object) const { return static_cast<char*>(object) + offset; }
   const void* in(const void* object) const { return static_cast<const char*>(object) + offset; }
@@ -113,8 +118,14 @@ struct Message {
   void (*drop)(void* object) = nullptr;
   const std::type_info& (*classOf)(const void* object) = nullptr;
   const std::type_info* info = nullptr;
-  std::vector<Subtype> subtypes;                        // direct ones, by tag
-  std::unordered_map<const std::type_info*, int> tags;  // of every class below, the way there
+  std::vector<Subtype> subtypes;  // direct ones, by tag
+  // The way to every class below, found by the address of its type_info: a table with room to spare.
+  struct Way {
+    const std::type_info* info = nullptr;
+    int tag = 0;
+    const Subtype* subtype = nullptr;
+  };
+  std::vector<Way> ways;
 
   bool family() const { return drop != nullptr; }
 
@@ -127,7 +138,16 @@ struct Message {
   const Field* findLarge(int number) const;
   const Subtype* subtype(int tag) const;
   // The way down to the class of an object of this family; null when the object is of this very class, or unknown.
-  const Subtype* subtypeOf(const void* object) const;
+  const Subtype* subtypeOf(const void* object) const {
+    return ways.empty() ? nullptr : ways[placeOf(&classOf(object))].subtype;
+  }
+  size_t placeOf(const std::type_info* info) const {
+    size_t at = reinterpret_cast<uintptr_t>(info) >> 4;
+    for (;; ++at) {
+      at &= ways.size() - 1;
+      if (!ways[at].info || ways[at].info == info) return at;
+    }
+  }
 };
 
 // The table of a type, made at first use. Throws BadArgument for a type that cannot travel.

@@ -12,26 +12,34 @@ namespace game {
 
 using google::protobuf::io::CodedOutputStream;
 
-void ProtoWriter::grow(size_t size) { bytes_.resize(std::max<size_t>(bytes_.size() * 2, size_ + size + 256)); }
+void ProtoWriter::grow(size_t size) {
+  const size_t used = this->size(), held = static_cast<size_t>(end_ - bytes_.get());
+  const size_t wanted = std::max<size_t>(held * 2, used + size + 256);
+  auto larger = std::make_unique_for_overwrite<char[]>(wanted);
+  if (used) std::memcpy(larger.get(), bytes_.get(), used);
+  bytes_ = std::move(larger);
+  at_ = bytes_.get() + used;
+  end_ = bytes_.get() + wanted;
+}
 
 void ProtoWriter::write(const void* bytes, size_t size) {
   char* to = room(size);
   if (size) std::memcpy(to, bytes, size);
-  size_ += size;
+  at_ = to + size;
 }
 
 void ProtoWriter::WriteSingle(float value) {
   uint32_t bits;
   std::memcpy(&bits, &value, sizeof bits);
   CodedOutputStream::WriteLittleEndian32ToArray(bits, reinterpret_cast<uint8_t*>(room(sizeof bits)));
-  size_ += sizeof bits;
+  at_ += sizeof bits;
 }
 
 void ProtoWriter::WriteDouble(double value) {
   uint64_t bits;
   std::memcpy(&bits, &value, sizeof bits);
   CodedOutputStream::WriteLittleEndian64ToArray(bits, reinterpret_cast<uint8_t*>(room(sizeof bits)));
-  size_ += sizeof bits;
+  at_ += sizeof bits;
 }
 
 void ProtoWriter::WriteString(std::string_view text) {
@@ -45,31 +53,19 @@ void ProtoWriter::WriteBytes(std::span<const uint8_t> bytes) {
   write(bytes.data(), bytes.size());
 }
 
-// Most nested messages are shorter than 128 bytes: one byte is kept for their length, longer ones move up at the end.
-ProtoWriter::SubItemToken ProtoWriter::StartSubItem() {
-  SubItemToken token;
-  *room(1) = 0;
-  token.start = ++size_;
-  return token;
-}
-
-void ProtoWriter::EndSubItem(SubItemToken token) {
-  const size_t length = size_ - token.start;
-  if (length < 0x80) {
-    bytes_[token.start - 1] = static_cast<char>(length);
-    return;
-  }
+void ProtoWriter::moveUp(size_t start, size_t length) {
   const size_t more = CodedOutputStream::VarintSize32(static_cast<uint32_t>(length)) - 1;
   room(more);
-  char* start = bytes_.data() + token.start;
-  std::memmove(start + more, start, length);
-  CodedOutputStream::WriteVarint32ToArray(static_cast<uint32_t>(length), reinterpret_cast<uint8_t*>(start - 1));
-  size_ += more;
+  char* from = bytes_.get() + start;
+  std::memmove(from + more, from, length);
+  CodedOutputStream::WriteVarint32ToArray(static_cast<uint32_t>(length), reinterpret_cast<uint8_t*>(from - 1));
+  at_ += more;
 }
 
 std::string ProtoWriter::take() {
-  bytes_.resize(std::exchange(size_, 0));
-  return std::exchange(bytes_, {});
+  std::string message(bytes_.get(), size());
+  at_ = bytes_.get();
+  return message;
 }
 
 }  // namespace game

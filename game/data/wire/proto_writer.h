@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -16,6 +17,7 @@ class ProtoWriter {
   void WriteFieldHeader(int32_t number, WireType type) {
     writeVarint(static_cast<uint32_t>(number) << 3 | static_cast<uint32_t>(type));
   }
+  void WriteFieldHeader(uint32_t tag) { writeVarint(tag); }
   void WriteInt32(int32_t value) { writeVarint(static_cast<uint64_t>(static_cast<int64_t>(value))); }
   void WriteInt64(int64_t value) {  // ZigZag
     writeVarint(static_cast<uint64_t>(value) << 1 ^ static_cast<uint64_t>(value >> 63));
@@ -30,8 +32,21 @@ class ProtoWriter {
     friend class ProtoWriter;
     size_t start = 0;
   };
-  SubItemToken StartSubItem();
-  void EndSubItem(SubItemToken token);
+  // Most nested messages are shorter than 128 bytes: one byte is kept for their length, longer ones move up at the end.
+  SubItemToken StartSubItem() {
+    *room(1) = 0;
+    ++at_;
+    SubItemToken token;
+    token.start = size();
+    return token;
+  }
+  void EndSubItem(SubItemToken token) {
+    const size_t length = size() - token.start;
+    if (length < 0x80)
+      bytes_[token.start - 1] = static_cast<char>(length);
+    else
+      moveUp(token.start, length);
+  }
 
   // The message; the writer is empty again afterwards.
   std::string take();
@@ -41,17 +56,21 @@ class ProtoWriter {
     char* at = room(10);
     while (value >= 0x80) *at++ = static_cast<char>(value | 0x80), value >>= 7;
     *at++ = static_cast<char>(value);
-    size_ = static_cast<size_t>(at - bytes_.data());
+    at_ = at;
   }
+  // Where at least so many bytes can be written.
   char* room(size_t size) {
-    if (bytes_.size() - size_ < size) grow(size);
-    return bytes_.data() + size_;
+    if (static_cast<size_t>(end_ - at_) < size) grow(size);
+    return at_;
   }
   void grow(size_t size);
+  void moveUp(size_t start, size_t length);
   void write(const void* bytes, size_t size);
+  size_t size() const { return static_cast<size_t>(at_ - bytes_.get()); }
 
-  std::string bytes_;  // longer than the message while it is written
-  size_t size_ = 0;
+  std::unique_ptr<char[]> bytes_;
+  char* at_ = nullptr;
+  char* end_ = nullptr;
 };
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "base/data/any.h"
 #include "base/error/error.h"
+#include "base/text/text.h"
 #include "game/data/wire/surrogate.h"
 #include "game/data/wire/walk.h"
 
@@ -73,6 +74,9 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
       break;
     case Form::Text:
       in.ReadString(*static_cast<std::string*>(value));
+      break;
+    case Form::MaybeText:
+      in.ReadString(static_cast<base::OptText*>(value)->emplace());
       break;
     case Form::Bytes:
       *static_cast<std::vector<uint8_t>*>(value) = in.ReadBytes();

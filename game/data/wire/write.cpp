@@ -1,4 +1,5 @@
 #include "base/error/error.h"
+#include "base/text/text.h"
 #include "game/data/wire/surrogate.h"
 #include "game/data/wire/walk.h"
 
@@ -7,21 +8,6 @@ namespace game::wire {
 namespace {
 
 using Form = Codec::Form;
-
-WireType wireType(Form form) {
-  switch (form) {
-    case Form::Boolean:
-    case Form::Int32:
-    case Form::Int64:
-      return WireType::Variant;
-    case Form::Single:
-      return WireType::Fixed32;
-    case Form::Double:
-      return WireType::Fixed64;
-    default:
-      return WireType::String;
-  }
-}
 
 // A single value that equals its type's zero is left out; classes and surrogates are always there.
 bool isZero(const Codec& codec, const void* value) {
@@ -38,6 +24,8 @@ bool isZero(const Codec& codec, const void* value) {
       return *static_cast<const double*>(value) == 0;
     case Form::Text:
       return static_cast<const std::string*>(value)->empty();
+    case Form::MaybeText:
+      return !*static_cast<const base::OptText*>(value);
     case Form::Bytes:
       return static_cast<const std::vector<uint8_t>*>(value)->empty();
     case Form::Held:
@@ -67,6 +55,12 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
     case Form::Text:
       out.WriteString(*static_cast<const std::string*>(value));
       break;
+    case Form::MaybeText: {
+      const auto& text = *static_cast<const base::OptText*>(value);
+      if (!text) throw base::NoObject("An absent text cannot be written as an element.");
+      out.WriteString(*text);
+      break;
+    }
     case Form::Bytes:
       out.WriteBytes(*static_cast<const std::vector<uint8_t>*>(value));
       break;
@@ -98,10 +92,6 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
   }
 }
 
-WireType wireTypeOf(const Codec& codec) {
-  return wireType(codec.form == Form::Held ? codec.element->form : codec.form);
-}
-
 void writeEntries(const Field& field, const void* map, ProtoWriter& out) {
   struct Context {
     const Field& field;
@@ -109,12 +99,12 @@ void writeEntries(const Field& field, const void* map, ProtoWriter& out) {
   } context{field, out};
   field.codec->holder->each(map, &context, [](void* context, const void* key, void* value) {
     const auto& [field, out] = *static_cast<Context*>(context);
-    out.WriteFieldHeader(field.number, WireType::String);
-    if (field.codec->form == Form::Set) return out.WriteString(*static_cast<const std::string*>(key));
+    out.WriteFieldHeader(field.tag);
+    if (field.form == Form::Set) return out.WriteString(*static_cast<const std::string*>(key));
     const auto token = out.StartSubItem();
     out.WriteFieldHeader(1, WireType::String);
     out.WriteString(*static_cast<const std::string*>(key));
-    out.WriteFieldHeader(2, wireTypeOf(*field.codec->element));
+    out.WriteFieldHeader(2, field.codec->element->wireType());
     writeValue(*field.codec->element, value, out);
     out.EndSubItem(token);
   });
@@ -123,10 +113,9 @@ void writeEntries(const Field& field, const void* map, ProtoWriter& out) {
 void writeList(const Field& field, const void* list, ProtoWriter& out) {
   const base::Holder& holder = *field.codec->holder;
   const Codec& element = *field.codec->element;
-  const WireType type = wireTypeOf(element);
   void* items = const_cast<void*>(list);
   for (size_t i = 0, size = holder.size(list); i < size; ++i) {
-    out.WriteFieldHeader(field.number, type);
+    out.WriteFieldHeader(field.tag);
     writeValue(element, holder.at(items, i), out);
   }
 }
@@ -136,12 +125,23 @@ void writeList(const Field& field, const void* list, ProtoWriter& out) {
 void writeMessage(const Message& message, const void* object, ProtoWriter& out) {
   for (const Field& field : message.fields) {
     const void* value = field.in(object);
-    if (field.codec->form == Form::List) {
+    // The common ones at once, the others by the general road.
+    if (field.form == Form::Int32) {
+      const int32_t number = *static_cast<const int32_t*>(value);
+      if (number == 0) continue;
+      out.WriteFieldHeader(field.tag);
+      out.WriteInt32(number);
+    } else if (field.form == Form::Text) {
+      const std::string& text = *static_cast<const std::string*>(value);
+      if (text.empty()) continue;
+      out.WriteFieldHeader(field.tag);
+      out.WriteString(text);
+    } else if (field.form == Form::List) {
       writeList(field, value, out);
-    } else if (field.codec->repeated()) {
+    } else if (field.form > Form::List) {
       writeEntries(field, value, out);
     } else if (!isZero(*field.codec, value)) {
-      out.WriteFieldHeader(field.number, wireTypeOf(*field.codec));
+      out.WriteFieldHeader(field.tag);
       writeValue(*field.codec, value, out);
     }
   }

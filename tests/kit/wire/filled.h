@@ -4,6 +4,7 @@
 #include <google/protobuf/message.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <memory>
 #include <string>
@@ -13,7 +14,8 @@ namespace kit {
 
 namespace pb = google::protobuf;
 
-// Gives every field a value that is not zero, and lists two elements. Fields that `skipped` names stay empty.
+// Gives every field a value that is not zero, and lists two elements. Fields that `skipped` names stay empty. Large
+// numbers are positive, so that dates are dates.
 inline void fill(pb::Message& message, const std::function<bool(const pb::FieldDescriptor&)>& skipped = {}) {
   static int next = 1;
   const pb::Reflection& facts = *message.GetReflection();
@@ -21,7 +23,8 @@ inline void fill(pb::Message& message, const std::function<bool(const pb::FieldD
     const pb::FieldDescriptor* field = message.GetDescriptor()->field(i);
     if (skipped && skipped(*field)) continue;
     for (int n = 0; n < (field->is_repeated() ? 2 : 1); ++n) {
-      const int value = ++next % 2 ? next : -next;
+      next = next % 700 + 1;
+      const int value = next % 2 ? next : -next;
       const auto put = [&](auto add, auto set, auto given) {
         if (field->is_repeated())
           (facts.*add)(&message, field, given);
@@ -34,7 +37,7 @@ inline void fill(pb::Message& message, const std::function<bool(const pb::FieldD
           put(&R::AddInt32, &R::SetInt32, value);
           break;
         case pb::FieldDescriptor::CPPTYPE_INT64:
-          put(&R::AddInt64, &R::SetInt64, value * int64_t{10'000'000'000});
+          put(&R::AddInt64, &R::SetInt64, std::abs(value) * int64_t{10'000'000'000});
           break;
         case pb::FieldDescriptor::CPPTYPE_FLOAT:
           put(&R::AddFloat, &R::SetFloat, static_cast<float>(value) / 4);

@@ -1,0 +1,91 @@
+// Every action and every result, filled by protobuf from a schema of its own, survives our reader and writer byte for
+// byte.
+#include <gtest/gtest.h>
+
+#include "base/data/hash.h"
+#include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/registry.h"
+#include "game/transactions/processor/endpoints.h"
+#include "tests/kit/wire/filled.h"
+#include "transactions.pb.h"
+
+namespace {
+
+using namespace game;
+namespace pb = google::protobuf;
+
+bool subtype(const pb::FieldDescriptor& field) { return field.number() >= 100; }
+
+template <class T, class Peer>
+void compare(const Peer& peer) {
+  const std::string theirs = kit::inOrder(peer, subtype);
+  const std::unique_ptr<T> ours = GeneratedSerializer::Deserialize<T>(theirs);
+  ASSERT_TRUE(ours);
+  EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(*ours)), base::hex(theirs));
+}
+
+class ActionsOnTheWire : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { registerActions(); }
+};
+
+TEST_F(ActionsOnTheWire, EveryActionIsWhereTheServerHasIt) {
+  const pb::Descriptor* plain = peer::Transaction::descriptor();
+  const pb::Descriptor* timed = peer::TimeBasedTransaction::descriptor();
+  int kinds = 0;
+  for (const pb::Descriptor* level : {plain, timed}) {
+    for (int i = 0; i < level->field_count(); ++i) {
+      const pb::FieldDescriptor* kind = level->field(i);
+      if (!subtype(*kind) || kind->name() == "TimeBasedTransaction") continue;
+      SCOPED_TRACE(kind->name());
+      peer::Transaction action;
+      pb::Message* holder = level == plain ? static_cast<pb::Message*>(&action) : action.mutable_timebasedtransaction();
+      kit::fill(*holder->GetReflection()->MutableMessage(holder, kind));
+      kit::fill(action, subtype);
+      if (level == timed) kit::fill(*holder, subtype);
+      compare<Transaction>(action);
+      ++kinds;
+    }
+  }
+  EXPECT_EQ(kinds, 66);
+}
+
+TEST_F(ActionsOnTheWire, EveryResultIsWhereTheServerHasIt) {
+  const pb::Descriptor* results = peer::TransactionResult::descriptor();
+  for (int i = 0; i < results->field_count(); ++i) {
+    const pb::FieldDescriptor* kind = results->field(i);
+    if (!subtype(*kind)) continue;
+    SCOPED_TRACE(kind->name());
+    peer::TransactionResult result;
+    // A result within a result is a plain one here.
+    kit::fill(*result.GetReflection()->MutableMessage(&result, kind), subtype);
+    kit::fill(result, subtype);
+    compare<TransactionResult>(result);
+  }
+}
+
+// The saved list of batches, and what the two calls to the server carry.
+TEST_F(ActionsOnTheWire, TheirEnvelopesAreWhereTheServerHasThem) {
+  const auto whole = [](auto ours, auto peer) {
+    kit::fill(peer, subtype);
+    const std::string theirs = kit::inOrder(peer, subtype);
+    EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(GeneratedSerializer::Deserialize<decltype(ours)>(theirs))),
+              base::hex(theirs))
+        << peer.GetTypeName();
+  };
+  whole(InitResult(), peer::InitResult());
+  // Their actions would read as none: lists of them are filled by hand.
+  peer::TransactionBatchList batches;
+  auto* batch = batches.add_batches();
+  batch->set_varianthash("hash");
+  batch->mutable_guid()->set_bytes(std::string(16, '7'));
+  batch->add_transactions()->mutable_upgradecaps()->set_cityid("c1");
+  batch->add_transactions()->mutable_timebasedtransaction()->mutable_incrementsessioncount();
+  batch->mutable_transactions(1)->mutable_timebasedtransaction()->mutable_timestamp();
+  const std::string theirs = kit::inOrder(batches, subtype);
+  const auto ours = GeneratedSerializer::Deserialize<TransactionBatchList>(theirs);
+  ASSERT_EQ(ours.Batches.at(0)->Transactions.size(), 2u);
+  EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(ours)), base::hex(theirs));
+}
+
+}  // namespace
