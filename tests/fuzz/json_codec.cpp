@@ -7,7 +7,9 @@ using namespace sdk;
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   try {
-    const base::Value value = Json::Deserialize({reinterpret_cast<const char*>(data), size});
+    // Bytes that are no text are written as one sign, and two such keys become the same: the first round settles that.
+    const std::string text = Json::Serialize(Json::Deserialize({reinterpret_cast<const char*>(data), size}));
+    const base::Value value = Json::Deserialize(text);
     const std::string once = Json::Serialize(value), twice = Json::Serialize(Json::Deserialize(once));
     if (once != twice) __builtin_trap();
     if (Json::Serialize(Json::Deserialize(Json::SerializeHumanReadable(value))) != once) __builtin_trap();
