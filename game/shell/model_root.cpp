@@ -2,7 +2,6 @@
 
 #include "base/data/json.h"
 #include "game/data/expressions/simple_functions.h"
-#include "game/transactions/saving/flushed_copy.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -24,7 +23,8 @@ ModelRoot::ModelRoot(ProtoDatabase& protoDB, ClientPackages& packages, engine::S
                 .Patcher = patcher_,
                 .ExpressionContext = &expressions_,
                 .ServiceLocator = &packages}),
-      save_(Blob, folder, std::make_shared<SaveFiles>(), FlushedCopy::In(folder, PlayerSave::FileNames())),
+      flushed_(FlushedCopy::In(folder, PlayerSave::FileNames())),
+      save_(Blob, folder, std::make_shared<SaveFiles>(), flushed_),
       server_(packages.Client(), ClientPackages::BaseEndpointURL),
       Processor(context_, server_, Blob, save_, ""),
       GameboardModel(protoDB, *this),
@@ -38,6 +38,11 @@ ModelRoot::ModelRoot(ProtoDatabase& protoDB, ClientPackages& packages, engine::S
 }
 
 ModelRoot::~ModelRoot() = default;
+
+void ModelRoot::OnPaused(bool paused) {
+  if (paused) return flushed_->Flush();
+  if (GameboardModel.City()) GameboardModel.BankGoldOffline();
+}
 
 // The server chooses the player's experiments; they change the definitions.
 void ModelRoot::applyVariants() {

@@ -16,6 +16,7 @@
 #include "game/data/schedule/scheduler.h"
 #include "game/shell/client_packages.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
+#include "game/transactions/saving/flushed_copy.h"
 
 namespace game {
 
@@ -36,6 +37,7 @@ class ModelRoot final : BoardNeighbours {
   const std::shared_ptr<const IPatcher> patcher_;
   ProtoExpressionBaseEvalContext expressions_;
   TransactionContext context_;
+  const std::shared_ptr<FlushedCopy> flushed_;
   PlayerSave save_;
   ServiceClientEndpointCaller server_;
 
@@ -53,6 +55,10 @@ class ModelRoot final : BoardNeighbours {
   base::Task<> PerformStartupBlobCheckAsync();
   base::Event<> SaveUnreadable;                  // each time it has failed
   void Update() { RealtimeScheduler.Update(); }  // each frame
+  // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
+  void OnPaused(bool paused);
+
+  BoardNeighbours& Surroundings() { return *this; }  // for tools that work on the board
 
   base::Event<const char*> AudioRaised;   // a sound event of the game
   base::Event<float, float> LookAtAsked;  // a place of the board that the player should see

@@ -13,6 +13,7 @@
 #include "engine/ui/widgets/types.h"
 #include "game/proof/panel.h"
 #include "game/proof/street.h"
+#include "game/screens/city_screen.h"
 #include "sdk/device/register_types.h"
 #include "tests/kit/scene/stage.h"
 
@@ -29,6 +30,7 @@ TEST(Templates, CanAllBeRead) {
   engine::registerWidgetTypes();
   game::proof::registerStreetTypes();
   game::proof::registerProofTypes();
+  game::registerScreens();
   sdk::registerDeviceTypes();
   stage.app->assets().addFolder(build + "/content/built-in");
   stage.app->assets().addFolder(build + "/content/clips");

@@ -1,0 +1,195 @@
+#include "game/screens/city_screen.h"
+
+#include "base/text/format.h"
+#include "engine/scene/frame_time.h"
+#include "engine/sound/audio_source.h"
+#include "engine/ui/card.h"
+#include "engine/ui/label.h"
+#include "engine/ui/picture.h"
+#include "engine/ui/widgets/button.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/quest.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+namespace {
+constexpr double kToastSeconds = 3;
+
+struct Tool {
+  const char* name;
+  BuildModeType mode;
+  ZoneType zone;
+};
+constexpr Tool kTools[] = {
+    {"Road", BuildModeType::ROAD, ZoneType::EMPTY},      {"Home", BuildModeType::ZONE, ZoneType::HOME},
+    {"Shop", BuildModeType::ZONE, ZoneType::SHOP},       {"Office", BuildModeType::ZONE, ZoneType::OFFICE},
+    {"Factory", BuildModeType::ZONE, ZoneType::FACTORY}, {"Erase", BuildModeType::ERASE, ZoneType::EMPTY}};
+}  // namespace
+
+void CityScreen::Show(ModelRoot& root, const GameTexts& texts) {
+  root_ = &root;
+  texts_ = &texts;
+  GameboardModel& board = root.GameboardModel;
+  tool_.emplace(root.ProtoDB, board, root.BuildModeModel, root.LandSubdivisionSystem, root.Surroundings());
+
+  following_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] { showAmounts(); });
+  following_ += board.Population.Changed.on([this] { showAmounts(); });
+  following_ += board.CityScore.Changed.on([this] { showAmounts(); });
+  following_ += root.Blob.QuestProgress.Changed.on([this] { showQuest(); });
+  following_ += root.Blob.CompletedQuest.Changed.on([this] { showQuest(); });
+  following_ += root.BuildModeModel.TilesChanged.on([this] { showPlan(); });
+  following_ += tool_->InTrouble.on([this](BuildTool::Trouble trouble, TileCoordinates) {
+    const char* const words[] = {"BuildModeTipHome", "AtZoneLimit", "NotEnoughCoinFlyoff"};
+    say((*texts_)(words[static_cast<size_t>(trouble)]));
+  });
+  for (const Tool& tool : kTools) {
+    engine::SceneObject* button = object().find(std::string("Tools/") + tool.name);
+    if (!button) continue;
+    write((std::string("Tools/") + tool.name + "/Face/Label").c_str(), texts(std::string("BuildModeTool") + tool.name));
+    following_ += button->get<engine::Button>()->clicked.on([this, &tool] { take(tool.mode, tool.zone, tool.name); });
+  }
+  showAmounts();
+  showQuest();
+}
+
+void CityScreen::write(const char* label, const std::string& text) {
+  engine::SceneObject* found = object().find(label);
+  if (auto* shown = found ? found->get<engine::Label>() : nullptr) shown->setText(text);
+}
+
+void CityScreen::showAmounts() {
+  GameboardModel& board = root_->GameboardModel;
+  const auto amount = [](int32_t number) { return base::format("{0:N0}", number); };
+  write("Coins/Amount", amount(board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value()));
+  write("People/Amount", amount(board.Population.Value()));
+  write("Score/Amount", amount(board.CityScore.Value()));
+}
+
+void CityScreen::showQuest() {
+  const ProtoQuest* quest = QuestHelper::GetQuest(root_->Blob, root_->ProtoDB);
+  if (quest_ && quest != quest_) say((*texts_)(quest_->locKey + "_outro"));
+  quest_ = quest;
+  engine::SceneObject* panel = object().find("Quest");
+  if (!panel) return;
+  panel->setActive(quest != nullptr);
+  if (!quest) return;
+  const int32_t goal = std::max(1, quest->goalAmount), done = std::min(root_->Blob.QuestProgress.Value(), goal);
+  write("Quest/Words", (*texts_)(quest->locKey + "_directive"));
+  write("Quest/Count", base::format("{0}/{1}", done, goal));
+  if (engine::SceneObject* bar = panel->find("Filled"))
+    bar->get<engine::Bar>()->setAmount(static_cast<float>(done) / static_cast<float>(goal));
+  if (engine::SceneObject* icon = panel->find("Icon"))
+    icon->get<engine::Picture>()->setSprite("stickers/" + quest->Icon);
+}
+
+void CityScreen::click() {
+  if (engine::SceneObject* sound = object().find("Click")) sound->get<engine::AudioSource>()->play();
+}
+
+void CityScreen::say(const std::string& text) {
+  engine::SceneObject* toast = object().find("Toast");
+  if (!toast) return;
+  toast->setActive(true);
+  write("Toast/Label", text);
+  toastEnds_ = engine::frameTime().realNow + kToastSeconds;
+}
+
+void CityScreen::onUpdate() {
+  if (toastEnds_ == 0 || engine::frameTime().realNow < toastEnds_) return;
+  toastEnds_ = 0;
+  if (engine::SceneObject* toast = object().find("Toast")) toast->setActive(false);
+}
+
+void CityScreen::OpenTools() {
+  if (!root_) return;
+  click();
+  object().find("Tools")->setActive(true);
+  object().find("Build")->setActive(false);
+  write("Tools/Title", (*texts_)("BuildModeTitleNone"));
+  const ProtoQuest* quest = QuestHelper::GetQuest(root_->Blob, root_->ProtoDB);
+  write("Tools/Tip", quest ? (*texts_)(quest->locKey + "_explanation") : "");
+  showPlan();
+}
+
+void CityScreen::take(BuildModeType mode, ZoneType zone, const char* name) {
+  click();
+  taken_ = name;
+  tool_->Take(mode, zone);
+  for (const Tool& tool : kTools) {
+    if (engine::SceneObject* face = object().find(std::string("Tools/") + tool.name + "/Face"))
+      face->get<engine::Card>()->setStyle(taken_ == tool.name ? "primary" : "chip");
+  }
+  write("Tools/Title", (*texts_)(std::string("BuildModeTitle") + name));
+  write("Tools/Tip", (*texts_)(std::string("BuildModeTip") + name));
+  showPlan();
+}
+
+void CityScreen::showPlan() {
+  if (held_) return;
+  const int32_t cost = root_->BuildModeModel.GetPlanningCost();
+  write("Tools/Apply/Face/Label",
+        cost == 0 ? (*texts_)("BuildModeApply")
+                  : base::format("{0} <sprite name=\"coin\"> {1:N0}", (*texts_)("BuildModeApply"), std::abs(cost)));
+}
+
+void CityScreen::Apply() {
+  click();
+  if (tool_->Apply(nullptr)) CloseTools();
+}
+
+void CityScreen::CloseTools() {
+  if (!root_) return;
+  tool_->PutAway();
+  object().find("Tools")->setActive(false);
+  object().find("Build")->setActive(true);
+}
+
+void CityScreen::Tap(TileCoordinates tile) {
+  if (!root_ || held_) return;
+  if (root_->BuildModeModel.BuildMode.Value() != BuildModeType::NONE) return tool_->Tap(tile);
+  if (root_->LandSubdivisionSystem.IsActiveSign(tile.index)) root_->LandSubdivisionSystem.TryUnlockSubdivision(tile);
+}
+
+bool CityScreen::BeginDrag(TileCoordinates tile) { return held_ || (root_ && tool_->BeginStroke(tile)); }
+
+void CityScreen::Drag(TileCoordinates tile) {
+  if (!held_) return tool_->Stroke(tile);
+  held_->MoveTo(tile);
+  HeldChanged.raise();
+}
+
+void CityScreen::EndDrag() {
+  if (!root_) return;
+  tool_->EndStroke();
+  if (!held_) return;
+  if (held_->WhatNow() == HeldBuilding::Drop::Nothing) {
+    if (held_->CanMerge()) say((*texts_)("NotEnoughCoinFlyoff"));
+  } else if (held_->Target() != held_->Origin()) {
+    held_->PutDown(nullptr);
+    root_->Surroundings().RaiseAudio("BuildConfirm");
+  }
+  held_.reset();
+  HeldChanged.raise();
+}
+
+bool CityScreen::Lift(TileCoordinates tile) {
+  if (!root_ || held_ || root_->BuildModeModel.BuildMode.Value() != BuildModeType::NONE) return false;
+  const TilePtr standing = root_->GameboardModel.GetWithOffsets(tile);
+  const ZoneType zone = standing ? standing->ZoneType(root_->ProtoDB) : ZoneType::EMPTY;
+  if (zone == ZoneType::EMPTY || zone == ZoneType::ROAD || zone == ZoneType::HOLE || !isBuilt(*standing)) return false;
+  held_.emplace(root_->ProtoDB, root_->GameboardModel, root_->BuildModeModel, root_->LandSubdivisionSystem, tile);
+  say((*texts_)("BuildModeTipMerge"));
+  HeldChanged.raise();
+  return true;
+}
+
+void CityScreen::onDestroyed() {
+  following_.end();
+  held_.reset();
+  tool_.reset();
+}
+
+void registerScreens() { engine::registerComponent<CityScreen>(); }
+
+}  // namespace game

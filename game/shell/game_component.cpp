@@ -1,0 +1,80 @@
+#include "game/shell/game_component.h"
+
+#include "base/data/json.h"
+#include "engine/scene/frame_time.h"
+#include "game/data/observable/one_shot.h"
+#include "game/data/records/setting.h"
+#include "game/transactions/actions/registry.h"
+#include "sdk/device/register_types.h"
+#include "sdk/tasks/logging/config.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<GameComponent>;
+
+void GameComponent::Begin(const Places& places) {
+  sdk::registerDeviceTypes();
+  registerActions();
+  if (!db_.LoadFile(places.definitions))
+    throw base::NotFound("The game's definitions cannot be read: " + places.definitions);
+  followLoggingRules(db_);
+  packages_.emplace(places.servicesPort, preferences_);
+  packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, db_.SettingAsInt("auth_cooldownSeconds")));
+  begin(places.player).onEnd([] {});
+}
+
+base::Task<> GameComponent::begin(std::string folder) {
+  // The first login decides whether this start talks to the server at once; the city itself needs none.
+  base::TaskSource<> attempted;
+  const OneShotCallbackWhenTrue watcher(packages_->LoginAttempted, [attempted] { attempted.tryDone(); });
+  packages_->Start();
+  const auto waiting = attempted.task();
+  co_await base::within(life_, waiting);
+  root_.emplace(db_, *packages_, object(), folder);
+  const auto checking = root_->PerformStartupBlobCheckAsync();
+  co_await base::within(life_, checking);
+  // A new city comes with the first action, which may still be on its way to the disk.
+  while (!root_->GameboardModel.City()) {
+    const auto moment = base::delay(0.01);
+    co_await base::within(life_, moment);
+  }
+  started_ = true;
+  Started.raise();
+}
+
+void GameComponent::followLoggingRules(const IProtoDatabase& db) {
+  const ProtoSetting* setting = db.GetSetting("logging_config");
+  if (!setting) return Log::Error("ProtoSetting logging_config is missing and needs to be set up.");
+  std::vector<std::string> lines;
+  try {
+    const base::Value rules = base::parseJson(setting->stringValue);
+    if (!rules.isList()) return Log::Error("ProtoSetting logging_config is not a json array.");
+    for (const base::Value& line : rules.asList()) {
+      if (line.isText()) lines.emplace_back(line.asText());
+    }
+  } catch (const base::Error&) {
+    return Log::Error("ProtoSetting logging_config is not a json array.");
+  }
+  const auto loaded = sdk::Config::Load(lines);
+  if (!loaded.IsSuccessful()) return Log::Error("Failed to parse logging_config.");
+  sdk::Config::SetCurrent(loaded.Loaded);
+}
+
+void GameComponent::onUpdate() {
+  if (packages_) packages_->Update(static_cast<float>(engine::frameTime().delta));
+  if (root_) root_->Update();
+}
+
+void GameComponent::onPaused(bool paused) {
+  if (started_) root_->OnPaused(paused);
+}
+
+void GameComponent::onDestroyed() {
+  life_.end();
+  started_ = false;
+  root_.reset();
+  packages_.reset();
+}
+
+}  // namespace game
