@@ -14,6 +14,7 @@
 #include "game/proof/panel.h"
 #include "game/proof/street.h"
 #include "game/screens/city_screen.h"
+#include "game/view/shown_board.h"
 #include "sdk/device/register_types.h"
 #include "tests/kit/scene/stage.h"
 
@@ -31,6 +32,7 @@ TEST(Templates, CanAllBeRead) {
   game::proof::registerStreetTypes();
   game::proof::registerProofTypes();
   game::registerScreens();
+  game::registerViewTypes();
   sdk::registerDeviceTypes();
   stage.app->assets().addFolder(build + "/content/built-in");
   stage.app->assets().addFolder(build + "/content/clips");

@@ -1,0 +1,39 @@
+#include "game/view/board_look.h"
+
+#include <cmath>
+
+#include "game/data/records/building.h"
+
+namespace game {
+
+const RoadPiece& roadPiece(int32_t mask) {
+  using L = BoardLook;
+  static const RoadPiece pieces[16] = {{&L::RoadE, 0},  {&L::RoadC, -90}, {&L::RoadC, 180}, {&L::RoadL, -90},
+                                       {&L::RoadC, 90}, {&L::RoadI, 90},  {&L::RoadL, 180}, {&L::RoadT, 180},
+                                       {&L::RoadC, 0},  {&L::RoadL, 0},   {&L::RoadI, 0},   {&L::RoadT, -90},
+                                       {&L::RoadL, 90}, {&L::RoadT, 0},   {&L::RoadT, 90},  {&L::RoadX, 0}};
+  return pieces[mask & 15];
+}
+
+TileCoordinates tileAt(const engine::Transform& board, const glm::vec3& world) {
+  const glm::vec3 place = board.toLocal(world);
+  return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
+}
+
+glm::vec3 middleOf(const engine::Transform& board, TileCoordinates tile) {
+  return board.toWorld({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
+}
+
+glm::vec3 footprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
+  auto alongX = static_cast<float>(std::max(1, building.ConstructionData.Z)),
+       alongZ = static_cast<float>(std::max(1, building.ConstructionData.X));
+  if (rotation & 1) std::swap(alongX, alongZ);
+  return {static_cast<float>(tile.x) + alongX / 2, 0, static_cast<float>(tile.y) + alongZ / 2};
+}
+
+float yawOf(int32_t rotation) {
+  static constexpr float yaws[] = {-90, 0, 90, 180};
+  return yaws[rotation & 3];
+}
+
+}  // namespace game

@@ -1,0 +1,57 @@
+// What all layers of the board share: the models that they follow, and the pieces that they build with.
+#pragma once
+
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/view/building_asset.h"
+
+namespace game {
+
+struct BoardModels {
+  const IProtoDatabase& db;
+  GameboardModel& board;
+  BuildModeModel& plan;
+  LandSubdivisionSystem& land;
+};
+
+// Written as data: board/look.
+class BoardLook final : public engine::Asset {
+ public:
+  engine::Ref<engine::SceneObject> RoadE, RoadC, RoadI, RoadL, RoadT, RoadX;
+  std::string EmptyLand, EmptyLocked;  // building assets; open land takes turns like a chess board
+  engine::Ref<engine::SceneObject> EmptyLockedSign, EmptyLockedPremiumSign;
+  std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // what grows where nobody lives near
+};
+
+struct RoadPiece {
+  engine::Ref<engine::SceneObject> BoardLook::*piece;
+  float turn;
+};
+// For the road mask of a tile.
+const RoadPiece& roadPiece(int32_t mask);
+
+// ---- places: a tile's corner lies at whole numbers of the board, buildings stand on the middle of their footprint
+// ----
+TileCoordinates tileAt(const engine::Transform& board, const glm::vec3& world);
+glm::vec3 middleOf(const engine::Transform& board, TileCoordinates tile);  // in the world
+glm::vec3 footprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation);
+float yawOf(int32_t rotation);
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::BoardLook> {
+  using L = game::BoardLook;
+  static constexpr Entry list[] = {field<&L::RoadE>("RoadE"),
+                                   field<&L::RoadC>("RoadC"),
+                                   field<&L::RoadI>("RoadI"),
+                                   field<&L::RoadL>("RoadL"),
+                                   field<&L::RoadT>("RoadT"),
+                                   field<&L::RoadX>("RoadX"),
+                                   field<&L::EmptyLand>("EmptyLand"),
+                                   field<&L::EmptyLocked>("EmptyLocked"),
+                                   field<&L::EmptyLockedSign>("EmptyLockedSign"),
+                                   field<&L::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"),
+                                   field<&L::Wild>("Wild"),
+                                   field<&L::WildLocked>("WildLocked")};
+};

@@ -1,0 +1,50 @@
+#include "game/view/building_asset.h"
+
+#include <map>
+
+#include "base/data/per_run.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/faults.h"
+
+namespace game {
+
+namespace {
+
+// Looked up once for each path. The empty stand-ins are kept here, since a Ref holds nothing alive.
+template <class T>
+const T& cached(const std::string& path) {
+  struct Entry {
+    engine::Ref<T> found;
+    std::unique_ptr<T> missing;
+  };
+  static base::PerRun<std::map<std::string, Entry>> cache;
+  const auto [place, fresh] = (*cache).try_emplace(path);
+  Entry& entry = place->second;
+  if (fresh || (!entry.missing && !entry.found)) entry.found = engine::load<T>(path);
+  if (entry.found) return *entry.found;
+  if (!entry.missing) {
+    if (!path.empty()) engine::reportWarning("There is no look \"" + path + "\"; the land stays empty.");
+    entry.missing = std::make_unique<T>();
+  }
+  return *entry.missing;
+}
+
+}  // namespace
+
+const BuildingAsset& BuildingAsset::GetBuildingAsset(const std::string& path) { return cached<BuildingAsset>(path); }
+
+BuildingVariation BuildingAsset::Find(GameboardRandom& random) const {
+  if (Variations.empty()) return {};
+  return Variations[static_cast<size_t>(random.Next(static_cast<int32_t>(Variations.size())))];
+}
+
+const ConstructionAsset& ConstructionAsset::GetConstructionAsset(const std::string& path) {
+  return cached<ConstructionAsset>(path);
+}
+
+engine::Ref<engine::SceneObject> ConstructionAsset::Find(GameboardRandom& random) const {
+  if (Variations.empty()) return {};
+  return Variations[static_cast<size_t>(random.Next(static_cast<int32_t>(Variations.size())))].Prefab;
+}
+
+}  // namespace game

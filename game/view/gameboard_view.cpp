@@ -1,0 +1,124 @@
+#include "game/view/gameboard_view.h"
+
+#include "engine/scene/world.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
+  subscriptions_.end();
+  models_.emplace(models);
+  look_ = look;
+  subscriptions_ += models.board.OnChanged.on([this](TileCoordinates tile) {
+    if (!initialize_) redraw(tile);
+  });
+  subscriptions_ += models.board.OnGameboardInitialized.on([this] { initialize_ = true; });
+  initialize_ = true;
+  onFollow();
+}
+
+void GameboardView::HandleLoadingSlice(int32_t approximateNumberOfFrames) {
+  toSlice_ = changes_.size() / static_cast<size_t>(std::max(1, approximateNumberOfFrames)) + 1;
+}
+
+const GameboardView::Data* GameboardView::find(TileCoordinates tile) const {
+  const auto found = tiles_.find(tile.index);
+  return found == tiles_.end() ? nullptr : &found->second;
+}
+
+GameboardView::Data* GameboardView::shownAt(TileCoordinates tile) { return const_cast<Data*>(find(tile)); }
+
+void GameboardView::onLateUpdate() {
+  if (!models_) return;
+  const size_t limit = toSlice_;
+  if (initialize_) {
+    initialize_ = false;
+    wasInitialize_ = true;
+    // What another city has left goes too.
+    for (const auto& [index, shown] : tiles_) changes_.insert(index);
+    if (const BoardTiles::Tiles* tiles = models_->board.data()) {
+      for (const auto& [index, tile] : *tiles) changes_.insert(index);
+    }
+  }
+  std::vector<int32_t> now;
+  for (const int32_t index : changes_) {
+    if (limit > 0 && now.size() == limit) break;
+    now.push_back(index);
+  }
+  for (const int32_t index : now) {
+    processChange(TileCoordinates(index), wasInitialize_);
+    changes_.erase(index);
+  }
+  toSlice_ = 0;
+  if (changes_.empty()) wasInitialize_ = false;
+  RealizeChanges(!changes_.empty());
+}
+
+void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
+  if (const TilePtr data = models_->board.Get(tile)) return Set(tile, data, tiles_[tile.index], initialChange);
+  const auto found = tiles_.find(tile.index);
+  if (found == tiles_.end()) return;
+  clear(found->second);
+  tiles_.erase(found);
+}
+
+void GameboardView::clear(Data& shown) {
+  engine::destroy(shown.go);
+  shown.go = {};
+}
+
+SceneObject* GameboardView::place(const Ref<SceneObject>& original, const glm::vec3& at, float yaw) {
+  if (!original) return nullptr;
+  SceneObject& made = engine::copy(*original, &object());
+  made.transform().setLocalPosition(at);
+  made.transform().setLocalEuler({0, yaw, 0});
+  made.setLayers(object().layer());
+  made.rename(tileAt(transform(), transform().toWorld(at)).ToString() + "_" + original->name());
+  return &made;
+}
+
+int32_t GameboardView::wilderness(TileCoordinates tile) const {
+  int32_t distance = 3;
+  for (int32_t x = -2; x <= 2; ++x) {
+    for (int32_t y = -2; y <= 2; ++y) {
+      if (x == 0 && y == 0) continue;
+      const TilePtr near = models_->plan.GetInternal((tile + TileCoordinates(x, y)).index);
+      if (!near || near->ZoneType(models_->db) == ZoneType::EMPTY) continue;
+      if (std::max(std::abs(x), std::abs(y)) == 1) return 1;
+      distance = 2;
+    }
+  }
+  return distance;
+}
+
+SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom& random) {
+  const BuildingAsset& land = BuildingAsset::GetBuildingAsset(look_->EmptyLand);
+  if (land.Variations.empty()) return nullptr;
+  const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
+  SceneObject* made = place(land.Variations[field].Prefab,
+                            {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
+  if (made) addWild(*made, look_->Wild, wilderness(tile), random);
+  return made;
+}
+
+void GameboardView::addWild(SceneObject& land, const std::vector<Ref<SceneObject>>& kinds, int32_t distance,
+                            GameboardRandom& random) {
+  if (kinds.empty()) return;
+  // Beside a house every fourth tile has a tree; far from all of them stands a small wood.
+  const int32_t count = distance == 1 ? random.Next(4) == 0 : distance - 1 + random.Next(2);
+  for (int32_t i = 0; i < count; ++i) {
+    const Ref<SceneObject>& kind = kinds[static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())))];
+    if (!kind) continue;
+    SceneObject& tree = engine::copy(*kind, &land);
+    const auto share = [&random] { return static_cast<float>(random.Next(1000)) / 1000.0f; };
+    const float x = share() * 0.7f - 0.35f, z = share() * 0.7f - 0.35f;
+    tree.transform().setLocalPosition({x, 0.002f, z});
+    tree.transform().setLocalEuler({0, share() * 360, 0});
+    tree.transform().setLocalScale(glm::vec3(1 + share() * 0.45f));
+    tree.setLayers(land.layer());
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,59 @@
+// A layer of the board. It notes which tiles have changed and draws them once at the end of the frame; what a tile
+// looks like is up to the layer.
+#pragma once
+
+#include <set>
+#include <unordered_map>
+
+#include "engine/scene/component.h"
+#include "game/view/board_look.h"
+
+namespace game {
+
+class GameboardView : public engine::Component {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Layers;
+  struct Data {
+    engine::Ref<engine::SceneObject> go;  // none: nothing of this layer stands there
+    TilePtr data;                         // as it was drawn
+    bool isMerge = false;                 // it took the place of the building that it was made from
+  };
+
+  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+  // So many frames are left behind a loading screen: each draws its share.
+  void HandleLoadingSlice(int32_t approximateNumberOfFrames);
+  const Data* find(TileCoordinates tile) const;
+  size_t waiting() const { return changes_.size(); }
+
+  void onLateUpdate() override;
+
+ protected:
+  virtual void onFollow() {}
+  virtual void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) = 0;
+  virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
+  void redraw(TileCoordinates tile) { changes_.insert(tile.index); }
+  static void clear(Data& shown);
+  engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& at, float yaw);
+  engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random);
+  // 3: nothing stands within two tiles, 2: nothing beside it, 1: somebody lives next door.
+  int32_t wilderness(TileCoordinates tile) const;
+  void addWild(engine::SceneObject& land, const std::vector<engine::Ref<engine::SceneObject>>& kinds, int32_t distance,
+               GameboardRandom& random);
+
+  const BoardModels& models() const { return *models_; }
+  const BoardLook& look() const { return *look_; }
+  Data* shownAt(TileCoordinates tile);
+
+ private:
+  void processChange(TileCoordinates tile, bool initialChange);
+
+  std::optional<BoardModels> models_;
+  engine::Ref<BoardLook> look_;
+  std::unordered_map<int32_t, Data> tiles_;
+  std::set<int32_t> changes_;
+  bool initialize_ = false, wasInitialize_ = false;
+  size_t toSlice_ = 0;  // 0: all
+  base::Subscriptions subscriptions_;
+};
+
+}  // namespace game

@@ -1,0 +1,99 @@
+#include "game/view/gameboard_view_city.h"
+
+#include "game/city/routing/road_mask.h"
+#include "game/data/records/building.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
+  const Data* shown = find(tile);
+  return shown && shown->go ? &*shown->go : nullptr;
+}
+
+// A building that was turned stays the same one.
+bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown) {
+  const TileData* before = shown.data.get();
+  if (!before || !shown.go || before->Id != data->Id || before->Seed != data->Seed ||
+      before->ConstructionTime != data->ConstructionTime || before->Offset != data->Offset ||
+      data->ZoneType(models().db) < ZoneType::FROSTING)
+    return false;
+  if (before->Rotation != data->Rotation) {
+    const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
+    shown.go->transform().setLocalPosition(footprintCentre(tile, building, data->Rotation));
+    shown.go->transform().setLocalEuler({0, yawOf(data->Rotation), 0});
+  }
+  shown.data = data;
+  return true;
+}
+
+void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
+  if (!initialChange && changeInPlace(tile, data, shown)) return;
+  const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
+  shown.isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
+                  shown.data->Id == building.ConstructionData.UpgradeFrom;
+  clear(shown);
+  shown.data = data;
+  const ZoneType zone = data->ZoneType(models().db);
+  if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
+  const GameboardRandom random = models().board.GetRNG(data->Seed);
+  if (zone == ZoneType::ROAD) {
+    shown.go = spawnRoad(tile);
+  } else if (!isBuilt(*data)) {
+    shown.go = spawnConstruction(tile, *data, random);
+    startedConstruction_ |= !initialChange;
+  } else {
+    shown.go = spawnBuilding(tile, *data, random);
+    startedMerge_ |= shown.isMerge;
+  }
+}
+
+void GameboardViewCity::RealizeChanges(bool) {
+  // One sound for all that began in this frame.
+  if (startedConstruction_ && !startedMerge_) AudioRaised.raise("ConstructionBuild");
+  startedConstruction_ = startedMerge_ = false;
+}
+
+SceneObject* GameboardViewCity::spawnRoad(TileCoordinates tile) {
+  const auto mask = [this](TileCoordinates at) { return roadMask(models().board, models().db, at); };
+  int32_t arms = mask(tile);
+  for (const FacingJunction& junction : kFacingJunctions) {
+    if (junction.mask != arms) continue;
+    // Nobody crosses between two junctions that lie back to back.
+    if (mask(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(junction.direction)]) == junction.other)
+      arms = arms == 7 || arms == 13 ? 5 : 10;
+    break;
+  }
+  const RoadPiece& piece = roadPiece(arms);
+  return place(look().*piece.piece, {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f},
+               piece.turn);
+}
+
+SceneObject* GameboardViewCity::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {
+  const ProtoBuilding& building = ProtoBuilding::Find(models().db, data.Id.value_or(""));
+  GameboardRandom forLand = random;
+  const BuildingVariation found =
+      BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
+  if (!found.Prefab) return spawnOpenLand(tile, forLand);
+  return place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+}
+
+SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
+  const ProtoBuilding& building = ProtoBuilding::Find(models().db, data.Id.value_or(""));
+  const BuildingVariation found =
+      BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
+  if (found.ConstructionAssetPath.empty()) return nullptr;
+  return place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
+               footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+}
+
+void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {
+  Data* shown = shownAt(tile);
+  if (!shown || !shown->data || shown->data->ZoneType(models().db) == ZoneType::EMPTY) return;
+  clear(*shown);
+  GameboardRandom random = models().board.GetRNG(tile.index);
+  shown->go = spawnOpenLand(tile, random);
+}
+
+}  // namespace game

@@ -1,0 +1,25 @@
+// The player's city: roads, buildings, and sites where buildings go up.
+#pragma once
+
+#include "game/view/gameboard_view.h"
+
+namespace game {
+
+class GameboardViewCity final : public GameboardView {
+ public:
+  engine::SceneObject* GetBuilding(TileCoordinates tile) const;
+  // Shows an empty plot in place of a building that is lifted; the city itself stays.
+  void ForceSpawnEmpty(TileCoordinates tile);
+  base::Event<const char*> AudioRaised;
+
+ private:
+  void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
+  void RealizeChanges(bool anyChangesLeft) override;
+  bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);
+  engine::SceneObject* spawnRoad(TileCoordinates tile);
+  engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
+  engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
+  bool startedConstruction_ = false, startedMerge_ = false;
+};
+
+}  // namespace game

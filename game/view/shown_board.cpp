@@ -1,0 +1,26 @@
+#include "game/view/shown_board.h"
+
+#include "base/error/error.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
+  const auto look = engine::load<BoardLook>("board/look");
+  if (!look) throw base::NotFound("The content has no \"board/look\".");
+  engine::SceneObject& root = engine::makeObject("Board", parent);
+  ShownBoard shown{root, engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
+                   engine::makeObject("City", &root).add<GameboardViewCity>()};
+  shown.land.follow(models, look);
+  shown.city.follow(models, look);
+  return shown;
+}
+
+void registerViewTypes() {
+  engine::registerAsset<BuildingAsset>();
+  engine::registerAsset<ConstructionAsset>();
+  engine::registerAsset<BoardLook>();
+}
+
+}  // namespace game

@@ -1,0 +1,20 @@
+// The whole city of a bound board in the scene; it follows every change of tiles by itself, from the next frame on:
+//   registerViewTypes();  // once, at the start
+//   ShownBoard board = showBoard({db, gameboard, plan, land});  // tileAt(board.root.transform(), point) finds a tile
+#pragma once
+
+#include "game/view/gameboard_view_city.h"
+#include "game/view/gameboard_view_empty.h"
+
+namespace game {
+
+struct ShownBoard {
+  engine::SceneObject& root;  // `destroy` ends the view; the models must outlive it
+  GameboardViewEmpty& land;
+  GameboardViewCity& city;
+};
+
+ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);
+void registerViewTypes();
+
+}  // namespace game

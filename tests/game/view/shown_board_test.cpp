@@ -1,0 +1,131 @@
+#include "game/view/shown_board.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "base/io/files.h"
+#include "engine/draw/camera.h"
+#include "engine/draw/gl/device.h"
+#include "engine/draw/light.h"
+#include "engine/draw/types.h"
+#include "engine/draw/visible.h"
+#include "engine/scene/faults.h"
+#include "game/data/records/building.h"
+#include "tests/kit/district/district.h"
+#include "tests/kit/pictures/golden.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+class ShownCity : public testing::Test {
+ protected:
+  void SetUp() override {
+    build_ = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    if (!base::folderExists(build_ + "/content/built-in")) GTEST_SKIP() << "the content is not built";
+  }
+  void TearDown() override { engine::sendFaultsTo({}); }
+
+  void show(const District::Map& map) {
+    city.emplace(map, [](ContentMaker& content) {
+      const auto look = [&](const char* id, ZoneType zone, const char* asset, int32_t size = 1) -> ProtoBuilding& {
+        auto& building = content.add<ProtoBuilding>(id);
+        building.ZoneData.emplace().Type = zone;
+        building.ConstructionData.X = building.ConstructionData.Z = size;
+        building.ConstructionData.ConstructionSeconds = 10;
+        building.ConstructionData.BuildingAssetPath = asset;
+        return building;
+      };
+      look("BuildingHome", ZoneType::HOME, "Buildings/BuildingHomeBasic_0").ConstructionData.UpgradeTo =
+          "BuildingHome2";
+      look("BuildingHome2", ZoneType::HOME, "Buildings/BuildingHomeBasic_1").ConstructionData.UpgradeFrom =
+          "BuildingHome";
+      look("BuildingShop", ZoneType::SHOP, "Buildings/BuildingShop_1");
+      look("BuildingPark", ZoneType::FROSTING, "Buildings/BuildingPark_0");
+      look("BuildingFactory", ZoneType::FACTORY, "Buildings/Nowhere");
+      look("BuildingBlock", ZoneType::OFFICE, "Buildings/BuildingTownSquare", 2);
+      auto& plan = content.add<ProtoCity>("city_0");
+      ProtoSubdivision area{"meadow", 500, SubdivisionType::LockedCityScore};
+      for (int32_t x = 0; x < 3; ++x) {
+        for (int32_t y = 0; y < 12; ++y) area.Tiles.push_back({x, y});
+      }
+      area.SignCoordinate = ProtoTileCoordinate{2, 5};
+      plan.Subdivisions.push_back(area);
+    });
+    engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { told.push_back(text); }});
+    engine::registerDrawTypes();
+    registerViewTypes();
+    city->stage.app->assets().addFolder(build_ + "/content/built-in");
+    city->stage.app->assets().addFolder(build_ + "/content/delivered");
+    city->Show();
+    board.emplace(showBoard({city->db, city->board, city->plan, city->land}));
+    city->stage.frame();
+  }
+
+  // What stands on a tile, as "look" of the city or "- look" of bare land.
+  std::string at(int32_t x, int32_t y) const {
+    const auto look = [](const std::string& name) { return name.substr(name.find('_') + 1); };
+    const engine::SceneObject* building = board->city.GetBuilding({x, y});
+    const GameboardView::Data* land = board->land.find({x, y});
+    return (building ? look(building->name()) : "-") + (land && land->go ? " " + look(land->go->name()) : "");
+  }
+
+  std::string build_;
+  std::vector<std::string> told;
+  std::optional<District> city;
+  std::optional<ShownBoard> board;
+};
+
+TEST_F(ShownCity, FollowsEveryTile) {
+  show({"..........", "..........", "....##....", "....BB..FF", "....BB...."});
+  EXPECT_EQ(at(4, 2), "Model");
+  EXPECT_EQ(at(4, 3), "town_square");
+  EXPECT_EQ(at(5, 4), "-") << "further parts of a building show nothing of their own";
+  EXPECT_EQ(at(1, 1), "- paper");
+  EXPECT_EQ(at(3, 0), "- lawn_dark");
+  EXPECT_EQ(at(8, 3), "lawn_dark") << "a building without a look leaves its plot";
+  EXPECT_EQ(told.size(), 1u) << "a missing look is told once";
+
+  const engine::SceneObject* square = board->city.GetBuilding({4, 3});
+  const float before = board->city.GetBuilding({4, 2})->transform().localEuler().y;
+  city->build(4, 1, '#');
+  city->build(7, 2, 'H');
+  city->stage.frame();
+  EXPECT_NE(board->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "roads join";
+  EXPECT_TRUE(at(7, 2).starts_with("house_1")) << at(7, 2);
+  EXPECT_EQ(board->city.GetBuilding({4, 3}), square) << "what has not changed stays the same object";
+  city->build(7, 2, '.');
+  city->stage.frame();
+  EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
+}
+
+TEST_F(ShownCity, FindsTheTileUnderAPoint) {
+  show({"#"});
+  board->root.transform().setLocalPosition({10, 1, -3});
+  for (const TileCoordinates tile : {TileCoordinates(0, 0), {-1, -1}, {5, -7}})
+    EXPECT_EQ(tileAt(board->root.transform(), middleOf(board->root.transform(), tile)), tile);
+}
+
+TEST_F(ShownCity, LooksAsApproved) {
+  show({"............", "............", "...HHH#HHS..", "...H.H#H.H..", "...HSS#SPH..", "...#########", "...HSH#BBHS.",
+        "...H.P#BBSH.", "...HHH#HSHH.", "...#######..", "............", "............"});
+  engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
+  camera.fieldOfView = 27.5f, camera.nearest = 3, camera.shadowDistance = 60;
+  camera.background = {0.74f, 0.73f, 0.91f, 1};
+  camera.transform().setEuler({51, 60, 0});
+  camera.transform().setPosition(glm::vec3(6.5f, 0, 6) - camera.transform().forward() * 30.0f);
+  engine::setScreenSize({600, 600});
+  const engine::gl::Offscreen context;
+  engine::gl::Device device;
+  engine::Frame frame;
+  engine::setEveningLight(frame.globals);
+  engine::gather(frame);
+  const engine::DrawCost cost = device.draw(frame, 600, 600);
+  EXPECT_LT(cost.calls, 80);
+  EXPECT_EQ(tests::differsFromGolden(device.picture(), "board_of_a_city"), "");
+}
+
+}  // namespace
+}  // namespace game
