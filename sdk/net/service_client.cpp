@@ -192,8 +192,8 @@ Task<StringResult> ServiceClient::transmit(const ServiceCall& call, const base::
       request->Send(),
       [source, request, uri, number](const Task<WebResult>& sent, bool timedOut) {
         if (sent.end() == base::End::Faulted && !timedOut) {
-          ClientLog::Info(sent.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.", uri,
-                          number);
+          ClientLog::Info(sent.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
+                          ForLog(uri), number);
           source.tryFault(sent.errors().front());
         } else if (timedOut) {
           ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);

@@ -3,6 +3,7 @@
 #include "base/tasks/pool.h"
 #include "base/text/text.h"
 #include "sdk/core/preconditions.h"
+#include "sdk/net/log_text.h"
 
 namespace sdk {
 
@@ -10,7 +11,7 @@ using SocketLog = Log<WebSocketPackageWrapper>;
 
 bool WebSocketPackageWrapper::checked(const base::OptText& url) const {
   if (!Preconditions::NotNull(url, "url")) return false;
-  SocketLog::Trace("Connect url {0}", *url);
+  SocketLog::Trace("Connect url {0}", ForLog(*url));
   return true;
 }
 

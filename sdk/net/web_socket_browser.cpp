@@ -2,6 +2,7 @@
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
 #include "sdk/core/preconditions.h"
+#include "sdk/net/log_text.h"
 #include "sdk/net/web_socket.h"
 
 namespace sdk {
@@ -10,7 +11,7 @@ namespace {
 using BrowserLog = Log<WebSocketBrowser>;
 
 // The browser's side exists only in a web page.
-void stub(std::string_view function) {
+void logOutsideBrowser(std::string_view function) {
   BrowserLog::Error("{0}: this stub was executed outside the browser build.", function);
 }
 
@@ -18,27 +19,27 @@ void stub(std::string_view function) {
 
 void WebSocketBrowser::Connect(const base::OptText& url, std::vector<std::string>) {
   if (!Preconditions::NotNull(url, "url")) return;
-  BrowserLog::Trace("Connect url {0}", *url);
+  BrowserLog::Trace("Connect url {0}", ForLog(*url));
   reference_ = callbacks_.RegisterPluginCallback([this](const PluginCallbackResult& result) { heard(result); }, true);
-  stub("create");
+  logOutsideBrowser("create");
 }
 
 void WebSocketBrowser::Send(const base::OptText& text) {
   if (!Preconditions::NotNull(text, "data")) return;
   BrowserLog::Trace("Send string length {0}", base::units(*text));
-  stub("send text");
+  logOutsideBrowser("send text");
 }
 
 void WebSocketBrowser::SendBytes(const base::OptText& bytes) {
   if (!Preconditions::NotNull(bytes, "data")) return;
   BrowserLog::Trace("Sending byte[] length {0}", bytes->size());
-  stub("send bytes");
+  logOutsideBrowser("send bytes");
 }
 
-void WebSocketBrowser::Close(uint16_t, std::string) { stub("close"); }
+void WebSocketBrowser::Close(uint16_t, std::string) { logOutsideBrowser("close"); }
 
 ReadyState WebSocketBrowser::ReadyState() const {
-  stub("state");
+  logOutsideBrowser("state");
   return sdk::ReadyState::Connecting;
 }
 

@@ -88,7 +88,7 @@ class Batcher {
   void Pause() { core_->paused = true; }
   void Resume() { core_->paused = false; }
   bool IsPaused() const { return core_->paused; }
-  int QueuedJobs() const { return core_->disposed ? 0 : static_cast<int>(core_->queue.size()); }
+  int QueuedJobs() const { return core_->disposed ? 0 : static_cast<int>(core_->aside.size() + core_->queue.size()); }
   base::Date TimeOfLastBatch() const { return core_->timeOfLastBatch; }
 
   const BatcherSettings& Settings() const { return *core_->settings; }
@@ -129,6 +129,7 @@ class Batcher {
     std::shared_ptr<BatcherSettings> settings;
     RunJob runJob;
     Queue queue;
+    Queue aside;  // while batches are cut: what is left of those queued before
     int running = 0;
     bool disposed = false, updating = false, paused = false;
     base::Date timeOfLastBatch = TimeUtil::Epoch;
@@ -170,14 +171,14 @@ class Batcher {
       return;
     }
     core->updating = true;
-    Queue aside;
+    Queue& aside = core->aside;
     aside.swap(core->queue);
     bool cut = false;
     // On every way out: jobs that stayed behind keep their place before those queued meanwhile.
     const base::Hold restore([&] {
       if (cut) core->timeOfLastBatch = now;
       std::move(core->queue.begin(), core->queue.end(), std::back_inserter(aside));
-      core->queue = std::move(aside);
+      core->queue = std::exchange(aside, {});
       core->updating = false;
     });
     while (!aside.empty() && free() && (ignorePause || !core->paused)) {

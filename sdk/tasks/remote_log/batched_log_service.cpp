@@ -92,12 +92,31 @@ Task<LogBatchResult> BatchedLogService::LogPerformance(std::vector<PerformanceMe
   return accepted(count);
 }
 
+// A stored batch holds everything that waited when it was closed, more perhaps than one send takes. Such batches are
+// forgotten together, once all sends that share them have ended.
+struct BatchedLogService::Sends {
+  std::vector<int> batches;
+  int open = 0;
+  bool more = false;  // entries of theirs still wait to be sent
+
+  void end(const Storage& storage) {
+    if (--open > 0 || more || !storage) return;
+    for (const int batch : batches) storage->EndBatch(batch);
+  }
+};
+
 void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done) {
-  const int batch = logStorage_ ? logStorage_->BeginBatch() : 0;
+  if (!sends_) sends_ = std::make_shared<Sends>();
+  const auto sends = sends_;
+  if (logStorage_) sends->batches.push_back(logStorage_->BeginBatch());
+  ++sends->open;
+  sends->more = logBatcher_->QueuedJobs() > 0;
+  if (!sends->more) sends_ = nullptr;
   const auto sent = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
-  Callback(sent, [storage = logStorage_, batch, jobs, done](const Task<LogBatchResult>& ended) {
-    if (storage) storage->EndBatch(batch);
+  Callback(sent, [storage = logStorage_, sends, jobs, done](const Task<LogBatchResult>& ended) {
+    // What is kept is stored anew before the old copy goes: the program may end in between.
+    const base::Hold forget([&] { sends->end(storage); });
     const auto keep = [&](size_t i) {
       if (storage && !storage->IsDisposed()) storage->Store(jobs[i]);
     };

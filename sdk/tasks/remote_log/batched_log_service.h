@@ -53,6 +53,7 @@ class BatchedLogService : public ILogService {
   base::Event<const LogEntry*> OnInsufficientFileStorage;
 
  private:
+  struct Sends;
   void runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done);
   void runMetrics(const std::vector<PerformanceMetricPtr>& jobs, Batcher<PerformanceMetricPtr>::Done done);
   void reportDrop(const JobDroppedEventArgs<LogEntry>& args);
@@ -65,6 +66,7 @@ class BatchedLogService : public ILogService {
   LogEntry::Fields modifiers_;
   std::unique_ptr<Batcher<LogEntry>> logBatcher_;
   std::unique_ptr<Batcher<PerformanceMetricPtr>> metricBatcher_;
+  std::shared_ptr<Sends> sends_;  // those that the next one joins
   base::Subscriptions events_;
   bool disposed_ = false;
 };

@@ -108,6 +108,27 @@ TEST_F(RemoteLog, WaitsForThePlayerAndSurvivesAKill) {
   EXPECT_TRUE(client_->take().empty());
 }
 
+// One stored batch may hold entries of several sends: the first to arrive must not take the others' copies away.
+TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
+  client_->loggedIn = true;
+  const auto package = start();
+  std::vector<TaskSource<Client::Reply>> waiting;
+  const auto good = client_->answer;
+  client_->answer = [&](const Value&) { return waiting.emplace_back().task(); };
+  package->Service()->Log(LogEntries(2500, {"info", {{"m", "1"}}}), {});
+  beat();
+  ASSERT_EQ(waiting.size(), 2u);
+  const auto arrive = [&](size_t send, size_t entries) {
+    Value body = Value::map({{"data", Value::list()}});
+    for (size_t i = 0; i < entries; ++i) body["data"].asList().push_back(Value());
+    waiting[send].tryDone(good(body).value());
+  };
+  arrive(0, 2000);
+  EXPECT_EQ(logCalls_[0].size(), 2500u);
+  arrive(1, 500);
+  EXPECT_TRUE(logCalls_.empty());
+}
+
 TEST_F(RemoteLog, ModifiersGoOutWithOneBatch) {
   const auto package = start();
   client_->login();
