@@ -13,6 +13,7 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/proof/panel.h"
+#include "game/view/shown_board.h"
 
 namespace content {
 
@@ -102,6 +103,7 @@ void drawGame(const GameWish& wish) {
   base::Subscription replay;
   runGame(options, [&](App& app) {
     game::proof::registerProofTypes();
+    game::registerViewTypes();
     constexpr std::string_view kScenes = "scenes/";
     if (wish.name.rfind(kScenes, 0) == 0) {
       app.scenes().load(wish.name.substr(kScenes.size()));

@@ -12,6 +12,7 @@ struct BoardModels {
   GameboardModel& board;
   BuildModeModel& plan;
   LandSubdivisionSystem& land;
+  ClientTransactionProcessor* processor = nullptr;  // finishes buildings; without one their sites stay
 };
 
 // Written as data: board/look.
@@ -20,6 +21,8 @@ class BoardLook final : public engine::Asset {
   engine::Ref<engine::SceneObject> RoadE, RoadC, RoadI, RoadL, RoadT, RoadX;
   std::string EmptyLand, EmptyLocked;  // building assets; open land takes turns like a chess board
   engine::Ref<engine::SceneObject> EmptyLockedSign, EmptyLockedPremiumSign;
+  std::vector<engine::Ref<engine::SceneObject>> Digits;  // for the price on a sign
+  engine::Ref<engine::SceneObject> MergeEffect;
   std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // what grows where nobody lives near
 };
 
@@ -52,6 +55,8 @@ struct base::Fields<game::BoardLook> {
                                    field<&L::EmptyLocked>("EmptyLocked"),
                                    field<&L::EmptyLockedSign>("EmptyLockedSign"),
                                    field<&L::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"),
+                                   field<&L::Digits>("Digits"),
+                                   field<&L::MergeEffect>("MergeEffect"),
                                    field<&L::Wild>("Wild"),
                                    field<&L::WildLocked>("WildLocked")};
 };

@@ -1,5 +1,7 @@
 #include "game/view/gameboard_view.h"
 
+#include <cmath>
+
 #include "engine/scene/world.h"
 
 namespace game {
@@ -99,24 +101,37 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
   SceneObject* made = place(land.Variations[field].Prefab,
                             {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
-  if (made) addWild(*made, look_->Wild, wilderness(tile), random);
+  if (made) addWild(*made, tile, look_->Wild, random);
   return made;
 }
 
-void GameboardView::addWild(SceneObject& land, const std::vector<Ref<SceneObject>>& kinds, int32_t distance,
+// Trees like company: smooth waves over the board say where groves lie and where the land stays open.
+static float grove(TileCoordinates tile) {
+  const auto x = static_cast<float>(tile.x), y = static_cast<float>(tile.y);
+  return std::sin(x * 0.83f + 1.3f * std::sin(y * 0.41f)) + std::sin(y * 0.71f + 1.7f * std::sin(x * 0.37f) + 2.0f);
+}
+
+void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::vector<Ref<SceneObject>>& kinds,
                             GameboardRandom& random) {
   if (kinds.empty()) return;
-  // Beside a house every fourth tile has a tree; far from all of them stands a small wood.
-  const int32_t count = distance == 1 ? random.Next(4) == 0 : distance - 1 + random.Next(2);
+  const int32_t distance = wilderness(tile);
+  const float dense = grove(tile);
+  int32_t count = 0;
+  if (distance == 1)
+    count = random.Next(5) == 0;  // a garden here and there
+  else if (dense > 0.55f)
+    count = distance + static_cast<int32_t>(dense) + random.Next(2);
+  else if (dense > -0.2f)
+    count = random.Next(4) == 0;
   for (int32_t i = 0; i < count; ++i) {
     const Ref<SceneObject>& kind = kinds[static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())))];
     if (!kind) continue;
     SceneObject& tree = engine::copy(*kind, &land);
     const auto share = [&random] { return static_cast<float>(random.Next(1000)) / 1000.0f; };
-    const float x = share() * 0.7f - 0.35f, z = share() * 0.7f - 0.35f;
+    const float x = share() * 0.8f - 0.4f, z = share() * 0.8f - 0.4f;
     tree.transform().setLocalPosition({x, 0.002f, z});
     tree.transform().setLocalEuler({0, share() * 360, 0});
-    tree.transform().setLocalScale(glm::vec3(1 + share() * 0.45f));
+    tree.transform().setLocalScale(glm::vec3(1.1f + share() * 0.6f));
     tree.setLayers(land.layer());
   }
 }

@@ -37,8 +37,8 @@ class GameboardView : public engine::Component {
   engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random);
   // 3: nothing stands within two tiles, 2: nothing beside it, 1: somebody lives next door.
   int32_t wilderness(TileCoordinates tile) const;
-  void addWild(engine::SceneObject& land, const std::vector<engine::Ref<engine::SceneObject>>& kinds, int32_t distance,
-               GameboardRandom& random);
+  void addWild(engine::SceneObject& land, TileCoordinates tile,
+               const std::vector<engine::Ref<engine::SceneObject>>& kinds, GameboardRandom& random);
 
   const BoardModels& models() const { return *models_; }
   const BoardLook& look() const { return *look_; }

@@ -1,11 +1,26 @@
 #include "game/view/gameboard_view_city.h"
 
+#include "base/tasks/clock.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/world.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/view/construction_state.h"
 
 namespace game {
 
 using engine::SceneObject;
+
+static base::Task<> commit(ClientTransactionProcessor* processor, TransactionPtr action) {
+  const auto committing = processor->CommitAsync(action);
+  try {
+    const TransactionResultPtr result = co_await committing;
+    if (!result->IsSuccess()) engine::reportWarning("A building could not be finished: " + result->ToString());
+  } catch (...) {
+    engine::reportFault("GameboardViewCity.commit", std::current_exception());
+  }
+}
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -42,10 +57,14 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
     shown.go = spawnRoad(tile);
   } else if (!isBuilt(*data)) {
     shown.go = spawnConstruction(tile, *data, random);
+    if (shown.go && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
+      sites_.insert(tile.index);
     startedConstruction_ |= !initialChange;
   } else {
     shown.go = spawnBuilding(tile, *data, random);
     startedMerge_ |= shown.isMerge;
+    if (shown.isMerge && shown.go && look().MergeEffect)
+      engine::destroyLater(&engine::copy(*look().MergeEffect, &*shown.go), 3);
   }
 }
 
@@ -53,6 +72,7 @@ void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all that began in this frame.
   if (startedConstruction_ && !startedMerge_) AudioRaised.raise("ConstructionBuild");
   startedConstruction_ = startedMerge_ = false;
+  popFinished();
 }
 
 SceneObject* GameboardViewCity::spawnRoad(TileCoordinates tile) {
@@ -84,8 +104,61 @@ SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const Ti
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;
-  return place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
-               footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+  SceneObject* site = place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
+                            footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+  if (auto* state = site ? site->get<ConstructionState>() : nullptr) {
+    state->ConstructionTime = static_cast<float>(std::max(0.1, secondsLeft(data)));
+    state->Construct();
+  }
+  return site;
+}
+
+double GameboardViewCity::secondsLeft(const TileData& data) const {
+  return (data.ConstructionTime - base::OffsetDate::utc(base::utcNow())).totalSeconds();
+}
+
+void GameboardViewCity::popFinished() {
+  if (!models().processor || models().board.visiting()) return;
+  std::vector<int32_t> ready;
+  for (auto at = sites_.begin(); at != sites_.end();) {
+    const Data* shown = find(TileCoordinates(*at));
+    const bool waits = shown && shown->go && !isBuilt(*shown->data);
+    if (waits && secondsLeft(*shown->data) > 0) {
+      ++at;
+      continue;
+    }
+    if (waits) ready.push_back(*at);
+    at = sites_.erase(at);
+  }
+  for (const int32_t tile : ready) doPop(TileCoordinates(tile));
+}
+
+bool GameboardViewCity::HandlePop(TileCoordinates tile) {
+  const Data* shown = find(tile);
+  if (!models().processor || !shown || !shown->go || isBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
+    return false;
+  AudioRaised.raise("FireworkCheer");
+  doPop(tile);
+  return true;
+}
+
+// The building comes out at once; the save hears of it meanwhile.
+void GameboardViewCity::doPop(TileCoordinates tile) {
+  Data* shown = shownAt(tile);
+  if (models().board.visiting() || !shown || !shown->go) return;
+  if (!models().plan.IsBuildPanel.Value()) AudioRaised.raise("ConstructionPop");
+  const ProtoBuilding& building = ProtoBuilding::Find(models().db, shown->data->Id.value_or(""));
+  if (auto* state = shown->go->get<ConstructionState>()) {
+    const glm::vec3 span = 2.0f * (footprintCentre({0, 0}, building, shown->data->Rotation));
+    state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
+  }
+  clear(*shown);
+  const TilePtr finished = shown->data->Clone();
+  finished->ConstructionTime = {};
+  shown->data = finished;
+  shown->go = spawnBuilding(tile, *finished, models().board.GetRNG(finished->Seed));
+  commit(models().processor, std::make_shared<ModifyCity>(models().board.CityId.Value(),
+                                                          std::vector{ModifyCityAction{tile.x, tile.y, finished}}));
 }
 
 void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {

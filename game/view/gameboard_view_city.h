@@ -10,6 +10,8 @@ class GameboardViewCity final : public GameboardView {
   engine::SceneObject* GetBuilding(TileCoordinates tile) const;
   // Shows an empty plot in place of a building that is lifted; the city itself stays.
   void ForceSpawnEmpty(TileCoordinates tile);
+  // A tap on a site whose time is over unwraps the building. False when there is none.
+  bool HandlePop(TileCoordinates tile);
   base::Event<const char*> AudioRaised;
 
  private:
@@ -19,6 +21,11 @@ class GameboardViewCity final : public GameboardView {
   engine::SceneObject* spawnRoad(TileCoordinates tile);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
+  void popFinished();
+  void doPop(TileCoordinates tile);
+  double secondsLeft(const TileData& data) const;
+
+  std::set<int32_t> sites_;  // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;
 };
 

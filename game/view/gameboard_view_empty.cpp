@@ -2,7 +2,12 @@
 
 #include "game/data/records/city.h"
 
+#include "engine/scene/world.h"
+
 namespace game {
+
+static constexpr float kTowardsEye = 60;                     // the camera looks at the board from there
+static constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};  // on the sign's plate
 
 void GameboardViewEmpty::onFollow() {
   land_.end();
@@ -32,6 +37,19 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
   shown->go->setActive(!planned || planned->ZoneType(models().db) == ZoneType::EMPTY);
 }
 
+// The city's score that opens the area, in digits side by side.
+void GameboardViewEmpty::writePrice(engine::SceneObject& sign, int32_t price) const {
+  constexpr float kStep = 0.185f;
+  const std::string text = std::to_string(std::max(0, price));
+  float x = kPriceAt.x - kStep * static_cast<float>(text.size() - 1) / 2;
+  for (const char digit : text) {
+    const auto number = static_cast<size_t>(digit - '0');
+    if (number >= look().Digits.size() || !look().Digits[number]) return;
+    engine::copy(*look().Digits[number], &sign).transform().setLocalPosition({x, kPriceAt.y, kPriceAt.z});
+    x += kStep;
+  }
+}
+
 engine::SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRandom& random) {
   const ProtoSubdivision* area = models().land.GetSubdivision(tile.index);
   const std::string& own = area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
@@ -39,15 +57,17 @@ engine::SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, Gameb
   engine::SceneObject* land = place(BuildingAsset::GetBuildingAsset(own).Find(random).Prefab, middle, 0);
   if (!land) return nullptr;
   if (!models().land.IsActiveSign(tile.index)) {
-    addWild(*land, look().WildLocked, wilderness(tile), random);
+    addWild(*land, tile, look().WildLocked, random);
     return land;
   }
   const bool premium = area && area->LandType == SubdivisionType::Premium;
-  if (engine::SceneObject* sign =
-          place(premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign, glm::vec3(0), 90)) {
-    sign->setParent(land);
-    if (models().land.IsClosestUnlock(tile.index)) sign->transform().setLocalScale(glm::vec3(1.3f));
-  }
+  const auto& original = premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
+  if (!original) return land;
+  engine::SceneObject& sign = engine::copy(*original, land);
+  sign.transform().setLocalEuler({0, kTowardsEye, 0});
+  sign.transform().setLocalScale(glm::vec3(models().land.IsClosestUnlock(tile.index) ? 1.3f : 1.0f));
+  if (!premium && area) writePrice(sign, area->UnlockAmount);
+  sign.setLayers(land->layer());
   return land;
 }
 

@@ -10,6 +10,7 @@ class GameboardViewEmpty final : public GameboardView {
   void onFollow() override;
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   engine::SceneObject* spawnLocked(TileCoordinates tile, GameboardRandom& random);
+  void writePrice(engine::SceneObject& sign, int32_t price) const;
   void onPlanned(TileCoordinates tile, int32_t neighborhood);
   base::Subscriptions land_;
 };

@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/view/construction_state.h"
 
 namespace game {
 
@@ -21,6 +22,7 @@ void registerViewTypes() {
   engine::registerAsset<BuildingAsset>();
   engine::registerAsset<ConstructionAsset>();
   engine::registerAsset<BoardLook>();
+  engine::registerComponent<ConstructionState>();
 }
 
 }  // namespace game

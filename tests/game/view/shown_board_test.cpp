@@ -12,6 +12,7 @@
 #include "engine/draw/visible.h"
 #include "engine/scene/faults.h"
 #include "game/data/records/building.h"
+#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -60,7 +61,7 @@ class ShownCity : public testing::Test {
     city->stage.app->assets().addFolder(build_ + "/content/built-in");
     city->stage.app->assets().addFolder(build_ + "/content/delivered");
     city->Show();
-    board.emplace(showBoard({city->db, city->board, city->plan, city->land}));
+    board.emplace(showBoard({city->db, city->board, city->plan, city->land, &city->device.Processor()}));
     city->stage.frame();
   }
 
@@ -99,6 +100,21 @@ TEST_F(ShownCity, FollowsEveryTile) {
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
+}
+
+TEST_F(ShownCity, UnwrapsWhatIsFinished) {
+  show({".....", ".....", ".....", ".....", "....."});
+  const auto tile = std::make_shared<TileData>("BuildingHome", 5);
+  tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + 10 * base::TimeSpan::kSecond);
+  city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->stage.frames(9, 1);
+  EXPECT_TRUE(at(4, 4).starts_with("site_")) << at(4, 4);
+  city->stage.frames(3, 1);
+  EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
+  EXPECT_TRUE(isBuilt(*city->board.Get({4, 4}))) << "the save knows it too";
+  const engine::SceneObject* home = board->city.GetBuilding({4, 4});
+  city->stage.frames(2, 1);
+  EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the save's echo changes nothing";
 }
 
 TEST_F(ShownCity, FindsTheTileUnderAPoint) {

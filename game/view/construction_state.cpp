@@ -1,0 +1,39 @@
+#include "game/view/construction_state.h"
+
+#include "engine/scene/world.h"
+
+namespace game {
+
+static constexpr double kEffectSeconds = 3;  // the longest of them has ended by then
+
+void ConstructionState::Construct() {
+  if (!constructed_) start(setDone(this, ConstructionTime));
+}
+
+engine::Routine ConstructionState::setDone(engine::Ref<ConstructionState> self, double delay) {
+  if (delay > 0) co_yield engine::RealSeconds{delay};
+  if (!self || self->constructed_) co_return;
+  if (self->ReadyVFX) self->ready_ = engine::copy(*self->ReadyVFX, &self->object(), engine::Attach::Fresh);
+  self->constructed_ = true;
+}
+
+void ConstructionState::Tap(int32_t x, int32_t z) {
+  engine::destroy(ready_);
+  burst(CompleteVFX, glm::vec3(0));
+  const float halfX = static_cast<float>(x) / 2, halfZ = static_cast<float>(z) / 2;
+  for (const glm::vec3& corner : {glm::vec3(-halfX, 0, -halfZ), glm::vec3(halfX, 0, -halfZ), glm::vec3(halfX, 0, halfZ),
+                                  glm::vec3(-halfX, 0, halfZ)})
+    burst(CornerVFX, corner);
+}
+
+void ConstructionState::burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset) {
+  if (!effect) return;
+  engine::SceneObject& made = engine::copy(*effect, object().parent());
+  made.transform().setLocalPosition(transform().localPosition() + offset);
+  made.transform().setLocalEuler(transform().localEuler());
+  made.transform().setLocalScale(transform().localScale());
+  made.setLayers(object().layer());
+  engine::destroyLater(&made, kEffectSeconds);
+}
+
+}  // namespace game

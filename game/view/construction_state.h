@@ -1,0 +1,33 @@
+// A building site: it shows when the building is ready, and what flies up when it is unwrapped.
+#pragma once
+
+#include "engine/scene/component.h"
+#include "engine/scene/object.h"
+
+namespace game {
+
+class ConstructionState final : public engine::Component {
+ public:
+  float ConstructionTime = 4;  // seconds that are left
+  engine::Ref<engine::SceneObject> ReadyVFX, CompleteVFX, CornerVFX;
+
+  void Construct();
+  // The footprint as it lies on the board, in tiles along x and z. The site itself stays, its owner replaces it.
+  void Tap(int32_t x, int32_t z);
+  bool isConstructed() const { return constructed_; }
+
+ private:
+  static engine::Routine setDone(engine::Ref<ConstructionState> self, double delay);
+  void burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset);
+  bool constructed_ = false;
+  engine::Ref<engine::SceneObject> ready_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::ConstructionState> {
+  using S = game::ConstructionState;
+  static constexpr Entry list[] = {field<&S::ConstructionTime>("ConstructionTime"), field<&S::ReadyVFX>("ReadyVFX"),
+                                   field<&S::CompleteVFX>("CompleteVFX"), field<&S::CornerVFX>("CornerVFX")};
+};
