@@ -1,6 +1,7 @@
 // What all layers of the board share: the models that they follow, and the pieces that they build with.
 #pragma once
 
+#include "engine/draw/material_asset.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/view/building_asset.h"
@@ -22,7 +23,8 @@ class BoardLook final : public engine::Asset {
   std::string EmptyLand, EmptyLocked;  // building assets; open land takes turns like a chess board
   engine::Ref<engine::SceneObject> EmptyLockedSign, EmptyLockedPremiumSign;
   std::vector<engine::Ref<engine::SceneObject>> Digits;  // for the price on a sign
-  engine::Ref<engine::SceneObject> MergeEffect;
+  engine::Ref<engine::SceneObject> MergeEffect, DemolishEffect;
+  engine::Ref<engine::MaterialAsset> PlanMaterial;                 // of buildings that are only planned
   std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // what grows where nobody lives near
 };
 
@@ -57,6 +59,8 @@ struct base::Fields<game::BoardLook> {
                                    field<&L::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"),
                                    field<&L::Digits>("Digits"),
                                    field<&L::MergeEffect>("MergeEffect"),
+                                   field<&L::DemolishEffect>("DemolishEffect"),
+                                   field<&L::PlanMaterial>("PlanMaterial"),
                                    field<&L::Wild>("Wild"),
                                    field<&L::WildLocked>("WildLocked")};
 };

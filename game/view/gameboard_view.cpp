@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "engine/scene/world.h"
+#include "game/city/routing/road_mask.h"
+#include "game/data/records/building.h"
 
 namespace game {
 
@@ -59,7 +61,7 @@ void GameboardView::onLateUpdate() {
 }
 
 void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
-  if (const TilePtr data = models_->board.Get(tile)) return Set(tile, data, tiles_[tile.index], initialChange);
+  if (const TilePtr data = tileAtPlace(tile)) return Set(tile, data, tiles_[tile.index], initialChange);
   const auto found = tiles_.find(tile.index);
   if (found == tiles_.end()) return;
   clear(found->second);
@@ -103,6 +105,39 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
                             {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
   if (made) addWild(*made, tile, look_->Wild, random);
   return made;
+}
+
+bool GameboardView::drawnByPlan(TileCoordinates tile) const {
+  const BuildModeModel& plan = models_->plan;
+  if (plan.AnyChanges(tile)) return true;
+  const TilePtr road = plan.GetInternal(tile.index);
+  return road && road->ZoneType(models_->db) == ZoneType::ROAD &&
+         std::any_of(TileCoordinates::CardinalNeighbors.begin(), TileCoordinates::CardinalNeighbors.end(),
+                     [&](TileCoordinates step) { return plan.AnyChanges(tile + step); });
+}
+
+SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates tile) {
+  const auto mask = [&](TileCoordinates at) { return roadMask(tiles, models().db, at); };
+  int32_t arms = mask(tile);
+  for (const FacingJunction& junction : kFacingJunctions) {
+    if (junction.mask != arms) continue;
+    // Nobody crosses between two junctions that lie back to back.
+    if (mask(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(junction.direction)]) == junction.other)
+      arms = arms == 7 || arms == 13 ? 5 : 10;
+    break;
+  }
+  const RoadPiece& piece = roadPiece(arms);
+  return place(look().*piece.piece, {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f},
+               piece.turn);
+}
+
+SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {
+  const ProtoBuilding& building = ProtoBuilding::Find(models().db, data.Id.value_or(""));
+  GameboardRandom forLand = random;
+  const BuildingVariation found =
+      BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
+  if (!found.Prefab) return spawnOpenLand(tile, forLand);
+  return place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
 }
 
 // Trees like company: smooth waves over the board say where groves lie and where the land stays open.

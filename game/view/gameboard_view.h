@@ -29,6 +29,7 @@ class GameboardView : public engine::Component {
 
  protected:
   virtual void onFollow() {}
+  virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->board.Get(tile); }
   virtual void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
   void redraw(TileCoordinates tile) { changes_.insert(tile.index); }
@@ -43,6 +44,10 @@ class GameboardView : public engine::Component {
   const BoardModels& models() const { return *models_; }
   const BoardLook& look() const { return *look_; }
   Data* shownAt(TileCoordinates tile);
+  engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
+  engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
+  // The plan draws this tile: it changes what stands here, or how a road joins the next one.
+  bool drawnByPlan(TileCoordinates tile) const;
 
  private:
   void processChange(TileCoordinates tile, bool initialChange);

@@ -3,7 +3,6 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
-#include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/view/construction_state.h"
@@ -43,6 +42,14 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
   return true;
 }
 
+void GameboardViewCity::onFollow() {
+  planned_ = models().plan.OnChanged.on([this](TileCoordinates tile, int32_t) { makeWay(tile); });
+}
+
+void GameboardViewCity::makeWay(TileCoordinates tile) const {
+  if (const Data* shown = find(tile); shown && shown->go) shown->go->setActive(!drawnByPlan(tile));
+}
+
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
   if (!initialChange && changeInPlace(tile, data, shown)) return;
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
@@ -54,7 +61,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
   const GameboardRandom random = models().board.GetRNG(data->Seed);
   if (zone == ZoneType::ROAD) {
-    shown.go = spawnRoad(tile);
+    shown.go = spawnRoad(models().board, tile);
   } else if (!isBuilt(*data)) {
     shown.go = spawnConstruction(tile, *data, random);
     if (shown.go && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
@@ -66,6 +73,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
     if (shown.isMerge && shown.go && look().MergeEffect)
       engine::destroyLater(&engine::copy(*look().MergeEffect, &*shown.go), 3);
   }
+  makeWay(tile);
 }
 
 void GameboardViewCity::RealizeChanges(bool) {
@@ -73,30 +81,6 @@ void GameboardViewCity::RealizeChanges(bool) {
   if (startedConstruction_ && !startedMerge_) AudioRaised.raise("ConstructionBuild");
   startedConstruction_ = startedMerge_ = false;
   popFinished();
-}
-
-SceneObject* GameboardViewCity::spawnRoad(TileCoordinates tile) {
-  const auto mask = [this](TileCoordinates at) { return roadMask(models().board, models().db, at); };
-  int32_t arms = mask(tile);
-  for (const FacingJunction& junction : kFacingJunctions) {
-    if (junction.mask != arms) continue;
-    // Nobody crosses between two junctions that lie back to back.
-    if (mask(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(junction.direction)]) == junction.other)
-      arms = arms == 7 || arms == 13 ? 5 : 10;
-    break;
-  }
-  const RoadPiece& piece = roadPiece(arms);
-  return place(look().*piece.piece, {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f},
-               piece.turn);
-}
-
-SceneObject* GameboardViewCity::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {
-  const ProtoBuilding& building = ProtoBuilding::Find(models().db, data.Id.value_or(""));
-  GameboardRandom forLand = random;
-  const BuildingVariation found =
-      BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
-  if (!found.Prefab) return spawnOpenLand(tile, forLand);
-  return place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
 }
 
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {

@@ -15,16 +15,17 @@ class GameboardViewCity final : public GameboardView {
   base::Event<const char*> AudioRaised;
 
  private:
+  void onFollow() override;
+  void makeWay(TileCoordinates tile) const;
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   void RealizeChanges(bool anyChangesLeft) override;
   bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);
-  engine::SceneObject* spawnRoad(TileCoordinates tile);
-  engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
   void popFinished();
   void doPop(TileCoordinates tile);
   double secondsLeft(const TileData& data) const;
 
+  base::Subscription planned_;
   std::set<int32_t> sites_;  // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;
 };

@@ -26,6 +26,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   if (data->ZoneType(models().db) != ZoneType::EMPTY) return;
   GameboardRandom random = models().board.GetRNG(data->Seed);
   shown.go = models().land.IsUnlocked(tile.index) ? spawnOpenLand(tile, random) : spawnLocked(tile, random);
+  onPlanned(tile, 0);
 }
 
 // Land that is planned upon steps aside and comes back with the plan's end.

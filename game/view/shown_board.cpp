@@ -12,9 +12,11 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
   if (!look) throw base::NotFound("The content has no \"board/look\".");
   engine::SceneObject& root = engine::makeObject("Board", parent);
   ShownBoard shown{root, engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
-                   engine::makeObject("City", &root).add<GameboardViewCity>()};
+                   engine::makeObject("City", &root).add<GameboardViewCity>(),
+                   engine::makeObject("Plan", &root).add<GameboardViewBuild>()};
   shown.land.follow(models, look);
   shown.city.follow(models, look);
+  shown.plan.follow(models, look);
   return shown;
 }
 

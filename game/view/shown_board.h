@@ -3,6 +3,7 @@
 //   ShownBoard board = showBoard({db, gameboard, plan, land});  // tileAt(board.root.transform(), point) finds a tile
 #pragma once
 
+#include "game/view/gameboard_view_build.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
 
@@ -12,6 +13,7 @@ struct ShownBoard {
   engine::SceneObject& root;  // `destroy` ends the view; the models must outlive it
   GameboardViewEmpty& land;
   GameboardViewCity& city;
+  GameboardViewBuild& plan;
 };
 
 ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);

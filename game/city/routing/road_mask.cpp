@@ -2,7 +2,7 @@
 
 namespace game {
 
-int32_t roadMask(const BoardTiles& board, const IProtoDatabase& db, TileCoordinates tile) {
+int32_t roadMask(const ITileGetter& board, const IProtoDatabase& db, TileCoordinates tile) {
   int32_t mask = 0;
   for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
     const TilePtr neighbour = board.Get(tile + step);

@@ -1,12 +1,12 @@
 // Which neighbours of a tile are roads, and where two junctions face each other without a way between them.
 #pragma once
 
-#include "game/city/board/board_tiles.h"
+#include "game/city/board/tile_getter.h"
 
 namespace game {
 
 // Bit 3 is the neighbour in direction 0 of TileCoordinates::CardinalNeighbors, bit 0 the one in direction 3.
-int32_t roadMask(const BoardTiles& board, const IProtoDatabase& db, TileCoordinates tile);
+int32_t roadMask(const ITileGetter& board, const IProtoDatabase& db, TileCoordinates tile);
 
 // Two roads run side by side; their junctions touch, but nobody crosses from one to the other there.
 struct FacingJunction {

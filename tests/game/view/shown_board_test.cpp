@@ -117,6 +117,26 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the save's echo changes nothing";
 }
 
+TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
+  show({"......", "......", "......", "...##H", "......"});
+  const auto road = [&] { return board->city.GetBuilding({4, 3}); };
+  city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
+  city->plan.Erase({5, 3}, false);
+  city->stage.frame();
+  EXPECT_TRUE(board->plan.find({4, 2})->go);
+  EXPECT_TRUE(board->plan.find({4, 3})->go) << "the next road gets a new arm";
+  EXPECT_FALSE(road()->activeSelf());
+  EXPECT_FALSE(board->land.find({4, 2})->go->activeSelf());
+  EXPECT_FALSE(board->city.GetBuilding({5, 3})->activeSelf());
+  EXPECT_TRUE(board->plan.find({5, 3})->go) << "bare land where the house goes";
+  city->plan.ClearPlanning();
+  city->stage.frame();
+  EXPECT_FALSE(board->plan.find({4, 3})->go);
+  EXPECT_TRUE(road()->activeSelf());
+  EXPECT_TRUE(board->land.find({4, 2})->go->activeSelf());
+  EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
+}
+
 TEST_F(ShownCity, FindsTheTileUnderAPoint) {
   show({"#"});
   board->root.transform().setLocalPosition({10, 1, -3});

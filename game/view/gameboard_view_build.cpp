@@ -1,0 +1,43 @@
+#include "game/view/gameboard_view_build.h"
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+void GameboardViewBuild::onFollow() {
+  planned_.end();
+  planned_ += models().plan.OnChanged.on([this](TileCoordinates tile, int32_t) { redraw(tile); });
+  planned_ += models().plan.Demolish.on([this](TileCoordinates tile, bool) {
+    if (!look().DemolishEffect) return;
+    engine::SceneObject& burst = engine::copy(*look().DemolishEffect, &object());
+    burst.transform().setPosition(middleOf(transform(), tile));
+    engine::destroyLater(&burst, 3);
+  });
+}
+
+void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool) {
+  const bool draws = drawnByPlan(tile);
+  if (!draws && !shown.go) return;
+  clear(shown);
+  shown.data = data;
+  if (!draws || data->Offset != TileReference::O) return;
+  const ZoneType zone = data->ZoneType(models().db);
+  GameboardRandom random = models().board.GetRNG(data->Seed);
+  if (zone == ZoneType::ROAD) {
+    shown.go = spawnRoad(models().plan, tile);
+  } else if (zone != ZoneType::EMPTY) {
+    shown.go = spawnBuilding(tile, *data, random);
+    if (shown.go) showAsPlan(*shown.go);
+  } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
+    shown.go = spawnOpenLand(tile, random);  // other bare land is there already
+  }
+}
+
+void GameboardViewBuild::showAsPlan(engine::SceneObject& building) const {
+  if (!look().PlanMaterial) return;
+  building.each<engine::MeshRenderer>(
+      [this](engine::MeshRenderer& part) { part.setMaterials({look().PlanMaterial->material()}); });
+}
+
+}  // namespace game
