@@ -18,6 +18,7 @@
 #include "base/io/host.h"
 #include "base/io/http.h"
 #include "base/io/socket_loop.h"
+#include "base/tasks/task.h"
 #include "base/text/text.h"
 
 namespace base {
@@ -93,7 +94,11 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
   void tell(F WebSocketHandlers::*which, A... args) {
     std::lock_guard guard(callLock);
     const F call = handlers.*which;  // a handler may end us
-    if (call) call(std::move(args)...);
+    try {
+      if (call) call(std::move(args)...);
+    } catch (...) {  // it must not end the thread of all connections
+      unseenFaults().raiseEach(nullptr, std::current_exception());
+    }
   }
   void ended(uint16_t code, std::string reason, bool clean) {
     if (state.exchange(SocketState::Closed) == SocketState::Closed) return;

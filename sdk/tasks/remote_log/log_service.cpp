@@ -183,7 +183,8 @@ void LogService::sendHeld() {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
     Callback(Log(std::exchange(heldEntries_, {}), {}),
              [this, alive = std::weak_ptr(alive_), storage = storage_, batch](const Task<LogBatchResult>& sent) {
-               if (storage) storage->EndBatch(batch);
+               const bool lost = sent.done() && !sent.value().PeekSuccessful();
+               if (storage && !lost) storage->EndBatch(batch);  // else the next start sends them again
                if (sent.done()) sent.value().PreventUncheckedError();
                if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
              });

@@ -114,6 +114,7 @@ TEST(WebSockets, CarryTextsAndBytes) {
   EchoServer server;
   WebSocketPackageWrapper socket;
   Heard heard(socket);
+  const auto broken = socket.OnMessage.on([](const auto&) { throw base::Error("a broken handler"); });
   socket.Send("too early");
   EXPECT_EQ(socket.ReadyState(), ReadyState::Closed);
   socket.Connect(server.url(), {"line"});

@@ -108,6 +108,21 @@ TEST_F(RemoteLog, WaitsForThePlayerAndSurvivesAKill) {
   EXPECT_TRUE(client_->take().empty());
 }
 
+TEST_F(RemoteLog, SendsHeldEntriesAfterTheNextStartWhenTheNetworkFailedAtLogin) {
+  auto package = start();
+  package->Service()->Log("info", {{"m", "1"}});
+  beat();
+  const auto good = std::exchange(client_->answer, [](const Value&) { return base::finished(Client::Reply{}); });
+  client_->login();
+  EXPECT_EQ(client_->take().size(), 1u);
+  package.reset();
+  client_->answer = good;
+  package = start();
+  beat();
+  EXPECT_EQ(client_->take(), Lines{R"(log/v1/app/42/levels {"data":[{"m":"1","level":"info"}]})"});
+  EXPECT_TRUE(queuedCalls_.empty());
+}
+
 // One stored batch may hold entries of several sends: the first to arrive must not take the others' copies away.
 TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   client_->loggedIn = true;
