@@ -1,12 +1,13 @@
 #include <iostream>
 
+#include "app/city.h"
 #include "app/options.h"
 #include "app/services.h"
 #include "base/error/error.h"
 #include "game/proof/panel.h"
 
 int main(int count, char** words) {
-  engine::GameOptions options;
+  app::Options options;
   try {
     options = app::readOptions(count, words);
   } catch (const base::Error& error) {
@@ -14,11 +15,15 @@ int main(int count, char** words) {
     return 2;
   }
   try {
-    const auto services = app::startServices(options.dataFolder);
+    const std::string content = app::contentFolder(words[0]);
+    const auto services = app::startServices(options.dataFolder, content);
+    std::optional<app::City> city;
     std::shared_ptr<engine::SceneLoad> first;
     engine::runGame(options, [&](engine::App& game) {
       game::proof::registerProofTypes();
+      city.emplace(game, app::CityPlaces{content, options.dataFolder, services ? services->port() : 0});
       first = game.scenes().load("Tallmast");
+      if (options.straight) city->Enter();
     });
     if (!first->done()) throw base::BadOperation("The first scene was not reached.");
     return 0;

@@ -11,6 +11,7 @@ namespace app {
 const char* const kHelp =
     "play [options]\n"
     "  --size 540x960    of the window\n"
+    "  --city            go straight into the player's city\n"
     "  --offscreen       draw without a display\n"
     "  --frames N        leave after so many frames\n"
     "  --picture FILE    keep the last frame as a PNG picture\n"
@@ -24,6 +25,8 @@ static std::string playersFolder() {
   return home && *home ? base::joinPath(home, ".local/share/city") : std::string("state");
 }
 
+std::string contentFolder(const char* program) { return base::joinPath(base::folderOf(program), "content"); }
+
 static int readCount(const std::string& option, const std::string& value) {
   char* end = nullptr;
   const long count = std::strtol(value.c_str(), &end, 10);
@@ -32,15 +35,16 @@ static int readCount(const std::string& option, const std::string& value) {
   return static_cast<int>(count);
 }
 
-engine::GameOptions readOptions(int count, char** words) {
-  engine::GameOptions options;
-  const std::string content = base::joinPath(base::folderOf(words[0]), "content");
-  options.contentFolders = {base::joinPath(content, "built-in"), base::joinPath(content, "clips")};
+Options readOptions(int count, char** words) {
+  Options options;
+  const std::string content = contentFolder(words[0]);
+  options.contentFolders = {base::joinPath(content, "built-in"), base::joinPath(content, "clips"),
+                            base::joinPath(content, "delivered")};
   options.dataFolder = playersFolder();
   for (int i = 1; i < count; ++i) {
     const std::string option = words[i];
-    if (option == "--offscreen") {
-      options.offscreen = true;
+    if (option == "--offscreen" || option == "--city") {
+      (option == "--city" ? options.straight : options.offscreen) = true;
       continue;
     }
     if (i + 1 == count) throw base::BadArgument("There is no option " + option + ", or its value is missing.");

@@ -6,8 +6,15 @@
 
 namespace app {
 
+struct Options : engine::GameOptions {
+  bool straight = false;  // past the first scene, into the player's city
+};
+
 // From the command line; throws BadArgument naming what it does not know.
-engine::GameOptions readOptions(int count, char** words);
+Options readOptions(int count, char** words);
 extern const char* const kHelp;
+
+// Where the build has put the game's content, beside the program.
+std::string contentFolder(const char* program);
 
 }  // namespace app

@@ -11,10 +11,9 @@
 #include "engine/ui/theme.h"
 #include "engine/ui/types.h"
 #include "engine/ui/widgets/types.h"
+#include "game/play/player_city.h"
 #include "game/proof/panel.h"
 #include "game/proof/street.h"
-#include "game/screens/city_screen.h"
-#include "game/view/shown_board.h"
 #include "sdk/device/register_types.h"
 #include "tests/kit/scene/stage.h"
 
@@ -31,8 +30,7 @@ TEST(Templates, CanAllBeRead) {
   engine::registerWidgetTypes();
   game::proof::registerStreetTypes();
   game::proof::registerProofTypes();
-  game::registerScreens();
-  game::registerViewTypes();
+  game::registerPlayTypes();
   sdk::registerDeviceTypes();
   stage.app->assets().addFolder(build + "/content/built-in");
   stage.app->assets().addFolder(build + "/content/clips");

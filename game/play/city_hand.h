@@ -1,0 +1,58 @@
+// What a finger does on the ground of the city: a tap uses the tool in hand, a long press lifts a building, a stroke
+// lays roads where it began on one, and everything else moves the camera.
+#pragma once
+
+#include "engine/ui/pointer/pick.h"
+#include "engine/ui/pointer/roles.h"
+#include "game/play/city_eye.h"
+#include "game/screens/city_screen.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+class CityHand final : public engine::Component,
+                       public engine::IPressHandler,
+                       public engine::IReleaseHandler,
+                       public engine::IClickHandler,
+                       public engine::IDragStartHandler,
+                       public engine::IDragMoveHandler,
+                       public engine::IDragStopHandler,
+                       public engine::IScrollHandler {
+ public:
+  void Begin(CityScreen& screen, CityEye& eye, const ShownBoard& board, const BoardModels& models);
+
+  void OnPointerPressed(engine::PointerEvent& event) override;
+  void OnPointerReleased(engine::PointerEvent& event) override;
+  void OnPointerClicked(engine::PointerEvent& event) override;
+  void OnDragStarted(engine::PointerEvent& event) override;
+  void OnDragMoved(engine::PointerEvent& event) override;
+  void OnDragStopped(engine::PointerEvent& event) override;
+  void OnScroll(glm::vec2 position, float scrollAmount) override;
+  void onUpdate() override;
+
+ private:
+  std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
+  void letGo();
+  void showHeld();
+
+  engine::Ref<CityScreen> screen_;
+  engine::Ref<CityEye> eye_;
+  std::optional<ShownBoard> board_;
+  std::optional<BoardModels> models_;
+  engine::Ref<engine::SceneObject> held_;
+  TileCoordinates lifted_;                                // from where
+  std::vector<engine::Ref<engine::SceneObject>> frames_;  // around the buildings that would merge
+  std::optional<glm::vec2> pressed_;
+  double pressedAt_ = 0;
+  enum class Stroke { None, Camera, Tool } stroke_ = Stroke::None;
+  bool dragging_ = false;
+  glm::vec2 last_{0};
+  base::Subscription heldChanged_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::CityHand> {
+  static constexpr std::span<const Entry> list{};
+};

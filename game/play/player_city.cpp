@@ -1,0 +1,29 @@
+#include "game/play/player_city.h"
+
+#include "engine/scene/world.h"
+#include "game/play/city_eye.h"
+#include "game/play/city_hand.h"
+
+namespace game {
+
+void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
+  const BoardModels models{root.ProtoDB, root.GameboardModel, root.BuildModeModel, root.LandSubdivisionSystem,
+                           &root.Processor};
+  board_.emplace(showBoard(models, &object()));
+  auto* screen = engine::World::current().first<CityScreen>();
+  auto* eye = engine::World::current().first<CityEye>();
+  if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
+  screen->Show(root, texts);
+  if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models);
+  asked_ = root.LookAtAsked.on([eye](float x, float z) { eye->lookAt({x, 0, z}); });
+}
+
+void registerPlayTypes() {
+  registerViewTypes();
+  registerScreens();
+  engine::registerComponent<PlayerCity>();
+  engine::registerComponent<CityEye>();
+  engine::registerComponent<CityHand>();
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+// The player's own city on the screen: shows the board of the running session, and passes on what the finger does
+// there. It stands in the scene "City", beside the camera and the screen with the tools.
+#pragma once
+
+#include "engine/scene/component.h"
+#include "game/shell/game_component.h"
+#include "game/shell/texts.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+class PlayerCity final : public engine::Component {
+ public:
+  void Show(ModelRoot& root, const GameTexts& texts);
+
+ private:
+  std::optional<ShownBoard> board_;
+  base::Subscription asked_;
+};
+
+void registerPlayTypes();
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::PlayerCity> {
+  static constexpr std::span<const Entry> list{};
+};

@@ -1,0 +1,107 @@
+// A player's first minutes, played with a finger on the shipped content.
+#include "game/play/player_city.h"
+
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "engine/draw/camera.h"
+#include "engine/draw/types.h"
+#include "engine/scene/layers.h"
+#include "engine/sound/types.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/theme.h"
+#include "engine/ui/widgets/interface_steps.h"
+#include "game/play/city_eye.h"
+#include "game/screens/city_screen.h"
+#include "game/shell/game_component.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/scene/fingers.h"
+
+namespace game {
+namespace {
+
+class Play : public testing::Test {
+ protected:
+  Play() {
+    const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
+    engine::registerDrawTypes();
+    engine::registerSoundTypes();
+    registerPlayTypes();
+    engine::registerComponent<GameComponent>();
+    for (const char* folder : {"built-in", "clips", "delivered"})
+      stage.app->assets().addFolder(base::joinPath(content, folder));
+    engine::Theme::use("ui/theme");
+    engine::setScreenSize({1080, 1920});
+    texts.emplace(base::joinPath(content, "built-in"), base::joinPath(content, "text"));
+
+    auto& game = engine::makeObject("Game").add<GameComponent>();
+    game.Begin({kit::shippedDefinitions(), folder.path(), 0});
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+    while (!game.Root()) stage.frame();
+    root = game.Root();
+    const auto scene = stage.app->scenes().load("City");
+    while (!scene->done()) stage.frame();
+    stage.app->world().first<PlayerCity>()->Show(*root, *texts);
+    stage.frames(3);
+    screen = stage.app->world().first<CityScreen>();
+    eye = stage.app->world().first<CityEye>()->object().get<engine::Camera>();
+  }
+
+  void tapButton(std::string_view path) {
+    engine::SceneObject* button = screen->object().find(path);
+    ASSERT_TRUE(button && button->active()) << path;
+    const engine::Box box = button->get<engine::Rect>()->box();
+    const glm::vec3 middle = button->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
+    fingers.tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
+  }
+  glm::vec2 at(int32_t x, int32_t y) {
+    return eye->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f});
+  }
+  std::string standing(int32_t x, int32_t y) { return root->GameboardModel.Get({x, y})->Id.value_or(""); }
+
+  kit::Stage stage;
+  engine::InterfaceSteps interface { *stage.app };
+  kit::Fingers fingers{stage};
+  base::TempFolder folder;
+  std::optional<GameTexts> texts;
+  ModelRoot* root = nullptr;
+  CityScreen* screen = nullptr;
+  engine::Camera* eye = nullptr;
+};
+
+TEST_F(Play, LaysRoadsBuildsHomesAndMovesOne) {
+  tapButton("Build");
+  tapButton("Tools/Road");
+  fingers.tap(at(-7, 0));
+  fingers.tap(at(-6, 0));
+  EXPECT_EQ(standing(-7, 0), "BuildingEmpty");  // only planned
+  tapButton("Tools/Apply");
+  EXPECT_EQ(standing(-7, 0), "BuildingRoad_0");
+  EXPECT_EQ(root->Blob.CompletedQuest.Value(), "Quest001");
+
+  tapButton("Build");
+  tapButton("Tools/Home");
+  fingers.tap(at(-5, 0));
+  fingers.tap(at(-4, 0));
+  tapButton("Tools/Apply");
+  EXPECT_EQ(standing(-5, 0), "BuildingHomeBasic_0");
+
+  // A long press lifts it; where the finger lets go it stands.
+  stage.frames(600, 0.1);
+  EXPECT_TRUE(isBuilt(*root->GameboardModel.Get({-5, 0})));
+  fingers.down(at(-5, 0));
+  stage.frames(60);
+  ASSERT_TRUE(screen->Held());
+  for (const float share : {0.3f, 0.7f, 1.0f}) {
+    fingers.move(glm::mix(at(-5, 0), at(-5, -1), share));
+    stage.frame();
+  }
+  fingers.up(at(-5, -1));
+  stage.frame();
+  EXPECT_EQ(standing(-5, 0), "BuildingEmpty");
+  EXPECT_EQ(standing(-5, -1), "BuildingHomeBasic_0");
+}
+
+}  // namespace
+}  // namespace game
