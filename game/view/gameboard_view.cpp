@@ -5,6 +5,7 @@
 #include "engine/scene/world.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
+#include "game/view/color_palette.h"
 
 namespace game {
 
@@ -137,7 +138,10 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return spawnOpenLand(tile, forLand);
-  return place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+  SceneObject* made = place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+  if (const auto palette = GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")); made && palette)
+    palette->paint(*made);
+  return made;
 }
 
 // Trees like company: smooth waves over the board say where groves lie and where the land stays open.

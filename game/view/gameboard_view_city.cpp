@@ -5,6 +5,7 @@
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
 
 namespace game {
@@ -37,6 +38,11 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
     const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
     shown.go->transform().setLocalPosition(footprintCentre(tile, building, data->Rotation));
     shown.go->transform().setLocalEuler({0, yawOf(data->Rotation), 0});
+  }
+  if (before->PaletteId != data->PaletteId) {
+    const auto palette = GetPaletteByProtoId(models().db, data->PaletteId.value_or(""));
+    if (!palette) return false;
+    palette->paint(*shown.go);
   }
   shown.data = data;
   return true;
@@ -73,7 +79,27 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
     if (shown.isMerge && shown.go && look().MergeEffect)
       engine::destroyLater(&engine::copy(*look().MergeEffect, &*shown.go), 3);
   }
+  if (const auto look = looks_.find(tile.index); look != looks_.end() && shown.go)
+    MaterialMapper::Instance().RemapMaterials(*shown.go, look->second);
   makeWay(tile);
+}
+
+void GameboardViewCity::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
+  const Data* shown = find(tile);
+  if (!shown || !shown->go) return;
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  if (const auto before = looks_.find(tile.index); before != looks_.end())
+    mapper.RestoreMaterials(*shown->go, before->second);
+  mapper.RemapMaterials(*shown->go, type);
+  looks_[tile.index] = type;
+}
+
+void GameboardViewCity::RestoreAllMaterials() {
+  for (const auto& [tile, look] : looks_) {
+    if (const Data* shown = find(TileCoordinates(tile)); shown && shown->go)
+      MaterialMapper::Instance().RestoreMaterials(*shown->go, look);
+  }
+  looks_.clear();
 }
 
 void GameboardViewCity::RealizeChanges(bool) {

@@ -1,7 +1,10 @@
 // The player's city: roads, buildings, and sites where buildings go up.
 #pragma once
 
+#include <map>
+
 #include "game/view/gameboard_view.h"
+#include "game/view/material_mapper.h"
 
 namespace game {
 
@@ -12,6 +15,9 @@ class GameboardViewCity final : public GameboardView {
   void ForceSpawnEmpty(TileCoordinates tile);
   // A tap on a site whose time is over unwraps the building. False when there is none.
   bool HandlePop(TileCoordinates tile);
+  // Another look for a building, kept while its tile changes, until all are as before.
+  void SwapMaterials(TileCoordinates tile, MaterialMapType type);
+  void RestoreAllMaterials();
   base::Event<const char*> AudioRaised;
 
  private:
@@ -25,6 +31,7 @@ class GameboardViewCity final : public GameboardView {
   void doPop(TileCoordinates tile);
   double secondsLeft(const TileData& data) const;
 
+  std::map<int32_t, MaterialMapType> looks_;
   base::Subscription planned_;
   std::set<int32_t> sites_;  // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;

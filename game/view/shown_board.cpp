@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
 
 namespace game {
@@ -14,6 +15,9 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
   ShownBoard shown{root, engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
                    engine::makeObject("City", &root).add<GameboardViewCity>(),
                    engine::makeObject("Plan", &root).add<GameboardViewBuild>()};
+  models.plan.RandomPalette = [&db = models.db](ZoneType zone, int32_t subType) {
+    return GetRandomPaletteByType(db, zone, subType);
+  };
   shown.land.follow(models, look);
   shown.city.follow(models, look);
   shown.plan.follow(models, look);
@@ -24,6 +28,7 @@ void registerViewTypes() {
   engine::registerAsset<BuildingAsset>();
   engine::registerAsset<ConstructionAsset>();
   engine::registerAsset<BoardLook>();
+  engine::registerAsset<BuildingColorPalette>();
   engine::registerComponent<ConstructionState>();
 }
 

@@ -1,0 +1,59 @@
+#include "game/view/color_palette.h"
+
+#include "base/data/random.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/assets.h"
+#include "game/data/records/presentation.h"
+
+namespace game {
+
+void BuildingColorPalette::paint(engine::SceneObject& building) const {
+  static const engine::PropertyId sets[] = {engine::propertyId("_ColorSetA"), engine::propertyId("_ColorSetB")};
+  glm::mat4 colors[2] = {glm::mat4(0), glm::mat4(0)};
+  for (size_t i = 0; i < std::min<size_t>(Colors.size(), 8); ++i) {
+    const engine::Color32 color = Colors[i].Color;
+    const uint8_t channels[] = {color.r, color.g, color.b, color.a};
+    for (int c = 0; c < 4; ++c) colors[i / 4][c][static_cast<int>(i % 4)] = static_cast<float>(channels[c]) / 256;
+  }
+  building.each<engine::MeshRenderer>(
+      [&](engine::MeshRenderer& model) {
+        engine::ValueBlock values;
+        model.read(values);
+        for (size_t i = 0; i < 2; ++i) values.set(sets[i], colors[i]);
+        model.write(values);
+      },
+      engine::Search::All);
+}
+
+engine::Ref<BuildingColorPalette> GetPaletteByProtoId(const IProtoDatabase& db, std::string_view id) {
+  const auto* palette = db.GetDataByTypeAndId<ProtoColorPalette>(id);
+  return palette ? engine::load<BuildingColorPalette>(palette->PaletteAssetPath) : engine::Ref<BuildingColorPalette>();
+}
+
+static int32_t targetOf(ZoneType zone) {
+  switch (zone) {
+    case ZoneType::HOME:
+      return static_cast<int32_t>(ColorTarget::HOME);
+    case ZoneType::SHOP:
+      return static_cast<int32_t>(ColorTarget::SHOP);
+    case ZoneType::OFFICE:
+      return static_cast<int32_t>(ColorTarget::OFFICE);
+    case ZoneType::FACTORY:
+      return static_cast<int32_t>(ColorTarget::FACTORY);
+    default:
+      return 0;
+  }
+}
+
+base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, int32_t subType) {
+  std::vector<const ProtoColorPalette*> fitting;
+  for (const ProtoColorPalette& palette : db.GetDataByType<ProtoColorPalette>()) {
+    if (palette.ValidTargets & targetOf(zone) && palette.SubType == subType &&
+        engine::load<BuildingColorPalette>(palette.PaletteAssetPath))
+      fitting.push_back(&palette);
+  }
+  if (fitting.empty()) return std::nullopt;
+  return fitting[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(fitting.size())))]->id;
+}
+
+}  // namespace game

@@ -1,0 +1,73 @@
+// Colours in which buildings are painted. The player chooses one of the palettes that fit a building; until then it has
+// the colours of its model.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/motion/color.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/object.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/zones.h"
+
+namespace game {
+
+enum class ColorId : int32_t {
+  Main = 1,
+  Trim = 2,
+  Roof = 3,
+  Accent = 4,
+  Misc1 = 11,
+  Misc3 = 12,
+  Misc2 = 13,
+  RoofTile2 = 14,
+  RoofIndustrial = 15,
+  Metal = 21,
+  Accent2 = 27,
+  Accent3 = 28,
+  Door = 30,
+  Brick = 31,
+  Stone = 32,
+  Paver = 34
+};
+
+struct BuildingColor {
+  engine::Color32 Color;  // a clear one leaves the model's own
+  ColorId Type = ColorId::Main;
+};
+
+// Models take the colours by their order: walls, trim, roof, accents, and up to four more.
+class BuildingColorPalette final : public engine::Asset {
+ public:
+  std::vector<BuildingColor> Colors;
+
+  void paint(engine::SceneObject& building) const;
+};
+
+// None for an unknown id or one whose file is missing.
+engine::Ref<BuildingColorPalette> GetPaletteByProtoId(const IProtoDatabase& db, std::string_view id);
+// The id of any palette for buildings of that kind; none where there is no choice.
+base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, int32_t subType);
+
+}  // namespace game
+
+template <>
+struct base::Names<game::ColorId> {
+  using enum game::ColorId;
+  static constexpr EnumName list[] = {{"Main", Main},     {"Trim", Trim},           {"Roof", Roof},
+                                      {"Accent", Accent}, {"Misc1", Misc1},         {"Misc3", Misc3},
+                                      {"Misc2", Misc2},   {"RoofTile2", RoofTile2}, {"RoofIndustrial", RoofIndustrial},
+                                      {"Metal", Metal},   {"Accent2", Accent2},     {"Accent3", Accent3},
+                                      {"Door", Door},     {"Brick", Brick},         {"Stone", Stone},
+                                      {"Paver", Paver}};
+};
+template <>
+struct base::Fields<game::BuildingColor> {
+  using C = game::BuildingColor;
+  static constexpr Entry list[] = {field<&C::Color>("Color"), field<&C::Type>("Type")};
+};
+template <>
+struct base::Fields<game::BuildingColorPalette> {
+  static constexpr Entry list[] = {field<&game::BuildingColorPalette::Colors>("Colors")};
+};

@@ -1,0 +1,66 @@
+#include "game/view/material_mapper.h"
+
+#include "base/data/per_run.h"
+#include "base/error/error.h"
+#include "engine/draw/mesh_renderer.h"
+
+namespace game {
+
+MaterialMapper& MaterialMapper::Instance() {
+  static base::PerRun<MaterialMapper> one;
+  return *one;
+}
+
+// The looks stand in the same order as their keywords.
+static std::string_view keywordOf(MaterialMapType type) {
+  const auto place = static_cast<size_t>(static_cast<int32_t>(type) - 1);
+  if (place >= std::size(engine::kLookKeywords))
+    throw base::BadArgument("Unimplemented material category: " + std::to_string(static_cast<int32_t>(type)));
+  return engine::kLookKeywords[place];
+}
+
+MaterialMapper::Kind& MaterialMapper::kind(MaterialMapType type) {
+  keywordOf(type);
+  return kinds_[static_cast<size_t>(type) - 1];
+}
+
+MaterialMapper::MaterialPtr MaterialMapper::RemapMaterial(const MaterialPtr& material, MaterialMapType type) {
+  const std::string_view keyword = keywordOf(type);
+  if (!material || material->enabled(keyword)) return material;
+  Kind& cache = kind(type);
+  MaterialPtr& variant = cache.variants[material->id()];
+  if (!variant) {
+    variant = std::make_shared<engine::Material>(*material);
+    variant->enable(keyword);
+    cache.sources[variant->id()] = material;
+  }
+  return variant;
+}
+
+MaterialMapper::MaterialPtr MaterialMapper::RestoreMaterial(const MaterialPtr& material, MaterialMapType type) const {
+  if (!material || !material->enabled(keywordOf(type))) return material;
+  const Kind& cache = kinds_[static_cast<size_t>(type) - 1];
+  const auto source = cache.sources.find(material->id());
+  return source == cache.sources.end() ? material : source->second;
+}
+
+template <class F>
+static void replaceAll(engine::SceneObject& root, F&& replace) {
+  root.each<engine::MeshRenderer>(
+      [&](engine::MeshRenderer& model) {
+        std::vector<MaterialMapper::MaterialPtr> materials = model.materials();
+        for (MaterialMapper::MaterialPtr& material : materials) material = replace(material);
+        model.setMaterials(std::move(materials));
+      },
+      engine::Search::All);
+}
+
+void MaterialMapper::RemapMaterials(engine::SceneObject& root, MaterialMapType type) {
+  replaceAll(root, [&](const MaterialPtr& material) { return RemapMaterial(material, type); });
+}
+
+void MaterialMapper::RestoreMaterials(engine::SceneObject& root, MaterialMapType type) {
+  replaceAll(root, [&](const MaterialPtr& material) { return RestoreMaterial(material, type); });
+}
+
+}  // namespace game

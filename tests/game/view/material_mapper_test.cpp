@@ -1,0 +1,37 @@
+#include "game/view/material_mapper.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/world.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+TEST(MaterialMapper, SharesOneVariantAndFindsTheWayBack) {
+  kit::Stage stage;
+  const auto roof = std::make_shared<engine::Material>("Model", "Roof");
+  engine::SceneObject& house = engine::makeObject("house");
+  auto& first = house.add<engine::MeshRenderer>();
+  engine::SceneObject& hidden = engine::makeObject("chimney", &house);
+  auto& second = hidden.add<engine::MeshRenderer>();
+  hidden.setActive(false);
+  first.setMaterials({roof, nullptr}), second.setMaterials({roof});
+
+  MaterialMapper& mapper = MaterialMapper::Instance();
+  for (int round = 0; round < 2; ++round) mapper.RemapMaterials(house, MaterialMapType::SHEEN);
+  const auto sheen = first.materials()[0];
+  EXPECT_TRUE(sheen->enabled("_VARIANT_SHEEN"));
+  EXPECT_FALSE(roof->enabled("_VARIANT_SHEEN"));
+  EXPECT_EQ(second.materials()[0], sheen);
+  mapper.RestoreMaterials(house, MaterialMapType::FADE);
+  EXPECT_EQ(first.materials()[0], sheen) << "another look is left alone";
+  mapper.RestoreMaterials(house, MaterialMapType::SHEEN);
+  EXPECT_EQ(first.materials()[0], roof);
+  EXPECT_EQ(second.materials()[0], roof);
+  EXPECT_ANY_THROW(mapper.RemapMaterial(roof, static_cast<MaterialMapType>(9)));
+}
+
+}  // namespace
+}  // namespace game
