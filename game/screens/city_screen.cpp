@@ -117,8 +117,10 @@ void CityScreen::take(BuildModeType mode, ZoneType zone, const char* name) {
   taken_ = name;
   tool_->Take(mode, zone);
   for (const Tool& tool : kTools) {
-    if (engine::SceneObject* face = object().find(std::string("Tools/") + tool.name + "/Face"))
-      face->get<engine::Card>()->setStyle(taken_ == tool.name ? "primary" : "chip");
+    engine::SceneObject* face = object().find(std::string("Tools/") + tool.name + "/Face");
+    if (!face) continue;
+    face->get<engine::Card>()->setStyle(taken_ == tool.name ? "primary" : "chip");
+    face->find("Label")->get<engine::Label>()->setStyle(taken_ == tool.name ? "primary" : "heading");
   }
   write("Tools/Title", (*texts_)(std::string("BuildModeTitle") + name));
   write("Tools/Tip", (*texts_)(std::string("BuildModeTip") + name));

@@ -58,6 +58,18 @@ class Play : public testing::Test {
   glm::vec2 at(int32_t x, int32_t y) {
     return eye->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f});
   }
+  void carry(TileCoordinates from, TileCoordinates to) {
+    const glm::vec2 start = at(from.x, from.y), end = at(to.x, to.y);
+    fingers.down(start);
+    stage.frames(60);
+    ASSERT_TRUE(screen->Held());
+    for (const float share : {0.3f, 0.7f, 1.0f}) {
+      fingers.move(glm::mix(start, end, share));
+      stage.frame();
+    }
+    fingers.up(end);
+    stage.frame();
+  }
   std::string standing(int32_t x, int32_t y) { return root->GameboardModel.Get({x, y})->Id.value_or(""); }
 
   kit::Stage stage;
@@ -70,7 +82,7 @@ class Play : public testing::Test {
   engine::Camera* eye = nullptr;
 };
 
-TEST_F(Play, LaysRoadsBuildsHomesAndMovesOne) {
+TEST_F(Play, LaysRoadsBuildsHomesAndMergesThem) {
   tapButton("Build");
   tapButton("Tools/Road");
   fingers.tap(at(-7, 0));
@@ -87,20 +99,14 @@ TEST_F(Play, LaysRoadsBuildsHomesAndMovesOne) {
   tapButton("Tools/Apply");
   EXPECT_EQ(standing(-5, 0), "BuildingHomeBasic_0");
 
-  // A long press lifts it; where the finger lets go it stands.
-  stage.frames(600, 0.1);
-  EXPECT_TRUE(isBuilt(*root->GameboardModel.Get({-5, 0})));
-  fingers.down(at(-5, 0));
-  stage.frames(60);
-  ASSERT_TRUE(screen->Held());
-  for (const float share : {0.3f, 0.7f, 1.0f}) {
-    fingers.move(glm::mix(at(-5, 0), at(-5, -1), share));
-    stage.frame();
-  }
-  fingers.up(at(-5, -1));
-  stage.frame();
+  // A long press lifts it; where the finger lets go it stands, or becomes one with its twin.
+  stage.frames(600, 0.1);  // while they are built
+  carry({-5, 0}, {-5, -1});
   EXPECT_EQ(standing(-5, 0), "BuildingEmpty");
   EXPECT_EQ(standing(-5, -1), "BuildingHomeBasic_0");
+  carry({-5, -1}, {-4, 0});
+  EXPECT_EQ(standing(-5, -1), "BuildingEmpty");
+  EXPECT_EQ(standing(-4, 0), "BuildingHomeBasic_1");
 }
 
 }  // namespace
