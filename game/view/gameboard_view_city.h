@@ -18,7 +18,6 @@ class GameboardViewCity final : public GameboardView {
   // Another look for a building, kept while its tile changes, until all are as before.
   void SwapMaterials(TileCoordinates tile, MaterialMapType type);
   void RestoreAllMaterials();
-  base::Event<const char*> AudioRaised;
 
  private:
   void onFollow() override;

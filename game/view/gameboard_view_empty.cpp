@@ -1,22 +1,27 @@
 #include "game/view/gameboard_view_empty.h"
 
+#include <cmath>
+
+#include "engine/scene/frame_time.h"
 #include "game/data/records/city.h"
 
 #include "engine/scene/world.h"
 
 namespace game {
 
-static constexpr float kTowardsEye = 60;                     // the camera looks at the board from there
-static constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};  // on the sign's plate
+static constexpr double kFirstFlip = 1, kNextFlip = 0.3, kFlip = 1;  // seconds
+static constexpr float kTowardsEye = 60;                             // the camera looks at the board from there
+static constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};          // on the sign's plate
 
 void GameboardViewEmpty::onFollow() {
   land_.end();
-  land_ += models().land.SubdivisionUnlock.on([this](const std::string& id) {
-    const ProtoSubdivision* area = models().land.GetSubdivision(std::string_view(id));
-    if (!area) return;
-    for (const ProtoTileCoordinate& tile : area->Tiles) redraw(tile.ToTileCoordinates());
-  });
+  land_ += models().land.SubdivisionUnlock.on([this](const std::string& id) { unlock(id); });
   land_ += models().land.SubdivisionVisualRefresh.on([this](TileCoordinates tile) { redraw(tile); });
+  land_ += models().land.SubdivisionVisualChange.on(
+      [this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
+        if (update != SubdivisionVisualUpdate::EnlargeScale) return;
+        for (const ProtoTileCoordinate& tile : tiles) redraw(tile.ToTileCoordinates());
+      });
   land_ += models().plan.OnChanged.on([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); });
 }
 
@@ -27,6 +32,49 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   GameboardRandom random = models().board.GetRNG(data->Seed);
   shown.go = models().land.IsUnlocked(tile.index) ? spawnOpenLand(tile, random) : spawnLocked(tile, random);
   onPlanned(tile, 0);
+}
+
+void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
+  const ProtoSubdivision* area = models().land.GetSubdivision(std::string_view(subdivisionId));
+  if (!area) return;
+  double wait = kFirstFlip;
+  for (const ProtoTileCoordinate& tile : area->Tiles) {
+    flips_[tile.GetIndex()] = -wait;
+    wait += kNextFlip;
+  }
+}
+
+void GameboardViewEmpty::FinishUnlocks() {
+  for (const auto& [tile, seconds] : flips_) redraw(TileCoordinates(tile));
+  flips_.clear();
+}
+
+void GameboardViewEmpty::RealizeChanges(bool) {
+  const double delta = engine::frameTime().delta;
+  for (auto at = flips_.begin(); at != flips_.end();) {
+    const double before = at->second;
+    at->second += delta;
+    const bool goesOn = at->second <= 0 || flip(TileCoordinates(at->first), before, at->second);
+    at = goesOn ? std::next(at) : flips_.erase(at);
+  }
+}
+
+// Half a turn with the paper up, half a turn with the lawn. False when it has landed, or somebody has built there.
+bool GameboardViewEmpty::flip(TileCoordinates tile, double from, double to) {
+  Data* shown = shownAt(tile);
+  if (!shown || !shown->go || !shown->data || shown->data->ZoneType(models().db) != ZoneType::EMPTY) return false;
+  if (from <= 0) AudioRaised.raise("TileFlip");
+  if (from < kFlip / 2 && to >= kFlip / 2) Set(tile, shown->data, *shown, false);
+  if (!shown->go) return false;
+  const auto share = static_cast<float>(std::min(1.0, to / kFlip));
+  engine::Transform& place = shown->go->transform();
+  glm::vec3 at = place.localPosition();
+  at.y = share < 1 ? 0.8f * std::sin(share * static_cast<float>(M_PI)) : 0;
+  place.setLocalPosition(at);
+  place.setLocalEuler({share < 1 ? 180 * (share < 0.5f ? share : share - 1) : 0, 0, 0});
+  if (share < 1) return true;
+  if (look().DemolishEffect) engine::destroyLater(&engine::copy(*look().DemolishEffect, &*shown->go), 3);
+  return false;
 }
 
 // Land that is planned upon steps aside and comes back with the plan's end.

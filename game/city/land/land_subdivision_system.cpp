@@ -84,8 +84,8 @@ void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivision
   };
   const auto sign = signIn(activeSigns_);
   const auto premium = sign ? std::nullopt : signIn(activePremiumSigns_);
+  SubdivisionUnlock.raise(subdivisionId);  // also for areas without a sign, which a quest opens
   if (!sign && !premium) return;
-  SubdivisionUnlock.raise(subdivisionId);
   if (premium) {
     activePremiumSigns_.remove(*premium);
     return;

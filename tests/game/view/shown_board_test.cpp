@@ -13,6 +13,7 @@
 #include "engine/scene/faults.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/unlock_land_subdivision.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -135,6 +136,17 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   EXPECT_TRUE(road()->activeSelf());
   EXPECT_TRUE(board->land.find({4, 2})->go->activeSelf());
   EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
+}
+
+TEST_F(ShownCity, TurnsOpenedLandOverTileByTile) {
+  show({"....", "....", "...."});
+  city->device.Do<UnlockLandSubdivision>("0", "meadow");
+  city->stage.frames(17, 0.1);
+  EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
+  EXPECT_EQ(at(2, 2), "- paper");
+  board->land.FinishUnlocks();
+  city->stage.frame();
+  EXPECT_TRUE(at(2, 2).starts_with("- lawn")) << at(2, 2);
 }
 
 TEST_F(ShownCity, FindsTheTileUnderAPoint) {
