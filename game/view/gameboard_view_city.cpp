@@ -30,7 +30,7 @@ SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
 // A building that was turned stays the same one.
 bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown) {
   const TileData* before = shown.data.get();
-  if (!before || !shown.go || before->Id != data->Id || before->Seed != data->Seed ||
+  if (!before || !shown.go || shown.lifted || before->Id != data->Id || before->Seed != data->Seed ||
       before->ConstructionTime != data->ConstructionTime || before->Offset != data->Offset ||
       data->ZoneType(models().db) < ZoneType::FROSTING)
     return false;
@@ -62,6 +62,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   shown.isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
                   shown.data->Id == building.ConstructionData.UpgradeFrom;
   clear(shown);
+  shown.lifted = false;
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
@@ -175,6 +176,7 @@ void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {
   Data* shown = shownAt(tile);
   if (!shown || !shown->data || shown->data->ZoneType(models().db) == ZoneType::EMPTY) return;
   clear(*shown);
+  shown->lifted = true;
   GameboardRandom random = models().board.GetRNG(tile.index);
   shown->go = spawnOpenLand(tile, random);
 }

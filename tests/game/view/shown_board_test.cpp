@@ -98,6 +98,11 @@ TEST_F(ShownCity, FollowsEveryTile) {
   EXPECT_NE(board->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "roads join";
   EXPECT_TRUE(at(7, 2).starts_with("house_1")) << at(7, 2);
   EXPECT_EQ(board->city.GetBuilding({4, 3}), square) << "what has not changed stays the same object";
+  board->city.ForceSpawnEmpty({7, 2});
+  EXPECT_TRUE(at(7, 2).starts_with("lawn")) << "lifted: " << at(7, 2);
+  city->board.OnChanged.raise({7, 2});
+  city->stage.frame();
+  EXPECT_TRUE(at(7, 2).starts_with("house_1")) << "put back: " << at(7, 2);
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
