@@ -1,7 +1,10 @@
 #include "game/view/gameboard_view_city.h"
 
+#include <cmath>
+
 #include "base/tasks/clock.h"
 #include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/modify_city.h"
@@ -11,6 +14,8 @@
 namespace game {
 
 using engine::SceneObject;
+
+static constexpr double kGrowSeconds = 0.5;
 
 static base::Task<> commit(ClientTransactionProcessor* processor, TransactionPtr action) {
   const auto committing = processor->CommitAsync(action);
@@ -77,6 +82,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   } else {
     shown.go = spawnBuilding(tile, *data, random);
     startedMerge_ |= shown.isMerge;
+    if (shown.isMerge) growing_[tile.index] = 0;
     if (shown.isMerge && shown.go && look().MergeEffect)
       engine::destroyLater(&engine::copy(*look().MergeEffect, &*shown.go), 3);
   }
@@ -108,6 +114,22 @@ void GameboardViewCity::RealizeChanges(bool) {
   if (startedConstruction_ && !startedMerge_) AudioRaised.raise("ConstructionBuild");
   startedConstruction_ = startedMerge_ = false;
   popFinished();
+  grow();
+}
+
+// A new building springs up from the ground, a little too high at first.
+void GameboardViewCity::grow() {
+  for (auto at = growing_.begin(); at != growing_.end();) {
+    at->second += engine::frameTime().delta;
+    const Data* shown = find(TileCoordinates(at->first));
+    const bool done = at->second >= kGrowSeconds || !shown || !shown->go || shown->lifted;
+    if (shown && shown->go) {
+      const auto left = 1 - static_cast<float>(std::min(1.0, at->second / kGrowSeconds));
+      const float height = done ? 1 : 1 - left * left * std::cos(left * 7);
+      shown->go->transform().setLocalScale({1, std::max(0.05f, height), 1});
+    }
+    at = done ? growing_.erase(at) : std::next(at);
+  }
 }
 
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
@@ -168,6 +190,7 @@ void GameboardViewCity::doPop(TileCoordinates tile) {
   finished->ConstructionTime = {};
   shown->data = finished;
   shown->go = spawnBuilding(tile, *finished, models().board.GetRNG(finished->Seed));
+  growing_[tile.index] = 0;
   commit(models().processor, std::make_shared<ModifyCity>(models().board.CityId.Value(),
                                                           std::vector{ModifyCityAction{tile.x, tile.y, finished}}));
 }

@@ -26,13 +26,15 @@ class GameboardViewCity final : public GameboardView {
   void RealizeChanges(bool anyChangesLeft) override;
   bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
+  void grow();
   void popFinished();
   void doPop(TileCoordinates tile);
   double secondsLeft(const TileData& data) const;
 
   std::map<int32_t, MaterialMapType> looks_;
   base::Subscription planned_;
-  std::set<int32_t> sites_;  // whose buildings come out by themselves
+  std::map<int32_t, double> growing_;  // new buildings, and for how many seconds
+  std::set<int32_t> sites_;            // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;
 };
 

@@ -121,6 +121,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
   city->stage.frames(2, 1);
   EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the save's echo changes nothing";
+  EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "it has grown up";
 }
 
 TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
