@@ -31,13 +31,19 @@ ModelRoot::ModelRoot(ProtoDatabase& protoDB, ClientPackages& packages, engine::S
       BuildModeModel(protoDB, GameboardModel, *this),
       RoutingSystem(protoDB, GameboardModel, *this),
       HappinessSystem(protoDB, GameboardModel, *this),
-      LandSubdivisionSystem(protoDB, GameboardModel, *this) {
+      LandSubdivisionSystem(protoDB, GameboardModel, *this),
+      CitySimFast(protoDB, GameboardModel, RoutingSystem, HappinessSystem, *this) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
   variants_ = Processor.Variants.Changed.on([this] { applyVariants(); });
   applyVariants();
 }
 
 ModelRoot::~ModelRoot() = default;
+
+void ModelRoot::Update() {
+  RealtimeScheduler.Update();
+  CitySimFast.Update();
+}
 
 void ModelRoot::OnPaused(bool paused) {
   if (paused) return flushed_->Flush();

@@ -8,10 +8,9 @@
 #pragma once
 
 #include "engine/scene/object.h"
-#include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/city/routing/routing_system.h"
+#include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/scheduler.h"
 #include "game/shell/client_packages.h"
@@ -49,12 +48,13 @@ class ModelRoot final : BoardNeighbours {
   game::RoutingSystem RoutingSystem;
   game::HappinessSystem HappinessSystem;
   game::LandSubdivisionSystem LandSubdivisionSystem;
+  game::CitySimFast CitySimFast;
 
   // Loads the save, mends it or begins a new one, and shows its city. While a damaged save can be read neither here nor
   // from the server, it asks again every few seconds: nothing is thrown away.
   base::Task<> PerformStartupBlobCheckAsync();
-  base::Event<> SaveUnreadable;                  // each time it has failed
-  void Update() { RealtimeScheduler.Update(); }  // each frame
+  base::Event<> SaveUnreadable;  // each time it has failed
+  void Update();                 // each frame
   // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
   void OnPaused(bool paused);
 
@@ -78,6 +78,7 @@ class ModelRoot final : BoardNeighbours {
   void RecalculateTotalHappiness() override { HappinessSystem.RecalculateTotalHappiness(); }
   int32_t GetHappiness(TileCoordinates tile) override { return HappinessSystem.GetHappiness(tile.index); }
   int32_t GetParkEffectiveness(TileCoordinates tile) override { return HappinessSystem.GetParkEffectiveness(tile); }
+  void RecalculateRates() override { CitySimFast.Recalculate(); }
   void ClearRoutes() override { RoutingSystem.ClearRoutes(); }
   void RaiseAudio(const char* sound) override { AudioRaised.raise(sound); }
   void LookAt(float x, float z) override { LookAtAsked.raise(x, z); }

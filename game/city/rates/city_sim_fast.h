@@ -1,0 +1,85 @@
+// What the city earns in an hour, worked out without moving a single car: how many leave each building, where they go
+// by which chance, and what each trip brings. The bank pays by these rates while the player is away.
+//
+// One run takes some seconds and many frames. Every change of the city asks for a new one; until it ends, what is known
+// of buildings and tiles is empty or partial.
+//
+// trips.cpp holds the five stages of a run.
+#pragma once
+
+#include "game/city/happiness/happiness_system.h"
+#include "game/city/routing/routing_system.h"
+#include "game/data/records/loot.h"
+
+namespace game {
+
+struct ProtoBuilding;
+
+class CitySimFast {
+ public:
+  using Yields = base::OrderedMap<std::string, float>;  // an hour, by item
+
+  // Of a building that sends cars.
+  struct JobData {
+    std::vector<int32_t> outingTargets;
+    float baseCarsSent = 0, carsSent = 0;  // an hour; the latter with happy people
+    float rawCarsSent = 0;                 // before others crowd the places that they go to
+    float idealCarsSent = 0;               // as the building wishes
+    float averageCommuteSeconds = 0;       // there and back
+    int32_t x = 1, z = 1;                  // tiles
+    int32_t numTiles = 0;                  // from which a delivery can start
+    float averageNumWaypoints = 0;
+  };
+
+  CitySimFast(const IProtoDatabase& db, GameboardModel& board, RoutingSystem& routing, const HappinessSystem& happiness,
+              BoardNeighbours& around)
+      : db_(db), board_(board), routing_(routing), happiness_(happiness), around_(around) {}
+  ~CitySimFast() { loop_.stop(); }
+
+  void Recalculate();
+  void Update();  // each frame
+  bool Simulating() const { return simulating_; }
+
+  Observable<float> Progress;  // 0: nothing runs
+  base::Event<> OnReport, OnSimulatingFinished;
+  const JobData* GetJobData(int32_t source) const { return jobs_.find(source); }  // null until it is known
+  // By item; "CarSent" and "CarArrive" count cars, and what ends in "PerCar" is what one of them brings.
+  const Yields& GetTileAcc(int32_t tile) const;
+
+  static float CalculateCommuteSeconds(float acceleration, float maxSpeed, float distance);  // one way
+  static float CalculateCarsSentPerHour(int32_t cars, float requestedPerHour, float commuteSeconds);
+
+ private:
+  struct Run;
+  static engine::Routine loop(CitySimFast* self);
+  static engine::Routine learnOutings(CitySimFast* self, int32_t source);
+  static engine::Routine learnDeliveries(CitySimFast* self, int32_t source);
+  static engine::Routine simulate(CitySimFast* self, Run* run);
+  void showProgress(const Run& run);
+
+  const ProtoBuilding* buildingAt(int32_t tile) const;
+  float commute(const ProtoBuilding& building, float distance) const;
+  void addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
+               bool perTile);
+  void grant(int32_t tile, const std::string& item, float times, bool perTile);
+  void grantSent(int32_t source, const JobData& job);
+  void expand(Yields& into, const std::string& item, float amount, int32_t depth) const;
+  bool unlocked(const std::string& item) const;
+  void report();
+
+  const IProtoDatabase& db_;
+  GameboardModel& board_;
+  RoutingSystem& routing_;
+  const HappinessSystem& happiness_;
+  BoardNeighbours& around_;
+  base::OrderedMap<int32_t, JobData> jobs_;
+  Yields acc_;
+  base::OrderedMap<int32_t, Yields> perTile_;
+  bool simulating_ = false;
+  float minProgress_ = 0;
+  int32_t reporting_ = 0;
+  engine::RoutineRef loop_;
+  base::Life life_;
+};
+
+}  // namespace game

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "base/tasks/clock.h"
+#include "game/city/rates/city_sim_fast.h"
+
+namespace game {
+
+// One calculation under way.
+struct CitySimFast::Run {
+  static constexpr double kWaitSeconds = 1, kLeastSeconds = 3;  // the bar must not jump
+
+  std::vector<int32_t> outings, deliveries;  // buildings that send cars
+  std::unordered_map<int32_t, float> duty, crowding;
+  int32_t steps = 0, totalSteps = 0;
+  base::TimeSpan started = base::steadyNow();
+  double seconds() const { return (base::steadyNow() - started).totalSeconds(); }
+};
+
+}  // namespace game

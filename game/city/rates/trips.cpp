@@ -1,0 +1,207 @@
+// Where the cars of a city go in an hour, and what they bring. Everything is an expected value; nothing is drawn.
+#include <cmath>
+#include <numbers>
+
+#include "game/city/rates/run.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+
+namespace game {
+
+namespace {
+constexpr float kNoTrip = 0.001f;       // fewer an hour are none
+constexpr float kBesideCrowd = 0.867f;  // share of cars that still come to a place which is full
+constexpr float kBetweenStops = 4 / std::numbers::pi_v<float>;  // of the way from home, on the average
+constexpr const char* kUsualCar = "CarSedan";
+
+TileCoordinates part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
+  return TileCoordinates(source) + TileCoordinates(number / job.z, number % job.z);
+}
+}  // namespace
+
+// Speeds up, drives on and brakes; short ways end before the car has its full speed.
+float CitySimFast::CalculateCommuteSeconds(float acceleration, float maxSpeed, float distance) {
+  const float rising = maxSpeed / acceleration, ramp = acceleration * rising * rising;
+  return ramp < distance ? 2 * rising + (distance - ramp) / maxSpeed : 2 * std::sqrt(distance / acceleration);
+}
+
+// Each car takes what those before it have left.
+float CitySimFast::CalculateCarsSentPerHour(int32_t cars, float requested, float seconds) {
+  float sum = 0;
+  for (; cars > 0 && requested > kNoTrip; --cars) {
+    const float served = 1 / (seconds / 3600 + 1 / requested);
+    sum += served;
+    requested -= served;
+  }
+  return sum;
+}
+
+const ProtoBuilding* CitySimFast::buildingAt(int32_t tile) const {
+  const TilePtr standing = board_.Get(tile);
+  return standing ? &ProtoBuilding::Find(db_, standing->Id.value_or("")) : nullptr;
+}
+
+float CitySimFast::commute(const ProtoBuilding& building, float distance) const {
+  const auto* car = db_.GetDataByTypeAndId<ProtoCar>(building.CarType.empty() ? kUsualCar : building.CarType);
+  if (!car || car->Acceleration <= 0 || car->MaxSpeed <= 0) return 0;
+  return CalculateCommuteSeconds(car->Acceleration, car->MaxSpeed, distance);
+}
+
+engine::Routine CitySimFast::learnOutings(CitySimFast* self, int32_t source) {
+  if (self->jobs_.contains(source)) co_return;
+  const ProtoBuilding* building = self->buildingAt(source);
+  JobData job;
+  if (!building || building->RoutingData) {
+    self->jobs_.set(source, job);
+    co_return;
+  }
+  RouteMapPtr routes;
+  while (!(routes = self->routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+  TileSet candidates;
+  for (const int32_t tile : self->board_.OutingTargets()) candidates.add(tile);
+  const int32_t farthest = self->db_.SettingAsInt("maxOutingDistance") + 1;
+  job.outingTargets =
+      self->routing_.FindValidTargets(source, candidates, RoutingSystem::Reachable(routes, farthest), true);
+  job.idealCarsSent = building->CarsPerHour;
+  const float boost =
+      1 + building->HappinessBoost * (static_cast<float>(self->happiness_.GetHappiness(source)) * 0.01f);
+  const float wished = job.outingTargets.empty() ? 0 : building->CarsPerHour;
+  if (wished * boost > kNoTrip) {
+    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t, const RoutingCoord& way, float share) {
+      job.averageCommuteSeconds += 2 * self->commute(*building, static_cast<float>(way.distance) * 0.5f) * share;
+    });
+    job.baseCarsSent = CalculateCarsSentPerHour(building->NumCars, wished, job.averageCommuteSeconds);
+    job.carsSent = CalculateCarsSentPerHour(building->NumCars, wished * boost, job.averageCommuteSeconds);
+  }
+  self->jobs_.set(source, std::move(job));
+}
+
+engine::Routine CitySimFast::learnDeliveries(CitySimFast* self, int32_t source) {
+  if (self->jobs_.contains(source)) co_return;
+  const ProtoBuilding* building = self->buildingAt(source);
+  JobData job;
+  if (building && building->RoutingData) {
+    const ProtoBuildingRouting& plan = *building->RoutingData;
+    const bool turned = self->board_.Get(source)->Rotation % 2 != 0;
+    job.x = std::max(1, turned ? building->ConstructionData.X : building->ConstructionData.Z);
+    job.z = std::max(1, turned ? building->ConstructionData.Z : building->ConstructionData.X);
+    const std::vector<int32_t> targets = self->routing_.FindValidTargets(
+        source, self->board_.GetDeliveryTargets(plan.TargetTag), RouteValidation(), true);
+    job.averageNumWaypoints =
+        static_cast<float>(plan.MinTargets) + static_cast<float>(plan.MaxTargets - plan.MinTargets) * 0.5f;
+    float seconds = 0;  // of all places where a tour can start
+    for (int32_t number = job.x * job.z - 1; number >= 0; --number) {
+      RouteMapPtr routes;
+      while (!(routes = self->routing_.FindAllRoutes(part(source, job, number).index))) co_yield engine::NextFrame{};
+      float distances = 0, between = 0, home = 0, found = 0;
+      RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord& way, float share) {
+        const float distance =
+            static_cast<float>(way.distance - (plan.Type != RoutingType::ENTER && plan.PauseSeconds >= 0));
+        distances += distance * share;
+        between += self->commute(*building, distance * kBetweenStops) * share;
+        home += self->commute(*building, distance) * share;
+        ++found;
+      });
+      if (found < 1) continue;
+      ++job.numTiles;
+      const float legs = std::max(0.0f, std::min(found, job.averageNumWaypoints) - 2);
+      // Who does not pause drives the whole tour at one go.
+      seconds += plan.PauseSeconds < 0 ? self->commute(*building, distances * legs * kBetweenStops + distances * 2)
+                                       : legs * between + 2 * home;
+    }
+    if (job.numTiles > 0) {
+      job.carsSent = CalculateCarsSentPerHour(building->NumCars, building->CarsPerHour,
+                                              seconds / static_cast<float>(job.numTiles));
+      job.baseCarsSent = job.rawCarsSent = job.idealCarsSent = job.carsSent;
+    }
+  }
+  self->jobs_.set(source, std::move(job));
+}
+
+void CitySimFast::grantSent(int32_t source, const JobData& job) {
+  grant(source, "IdealCarSent", job.idealCarsSent, true);
+  grant(source, "BaseCarSent", job.baseCarsSent, true);
+  grant(source, "CarSent", job.carsSent, true);
+}
+
+engine::Routine CitySimFast::simulate(CitySimFast* self, Run* run) {
+  const auto stepped = [self, run] {
+    self->showProgress(*run);
+    ++run->steps;
+  };
+  RouteMapPtr routes;
+
+  // How many cars stand at each place...
+  for (const int32_t source : run->outings) {
+    co_yield learnOutings(self, source);
+    stepped();
+    co_yield engine::NextFrame{};
+    while (!(routes = self->routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+    const JobData& job = *self->jobs_.find(source);
+    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
+      run->duty[tile] += job.carsSent * share * job.averageCommuteSeconds;
+    });
+    stepped();
+    co_yield engine::NextFrame{};
+  }
+  // ...keeps others from coming.
+  for (const int32_t tile : self->board_.OutingTargets()) {
+    const ProtoBuilding* building = self->buildingAt(tile);
+    const float most = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
+    run->crowding[tile] = most > 0 ? std::pow(kBesideCrowd, run->duty[tile] / 3600 / most) : 1;
+  }
+  for (const int32_t source : run->outings) {
+    stepped();
+    co_yield engine::NextFrame{};
+    while (!(routes = self->routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
+    JobData& job = *self->jobs_.find(source);
+    float coming = 0;
+    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
+      coming += run->crowding[tile] * share;
+    });
+    job.rawCarsSent = job.carsSent;
+    job.baseCarsSent *= coming;
+    job.carsSent *= coming;
+    RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
+      const ProtoBuilding* target = self->buildingAt(tile);
+      if (target) self->addLoot(tile, "", target->OutingData.LootDrops, job.carsSent * share, false);
+      self->grant(tile, "CarArrive", job.carsSent * share, true);
+    });
+    self->grantSent(source, job);
+    stepped();
+    co_yield engine::NextFrame{};
+  }
+  for (const int32_t tile : self->board_.OutingTargets()) {
+    if (const ProtoBuilding* building = self->buildingAt(tile))
+      self->addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, true);
+  }
+
+  for (const int32_t source : run->deliveries) {
+    co_yield learnDeliveries(self, source);
+    stepped();
+    co_yield engine::NextFrame{};
+    const JobData job = *self->jobs_.find(source);
+    self->grantSent(source, job);
+    const ProtoBuilding* building = self->buildingAt(source);
+    if (!building || !building->RoutingData) continue;
+    const ProtoBuildingRouting& plan = *building->RoutingData;
+    for (int32_t number = job.x * job.z - 1; number >= 0; --number) {
+      const int32_t start = part(source, job, number).index;
+      stepped();
+      co_yield engine::NextFrame{};
+      while (!(routes = self->routing_.FindAllRoutes(start))) co_yield engine::NextFrame{};
+      const std::vector<int32_t> targets = self->routing_.FindValidTargets(
+          start, self->board_.GetDeliveryTargets(plan.TargetTag), RouteValidation(), true);
+      float found = 0;
+      RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord&, float) { ++found; });
+      if (found < 1 || job.numTiles < 1) continue;
+      const float stops = std::min(found, job.averageNumWaypoints) * job.carsSent / static_cast<float>(job.numTiles);
+      for (const auto* drops : {&plan.LootDepart, &plan.LootArrive, &plan.LootReturn, &plan.LootArriveCar})
+        self->addLoot(source, "", *drops, stops, false);
+    }
+    stepped();
+    co_yield engine::NextFrame{};
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,88 @@
+#include "game/city/rates/city_sim_fast.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/setting.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TEST(Rates, CarsSpeedUpAndBrake) {
+  EXPECT_FLOAT_EQ(CitySimFast::CalculateCommuteSeconds(2, 4, 2), 2);
+  EXPECT_FLOAT_EQ(CitySimFast::CalculateCommuteSeconds(2, 4, 8), 4);
+  EXPECT_FLOAT_EQ(CitySimFast::CalculateCommuteSeconds(2, 4, 16), 6);
+}
+
+TEST(Rates, EachCarServesWhatTheOthersLeave) {
+  EXPECT_FLOAT_EQ(CitySimFast::CalculateCarsSentPerHour(0, 10, 360), 0);
+  EXPECT_FLOAT_EQ(CitySimFast::CalculateCarsSentPerHour(1, 10, 360), 5);
+  EXPECT_NEAR(CitySimFast::CalculateCarsSentPerHour(2, 10, 360), 8.333, 0.001);
+}
+
+// Homes send ten cars an hour; each guest of the shop leaves two coins, and now and then something else.
+struct Town : District {
+  explicit Town(const Map& map)
+      : District(map, [](ContentMaker& content) {
+          auto& home = content.add<ProtoBuilding>("BuildingHome");
+          home.ZoneData.emplace().Type = ZoneType::HOME;
+          home.NumCars = 1, home.CarsPerHour = 10, home.ConstructionData.X = home.ConstructionData.Z = 1;
+          auto& shop = content.add<ProtoBuilding>("BuildingShop");
+          shop.ZoneData.emplace().Type = ZoneType::SHOP;
+          shop.OutingData.OutingTarget = true, shop.OutingData.MaxCrowd = 5;
+          shop.OutingData.LootDrops.push_back({{}, "Coin", 2});
+          shop.OutingData.LootDrops.push_back({{}, "Surprise", 1});
+          auto& car = content.add<ProtoCar>("CarSedan");
+          car.Acceleration = 2, car.MaxSpeed = 4;
+          for (const char* id : {"Coin", "EPGreen", "Surprise"}) content.add<ProtoCityItem>(id);
+          content.add<ProtoCityItem>("Surprise").LootTable = "bag";
+          auto& bag = content.add<ProtoCityLootTable>("bag");
+          bag.WeightedDrops.push_back({ProtoCityLootDropWeighted{1, ""}, "Coin", 4});
+          bag.WeightedDrops.push_back({ProtoCityLootDropWeighted{3, ""}, "EPGreen", 4});
+          content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
+        }) {
+    device.Blob().Flags.Set("recalculating", 1);
+    device.Processor().InitializeLastProcessedChecksum();
+    Show();
+    rates.Recalculate();
+  }
+  void run() {
+    for (int i = 0; i < 400 && rates.Simulating(); ++i) {
+      rates.Update();
+      stage.frame(0.05);
+      EXPECT_LE(rates.Progress.Value(), 1);
+    }
+    EXPECT_FALSE(rates.Simulating());
+  }
+  CitySimFast rates{db, board, routing, happiness, *this};
+};
+
+TEST(Rates, TellsTheBankWhatTheCityEarns) {
+  Town town({"H##S"});
+  town.run();
+  const CitySimFast::JobData* home = town.rates.GetJobData(District::at(0, 0));
+  ASSERT_TRUE(home);
+  EXPECT_GT(home->carsSent, 9);
+  EXPECT_LT(home->carsSent, 10);
+  const auto& shop = town.rates.GetTileAcc(District::at(3, 0));
+  EXPECT_FLOAT_EQ(shop.valueOr("CarArrive", 0.0f), home->carsSent);
+  EXPECT_FLOAT_EQ(shop.valueOr("CoinPerCar", 0.0f), 2);
+  // Two coins from each guest, and a quarter of them finds four more: rounded up.
+  const auto& stored = town.board.City()->AverageCurrencyPerHour;
+  EXPECT_EQ(stored.Items().valueOr("Coin", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
+  EXPECT_EQ(stored.Items().valueOr("EPGreen", 0), static_cast<int32_t>(std::ceil(home->carsSent * 3)));
+}
+
+TEST(Rates, WhoFindsNoWayStaysAtHome) {
+  Town town({"H#.#S"});
+  town.run();
+  EXPECT_EQ(town.rates.GetJobData(District::at(0, 0))->carsSent, 0);
+  EXPECT_EQ(town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0), 0);
+}
+
+}  // namespace
+}  // namespace game
