@@ -3,6 +3,7 @@
 #include "engine/scene/world.h"
 #include "game/play/city_eye.h"
 #include "game/play/city_hand.h"
+#include "game/play/city_life.h"
 
 namespace game {
 
@@ -10,6 +11,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   const BoardModels models{root.ProtoDB, root.GameboardModel, root.BuildModeModel, root.LandSubdivisionSystem,
                            &root.Processor};
   board_.emplace(showBoard(models, &object()));
+  engine::makeObject("Life", &board_->root).add<CityLife>().follow(root, board_->city);
   auto* screen = engine::World::current().first<CityScreen>();
   auto* eye = engine::World::current().first<CityEye>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
@@ -23,6 +25,7 @@ void registerPlayTypes() {
   registerScreens();
   engine::registerComponent<PlayerCity>();
   engine::registerComponent<CityEye>();
+  engine::registerComponent<CityLife>();
   engine::registerComponent<CityHand>();
 }
 

@@ -1,5 +1,6 @@
 #include "game/screens/city_screen.h"
 
+#include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "engine/scene/frame_time.h"
 #include "engine/sound/audio_source.h"
@@ -10,6 +11,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/quest.h"
 #include "game/shell/model_root.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
 
 namespace game {
 
@@ -150,6 +152,15 @@ void CityScreen::CloseTools() {
 void CityScreen::Tap(TileCoordinates tile) {
   if (!root_ || held_) return;
   if (root_->BuildModeModel.BuildMode.Value() != BuildModeType::NONE) return tool_->Tap(tile);
+  const TileCoordinates building = root_->GameboardModel.GetOriginTile(tile);
+  if (const auto* waiting = root_->GameboardModel.TapToCollectData.TryGetValue(building.index)) {
+    const int32_t coins = (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+    if (coins > 0) say((*texts_)("CarTapFlyoff_Coin", {{"amount", base::Any(coins)}}));
+    click();
+    root_->Processor.CommitAsync(std::make_shared<CollectTapToCollectCurrency>(
+        root_->GameboardModel.CityId.Value(), building, base::OffsetDate::utc(base::utcNow())));
+    return;
+  }
   if (root_->LandSubdivisionSystem.IsActiveSign(tile.index)) root_->LandSubdivisionSystem.TryUnlockSubdivision(tile);
 }
 

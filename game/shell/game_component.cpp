@@ -62,8 +62,9 @@ void GameComponent::followLoggingRules(const IProtoDatabase& db) {
 }
 
 void GameComponent::onUpdate() {
-  if (packages_) packages_->Update(static_cast<float>(engine::frameTime().delta));
-  if (root_) root_->Update();
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  if (packages_) packages_->Update(seconds);
+  if (root_) root_->Update(seconds);
 }
 
 void GameComponent::onPaused(bool paused) {

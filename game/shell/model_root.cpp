@@ -32,7 +32,8 @@ ModelRoot::ModelRoot(ProtoDatabase& protoDB, ClientPackages& packages, engine::S
       RoutingSystem(protoDB, GameboardModel, *this),
       HappinessSystem(protoDB, GameboardModel, *this),
       LandSubdivisionSystem(protoDB, GameboardModel, *this),
-      CitySimFast(protoDB, GameboardModel, RoutingSystem, HappinessSystem, *this) {
+      CitySimFast(protoDB, GameboardModel, RoutingSystem, HappinessSystem, *this),
+      CitySim(protoDB, GameboardModel, RoutingSystem, CitySimFast, *this) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
   variants_ = Processor.Variants.Changed.on([this] { applyVariants(); });
   applyVariants();
@@ -40,8 +41,9 @@ ModelRoot::ModelRoot(ProtoDatabase& protoDB, ClientPackages& packages, engine::S
 
 ModelRoot::~ModelRoot() = default;
 
-void ModelRoot::Update() {
+void ModelRoot::Update(float seconds) {
   RealtimeScheduler.Update();
+  CitySim.Update(seconds);
   CitySimFast.Update();
 }
 

@@ -7,10 +7,11 @@
 // synchronisation.cpp holds the start of the save and the regular talk with the server.
 #pragma once
 
+#include "base/tasks/clock.h"
 #include "engine/scene/object.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/city/rates/city_sim_fast.h"
+#include "game/city/traffic/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/schedule/scheduler.h"
 #include "game/shell/client_packages.h"
@@ -49,12 +50,13 @@ class ModelRoot final : BoardNeighbours {
   game::HappinessSystem HappinessSystem;
   game::LandSubdivisionSystem LandSubdivisionSystem;
   game::CitySimFast CitySimFast;
+  game::CitySim CitySim;
 
   // Loads the save, mends it or begins a new one, and shows its city. While a damaged save can be read neither here nor
   // from the server, it asks again every few seconds: nothing is thrown away.
   base::Task<> PerformStartupBlobCheckAsync();
   base::Event<> SaveUnreadable;  // each time it has failed
-  void Update();                 // each frame
+  void Update(float seconds);    // each frame
   // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
   void OnPaused(bool paused);
 
@@ -78,9 +80,16 @@ class ModelRoot final : BoardNeighbours {
   void RecalculateTotalHappiness() override { HappinessSystem.RecalculateTotalHappiness(); }
   int32_t GetHappiness(TileCoordinates tile) override { return HappinessSystem.GetHappiness(tile.index); }
   int32_t GetParkEffectiveness(TileCoordinates tile) override { return HappinessSystem.GetParkEffectiveness(tile); }
+  void ResetSimulation() override { CitySim.Reset(); }
+  int32_t ActiveCars(int32_t tile) override { return CitySim.ActiveCars(tile); }
+  void CollectAccumulatedGold() override { CitySim.CollectAccumulatedGold(); }
   void RecalculateRates() override { CitySimFast.Recalculate(); }
   void ClearRoutes() override { RoutingSystem.ClearRoutes(); }
   void RaiseAudio(const char* sound) override { AudioRaised.raise(sound); }
+  // No screen presents them yet, so they go straight to the bank.
+  void ShowOfflineEarnings(const std::string& cityId) override {
+    GameboardModel.CollectBankAction(cityId, base::OffsetDate::utc(base::utcNow()));
+  }
   void LookAt(float x, float z) override { LookAtAsked.raise(x, z); }
 
   void applyVariants();

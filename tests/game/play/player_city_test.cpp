@@ -82,7 +82,7 @@ class Play : public testing::Test {
   engine::Camera* eye = nullptr;
 };
 
-TEST_F(Play, LaysRoadsBuildsHomesAndMergesThem) {
+TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   tapButton("Build");
   tapButton("Tools/Road");
   fingers.tap(at(-7, 0));
@@ -107,6 +107,17 @@ TEST_F(Play, LaysRoadsBuildsHomesAndMergesThem) {
   carry({-5, -1}, {-4, 0});
   EXPECT_EQ(standing(-5, -1), "BuildingEmpty");
   EXPECT_EQ(standing(-4, 0), "BuildingHomeBasic_1");
+
+  // People drive to the shop; what they leave there waits for a tap.
+  const TileCoordinates shop(-8, -2);
+  const auto waiting = [&] { return root->GameboardModel.TapToCollectData.TryGetValue(shop.index); };
+  for (int i = 0; i < 6000 && !waiting(); ++i) stage.frame(0.1);
+  ASSERT_TRUE(waiting());
+  const int32_t coins = root->Blob.GetInventoryAmount("Coin");
+  fingers.tap(at(shop.x, shop.y));
+  stage.frame();
+  EXPECT_GT(root->Blob.GetInventoryAmount("Coin"), coins);
+  EXPECT_FALSE(waiting());
 }
 
 }  // namespace

@@ -28,7 +28,7 @@ struct Phone {
     while (!until()) {
       stage.frame(0);
       if (packages) packages->Update(0);
-      if (root) root->Update();
+      if (root) root->Update(0);
       std::this_thread::yield();
     }
   }

@@ -1,0 +1,31 @@
+// Shows what moves in the city: its cars, and the money that waits on roofs for a tap.
+#pragma once
+
+#include "engine/scene/component.h"
+#include "game/shell/model_root.h"
+#include "game/view/gameboard_view_city.h"
+
+namespace game {
+
+class CityLife final : public engine::Component {
+ public:
+  void follow(ModelRoot& root, GameboardViewCity& city);  // both outlive this
+  void onLateUpdate() override;
+
+ private:
+  using Shown = std::unordered_map<int32_t, engine::Ref<engine::SceneObject>>;
+  void showCars();
+  void showMoney();
+  engine::SceneObject* make(const std::string& path);
+
+  ModelRoot* root_ = nullptr;
+  GameboardViewCity* city_ = nullptr;
+  Shown cars_, money_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::CityLife> {
+  static constexpr std::span<const Entry> list{};
+};
