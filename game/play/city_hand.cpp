@@ -83,6 +83,12 @@ void CityHand::letGo() {
   if (screen_) screen_->EndDrag();
 }
 
+// The ground between two fingers grows and shrinks with their distance.
+void CityHand::OnTwistPinch(PointerEvent& pair) {
+  const float now = pair.position.y, before = now + pair.delta.y;
+  if (eye_ && now > 1 && before > 1) eye_->zoom(before / now);
+}
+
 void CityHand::OnScroll(glm::vec2, float scrollAmount) {
   if (eye_) eye_->zoom(std::pow(kStepOfWheel, scrollAmount / kWheel));
 }

@@ -2,7 +2,6 @@
 // lays roads where it began on one, and everything else moves the camera.
 #pragma once
 
-#include "engine/ui/pointer/pick.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/play/city_eye.h"
 #include "game/screens/city_screen.h"
@@ -17,6 +16,7 @@ class CityHand final : public engine::Component,
                        public engine::IDragStartHandler,
                        public engine::IDragMoveHandler,
                        public engine::IDragStopHandler,
+                       public engine::ITwistPinchHandler,
                        public engine::IScrollHandler {
  public:
   void Begin(CityScreen& screen, CityEye& eye, const ShownBoard& board, const BoardModels& models);
@@ -27,6 +27,7 @@ class CityHand final : public engine::Component,
   void OnDragStarted(engine::PointerEvent& event) override;
   void OnDragMoved(engine::PointerEvent& event) override;
   void OnDragStopped(engine::PointerEvent& event) override;
+  void OnTwistPinch(engine::PointerEvent& pair) override;
   void OnScroll(glm::vec2 position, float scrollAmount) override;
   void onUpdate() override;
 

@@ -1,6 +1,8 @@
 #include "game/play/player_city.h"
 
 #include "engine/scene/world.h"
+#include "game/input/input_module.h"
+#include "game/input/input_system.h"
 #include "game/play/city_eye.h"
 #include "game/play/city_hand.h"
 #include "game/play/city_life.h"
@@ -17,6 +19,8 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
   screen->Show(root, texts);
   if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models);
+  InputModule::Install();
+  InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   asked_ = root.LookAtAsked.on([eye](float x, float z) { eye->lookAt({x, 0, z}); });
 }
 

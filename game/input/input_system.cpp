@@ -1,0 +1,285 @@
+#include "game/input/input_system.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <numbers>
+
+#include "base/data/per_run.h"
+#include "engine/device/input.h"
+#include "game/input/locks.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+static base::PerRun<InputSystem> systems;
+InputSystem& InputSystem::Instance() { return *systems; }
+
+InputSystem::InputSystem() = default;
+InputSystem::~InputSystem() = default;
+
+// ---- who may be touched -------------------------------------------------------------------------------------------
+
+static bool anyHolds(const InputLimits::Roots& roots, const SceneObject& object) {
+  return std::any_of(roots.begin(), roots.end(), [&](const auto& root) { return root && object.isBelow(*root); });
+}
+
+bool InputSystem::CheckEnabledUI(const SceneObject* object) const {
+  if (!object) return false;
+  if (object->get<BypassForcedInputFlows>()) return true;
+  const InputLimits::Roots* hinted = Limits.hintUI();
+  if (hinted && !anyHolds(*hinted, *object)) return false;
+  const InputLimits::Roots* onScreen = Limits.screenUI();
+  return !onScreen || anyHolds(*onScreen, *object);
+}
+
+template <class Role>
+constexpr InputRole kRole = InputRole::Press;
+template <>
+constexpr InputRole kRole<engine::IReleaseHandler> = InputRole::Release;
+template <>
+constexpr InputRole kRole<engine::IClickHandler> = InputRole::Click;
+template <>
+constexpr InputRole kRole<engine::IAntiClickHandler> = InputRole::AntiClick;
+template <>
+constexpr InputRole kRole<engine::IHoldHandler> = InputRole::Hold;
+template <>
+constexpr InputRole kRole<engine::IDragStartHandler> = InputRole::DragStart;
+template <>
+constexpr InputRole kRole<engine::IDragMoveHandler> = InputRole::DragMove;
+template <>
+constexpr InputRole kRole<engine::IDragStopHandler> = InputRole::DragStop;
+template <>
+constexpr InputRole kRole<engine::ITwistPinchHandler> = InputRole::TwistPinch;
+template <>
+constexpr InputRole kRole<engine::ITiltPeekHandler> = InputRole::TiltPeek;
+
+// `target` by value: the handler may change where it came from.
+template <class Role>
+static void tell(const InputLimits& limits, const InputSystem::Object target, void (Role::*call)(PointerEvent&),
+                 PointerEvent& event, const base::Event<PointerEvent&>* any = nullptr) {
+  if (!target) return;
+  if (limits.Filter && !target->get<BypassForcedInputFlows>() && !limits.Filter(kRole<Role>, *target)) return;
+  engine::eachWithRole<Role>(*target, [&](Role& handler) {
+    (handler.*call)(event);
+    if (any) any->raise(event);
+  });
+}
+
+InputSystem::TouchData* InputSystem::find(int input) const {
+  const auto found = std::find_if(touches_.begin(), touches_.end(), [input](const auto& t) { return t->id == input; });
+  return found == touches_.end() ? nullptr : found->get();
+}
+
+// ---- a finger -----------------------------------------------------------------------------------------------------
+
+void InputSystem::CreateTouch(int input, glm::vec2 position) {
+  if (InputDisablerSystem::IsDisabled()) return;
+  TouchData* touch = find(input);
+  if (!touch) touch = touches_.emplace_back(new TouchData{input}).get();
+  touch->eventData.position = touch->eventData.pressPosition = position;
+  touch->eventData.delta = {0, 0};
+  touch->done = false;
+  AnyTouch.raise(touch->eventData);
+
+  hits_.clear();
+  engine::EventSystem::current().hits(position, hits_);
+  for (size_t i = 0; i < hits_.size(); ++i) {
+    touch->eventData.currentRaycast = hits_[i];
+    if (createGesture(*touch, hits_[i].object)) return;
+  }
+  createGesture(*touch, CatchAllObject);
+}
+
+bool InputSystem::createGesture(TouchData& touch, Object object) {
+  if (touch.done || !CheckEnabledUI(object.get())) return false;
+  if (object->get<engine::IDragMoveHandler>()) {
+    touch.dragHandler = object;
+    for (const auto& other : touches_) {
+      if (other.get() == &touch || other->dragHandler != object) continue;
+      if (!other->otherFinger) createTwistPinch(*other, touch);
+      return true;
+    }
+    tell(Limits, object, &engine::IDragStartHandler::OnDragStarted, touch.eventData);
+    if (touch.done || !object) return touch.done;
+  }
+  if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler) {
+    const bool letsDragPass = dynamic_cast<const engine::IAllowsDragInput*>(click);
+    touch.buttonHandler = object;
+    tell(Limits, object, &engine::IPressHandler::OnPointerPressed, touch.eventData);
+    if (touch.buttonHandler && !letsDragPass) return true;
+  }
+  return static_cast<bool>(touch.dragHandler);
+}
+
+void InputSystem::PreprocessTouches() {
+  for (const auto& touch : touches_) touch->released = true;
+}
+
+void InputSystem::ProcessTouch(int input, glm::vec2 position, bool released) {
+  TouchData* touch = find(input);
+  if (!touch) return;
+  PointerEvent& event = touch->eventData;
+  if (touch->done) {
+    Object& next = touch->pendingDragHandler;
+    const bool taken = std::any_of(touches_.begin(), touches_.end(),
+                                   [&](const auto& other) { return !other->done && other->dragHandler == next; });
+    if (released || taken) next = nullptr;
+    if (!next) return;
+    touch->dragHandler = std::exchange(next, nullptr);
+    event.pressPosition = event.position = position;
+    event.delta = {0, 0};
+    touch->done = false;
+    tell(Limits, touch->dragHandler, &engine::IDragStartHandler::OnDragStarted, event);
+  }
+  AnyTouch.raise(event);
+  event.delta = position - event.position;
+  event.position = position;
+  if (touch->otherFinger) {
+    if (touch->id > touch->otherFinger->id) updateTwistPinch(*touch);
+  } else {
+    tell(Limits, touch->dragHandler, &engine::IDragMoveHandler::OnDragMoved, event, &AnyDrag);
+  }
+  const glm::vec2 moved = position - event.pressPosition;
+  if (glm::dot(moved, moved) > kClickThreshold) {
+    letGoOfButton(*touch, false);
+  } else {
+    tell(Limits, touch->buttonHandler, &engine::IHoldHandler::OnPointerHeld, event);
+  }
+  touch->released = released;
+}
+
+void InputSystem::letGoOfButton(TouchData& touch, bool click) {
+  // Taken away first: a handler that cancels input must not be told twice.
+  const Object button = std::exchange(touch.buttonHandler, nullptr);
+  if (click) {
+    tell(Limits, button, &engine::IClickHandler::OnPointerClicked, touch.eventData, &AnyClick);
+  } else {
+    tell(Limits, button, &engine::IAntiClickHandler::OnAntiClick, touch.eventData);
+  }
+  tell(Limits, button, &engine::IReleaseHandler::OnPointerReleased, touch.eventData);
+}
+
+void InputSystem::ReleaseTouch(TouchData& touch, bool markDone) {
+  if (touch.done || !touch.released) return;
+  if (markDone) touch.done = true;
+  letGoOfButton(touch, true);
+  const Object dragged = std::exchange(touch.dragHandler, nullptr);
+  if (TouchData* other = std::exchange(touch.otherFinger, nullptr)) {
+    other->otherFinger = nullptr;
+    releaseTwistPinch(touch, *other);
+  } else {
+    tell(Limits, dragged, &engine::IDragStopHandler::OnDragStopped, touch.eventData);
+  }
+}
+
+void InputSystem::ReleaseTouch(const PointerEvent* eventData, bool markDone) {
+  for (size_t i = 0; i < touches_.size(); ++i) {
+    if (!eventData || &touches_[i]->eventData == eventData) ReleaseTouch(*touches_[i], markDone);
+  }
+}
+
+void InputSystem::ReleaseTouches() { ReleaseTouch(nullptr, true); }
+
+// ---- two fingers --------------------------------------------------------------------------------------------------
+
+static glm::vec2 angleAndDistance(const glm::vec2& from, const glm::vec2& to) {
+  const glm::vec2 between = to - from;
+  return {std::atan2(between.x, between.y), glm::length(between)};
+}
+
+void InputSystem::createTwistPinch(TouchData& first, TouchData& second) {
+  first.otherFinger = &second;
+  second.otherFinger = &first;
+  TouchData& larger = first.id > second.id ? first : second;
+  TouchData& smaller = *larger.otherFinger;
+  const auto begin = [](PointerEvent& event, const glm::vec2& position) {
+    event.position = event.pressPosition = position;
+    event.delta = {0, 0};
+  };
+  larger.pairs = true;
+  begin(larger.twistPinch, angleAndDistance(smaller.eventData.position, larger.eventData.position));
+  begin(larger.middle, (larger.eventData.position + smaller.eventData.position) * 0.5f);
+  tell(Limits, first.dragHandler, &engine::IDragStopHandler::OnDragStopped, first.eventData);
+  tell(Limits, first.dragHandler, &engine::ITiltPeekHandler::OnBeginTiltPeek, larger.middle, &AnyTiltPeek);
+  letGoOfButton(first, false);
+}
+
+void InputSystem::updateTwistPinch(TouchData& larger) {
+  if (!larger.pairs) return;
+  constexpr float kPi = std::numbers::pi_v<float>;
+  const auto move = [](PointerEvent& event, const glm::vec2& position) {
+    event.delta = event.position - position;
+    event.position = position;
+  };
+  const TouchData& smaller = *larger.otherFinger;
+  const glm::vec2 middle = (larger.eventData.position + smaller.eventData.position) * 0.5f;
+  glm::vec2 twist = angleAndDistance(smaller.eventData.position, larger.eventData.position);
+  // The angle goes on growing over several turns.
+  twist.x += 2 * kPi * std::round((larger.twistPinch.position.x - twist.x) / (2 * kPi));
+  move(larger.twistPinch, twist);
+  tell(Limits, larger.dragHandler, &engine::ITwistPinchHandler::OnTwistPinch, larger.twistPinch, &AnyTwistPinch);
+  if (!larger.pairs) return;  // the handler has ended it
+  move(larger.middle, middle);
+  tell(Limits, larger.dragHandler, &engine::ITiltPeekHandler::OnTiltPeek, larger.middle);
+}
+
+void InputSystem::releaseTwistPinch(TouchData& lifted, TouchData& staying) {
+  TouchData& larger = lifted.id > staying.id ? lifted : staying;
+  if (!std::exchange(larger.pairs, false)) return;
+  staying.eventData.pressPosition = staying.eventData.position;
+  staying.eventData.delta = {0, 0};
+  tell(Limits, staying.dragHandler, &engine::ITiltPeekHandler::OnEndTiltPeek, larger.middle);
+  tell(Limits, staying.dragHandler, &engine::IDragStartHandler::OnDragStarted, staying.eventData);
+}
+
+// ---- wheel and keys -----------------------------------------------------------------------------------------------
+
+void InputSystem::ProcessMouseWheel(float mouseWheel) {
+  const float amount = mouseWheel * 100;
+  if (!(std::abs(amount) > 0.0001f)) return;
+  const glm::vec2 position = engine::input().mouse().position;
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().hits(position, hits);
+  engine::IScrollHandler* handler = nullptr;
+  for (const engine::Hit& hit : hits) {
+    if (!hit.object) continue;
+    if (!CheckEnabledUI(hit.object.get())) break;
+    if ((handler = hit.object->get<engine::IScrollHandler>())) break;
+  }
+  if (!handler && CheckEnabledUI(CatchAllObject.get())) handler = CatchAllObject->get<engine::IScrollHandler>();
+  if (handler) handler->OnScroll(position, amount);
+}
+
+void InputSystem::UpdateSelected() {
+  SceneObject* selected = engine::EventSystem::current().selected();
+  if (!CheckEnabledUI(selected)) return;
+  engine::eachWithRole<engine::ISelectedHandler>(*selected,
+                                                 [](engine::ISelectedHandler& role) { role.OnUpdateSelected(); });
+}
+
+// ---- for handlers -------------------------------------------------------------------------------------------------
+
+void InputSystem::CancelInput() {
+  PreprocessTouches();
+  ReleaseTouches();
+}
+
+void InputSystem::CancelPotentialClicks() {
+  for (size_t i = 0; i < touches_.size(); ++i) letGoOfButton(*touches_[i], false);
+}
+
+void InputSystem::CancelPotentialClick(int input) {
+  if (TouchData* touch = find(input)) letGoOfButton(*touch, false);
+}
+
+void InputSystem::ContinueDrag(const Object& object) {
+  for (const auto& touch : touches_) {
+    if (touch->done || touch->dragHandler == touch->pendingDragHandler) continue;
+    touch->pendingDragHandler = object;
+    return;
+  }
+}
+
+}  // namespace game

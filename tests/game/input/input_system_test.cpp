@@ -1,0 +1,155 @@
+// Recorded fingers on a board with a building on it. Everybody writes down what he is told.
+#include "game/input/input_system.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/draw/camera.h"
+#include "engine/ui/pointer/pick.h"
+#include "engine/ui/widgets/interface_steps.h"
+#include "game/input/input_module.h"
+#include "game/input/locks.h"
+#include "tests/kit/scene/fingers.h"
+
+namespace game {
+namespace {
+
+using engine::PointerEvent;
+
+std::string told;
+
+// Moves and holds come every frame: one sign for any number of them.
+void note(const std::string& word) {
+  if (!told.ends_with(word + " ")) told += word + " ";
+}
+
+struct Button : engine::Component,
+                engine::IPressHandler,
+                engine::IReleaseHandler,
+                engine::IClickHandler,
+                engine::IAntiClickHandler,
+                engine::IHoldHandler {
+  void OnPointerPressed(PointerEvent&) override { note("press"); }
+  void OnPointerReleased(PointerEvent&) override { note("release"); }
+  void OnPointerClicked(PointerEvent&) override { note("click"); }
+  void OnAntiClick(PointerEvent&) override { note("anticlick"); }
+  void OnPointerHeld(PointerEvent&) override { note("hold"); }
+};
+struct Building : Button, engine::IAllowsDragInput {};
+
+struct Ground : engine::Component,
+                engine::IDragStartHandler,
+                engine::IDragMoveHandler,
+                engine::IDragStopHandler,
+                engine::ITwistPinchHandler,
+                engine::ITiltPeekHandler {
+  std::string who = "drag";
+  glm::vec2 pinch{0};
+  void OnDragStarted(PointerEvent&) override { note(who + "-start"); }
+  void OnDragMoved(PointerEvent&) override { note(who); }
+  void OnDragStopped(PointerEvent&) override { note(who + "-stop"); }
+  void OnTwistPinch(PointerEvent& pair) override { note("pinch"), pinch = pair.position; }
+  void OnBeginTiltPeek(PointerEvent&) override { note("pair"); }
+  void OnTiltPeek(PointerEvent&) override {}
+  void OnEndTiltPeek(PointerEvent&) override { note("unpair"); }
+};
+
+class Touches : public testing::Test {
+ protected:
+  Touches() {
+    told.clear();
+    engine::setScreenSize({1000, 1000});
+    engine::SceneObject& eye = engine::makeObject("Eye");
+    eye.transform().setPosition({0, 10, 0});
+    eye.transform().setEuler({90, 0, 0});
+    auto& camera = eye.add<engine::Camera>();
+    camera.parallel = true, camera.height = 10;
+    ground = &engine::makeObject("Ground").add<Ground>();
+    InputModule::Install();
+    InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&ground->object());
+  }
+  template <class T>
+  void stand() {  // in the middle of the screen, two units wide
+    engine::SceneObject& object = engine::makeObject("Building");
+    object.add<engine::PickBox>().size = {2, 1, 2};
+    object.add<T>();
+  }
+  std::string heard() { return std::exchange(told, ""); }
+
+  kit::Stage stage;
+  engine::InterfaceSteps interface { *stage.app };
+  kit::Fingers fingers{stage};
+  Ground* ground = nullptr;
+};
+
+constexpr glm::vec2 kHere{500, 500}, kNear{510, 510}, kFar{700, 500};
+
+TEST_F(Touches, AreClicksWhileTheyRest) {
+  stand<Building>();
+  fingers.drag(kHere, kNear);
+  EXPECT_EQ(heard(),
+            "press drag-start drag hold drag hold drag hold drag hold drag hold drag hold click release drag-stop ");
+}
+
+TEST_F(Touches, BecomeDragsOfWhatLiesBehind) {
+  stand<Building>();
+  fingers.drag(kHere, kFar, 1);
+  EXPECT_EQ(heard(), "press drag-start drag hold drag anticlick release drag drag-stop ");
+}
+
+TEST_F(Touches, StayWithAButtonThatKeepsThem) {
+  stand<Button>();
+  fingers.drag(kHere, kFar);
+  EXPECT_EQ(heard(), "press hold anticlick release ");
+}
+
+TEST_F(Touches, OfTwoFingersTwistAndPinch) {
+  fingers.down({400, 500}, 0);
+  stage.frame();
+  fingers.down({600, 500}, 1);
+  stage.frame();
+  EXPECT_EQ(heard(), "drag-start drag drag-stop pair pinch ");
+  fingers.move({800, 500}, 1);
+  stage.frame();
+  EXPECT_FLOAT_EQ(ground->pinch.y, 400);
+  fingers.up({800, 500}, 1);
+  stage.frame();
+  stage.frame();
+  fingers.up({400, 500}, 0);
+  stage.frame();
+  EXPECT_EQ(heard(), "pinch unpair drag-start drag drag-stop ");
+}
+
+TEST_F(Touches, AreHandedOverWhileTheFingerIsDown) {
+  Ground& handle = engine::makeObject("Handle").add<Ground>();
+  handle.who = "handle";
+  stand<Building>();
+  fingers.down(kHere);
+  stage.frame();
+  heard();
+  InputSystem& system = InputSystem::Instance();
+  system.ContinueDrag(engine::Ref<engine::SceneObject>(&handle.object()));
+  system.CancelPotentialClicks();
+  system.CancelInput();
+  EXPECT_EQ(heard(), "anticlick release drag-stop ");
+  fingers.move(kFar);
+  stage.frame();
+  fingers.up(kFar);
+  stage.frame();
+  EXPECT_EQ(heard(), "handle-start handle handle-stop ");
+}
+
+TEST_F(Touches, BeginOnlyWhereTheyMay) {
+  stand<Building>();
+  {
+    const base::Hold closed = InputDisablerSystem::GetHandle();
+    fingers.tap(kHere);
+    EXPECT_EQ(heard(), "");
+  }
+  const InputLimits::Roots ground{engine::Ref<engine::SceneObject>(&this->ground->object())};
+  InputSystem::Instance().Limits.HintUI = [&] { return &ground; };
+  fingers.tap(kHere);
+  EXPECT_EQ(heard(), "drag-start drag drag-stop ");
+}
+
+}  // namespace
+}  // namespace game
