@@ -20,6 +20,15 @@ Registry& registry() {
   return *one;
 }
 
+std::vector<std::shared_ptr<JobFiles>> everyStorage() {
+  std::vector<std::shared_ptr<JobFiles>> all;
+  const std::lock_guard guard(registry().lock);
+  for (const auto& [folder, weak] : registry().byFolder) {
+    if (auto storage = weak.lock()) all.push_back(std::move(storage));
+  }
+  return all;
+}
+
 bool isFull(const std::exception_ptr& error) {
   try {
     std::rethrow_exception(error);
@@ -100,9 +109,18 @@ void JobFiles::load(const ReadLine& read) {
   mainThread_->Invoke([weak = weak_from_this(), done] {
     const auto self = weak.lock();
     if (!self || self->disposed_) return;  // the next run reads them once more
-    self->worker_.Invoke([done] {
-      for (const std::string& file : done) base::removeFile(file);
+    // Whoever was handed a job may keep it in another storage: every one of them first writes what it was given until
+    // now. The last to let go removes the files.
+    const std::shared_ptr<void> removal(nullptr, [done](void*) {
+      for (const std::string& file : done) {
+        try {
+          base::removeFile(file);
+        } catch (const base::IoError& error) {
+          StorageLog::Error(error, "Could not delete {0}", file);
+        }
+      }
     });
+    for (const auto& storage : everyStorage()) storage->worker_.Invoke([removal] {});
   });
 }
 

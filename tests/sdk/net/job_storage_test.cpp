@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 #include "base/io/files.h"
 #include "sdk/net/file_job_storage.h"
 #include "sdk/net/preferences_job_storage.h"
@@ -91,6 +94,41 @@ TEST_F(FileJobs, SurviveAKillAtAnyMoment) {
     run.main->ProcessQueue();
   }
   EXPECT_EQ(everything(), "a,1\nb,1\n");
+}
+
+TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
+  struct SlowJobs : TextJobs {
+    std::atomic<bool> may{false};
+    std::string Serialize(const std::string& job) override {
+      while (!may) std::this_thread::yield();
+      return TextJobs::Serialize(job);
+    }
+  };
+  base::makeFolder(files);
+  base::writeFile(file("TrackCalls0.txt"), "a,1\n");
+  const auto slow = std::make_shared<SlowJobs>();
+  const auto main = std::make_shared<ManualThreadDispatcher>(false);
+  const auto settings = std::make_shared<BatcherSettings>();
+  FileJobStorage<std::string> heir(main, "heirs", folder.path(), "Heirs", settings, slow);
+  heir.Init();
+  FileJobStorage<std::string> first(main, "trackCalls", folder.path(), "TrackCalls", settings,
+                                    std::make_shared<TextJobs>());
+  bool heard = false;
+  const base::Subscription loaded = first.OnJobLoaded.on([&](const std::string& job) {
+    heir.Store(job);
+    heard = true;
+  });
+  first.Init();
+  while (!heard || !base::fileExists(file("TrackCalls0.txt"))) {
+    main->ProcessQueue();
+    std::this_thread::yield();
+  }
+  main->ProcessQueue();
+  first.Dispose();  // its own work is done; the heir still holds the only other copy in memory
+  EXPECT_TRUE(base::fileExists(file("TrackCalls0.txt.old")));
+  slow->may = true;
+  heir.Dispose();
+  EXPECT_FALSE(base::fileExists(file("TrackCalls0.txt.old")));
 }
 
 TEST_F(FileJobs, BelongToTheirBatchUntilItHasEnded) {
