@@ -77,7 +77,8 @@ const PlainNode& plainBuilding() {
   return *building;
 }
 
-// One game for all figures, filled with what the later ones need.
+// One game for all figures, filled with what the later ones need. It stays to the end, so figures with a game of their
+// own have names that come before "scene".
 World& world() {
   static World world;
   return world;

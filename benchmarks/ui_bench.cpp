@@ -83,7 +83,7 @@ double microseconds(int times, const std::function<void()>& work) {
 }
 
 const bench::Figure atRest(
-    "interface of 300 widgets at rest, main thread",
+    "interface: 300 widgets at rest, main thread",
     [] {
       FullScreen screen;
       return microseconds(200, [&] { screen.step(); });
@@ -91,7 +91,7 @@ const bench::Figure atRest(
     500, "us");
 
 const bench::Figure oneLabel(
-    "the same with one label changing each frame",
+    "interface: 300 widgets, one label changing each frame",
     [] {
       FullScreen screen;
       return microseconds(200, [&] {
@@ -104,7 +104,7 @@ const bench::Figure oneLabel(
     500, "us");
 
 const bench::Figure oneName(
-    "one announced name among 300 bound widgets",
+    "interface: one announced name among 300 bound widgets",
     [] {
       FullScreen screen;
       bench::Numbers& numbers = World::current().find("Canvas")->add<bench::Numbers>();
@@ -122,7 +122,7 @@ const bench::Figure oneName(
     50, "us");
 
 const bench::Figure listOfRows(
-    "a list of 100 rows from a template, made and laid out",
+    "interface: a list of 100 rows from a template, made and laid out",
     [] {
       FullScreen screen;
       const Ref<SceneObject> row = load<SceneObject>("ui/row"), list = load<SceneObject>("ui/list");

@@ -25,7 +25,7 @@ double microseconds(const std::function<void()>& work) {
 }
 
 const Figure change(
-    "view: a house on the shown board replaced by another, its frame included",
+    "board: one house of the shown city replaced, its frame included",
     [] {
       const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
       kit::Stage stage;
