@@ -1,5 +1,6 @@
 #include "base/data/json.h"
 
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -8,10 +9,19 @@
 namespace base {
 namespace {
 
+// What stands in a text as it is: no quote, no backslash, no control character.
+constexpr auto kPlain = [] {
+  std::array<bool, 256> plain{};
+  for (size_t c = 0x20; c < plain.size(); ++c) plain[c] = c != '"' && c != '\\';
+  return plain;
+}();
+
 class Reader {
  public:
   Reader(std::string_view text, const JsonLimits& limits)
-      : begin_(text.data()), at_(begin_), end_(begin_ + text.size()), limits_(limits) {}
+      : begin_(text.data()), at_(begin_), end_(begin_ + text.size()), limits_(limits) {
+    stack_.reserve(64);
+  }
 
   Value document() {
     if (end_ - at_ >= 3 && std::string_view(at_, 3) == "\xEF\xBB\xBF") at_ += 3;
@@ -134,9 +144,13 @@ class Reader {
     }
   }
 
+  void plain() {
+    while (at_ < end_ && kPlain[static_cast<unsigned char>(*at_)]) ++at_;
+  }
+
   CompactText text() {
     const char* from = ++at_;
-    while (at_ < end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
+    plain();
     if (peek() == '"' && at_ < end_) return CompactText(std::string_view(from, at_++ - from));
     std::string built(from, at_ - from);
     for (;;) {
@@ -146,7 +160,7 @@ class Reader {
       if (static_cast<unsigned char>(c) < 0x20) fail("a control character in a text");
       if (c != '\\') {
         from = at_;
-        while (at_ < end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
+        plain();
         built.append(from, at_ - from);
         continue;
       }
