@@ -9,14 +9,14 @@ Outcome BuyInventoryItem::Process(Turn& turn) {
   if (Quantity < 1) return TransactionResultType::InvalidQuantity;
   const auto* item = turn.db.GetDataByTypeAndId<ProtoInventoryItem>(ItemId);
   if (!item) return TransactionResultType::UnknownProtoDataID;
-  const int32_t cost = item->Cost * Quantity;
+  const int64_t cost = int64_t{item->Cost} * Quantity;
   if (cost < 1) return TransactionResultType::InvalidProtoData;
   PlayerBlob& blob = turn.blob;
   const std::string currency = PlayerBlob::GetHardCostCurrencyName(turn.db).value_or("");
   if (blob.GetInventoryAmount(currency) < cost) return TransactionResultType::NotEnoughCurrency;
   turn.checkpoint();
   const bool paid = blob.GetPaidInventoryAmount(currency) > 0;
-  blob.AddInventoryAmount(currency, -cost, false);
+  blob.AddInventoryAmount(currency, -static_cast<int32_t>(cost), false);
   blob.AddInventoryAmount(ItemId, Quantity, paid);
   return TransactionResultType::Success;
 }

@@ -85,6 +85,7 @@ class ClientTransactionProcessor {
   base::Task<std::vector<TransactionResultPtr>> runLocally(OperationContext& operation,
                                                            std::vector<TransactionPtr> transactions);
   base::Task<TransactionResultPtr> runOne(OperationContext& operation, TransactionPtr transaction, int32_t& checksum);
+  bool takeBack(int32_t checksum);
   void stageAndCommit(OperationLog& log);
   void checkConsecutiveChecksums(OperationContext& operation) const;
 

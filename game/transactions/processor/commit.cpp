@@ -142,8 +142,12 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::runOne(OperationCon
     result = std::make_shared<TransactionResult>(Exception, base::messageOf(std::current_exception())), thrown = true;
   }
   transaction->ClientProcessLog = log.TextSince(firstLine);
-  // Also after a throw: what it may have changed is there, and the actions behind it start from that.
+  // Also after a throw: what could not be taken back is there, and the actions behind it start from that.
   checksum = lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  if (thrown && checksum != transaction->ChecksumAtBeginning && takeBack(transaction->ChecksumAtBeginning)) {
+    log.AppendLine(Warn, "What the action had changed was taken back.");
+    checksum = lastProcessedChecksum_ = transaction->ChecksumAtBeginning;
+  }
   if (thrown) co_return refuse(result);
 
   transaction->ChecksumAtEnd = checksum;
@@ -158,6 +162,22 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::runOne(OperationCon
     co_return std::make_shared<NestedTransactionResult>(BlobModifiedByUnsuccessfulTransaction, base::OptText(), result);
   }
   co_return result;
+}
+
+// The server drops what an action had changed before it broke off, so the device must not keep it either. The save that
+// was last kept is the state in which the action began, except in the middle of a rebase or on trial.
+bool ClientTransactionProcessor::takeBack(int32_t checksum) {
+  const std::optional<std::string>& kept = save_.Blob.Held().Bytes;
+  if (!kept) return false;
+  try {
+    PlayerBlob before(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
+    before.Deserialize(*kept, true);
+    if (before.ComputeChecksum() != checksum) return false;
+    PrimaryPlayerBlob.Deserialize(*kept, true);
+    return true;
+  } catch (const base::Error&) {
+    return false;
+  }
 }
 
 void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {

@@ -86,6 +86,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
 
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 0)), InvalidQuantity);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 6)), NotEnoughCurrency);
+  EXPECT_EQ(town.code(BuyInventoryItem("paint", 2147483647)), NotEnoughCurrency);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 3)), Success);
   EXPECT_EQ(town.blob.GetInventoryAmount("gold"), 4);
   EXPECT_EQ(town.blob.GetPaidInventoryAmount("paint"), 3) << "bought with what was paid for";

@@ -133,6 +133,15 @@ TEST_F(Processor, KeepsWhatSucceededAndPlaysOnAfterARestart) {
             std::string::npos);
 }
 
+TEST_F(Processor, TakesBackWhatABrokenActionHasChanged) {
+  EXPECT_EQ(give(5), Success);
+  EXPECT_EQ(give(1, Give::ChangedThenThrown), Exception);
+  EXPECT_EQ(coins(), 5);
+  EXPECT_EQ(give(2), Success);
+  restart();
+  EXPECT_EQ(coins(), 7);
+}
+
 TEST_F(Processor, GoesOnAfterABrokenAction) {
   EXPECT_EQ(give(5), Success);
   EXPECT_EQ(give(1, Give::ChangedThenRefused), BlobModifiedByUnsuccessfulTransaction);
