@@ -3,8 +3,8 @@
 #include "base/io/files.h"
 #include "engine/scene/world.h"
 #include "engine/ui/widgets/button.h"
+#include "game/entry/game_component.h"
 #include "game/play/player_city.h"
-#include "game/shell/game_component.h"
 
 namespace app {
 

@@ -4,7 +4,9 @@
 #include "base/io/files.h"
 #include "benchmarks/bench.h"
 #include "engine/draw/types.h"
-#include "game/shell/game_component.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/entry/game_component.h"
+#include "game/shell/local_player_info.h"
 #include "game/view/shown_board.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
@@ -39,10 +41,10 @@ const Figure change(
       sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
       while (!session.Root()) stage.frame();
       game::ModelRoot& root = *session.Root();
-      game::showBoard({root.ProtoDB, root.GameboardModel, root.BuildModeModel, root.LandSubdivisionSystem});
+      game::showBoard({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem});
       stage.frames(400, 0.1);  // until the rates are known and nothing else moves
       const int32_t home = game::TileCoordinates::Index(-3, 0);
-      auto& tiles = root.GameboardModel.City()->TileDict;
+      auto& tiles = root.GameboardModel->City()->TileDict;
       return microseconds([&] {
         const game::TilePtr other = tiles[home]->Clone();
         ++other->Seed;

@@ -5,6 +5,8 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/traffic/city_sim.h"
+#include "game/shell/model_root.h"
 
 namespace game {
 
@@ -34,7 +36,7 @@ void CityLife::onLateUpdate() {
 
 void CityLife::showCars() {
   Shown still;
-  for (const CitySim::Car& car : root_->CitySim.Cars()) {
+  for (const CitySim::Car& car : root_->CitySim->Cars()) {
     auto found = cars_.extract(car.id);
     engine::Ref<SceneObject> shown = found ? found.mapped() : engine::Ref<SceneObject>(make(car.look));
     if (!shown) continue;
@@ -50,7 +52,7 @@ void CityLife::showCars() {
 void CityLife::showMoney() {
   Shown still;
   const auto time = static_cast<float>(engine::frameTime().now);
-  for (const auto& [tile, rewards] : root_->GameboardModel.TapToCollectData) {
+  for (const auto& [tile, rewards] : root_->GameboardModel->TapToCollectData) {
     if (rewards->Items().empty()) continue;
     const SceneObject* building = city_->GetBuilding(TileCoordinates(tile));
     const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;

@@ -2,10 +2,11 @@
 #pragma once
 
 #include "engine/scene/component.h"
-#include "game/shell/model_root.h"
 #include "game/view/gameboard_view_city.h"
 
 namespace game {
+
+struct ModelRoot;
 
 class CityLife final : public engine::Component {
  public:

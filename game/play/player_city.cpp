@@ -1,17 +1,19 @@
 #include "game/play/player_city.h"
 
 #include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/input/input_module.h"
 #include "game/input/input_system.h"
 #include "game/play/city_eye.h"
 #include "game/play/city_hand.h"
 #include "game/play/city_life.h"
+#include "game/shell/model_root.h"
 
 namespace game {
 
 void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
-  const BoardModels models{root.ProtoDB, root.GameboardModel, root.BuildModeModel, root.LandSubdivisionSystem,
-                           &root.Processor};
+  const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
+                           root.TransactionProcessor};
   board_.emplace(showBoard(models, &object()));
   engine::makeObject("Life", &board_->root).add<CityLife>().follow(root, board_->city);
   auto* screen = engine::World::current().first<CityScreen>();
@@ -21,7 +23,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models);
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
-  asked_ = root.LookAtAsked.on([eye](float x, float z) { eye->lookAt({x, 0, z}); });
+  asked_ = root.GameboardModel->LookAtAsked.on([eye](float x, float z) { eye->lookAt({x, 0, z}); });
 }
 
 void registerPlayTypes() {

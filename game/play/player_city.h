@@ -3,11 +3,12 @@
 #pragma once
 
 #include "engine/scene/component.h"
-#include "game/shell/game_component.h"
 #include "game/shell/texts.h"
 #include "game/view/shown_board.h"
 
 namespace game {
+
+struct ModelRoot;
 
 class PlayerCity final : public engine::Component {
  public:

@@ -8,10 +8,14 @@
 #include "engine/ui/label.h"
 #include "engine/ui/picture.h"
 #include "engine/ui/widgets/button.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/quest.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
+#include "game/transactions/processor/detached.h"
 
 namespace game {
 
@@ -32,15 +36,15 @@ constexpr Tool kTools[] = {
 void CityScreen::Show(ModelRoot& root, const GameTexts& texts) {
   root_ = &root;
   texts_ = &texts;
-  GameboardModel& board = root.GameboardModel;
-  tool_.emplace(root.ProtoDB, board, root.BuildModeModel, root.LandSubdivisionSystem, root.Surroundings());
+  GameboardModel& board = *root.GameboardModel;
+  tool_.emplace(*root.ProtoDB, board, *root.BuildModeModel, *root.LandSubdivisionSystem);
 
   following_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] { showAmounts(); });
   following_ += board.Population.Changed.on([this] { showAmounts(); });
   following_ += board.CityScore.Changed.on([this] { showAmounts(); });
-  following_ += root.Blob.QuestProgress.Changed.on([this] { showQuest(); });
-  following_ += root.Blob.CompletedQuest.Changed.on([this] { showQuest(); });
-  following_ += root.BuildModeModel.TilesChanged.on([this] { showPlan(); });
+  following_ += root.LocalPlayerInfo->Blob.QuestProgress.Changed.on([this] { showQuest(); });
+  following_ += root.LocalPlayerInfo->Blob.CompletedQuest.Changed.on([this] { showQuest(); });
+  following_ += root.BuildModeModel->TilesChanged.on([this] { showPlan(); });
   following_ += tool_->InTrouble.on([this](BuildTool::Trouble trouble, TileCoordinates) {
     const char* const words[] = {"BuildModeTipHome", "AtZoneLimit", "NotEnoughCoinFlyoff"};
     say((*texts_)(words[static_cast<size_t>(trouble)]));
@@ -61,7 +65,7 @@ void CityScreen::write(const char* label, const std::string& text) {
 }
 
 void CityScreen::showAmounts() {
-  GameboardModel& board = root_->GameboardModel;
+  GameboardModel& board = *root_->GameboardModel;
   const auto amount = [](int32_t number) { return base::format("{0:N0}", number); };
   write("Coins/Amount", amount(board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value()));
   write("People/Amount", amount(board.Population.Value()));
@@ -69,14 +73,15 @@ void CityScreen::showAmounts() {
 }
 
 void CityScreen::showQuest() {
-  const ProtoQuest* quest = QuestHelper::GetQuest(root_->Blob, root_->ProtoDB);
+  const ProtoQuest* quest = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
   if (quest_ && quest != quest_) say((*texts_)(quest_->locKey + "_outro"));
   quest_ = quest;
   engine::SceneObject* panel = object().find("Quest");
   if (!panel) return;
   panel->setActive(quest != nullptr);
   if (!quest) return;
-  const int32_t goal = std::max(1, quest->goalAmount), done = std::min(root_->Blob.QuestProgress.Value(), goal);
+  const int32_t goal = std::max(1, quest->goalAmount),
+                done = std::min(root_->LocalPlayerInfo->Blob.QuestProgress.Value(), goal);
   write("Quest/Words", (*texts_)(quest->locKey + "_directive"));
   write("Quest/Count", base::format("{0}/{1}", done, goal));
   if (engine::SceneObject* bar = panel->find("Filled"))
@@ -109,7 +114,7 @@ void CityScreen::OpenTools() {
   object().find("Tools")->setActive(true);
   object().find("Build")->setActive(false);
   write("Tools/Title", (*texts_)("BuildModeTitleNone"));
-  const ProtoQuest* quest = QuestHelper::GetQuest(root_->Blob, root_->ProtoDB);
+  const ProtoQuest* quest = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
   write("Tools/Tip", quest ? (*texts_)(quest->locKey + "_explanation") : "");
   showPlan();
 }
@@ -131,7 +136,7 @@ void CityScreen::take(BuildModeType mode, ZoneType zone, const char* name) {
 
 void CityScreen::showPlan() {
   if (held_) return;
-  const int32_t cost = root_->BuildModeModel.GetPlanningCost();
+  const int32_t cost = root_->BuildModeModel->GetPlanningCost();
   write("Tools/Apply/Face/Label",
         cost == 0 ? (*texts_)("BuildModeApply")
                   : base::format("{0} <sprite name=\"coin\"> {1:N0}", (*texts_)("BuildModeApply"), std::abs(cost)));
@@ -151,17 +156,18 @@ void CityScreen::CloseTools() {
 
 void CityScreen::Tap(TileCoordinates tile) {
   if (!root_ || held_) return;
-  if (root_->BuildModeModel.BuildMode.Value() != BuildModeType::NONE) return tool_->Tap(tile);
-  const TileCoordinates building = root_->GameboardModel.GetOriginTile(tile);
-  if (const auto* waiting = root_->GameboardModel.TapToCollectData.TryGetValue(building.index)) {
+  if (root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE) return tool_->Tap(tile);
+  const TileCoordinates building = root_->GameboardModel->GetOriginTile(tile);
+  if (const auto* waiting = root_->GameboardModel->TapToCollectData.TryGetValue(building.index)) {
     const int32_t coins = (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
     if (coins > 0) say((*texts_)("CarTapFlyoff_Coin", {{"amount", base::Any(coins)}}));
     click();
-    root_->Processor.CommitAsync(std::make_shared<CollectTapToCollectCurrency>(
-        root_->GameboardModel.CityId.Value(), building, base::OffsetDate::utc(base::utcNow())));
+    CommitDetached(root_->TransactionProcessor,
+                   std::make_shared<CollectTapToCollectCurrency>(root_->GameboardModel->CityId.Value(), building,
+                                                                 base::OffsetDate::utc(base::utcNow())));
     return;
   }
-  if (root_->LandSubdivisionSystem.IsActiveSign(tile.index)) root_->LandSubdivisionSystem.TryUnlockSubdivision(tile);
+  if (root_->LandSubdivisionSystem->IsActiveSign(tile.index)) root_->LandSubdivisionSystem->TryUnlockSubdivision(tile);
 }
 
 bool CityScreen::BeginDrag(TileCoordinates tile) { return held_ || (root_ && tool_->BeginStroke(tile)); }
@@ -180,18 +186,18 @@ void CityScreen::EndDrag() {
     if (held_->CanMerge()) say((*texts_)("NotEnoughCoinFlyoff"));
   } else if (held_->Target() != held_->Origin()) {
     held_->PutDown(nullptr);
-    root_->Surroundings().RaiseAudio("BuildConfirm");
+    RaiseAudio("BuildConfirm");
   }
   held_.reset();
   HeldChanged.raise();
 }
 
 bool CityScreen::Lift(TileCoordinates tile) {
-  if (!root_ || held_ || root_->BuildModeModel.BuildMode.Value() != BuildModeType::NONE) return false;
-  const TilePtr standing = root_->GameboardModel.GetWithOffsets(tile);
-  const ZoneType zone = standing ? standing->ZoneType(root_->ProtoDB) : ZoneType::EMPTY;
+  if (!root_ || held_ || root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE) return false;
+  const TilePtr standing = root_->GameboardModel->GetWithOffsets(tile);
+  const ZoneType zone = standing ? standing->ZoneType(*root_->ProtoDB) : ZoneType::EMPTY;
   if (zone == ZoneType::EMPTY || zone == ZoneType::ROAD || zone == ZoneType::HOLE || !isBuilt(*standing)) return false;
-  held_.emplace(root_->ProtoDB, root_->GameboardModel, root_->BuildModeModel, root_->LandSubdivisionSystem, tile);
+  held_.emplace(*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel, *root_->LandSubdivisionSystem, tile);
   say((*texts_)("BuildModeTipMerge"));
   HeldChanged.raise();
   return true;

@@ -13,7 +13,7 @@ class Label;
 
 namespace game {
 
-class ModelRoot;
+struct ModelRoot;
 struct ProtoQuest;
 
 class CityScreen final : public engine::Component {

@@ -1,107 +1,127 @@
-// One session of play: the player's save with its files, the city on show with the systems that follow it, and the
-// regular talk with the game server. It stands in the scene for as long as it lives:
+// The running session as a list of names: one for each of its systems, none until that is built. Whoever uses a system
+// includes its header; this one includes none, so it costs nothing.
 //
-//   ModelRoot root(definitions, packages, object, folder);
-//   const auto checking = root.PerformStartupBlobCheckAsync();   // then the board shows the player's city
+//   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //
-// synchronisation.cpp holds the start of the save and the regular talk with the server.
+// Only components that templates make ask here. Everything else gets what it needs in its constructor.
+// game/entry/session.cpp builds the systems and fills the list.
 #pragma once
-
-#include "base/tasks/clock.h"
-#include "engine/scene/object.h"
-#include "game/city/land/land_subdivision_system.h"
-#include "game/city/planning/build_mode_model.h"
-#include "game/city/traffic/city_sim.h"
-#include "game/data/definitions/proto_database.h"
-#include "game/data/schedule/scheduler.h"
-#include "game/shell/client_packages.h"
-#include "game/transactions/remote/service_client_endpoint_caller.h"
-#include "game/transactions/saving/flushed_copy.h"
 
 namespace game {
 
-class ModelRoot final : BoardNeighbours {
- public:
-  // The folder holds the player's files. `host` runs the routines of the systems and outlives this.
-  ModelRoot(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder);
-  ~ModelRoot() override;
+class BackButtonStack;
+class BuildModeModel;
+class CameraLockSystem;
+class ChatManager;
+class CitySim;
+class CitySimFast;
+class CitySystems;
+class ClientPackages;
+class ClientTransactionProcessor;
+class ComplianceHelper;
+class DialogScrimSystem;
+class FTUESystem;
+class FrameRateSystem;
+class GameFacebookWrapper;
+class GameSounds;
+class GameTexts;
+class GameboardCameraSystem;
+class GameboardInputSystem;
+class GameboardModel;
+class HappinessSystem;
+class InputDisablerSystem;
+class InputSystem;
+class LandSubdivisionSystem;
+class LoadingReport;
+class LocalPlayerInfo;
+class MaterialMapper;
+class MinigameSystem;
+class ModelRootInventoryHelper;
+class NotificationManager;
+class PerformanceSystem;
+class PlayerNameCache;
+class PlayerSummaryCache;
+class ProjectMonitoringSystem;
+class ProtoDatabase;
+class ProtoExpressionBaseEvalContext;
+class RoutingSystem;
+class SceneTransitionHelper;
+class Scheduler;
+class SessionStartStats;
+class SocialManager;
+class SoundSystem;
+class StatManager;
+class Timeline;
+class ToDoList;
+class TransactionContext;
+class UIContext;
 
-  ProtoDatabase& ProtoDB;
-  PlayerBlob Blob;
+struct ModelRoot {
+  ModelRoot();
+  ~ModelRoot();
+  ModelRoot(const ModelRoot&) = delete;
+  static ModelRoot& Instance();  // throws NoObject between two sessions
+  static ModelRoot* Current();
+
   bool IsFirstLoad = false;  // this start has made a new player
 
- private:
-  // Before everything that uses them.
-  ClientPackages& packages_;
-  engine::SceneObject& host_;
-  const std::shared_ptr<const IPatcher> patcher_;
-  ProtoExpressionBaseEvalContext expressions_;
-  TransactionContext context_;
-  const std::shared_ptr<FlushedCopy> flushed_;
-  PlayerSave save_;
-  ServiceClientEndpointCaller server_;
+  // ---- who plays, and how he changes his save ----
+  game::ProtoDatabase* ProtoDB = nullptr;
+  game::LocalPlayerInfo* LocalPlayerInfo = nullptr;
+  ClientTransactionProcessor* TransactionProcessor = nullptr;
+  game::TransactionContext* TransactionContext = nullptr;
+  ProtoExpressionBaseEvalContext* ExpressionEvalContext = nullptr;
+  ModelRootInventoryHelper* InventoryHelper = nullptr;
+  game::ClientPackages* ClientPackages = nullptr;
+  GameTexts* Texts = nullptr;
 
- public:
-  ClientTransactionProcessor Processor;
-  StopwatchScheduler RealtimeScheduler{true};
-  game::GameboardModel GameboardModel;
-  game::BuildModeModel BuildModeModel;
-  game::RoutingSystem RoutingSystem;
-  game::HappinessSystem HappinessSystem;
-  game::LandSubdivisionSystem LandSubdivisionSystem;
-  game::CitySimFast CitySimFast;
-  game::CitySim CitySim;
+  // ---- time ----
+  Scheduler *SimulationScheduler = nullptr, *RealtimeScheduler = nullptr;
+  Timeline *RealtimeTimeline = nullptr, *BogTimeline = nullptr;
 
-  // Loads the save, mends it or begins a new one, and shows its city. While a damaged save can be read neither here nor
-  // from the server, it asks again every few seconds: nothing is thrown away.
-  base::Task<> PerformStartupBlobCheckAsync();
-  base::Event<> SaveUnreadable;  // each time it has failed
-  void Update(float seconds);    // each frame
-  // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
-  void OnPaused(bool paused);
+  // ---- the city ----
+  CitySystems* City = nullptr;
+  game::GameboardModel* GameboardModel = nullptr;
+  game::BuildModeModel* BuildModeModel = nullptr;
+  game::CitySim* CitySim = nullptr;
+  game::CitySimFast* CitySimFast = nullptr;
+  game::RoutingSystem* RoutingSystem = nullptr;
+  game::HappinessSystem* HappinessSystem = nullptr;
+  game::LandSubdivisionSystem* LandSubdivisionSystem = nullptr;
+  game::ProjectMonitoringSystem* ProjectMonitoringSystem = nullptr;
 
-  BoardNeighbours& Surroundings() { return *this; }  // for tools that work on the board
+  // ---- how it is seen and touched ----
+  game::InputSystem* InputSystem = nullptr;
+  game::InputDisablerSystem* InputDisablerSystem = nullptr;
+  game::CameraLockSystem* CameraLockSystem = nullptr;
+  game::GameboardInputSystem* GameboardInputSystem = nullptr;
+  game::GameboardCameraSystem* GameboardCameraSystem = nullptr;
+  game::MaterialMapper* MaterialMapper = nullptr;
+  game::FrameRateSystem* FrameRateSystem = nullptr;
+  game::PerformanceSystem* PerformanceSystem = nullptr;
+  game::SoundSystem* SoundSystem = nullptr;
+  game::GameSounds* GameSounds = nullptr;
 
-  base::Event<const char*> AudioRaised;   // a sound event of the game
-  base::Event<float, float> LookAtAsked;  // a place of the board that the player should see
+  // ---- screens ----
+  game::UIContext* UIContext = nullptr;
+  game::DialogScrimSystem* DialogScrimSystem = nullptr;
+  game::BackButtonStack* BackButtonStack = nullptr;
+  ToDoList *OuterToDoList = nullptr, *InnerToDoList = nullptr;
+  game::SceneTransitionHelper* SceneTransitionHelper = nullptr;
+  game::FTUESystem* FTUESystem = nullptr;
+  game::MinigameSystem* MinigameSystem = nullptr;
 
- private:
-  // ---- what the board finds around it ----
-  ClientTransactionProcessor* TransactionProcessor() override { return &Processor; }
-  sdk::IStorageService* Storage() override { return &packages_.Storage(); }
-  PlayerBlob* LocalBlob() override { return &Blob; }
-  sdk::Pid LocalPlayer() override { return packages_.Pid.Value(); }
-  engine::RoutineRef StartRoutine(engine::Routine routine) override { return host_.start(std::move(routine)); }
-  void OnLandInitialized() override { LandSubdivisionSystem.OnGameboardInitialized(); }
-  void OnSubdivisionUnlocked(const std::string& id) override { LandSubdivisionSystem.OnSubdivisionUnlocked(id); }
-  bool IsUnlocked(int32_t tile) override { return LandSubdivisionSystem.IsUnlocked(tile); }
-  void ResetHappiness() override { HappinessSystem.Reset(); }
-  void FloodHappiness(bool slice) override { HappinessSystem.FloodHappiness(slice); }
-  void RecalculateTotalHappiness() override { HappinessSystem.RecalculateTotalHappiness(); }
-  int32_t GetHappiness(TileCoordinates tile) override { return HappinessSystem.GetHappiness(tile.index); }
-  int32_t GetParkEffectiveness(TileCoordinates tile) override { return HappinessSystem.GetParkEffectiveness(tile); }
-  void ResetSimulation() override { CitySim.Reset(); }
-  int32_t ActiveCars(int32_t tile) override { return CitySim.ActiveCars(tile); }
-  void CollectAccumulatedGold() override { CitySim.CollectAccumulatedGold(); }
-  void RecalculateRates() override { CitySimFast.Recalculate(); }
-  void ClearRoutes() override { RoutingSystem.ClearRoutes(); }
-  void RaiseAudio(const char* sound) override { AudioRaised.raise(sound); }
-  // No screen presents them yet, so they go straight to the bank.
-  void ShowOfflineEarnings(const std::string& cityId) override {
-    GameboardModel.CollectBankAction(cityId, base::OffsetDate::utc(base::utcNow()));
-  }
-  void LookAt(float x, float z) override { LookAtAsked.raise(x, z); }
-
-  void applyVariants();
-  base::Task<> newPlayer(bool freshBlobsOnly);
-  base::Task<> onLoggedIn();
-  base::Task<> scheduledSync();
-  base::Task<> scheduledPull();
-  void schedulePull(const PullResult* last);
-  void checkForMissingBlobsDeadlock(const SyncResult& result);
-
-  base::Subscription variants_, loggedIn_;
-  base::Life life_;
+  // ---- others, and what is told of the player ----
+  PlayerSummaryCache* PlayerSummaries = nullptr;
+  game::PlayerNameCache* PlayerNameCache = nullptr;
+  game::SocialManager* SocialManager = nullptr;
+  game::GameFacebookWrapper* GameFacebookWrapper = nullptr;
+  game::ChatManager* ChatManager = nullptr;
+  game::ComplianceHelper* ComplianceHelper = nullptr;
+  game::NotificationManager* NotificationManager = nullptr;
+  StatManager* Stats = nullptr;
+  game::SessionStartStats* SessionStartStats = nullptr;
+  LoadingReport* LoadReport = nullptr;
 };
 
 }  // namespace game

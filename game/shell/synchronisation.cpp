@@ -1,5 +1,8 @@
-// How the save comes into a usable state at the start, and how it stays the same as the server's for the session.
+#include "game/shell/synchronisation.h"
+
 #include "base/tasks/clock.h"
+#include "game/data/schedule/scheduler.h"
+#include "game/shell/client_packages.h"
 #include "game/shell/model_root.h"
 #include "game/transactions/actions/new_player.h"
 #include "sdk/tasks/logging/log.h"
@@ -7,21 +10,25 @@
 namespace game {
 
 namespace {
-using Log = sdk::Log<ModelRoot>;
+using Log = sdk::Log<Synchronisation>;
 constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // when the server names none
 constexpr double kRetrySeconds = 5;
 }  // namespace
 
-base::Task<> ModelRoot::newPlayer(bool freshBlobsOnly) {
-  const auto committing = Processor.CommitAsync(std::make_shared<NewPlayer>(freshBlobsOnly));
+Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
+                                 ClientTransactionProcessor& processor, Scheduler& scheduler)
+    : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {}
+
+base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
+  const auto committing = processor_.CommitAsync(std::make_shared<NewPlayer>(freshBlobsOnly));
   co_await base::within(life_, committing);
 }
 
-base::Task<> ModelRoot::PerformStartupBlobCheckAsync() {
+base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity) {
   bool haveLocalBlob = save_.Blob.TryLoad();
   for (;;) {
-    const auto recovering = Processor.RecoverBlobIfCorruptAsync();
+    const auto recovering = processor_.RecoverBlobIfCorruptAsync();
     const BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
     if (recovered != BlobRecoveryResultType::NotCorrupt) haveLocalBlob = true;
     if (recovered != BlobRecoveryResultType::Failed) break;
@@ -31,16 +38,17 @@ base::Task<> ModelRoot::PerformStartupBlobCheckAsync() {
     co_await base::within(life_, waiting);
   }
   try {
-    Processor.InitializeLastProcessedChecksum();
+    processor_.InitializeLastProcessedChecksum();
   } catch (const base::Error& error) {
     Log::Warn("Save and pending work do not fit together: {0}", error.message());
   }
   if (!haveLocalBlob) {
     const auto beginning = newPlayer(true);
     co_await base::within(life_, beginning);
-    IsFirstLoad = true;
+    root_.IsFirstLoad = true;
   }
-  GameboardModel.Start();
+  const auto showing = showCity();
+  co_await base::within(life_, showing);
   if (packages_.LoggedIn.Value()) {
     onLoggedIn();
   } else {
@@ -52,35 +60,35 @@ base::Task<> ModelRoot::PerformStartupBlobCheckAsync() {
   }
 }
 
-base::Task<> ModelRoot::onLoggedIn() {
-  const auto pulling = Processor.PullAsync();
+base::Task<> Synchronisation::onLoggedIn() {
+  const auto pulling = processor_.PullAsync();
   const PullResult pulled = co_await base::within(life_, pulling);
   if (pulled.ResultType == PullResultType::NoRemoteBlob) {
-    const TransactionPtr first = Processor.Batcher.GetFirstTransaction();
+    const TransactionPtr first = processor_.Batcher.GetFirstTransaction();
     if (!first || !first->BeginsNewSave()) {
       const auto beginning = newPlayer(false);
       co_await base::within(life_, beginning);
     }
   }
-  RealtimeScheduler.Schedule({RealtimeScheduler.Elapsed(), kSyncPeriod, [this] { scheduledSync(); }});
+  scheduler_.Schedule({scheduler_.Elapsed(), kSyncPeriod, [this] { scheduledSync(); }});
   schedulePull(&pulled);
 }
 
 // What fails here is tried again with the next round.
-base::Task<> ModelRoot::scheduledSync() {
-  const auto synchronising = Processor.SynchronizeAsync();
+base::Task<> Synchronisation::scheduledSync() {
+  const auto synchronising = processor_.SynchronizeAsync();
   const SyncResult result = co_await base::within(life_, synchronising);
   checkForMissingBlobsDeadlock(result);
 }
 
-void ModelRoot::schedulePull(const PullResult* last) {
+void Synchronisation::schedulePull(const PullResult* last) {
   const auto seconds = last && last->InitResult ? last->InitResult->TTL : std::nullopt;
   const base::TimeSpan period = seconds ? base::TimeSpan{*seconds * base::TimeSpan::kSecond} : kPullPeriod;
-  RealtimeScheduler.Schedule({RealtimeScheduler.Elapsed() + period, [this] { scheduledPull(); }});
+  scheduler_.Schedule({scheduler_.Elapsed() + period, [this] { scheduledPull(); }});
 }
 
-base::Task<> ModelRoot::scheduledPull() {
-  const auto pulling = Processor.PullAsync();
+base::Task<> Synchronisation::scheduledPull() {
+  const auto pulling = processor_.PullAsync();
   pulling.onEnd([alive = life_.ref(), this, pulling] {
     if (alive) schedulePull(pulling.done() ? &pulling.value() : nullptr);
   });
@@ -88,12 +96,12 @@ base::Task<> ModelRoot::scheduledPull() {
 }
 
 // The server knows no save and yet refuses the batch that would make one: for whoever looks into it later.
-void ModelRoot::checkForMissingBlobsDeadlock(const SyncResult& result) {
+void Synchronisation::checkForMissingBlobsDeadlock(const SyncResult& result) {
   for (const SyncIterationResult& round : result.Iterations) {
     if (!round.Pull || round.Pull->ResultType != PullResultType::NoRemoteBlob) continue;
     for (const auto& batch : round.Push.BatchResults) {
       if (batch->ResultType != BatchResultType::UnknownVariantBlob) continue;
-      Log::Error("MissingBlobDeadlock, HeadBlob: {0}", Blob.Serialize());
+      Log::Error("MissingBlobDeadlock, HeadBlob: {0}", processor_.PrimaryPlayerBlob.Serialize());
       return;
     }
   }

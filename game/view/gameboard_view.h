@@ -24,7 +24,6 @@ class GameboardView : public engine::Component {
   // So many frames are left behind a loading screen: each draws its share.
   void HandleLoadingSlice(int32_t approximateNumberOfFrames);
   const Data* find(TileCoordinates tile) const;
-  base::Event<const char*> AudioRaised;  // a sound event of the game
   size_t waiting() const { return changes_.size(); }
 
   void onLateUpdate() override;

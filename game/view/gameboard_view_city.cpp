@@ -3,11 +3,12 @@
 #include <cmath>
 
 #include "base/tasks/clock.h"
-#include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/detached.h"
 #include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
 
@@ -16,16 +17,6 @@ namespace game {
 using engine::SceneObject;
 
 static constexpr double kGrowSeconds = 0.5;
-
-static base::Task<> commit(ClientTransactionProcessor* processor, TransactionPtr action) {
-  const auto committing = processor->CommitAsync(action);
-  try {
-    const TransactionResultPtr result = co_await committing;
-    if (!result->IsSuccess()) engine::reportWarning("A building could not be finished: " + result->ToString());
-  } catch (...) {
-    engine::reportFault("GameboardViewCity.commit", std::current_exception());
-  }
-}
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -111,7 +102,7 @@ void GameboardViewCity::RestoreAllMaterials() {
 
 void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all that began in this frame.
-  if (startedConstruction_ && !startedMerge_) AudioRaised.raise("ConstructionBuild");
+  if (startedConstruction_ && !startedMerge_) RaiseAudio("ConstructionBuild");
   startedConstruction_ = startedMerge_ = false;
   popFinished();
   grow();
@@ -170,7 +161,7 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   const Data* shown = find(tile);
   if (!models().processor || !shown || !shown->go || isBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
     return false;
-  AudioRaised.raise("FireworkCheer");
+  RaiseAudio("FireworkCheer");
   doPop(tile);
   return true;
 }
@@ -179,7 +170,7 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
 void GameboardViewCity::doPop(TileCoordinates tile) {
   Data* shown = shownAt(tile);
   if (models().board.visiting() || !shown || !shown->go) return;
-  if (!models().plan.IsBuildPanel.Value()) AudioRaised.raise("ConstructionPop");
+  if (!models().plan.IsBuildPanel.Value()) RaiseAudio("ConstructionPop");
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, shown->data->Id.value_or(""));
   if (auto* state = shown->go->get<ConstructionState>()) {
     const glm::vec3 span = 2.0f * (footprintCentre({0, 0}, building, shown->data->Rotation));
@@ -191,8 +182,9 @@ void GameboardViewCity::doPop(TileCoordinates tile) {
   shown->data = finished;
   shown->go = spawnBuilding(tile, *finished, models().board.GetRNG(finished->Seed));
   growing_[tile.index] = 0;
-  commit(models().processor, std::make_shared<ModifyCity>(models().board.CityId.Value(),
-                                                          std::vector{ModifyCityAction{tile.x, tile.y, finished}}));
+  CommitDetached(models().processor,
+                 std::make_shared<ModifyCity>(models().board.CityId.Value(),
+                                              std::vector{ModifyCityAction{tile.x, tile.y, finished}}));
 }
 
 void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {

@@ -4,6 +4,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/data/records/city.h"
+#include "game/shell/sound.h"
 
 #include "engine/scene/world.h"
 
@@ -63,7 +64,7 @@ void GameboardViewEmpty::RealizeChanges(bool) {
 bool GameboardViewEmpty::flip(TileCoordinates tile, double from, double to) {
   Data* shown = shownAt(tile);
   if (!shown || !shown->go || !shown->data || shown->data->ZoneType(models().db) != ZoneType::EMPTY) return false;
-  if (from <= 0) AudioRaised.raise("TileFlip");
+  if (from <= 0) RaiseAudio("TileFlip");
   if (from < kFlip / 2 && to >= kFlip / 2) Set(tile, shown->data, *shown, false);
   if (!shown->go) return false;
   const auto share = static_cast<float>(std::min(1.0, to / kFlip));

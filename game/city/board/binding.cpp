@@ -1,8 +1,12 @@
 // Points the board at a city, and everything that depends on it.
 #include "base/tasks/clock.h"
+#include "engine/scene/object.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/save/subtractive_random.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/new_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -10,18 +14,12 @@ namespace game {
 namespace {
 constexpr int kRandomNumbers = 65536;
 using Log = sdk::Log<GameboardModel>;
-
-// For work that nobody waits for: what goes wrong is told, not lost.
-void detached(base::Task<> task) {
-  task.onEnd([task] {
-    for (const std::exception_ptr& error : task.errors())
-      Log::Error(error, "Something that the board had begun has failed.");
-  });
-}
 }  // namespace
 
-GameboardModel::GameboardModel(const IProtoDatabase& protoDB, BoardNeighbours& around)
-    : BoardTiles(protoDB, around), BoardWallet(protoDB), protoDB_(protoDB), near_(around) {
+engine::RoutineRef CitySession::StartRoutine(engine::Routine routine) const { return Host.start(std::move(routine)); }
+
+GameboardModel::GameboardModel(const CitySession& session)
+    : BoardTiles(session.ProtoDB), BoardWallet(session.ProtoDB), protoDB_(session.ProtoDB), session_(session) {
   cityScoreBuildingTotal.Changed.add(base::handler<&GameboardModel::scoreChanged>(this));
   cityScoreCitizensTotal.Changed.add(base::handler<&GameboardModel::scoreChanged>(this));
 }
@@ -41,33 +39,34 @@ GameboardRandom GameboardModel::GetRNG() {
   return GameboardRandom(0, table);
 }
 
-void GameboardModel::Start() {
-  PlayerBlob* local = near_.LocalBlob();
-  if (!local) throw base::NoObject("The player's save must be loaded first.");
-  // The session owns the save and outlives the board's interest in it.
-  const std::shared_ptr<PlayerBlob> blob(std::shared_ptr<PlayerBlob>(), local);
-  ofPlayer_ += blob->Cities.CollectionModified.on([this](const auto&) {
-    if (visiting_) return;
-    Init(blob_, CityId.Value(), false, false);
-    near_.ResetSimulation();
-  });
-  Init(blob, "0", false, true);
+// The session owns the save and outlives the board's interest in it.
+std::shared_ptr<PlayerBlob> GameboardModel::localBlob() const {
+  return {std::shared_ptr<PlayerBlob>(), &session_.LocalBlob};
 }
 
-void GameboardModel::Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
-                          bool initialLoad) {
-  if (const auto* city = blob->Cities.TryGetValue(cityId))
-    return bind(std::move(blob), cityId, *city, wasVisiting, initialLoad);
+base::Task<> GameboardModel::Start() {
+  ofPlayer_ += session_.LocalBlob.Cities.CollectionModified.on([this](const auto&) {
+    if (visiting_) return;
+    sdk::LogExceptions(Init(blob_, CityId.Value(), false, false));
+    Replaced.raise();
+  });
+  return Init(localBlob(), "0", false, true);
+}
+
+base::Task<> GameboardModel::Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting,
+                                  bool initialLoad) {
+  if (const auto* city = blob->Cities.TryGetValue(cityId)) {
+    bind(std::move(blob), cityId, *city, wasVisiting, initialLoad);
+    return base::finished();
+  }
   blob_ = std::move(blob);
   CityId.SetValue(cityId);
-  detached(createCity(cityId, cityId == "0"));
+  return createCity(cityId, cityId == "0");
 }
 
 base::Task<> GameboardModel::createCity(std::string cityId, bool initialLoad) {
-  ClientTransactionProcessor* processor = near_.TransactionProcessor();
-  if (!processor) co_return;
   const auto action = std::make_shared<NewCity>(cityId, base::OffsetDate::utc(base::utcNow()));
-  const auto committing = processor->CommitAsync(action);
+  const auto committing = session_.Processor->CommitAsync(action);
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result->IsSuccess()) Log::Warn("The city {0} could not be founded: {1}", cityId, result->ToString());
   const std::shared_ptr<CityData> city = blob_->Cities[cityId];
@@ -79,13 +78,13 @@ void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> ho
   visiting_ = true;
   visitHost_ = hostPlayerId;
   bind(std::move(hostBlob), cityId, std::move(city), false, false);
-  near_.ResetSimulation();
+  Replaced.raise();
 }
 
 void GameboardModel::EndVisit() {
   if (!std::exchange(visiting_, false)) return;
-  Init(std::shared_ptr<PlayerBlob>(std::shared_ptr<PlayerBlob>(), near_.LocalBlob()), "0", true, false);
-  near_.ResetSimulation();
+  sdk::LogExceptions(Init(localBlob(), "0", true, false));
+  Replaced.raise();
 }
 
 void GameboardModel::unbind() {
@@ -110,17 +109,9 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
   BoardWallet::follow(blob_, *city_);
   subscribe();
 
-  near_.OnLandInitialized();
-  const base::OffsetDate lastBankTime = city_->LastBankTime.Value();
-  BankGoldOffline();
-  near_.ResetHappiness();
-  near_.FloodHappiness(false);
-  near_.RecalculateRates();
-  RecalculatePopulation();
-  near_.ClearRoutes();
-  near_.OnCrittersReturn(lastBankTime);
+  Bound.raise();
   OnGameboardInitialized.raise();
-  near_.RaiseAudio("MainTheme");
+  RaiseAudio("MainTheme");
   welcome(wasVisiting, initialLoad);
 }
 
@@ -130,7 +121,7 @@ void GameboardModel::subscribe() {
   DynamicQuestId.SetValue(blob_->DynamicQuestId.Value());
   ofCity_ += blob_->DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(blob_->DynamicQuestId.Value()); });
   ofCity_ += blob_->Rep.CollectionModified.on([this](const auto&) {
-    if (!visiting_) detached(near_.TellScoreChange());
+    if (!visiting_) ScoreReported.raise();
   });
   ofCity_ += blob_->LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
   CheckForNewContestRank.raise();
@@ -147,9 +138,9 @@ void GameboardModel::subscribe() {
       blob_->CitizenActions.CollectionModified.on([this](const auto& change) { game::follow(CitizenActions, change); });
 
   ofCity_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
-    if (change.Modification == HashSetModification::Add) near_.OnSubdivisionUnlocked(change.SingleItem);
+    if (change.Modification == HashSetModification::Add) SubdivisionUnlocked.raise(change.SingleItem);
     if (change.Modification != HashSetModification::AddRange) return;
-    for (const std::string& id : change.MultipleItems) near_.OnSubdivisionUnlocked(id);
+    for (const std::string& id : change.MultipleItems) SubdivisionUnlocked.raise(id);
   });
 }
 
@@ -161,14 +152,14 @@ void GameboardModel::welcome(bool wasVisiting, bool initialLoad) {
       if (!pending && city_->MinigameHosts.valueOr(minigame, 0) > 0) pending = minigame;
     }
     if (pending)
-      near_.ShowVisit(sdk::Pid(city_->MinigameHosts.at(pending)), "0", pending);
+      VisitFound.raise(sdk::Pid(city_->MinigameHosts.at(pending)), "0", pending);
     else
-      near_.ShowContestResults();
+      ContestResultsDue.raise();
   }
   const auto* focus =
       initialLoad ? protoDB_.GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus") : nullptr;
   if (focus && focus->TileCoordinate)
-    near_.LookAt(static_cast<float>(focus->TileCoordinate->X), static_cast<float>(focus->TileCoordinate->Z));
+    LookAtAsked.raise(static_cast<float>(focus->TileCoordinate->X), static_cast<float>(focus->TileCoordinate->Z));
 }
 
 }  // namespace game

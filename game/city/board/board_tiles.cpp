@@ -135,7 +135,7 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   city_ = std::move(city);
   tilesSubscription_ =
       city_->TileDict.CollectionModified.on([this](const Tiles::ModifiedEventArgs& change) { onTileChanged(change); });
-  around_.ClearAllCritters();
+  Forgotten.raise();
   for (const auto& [index, tile] : city_->TileDict) updateCounts(index, *tile, true);
   cityScoreBuildingTotal.SetValue(scoreTotal_);
 }
@@ -145,7 +145,7 @@ void BoardTiles::onTileChanged(const Tiles::ModifiedEventArgs& change) {
   if (change.Modification == Set) tileChanged(change.Key, change.OldValue.get(), change.SingleValue.get());
   if (change.Modification == Add) tileChanged(change.Key, nullptr, change.SingleValue.get());
   if (change.Modification == Remove) tileChanged(change.Key, change.SingleValue.get(), nullptr);
-  around_.FloodHappiness(true);
+  TileReplaced.raise();
   TilesChanged.raise();
 }
 
@@ -155,8 +155,8 @@ void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileDa
   const bool openLand = road || is(before, ZoneType::EMPTY) || is(now, ZoneType::EMPTY);
   NotifyNeighborhoodChanged(TileCoordinates(index), openLand ? 2 : 1);
   if (now) updateCounts(index, *now, false);
-  if (road) around_.ClearRoutes();
-  if (road || is(now, ZoneType::EMPTY) || (now && isBuilt(*now))) economyChanged();
+  if (road) RoadsChanged.raise();
+  if (road || is(now, ZoneType::EMPTY) || (now && isBuilt(*now))) EconomyChanged.raise();
 }
 
 void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialLoad) {
@@ -168,10 +168,10 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
   if (zone == ZoneType::EMPTY)
     empty.add(index);
   else if (empty.remove(index))
-    around_.OnEmptyTileFilled(TileCoordinates(index));
-  around_.UpdateFilledParks(TileCoordinates(index),
-                            building.ConstructionData.UpgradeXpProgression == BuildingXPProgression::CRITTER,
-                            !tile.CritterId.value_or("").empty());
+    PlotFilled.raise(TileCoordinates(index));
+  ParkCounted.raise(TileCoordinates(index),
+                    building.ConstructionData.UpgradeXpProgression == BuildingXPProgression::CRITTER,
+                    !tile.CritterId.value_or("").empty());
 
   put(happinessSources, index, building.HappinessRange > 0);
   put(blightSources, index, building.HappinessRange < 0);

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "base/data/event.h"
-#include "game/city/board/board_neighbours.h"
 #include "game/city/board/tile_getter.h"
 #include "game/data/records/city.h"
 #include "game/data/records/i_proto_database.h"
@@ -18,7 +17,7 @@ class BoardTiles : public ITileGetter {
  public:
   using Tiles = ObservableDictionary<int32_t, TilePtr>;
 
-  BoardTiles(const IProtoDatabase& db, BoardNeighbours& around) : db_(db), around_(around) {}
+  explicit BoardTiles(const IProtoDatabase& db) : db_(db) {}
 
   using ITileGetter::Get;
   TilePtr Get(int32_t index) const override;
@@ -50,6 +49,12 @@ class BoardTiles : public ITileGetter {
   base::Event<> TilesChanged;              // all that follows from a change is done
   void NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius) const;
 
+  // ---- for the systems that follow the board, in the order in which it raises them ----
+  base::Event<> Forgotten;                               // every tile is counted anew
+  base::Event<TileCoordinates> PlotFilled;               // open land no longer
+  base::Event<TileCoordinates, bool, bool> ParkCounted;  // is it a park for critters, and has it one?
+  base::Event<> RoadsChanged, EconomyChanged, TileReplaced;
+
   const Tiles* data() const { return city_ ? &city_->TileDict : nullptr; }
 
  protected:
@@ -57,10 +62,8 @@ class BoardTiles : public ITileGetter {
   void follow(std::shared_ptr<CityData> city);
   void unfollow();
   virtual void tellScore(std::string phylum, std::string buildingClass, int32_t change) = 0;
-  virtual void economyChanged() = 0;
 
   const IProtoDatabase& db_;
-  BoardNeighbours& around_;
 
  private:
   static const std::vector<int32_t>& sorted(const TileSet& set, std::optional<std::vector<int32_t>>& list);

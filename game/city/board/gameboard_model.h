@@ -5,22 +5,30 @@
 // left while the player was away, placement.cpp finds places for buildings.
 #pragma once
 
+#include "base/tasks/life.h"
 #include "game/city/board/board_tiles.h"
 #include "game/city/board/board_wallet.h"
+#include "game/city/board/city_session.h"
 #include "game/city/board/gameboard_random.h"
 #include "game/data/progress/buff_helper.h"
 
 namespace game {
 
+// A step of the player that the statistics count, with what it belongs to.
+struct GameCount {
+  std::string Counter, Kingdom, Phylum, Class, Family, Genus;
+  int32_t Value = 0;
+};
+
 class GameboardModel : public BoardTiles, public BoardWallet {
  public:
   static constexpr base::TimeSpan OfflineCollectMinimumDuration{5 * base::TimeSpan::kMinute};
 
-  GameboardModel(const IProtoDatabase& protoDB, BoardNeighbours& around);
+  explicit GameboardModel(const CitySession& session);  // which outlives it
 
   // ---- which city ----
-  void Start();  // the local player's own
-  void Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting, bool initialLoad);
+  base::Task<> Start();  // the local player's own; ends when it stands, or with what kept it from being founded
+  base::Task<> Init(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, bool wasVisiting, bool initialLoad);
   void Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
              std::shared_ptr<CityData> city);
   void EndVisit();
@@ -31,8 +39,18 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   Observable<std::string> CityId;
   std::string CityProtoDataId;
   game::CityDimensions CityDimensions{0, 0};
-  base::Event<> OnGameboardInitialized;
+  base::Event<> Bound;                   // for the systems: another city, which nobody has seen yet
+  base::Event<> OnGameboardInitialized;  // for all others
+  base::Event<> Replaced;                // what moved in the last city is gone
+  base::Event<const std::string&> SubdivisionUnlocked;
   base::Event<> CheckForNewContestRank;
+
+  // ---- what screens, sounds and statistics should know ----
+  base::Event<sdk::Pid, const std::string&, const std::string&> VisitFound;  // host, city and the game to play there
+  base::Event<> ContestResultsDue, ScoreReported;                            // the latter: friends may see it
+  base::Event<const std::string&> OfflineEarningsFound;                      // in this city; nothing is banked yet
+  base::Event<float, float> LookAtAsked;                                     // a place that the player should see
+  base::Event<const GameCount&> Counted;
 
   // The same for every tile on each run, and for buildings that stand nowhere.
   GameboardRandom GetRNG(int32_t tile) const;
@@ -47,6 +65,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   void RecalculatePopulation();
 
   // ---- what was earned and left meanwhile ----
+  base::Event<> Banking;   // what has been earned so far must be told before the bank pays
   void BankGoldOffline();  // at each binding, and when the game comes back to the front
   base::Task<> CollectBankAction(std::string cityId, base::OffsetDate timestamp);
 
@@ -63,6 +82,9 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   int32_t MergeCap() const { return buffed(BuffType::MERGE_CAP); }
 
   // ---- places ----
+  std::function<bool(int32_t tile)> IsUnlocked;     // asked for land to build on; none: all of it
+  std::function<int32_t(int32_t tile)> ActiveCars;  // of a building; none: no car drives
+  base::Event<TileCoordinates> OutingWanted;        // from here, as if the player had tapped it
   void TriggerOutings();
   void TryTriggerOuting(TileCoordinates tile);
   std::optional<TileCoordinates> TryFindBuilding(std::string_view id) const;
@@ -80,9 +102,9 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   void subscribe();
   void welcome(bool wasVisiting, bool initialLoad);
   base::Task<> createCity(std::string cityId, bool initialLoad);
+  std::shared_ptr<PlayerBlob> localBlob() const;
 
   void tellScore(std::string phylum, std::string buildingClass, int32_t change) override;
-  void economyChanged() override;
   void scoreChanged() { CityScore.SetValue(cityScoreBuildingTotal.Value() + cityScoreCitizensTotal.Value()); }
   int32_t scoreOf(const CitizenData& citizen) const;
   void onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change);
@@ -98,7 +120,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
                                           int32_t sizeY) const;
 
   const IProtoDatabase& protoDB_;
-  BoardNeighbours& near_;
+  const CitySession& session_;
   std::shared_ptr<PlayerBlob> blob_;
   std::shared_ptr<CityData> city_;
   bool visiting_ = false;

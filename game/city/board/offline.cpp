@@ -4,6 +4,8 @@
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/consume_city_visits.h"
 #include "game/transactions/actions/visit_text.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -11,19 +13,12 @@ namespace game {
 namespace {
 using Log = sdk::Log<GameboardModel>;
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
-
-void detached(base::Task<> task) {
-  task.onEnd([task] {
-    for (const std::exception_ptr& error : task.errors())
-      Log::Error(error, "What was earned or left meanwhile could not be brought.");
-  });
-}
 }  // namespace
 
 void GameboardModel::BankGoldOffline() {
-  if (visiting_ || CityId.Value().empty() || !near_.TransactionProcessor()) return;
-  detached(bankGoldOffline(CityId.Value()));
-  if (near_.Storage()) detached(consumeVisitActions(CityId.Value()));
+  if (visiting_ || CityId.Value().empty()) return;
+  sdk::LogExceptions(bankGoldOffline(CityId.Value()));
+  if (session_.Storage) sdk::LogExceptions(consumeVisitActions(CityId.Value()));
 }
 
 base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
@@ -31,7 +26,7 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
   const bool away = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
   if (!away || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
   if (flag("offlinecollect") > 0) {
-    near_.ShowOfflineEarnings(cityId);
+    OfflineEarningsFound.raise(cityId);
     co_return;
   }
   const auto collecting = CollectBankAction(cityId, timestamp);
@@ -39,21 +34,21 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
 }
 
 base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetDate timestamp) {
-  near_.CollectAccumulatedGold();
+  Banking.raise();
   const base::Hold paused =
       PauseGoldAccumulation();  // also when the commit fails: else nothing earned would show again
-  const auto committing = near_.TransactionProcessor()->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
+  const auto committing = session_.Processor->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result->IsSuccess()) Log::Warn("The city's earnings could not be banked: {0}", result->ToString());
 }
 
 base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
-  ClientTransactionProcessor& processor = *near_.TransactionProcessor();
+  ClientTransactionProcessor& processor = *session_.Processor;
   const auto synchronizing = processor.SynchronizeAsync();  // both sides must agree on what was consumed last
   co_await base::within(life_, synchronizing);
   const base::OffsetDate timestamp = now();
-  const sdk::BlobId id(near_.LocalPlayer(), VisitText::BlobName(cityId, VisitText::Week(timestamp)));
-  const auto reading = near_.Storage()->GetBlob(id, sdk::BlobType::Append, std::nullopt);
+  const sdk::BlobId id(session_.LocalPlayer(), VisitText::BlobName(cityId, VisitText::Week(timestamp)));
+  const auto reading = session_.Storage->GetBlob(id, sdk::BlobType::Append, std::nullopt);
   const sdk::BlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful() && read.ErrorValue() != sdk::StorageError::DoesNotExist) co_return;
   const size_t length = read.IsSuccessful() ? base::units(read.SuccessValue().Blob.value_or("")) : 0;

@@ -1,12 +1,13 @@
 // Who lives in the city and what they add to its score.
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/agents.h"
+#include "game/shell/sound.h"
 
 namespace game {
 
 void GameboardModel::tellScore(std::string phylum, std::string buildingClass, int32_t change) {
-  near_.TrackCount({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
-                    std::to_string(CityScore.Value()), change});
+  Counted.raise({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
+                 std::to_string(CityScore.Value()), change});
 }
 
 int32_t GameboardModel::scoreOf(const CitizenData& citizen) const {
@@ -41,12 +42,6 @@ void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
   tellScore("citizens", "", score);
 }
 
-void GameboardModel::economyChanged() {
-  near_.RecalculateRates();
-  RecalculatePopulation();
-  near_.RecalculateTotalHappiness();
-}
-
 void GameboardModel::RecalculatePopulation() {
   if (!city_) return;
   const int32_t before = Population.Value();
@@ -57,12 +52,11 @@ void GameboardModel::RecalculatePopulation() {
   Population.SetValue(population);
 
   const auto* milestones = protoDB_.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-  const PlayerBlob* local = near_.LocalBlob();
-  if (!milestones || !local) return;
-  const auto next = static_cast<size_t>(local->PopulationMilestoneIndex.Value()) + 1;
+  if (!milestones) return;
+  const auto next = static_cast<size_t>(session_.LocalBlob.PopulationMilestoneIndex.Value()) + 1;
   if (next >= milestones->Milestones.size()) return;
   const int32_t goal = milestones->Milestones[next].Population;
-  if (before < goal && population >= goal) near_.RaiseAudio("PopulationMilestoneReady");
+  if (before < goal && population >= goal) RaiseAudio("PopulationMilestoneReady");
 }
 
 }  // namespace game

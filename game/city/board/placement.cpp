@@ -5,8 +5,7 @@
 namespace game {
 
 bool GameboardModel::AreComplaintsEnabled() const {
-  const PlayerBlob* local = near_.LocalBlob();
-  return local && local->Flags.Items().valueOr("complaints", 0) > 0;
+  return session_.LocalBlob.Flags.Items().valueOr("complaints", 0) > 0;
 }
 
 bool GameboardModel::IsAutoCollectEnabled(std::string_view currencyId) const {
@@ -23,19 +22,18 @@ bool GameboardModel::IsAutoCollectEnabled(std::string_view currencyId) const {
 int32_t GameboardModel::GetZoneLimit(ZoneType type) const {
   if (type == ZoneType::ROAD) return -1;
   const int32_t base = buffed(BuffType::ZONE_CAP, type);
-  const PlayerBlob* local = near_.LocalBlob();
-  const int64_t caps = local ? local->Flags.Items().valueOr("MaxCaps", 0) : 0;
+  const int64_t caps = session_.LocalBlob.Flags.Items().valueOr("MaxCaps", 0);
   return caps < 1 ? base : static_cast<int32_t>(std::min<int64_t>(999, (caps + 1) * std::max<int64_t>(caps, base)));
 }
 
 void GameboardModel::TriggerOutings() {
-  for (const int32_t tile : TileSet(outingSources)) near_.StartBuilding(TileCoordinates(tile));
+  for (const int32_t tile : TileSet(outingSources)) OutingWanted.raise(TileCoordinates(tile));
 }
 
 void GameboardModel::TryTriggerOuting(TileCoordinates tile) {
   const TilePtr held = Get(tile);
-  if (held && near_.ActiveCars(tile.index) < ProtoBuilding::Find(protoDB_, held->Id.value_or("")).NumCars)
-    near_.StartBuilding(tile);
+  const int32_t away = ActiveCars ? ActiveCars(tile.index) : 0;
+  if (held && away < ProtoBuilding::Find(protoDB_, held->Id.value_or("")).NumCars) OutingWanted.raise(tile);
 }
 
 std::optional<TileCoordinates> GameboardModel::TryFindBuilding(std::string_view id) const {
@@ -79,7 +77,9 @@ std::optional<TileCoordinates> GameboardModel::FindOpenPlacementForBuilding(cons
 // A free area with this corner, on the far side of it as seen from the road.
 std::optional<TileCoordinates> GameboardModel::openArea(TileCoordinates corner, TileCoordinates fromRoad, int32_t sizeX,
                                                         int32_t sizeY) const {
-  const auto open = [&](TileCoordinates tile) { return empty.contains(tile.index) && near_.IsUnlocked(tile.index); };
+  const auto open = [&](TileCoordinates tile) {
+    return empty.contains(tile.index) && (!IsUnlocked || IsUnlocked(tile.index));
+  };
   if (!open(corner)) return std::nullopt;
   sizeX = std::max(sizeX, 1), sizeY = std::max(sizeY, 1);
   static constexpr TileCoordinates directions[] = {{1, 1}, {1, -1}, {-1, 1}, {-1, -1}};

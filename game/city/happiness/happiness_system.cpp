@@ -20,7 +20,7 @@ void HappinessSystem::FloodHappiness(bool slice) {
   }
   for (const int32_t tile : spells_.keys()) casting_.add(tile);
   if (std::exchange(flooding_, true)) return;  // the running flood takes them along
-  flood_ = around_.StartRoutine(flood(this, slice));
+  flood_ = session_.StartRoutine(flood(this, slice));
 }
 
 engine::Routine HappinessSystem::flood(HappinessSystem* self, bool slice) {

@@ -31,8 +31,8 @@ class HappinessSpell {
 
 class HappinessSystem {
  public:
-  HappinessSystem(const IProtoDatabase& db, GameboardModel& board, BoardNeighbours& around)
-      : db(db), board(board), around_(around) {}
+  HappinessSystem(const CitySession& session, GameboardModel& board)
+      : db(session.ProtoDB), board(board), session_(session) {}
   ~HappinessSystem() { flood_.stop(); }
 
   void Reset();
@@ -62,7 +62,7 @@ class HappinessSystem {
   void step();
   int32_t count(int32_t tile) const;
 
-  BoardNeighbours& around_;
+  const CitySession& session_;
   std::unordered_map<int32_t, TileSet> happiness_, blight_;  // by which sources
   std::unordered_map<int32_t, int32_t> reported_;
   base::OrderedMap<int32_t, std::unique_ptr<HappinessSpell>> spells_;

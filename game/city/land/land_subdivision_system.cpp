@@ -1,7 +1,7 @@
 #include "game/city/land/land_subdivision_system.h"
 
 #include "game/transactions/actions/unlock_land_subdivision.h"
-#include "sdk/tasks/logging/log.h"
+#include "game/transactions/processor/detached.h"
 
 namespace game {
 
@@ -21,8 +21,7 @@ const std::vector<ProtoSubdivision>& LandSubdivisionSystem::areas() const {
 }
 
 const CityData* LandSubdivisionSystem::ownCity() const {
-  const PlayerBlob* local = around_.LocalBlob();
-  const auto* city = local ? local->Cities.TryGetValue(board_.CityId.Value()) : nullptr;
+  const auto* city = session_.LocalBlob.Cities.TryGetValue(board_.CityId.Value());
   return city ? city->get() : nullptr;
 }
 
@@ -63,16 +62,9 @@ void LandSubdivisionSystem::updateSigns() {
 
 void LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
   const ProtoSubdivision* area = IsActiveSign(sign.index) ? GetSubdivision(sign.index) : nullptr;
-  ClientTransactionProcessor* processor = around_.TransactionProcessor();
-  if (!area || !ownCity() || !processor || board_.CityScore.Value() < area->UnlockAmount) return;
-  const auto committing =
-      processor->CommitAsync(std::make_shared<UnlockLandSubdivision>(board_.CityId.Value(), area->SubdivisionId));
-  committing.onEnd([committing] {
-    using Log = sdk::Log<LandSubdivisionSystem>;
-    for (const std::exception_ptr& error : committing.errors()) Log::Error(error, "An area could not be unlocked.");
-    if (committing.done() && !committing.value()->IsSuccess())
-      Log::Warn("An area could not be unlocked: {0}", committing.value()->ToString());
-  });
+  if (!area || !ownCity() || board_.CityScore.Value() < area->UnlockAmount) return;
+  CommitDetached(session_.Processor,
+                 std::make_shared<UnlockLandSubdivision>(board_.CityId.Value(), area->SubdivisionId));
 }
 
 void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivisionId) {

@@ -9,8 +9,8 @@ enum class SubdivisionVisualUpdate : int32_t { AddBorder, EnlargeScale };
 
 class LandSubdivisionSystem {
  public:
-  LandSubdivisionSystem(const IProtoDatabase& db, const GameboardModel& board, BoardNeighbours& around)
-      : db_(db), board_(board), around_(around) {}
+  LandSubdivisionSystem(const CitySession& session, const GameboardModel& board)
+      : db_(session.ProtoDB), board_(board), session_(session) {}
 
   void OnGameboardInitialized();
   void OnSubdivisionUnlocked(const std::string& subdivisionId);
@@ -42,7 +42,7 @@ class LandSubdivisionSystem {
 
   const IProtoDatabase& db_;
   const GameboardModel& board_;
-  BoardNeighbours& around_;
+  const CitySession& session_;
   base::OrderedMap<int32_t, std::string> areaOf_;
   TileSet activeSigns_, activePremiumSigns_;
   int32_t nextUnlockSign_ = 0;

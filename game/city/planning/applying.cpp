@@ -2,12 +2,13 @@
 #include "base/tasks/clock.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/upgrade_building.h"
-#include "sdk/tasks/logging/log.h"
+#include "game/transactions/processor/detached.h"
 
 namespace game {
 
@@ -15,29 +16,9 @@ namespace {
 constexpr double kRebuildSeconds = 3, kStaggerSeconds = 0.5;
 }
 
-// The callback comes whatever the outcome: screens wait for it before they close.
-void BuildModeModel::commit(TransactionPtr action, Done callback) {
-  ClientTransactionProcessor* processor = around_.TransactionProcessor();
-  if (!processor) return callback ? callback() : void();
-  const auto committing = processor->CommitAsync(action);
-  committing.onEnd([committing, action, callback = std::move(callback)] {
-    using Log = sdk::Log<BuildModeModel>;
-    for (const std::exception_ptr& error : committing.errors())
-      Log::Error(error, "{0} has failed.", action->ToString());
-    if (committing.done() && !committing.value()->IsSuccess())
-      Log::Warn("{0} was refused: {1}", action->ToString(), committing.value()->ToString());
-    if (callback) callback();
-  });
-}
-
 void BuildModeModel::announce(TileCoordinates tile, const TileData& building) const {
-  const PlayerBlob* local = around_.LocalBlob();
   const std::string id = building.Id.value_or("");
-  if (!local || local->DiscoveredIds.Contains(id)) return;
-  if (ProtoBuilding::Find(db_, id).ConstructionData.Celebrate)
-    around_.ShowDiscovery(id);
-  else
-    around_.ShowDiscoveryFlyoff(tile, id);
+  if (!session_.LocalBlob.DiscoveredIds.Contains(id)) Discovered.raise(tile, ProtoBuilding::Find(db_, id));
 }
 
 // The tile as it will be committed, with the time at which it is finished.
@@ -67,12 +48,11 @@ TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::Or
 }
 
 void BuildModeModel::ApplyPlanning(Done callback, bool preserveConstruction) {
-  const PlayerBlob* local = around_.LocalBlob();
   base::OrderedMap<std::string, int32_t> extra;  // more of a decoration than the player ever had
   for (const auto& [index, planned] : changes_) {
     if (planned->Offset != TileReference::O || planned->ZoneType(db_) != ZoneType::FROSTING) continue;
     const std::string id = planned->Id.value_or("");
-    extra.set(id, std::max(0, GetExactZoneCount(id) - (local ? local->MaxPlaced.Items().valueOr(id, 0) : 0)));
+    extra.set(id, std::max(0, GetExactZoneCount(id) - session_.LocalBlob.MaxPlaced.Items().valueOr(id, 0)));
   }
   const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
   std::vector<ModifyCityAction> actions;
@@ -87,27 +67,28 @@ void BuildModeModel::ApplyPlanning(Done callback, bool preserveConstruction) {
   changes_.clear();
   AnyPlanning.SetValue(false);
   if (actions.empty()) return callback ? callback() : void();
-  around_.CollectAccumulatedGold();
-  commit(std::make_shared<ModifyCity>(board_.CityId.Value(), std::move(actions)), std::move(callback));
+  board_.Banking.raise();
+  CommitDetached(session_.Processor, std::make_shared<ModifyCity>(board_.CityId.Value(), std::move(actions)),
+                 std::move(callback));
 }
 
 void BuildModeModel::Merge(std::vector<int32_t> mergeTargets, Done callback) {
   if (mergeTargets.empty()) return;
-  around_.CollectAccumulatedGold();
+  board_.Banking.raise();
   const TilePtr first = board_.Get(mergeTargets.front());
   if (!first) return;
   const std::string id = first->Id.value_or("");
   const ProtoBuilding* merged = ProtoBuilding::Find(db_, id).GetUpgradeTo(db_);
-  const PlayerBlob* local = around_.LocalBlob();
-  if (merged && merged->ConstructionData.Celebrate && local && !local->DiscoveredIds.Contains(merged->id))
-    around_.ShowDiscovery(merged->id);
-  commit(std::make_shared<MergeTiles>(board_.CityId.Value(), id, mergeTargets), std::move(callback));
+  if (merged && merged->ConstructionData.Celebrate && !session_.LocalBlob.DiscoveredIds.Contains(merged->id))
+    Discovered.raise(TileCoordinates(mergeTargets.front()), *merged);
+  CommitDetached(session_.Processor, std::make_shared<MergeTiles>(board_.CityId.Value(), id, mergeTargets),
+                 std::move(callback));
 }
 
 void BuildModeModel::ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId) {
   const TilePtr held = board_.Get(tile);
   if (!held || paletteId.empty() || held->PaletteId == paletteId) return;
-  commit(std::make_shared<PaintBuilding>(board_.CityId.Value(), tile.x, tile.y, paletteId), nullptr);
+  CommitDetached(session_.Processor, std::make_shared<PaintBuilding>(board_.CityId.Value(), tile.x, tile.y, paletteId));
 }
 
 void BuildModeModel::ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId) {
@@ -115,14 +96,15 @@ void BuildModeModel::ChangeBuildingCritter(TileCoordinates tile, const std::stri
   if (!held || critterId.empty() || held->CritterId == critterId) return;
   const TilePtr changed = held->Clone();
   changed->CritterId = critterId;
-  commit(std::make_shared<ModifyCity>(board_.CityId.Value(), std::vector{ModifyCityAction{tile.x, tile.y, changed}}),
-         nullptr);
+  CommitDetached(
+      session_.Processor,
+      std::make_shared<ModifyCity>(board_.CityId.Value(), std::vector{ModifyCityAction{tile.x, tile.y, changed}}));
 }
 
 void BuildModeModel::AddCritterXP(TileCoordinates tile, const std::string& critterId, bool updateCritterVisual) {
   if (critterId.empty() || !board_.Get(tile)) return;
-  commit(std::make_shared<CollectCritter>(board_.CityId.Value(), tile.x, tile.y, critterId, updateCritterVisual),
-         nullptr);
+  CommitDetached(session_.Processor, std::make_shared<CollectCritter>(board_.CityId.Value(), tile.x, tile.y, critterId,
+                                                                      updateCritterVisual));
 }
 
 void BuildModeModel::UpgradeBuildingLevel(TileCoordinates tile) {
@@ -130,9 +112,9 @@ void BuildModeModel::UpgradeBuildingLevel(TileCoordinates tile) {
   if (!held) return;
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, held->Id.value_or("")).ConstructionData;
   if (plan.UpgradeTo.empty() || held->Xp < plan.UpgradeXp) return;
-  around_.RaiseAudio("ParkLevelUp");
-  around_.ShowUpgrade(tile);
-  commit(std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y), nullptr);
+  RaiseAudio("ParkLevelUp");
+  Upgraded.raise(tile);
+  CommitDetached(session_.Processor, std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y));
 }
 
 }  // namespace game

@@ -40,8 +40,7 @@ bool BuildModeModel::AnyPlanningChanges() const {
 }
 
 int32_t BuildModeModel::costOf(const TileData* before, const TileData* after) const {
-  const PlayerBlob* local = around_.LocalBlob();
-  return local ? ModifyCity::GetCost(db_, *local, before, after) : 0;
+  return ModifyCity::GetCost(db_, session_.LocalBlob, before, after);
 }
 
 int32_t BuildModeModel::GetPlanningCost() const {

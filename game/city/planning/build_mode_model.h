@@ -12,8 +12,8 @@ enum class BuildModeType : int32_t { NONE, STORAGE, ROAD, ZONE, ERASE, UNDO, MER
 
 class BuildModeModel final : public ITileGetter {
  public:
-  BuildModeModel(const IProtoDatabase& db, GameboardModel& board, BoardNeighbours& around)
-      : db_(db), board_(board), around_(around) {}
+  BuildModeModel(const CitySession& session, GameboardModel& board)
+      : db_(session.ProtoDB), board_(board), session_(session) {}
 
   // ---- what one sees ----
   TilePtr GetInternal(int32_t index) const;  // the tile itself, also a further part of a building
@@ -63,6 +63,8 @@ class BuildModeModel final : public ITileGetter {
 
   base::Event<TileCoordinates, int32_t> OnChanged;  // a tile near a change, and how near
   base::Event<> TilesChanged, OnSnapRulesChanged;
+  base::Event<TileCoordinates, const ProtoBuilding&> Discovered;  // the player's first of its kind
+  base::Event<TileCoordinates> Upgraded;
   base::Event<TileCoordinates, bool> Demolish;  // what stood here goes; true: it was worth nothing
   std::function<base::OptText(ZoneType zone, int32_t subType)> RandomPalette;  // for buildings that go up
 
@@ -81,11 +83,10 @@ class BuildModeModel final : public ITileGetter {
   TilePtr prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
                    const base::OffsetDate& now, int32_t& timed, bool preserveConstruction) const;
   void announce(TileCoordinates tile, const TileData& building) const;
-  void commit(TransactionPtr action, Done callback);
 
   const IProtoDatabase& db_;
   GameboardModel& board_;
-  BoardNeighbours& around_;
+  const CitySession& session_;
   base::OrderedMap<int32_t, TilePtr> changes_;
   SnapRules snapRules_;
 };

@@ -5,7 +5,7 @@
 #include "game/city/rates/run.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
-#include "sdk/tasks/logging/log.h"
+#include "game/transactions/processor/detached.h"
 
 namespace game {
 
@@ -29,7 +29,7 @@ void CitySimFast::Recalculate() {
 
 void CitySimFast::Update() {
   if (board_.visiting()) return Recalculate();
-  if (simulating_ && !loop_ && board_.City()) loop_ = around_.StartRoutine(loop(this));
+  if (simulating_ && !loop_ && board_.City()) loop_ = session_.StartRoutine(loop(this));
 }
 
 engine::Routine CitySimFast::loop(CitySimFast* self) {
@@ -136,17 +136,14 @@ void CitySimFast::report() {
   for (const char* id : kReported)
     payload.push_back({id, unlocked(id) ? static_cast<int32_t>(std::ceil(acc_.valueOr(id, 0.0f))) : 0});
   acc_.clear();
-  ClientTransactionProcessor* processor = around_.TransactionProcessor();
-  const PlayerBlob* local = around_.LocalBlob();
-  if (processor && local && local->Flags.Items().valueOr(kReports, 0) > 0 && !board_.visiting()) {
+  if (session_.LocalBlob.Flags.Items().valueOr(kReports, 0) > 0 && !board_.visiting()) {
     ++reporting_;
-    const auto committing = processor->CommitAsync(std::make_shared<SetCityCurrencyPerHour>(
-        board_.CityId.Value(), std::move(payload), base::OffsetDate::utc(base::utcNow())));
-    committing.onEnd([this, alive = life_.ref(), committing] {
-      for (const std::exception_ptr& error : committing.errors())
-        sdk::Log<CitySimFast>::Error(error, "What the city earns could not be stored.");
-      if (alive) --reporting_;
-    });
+    CommitDetached(session_.Processor,
+                   std::make_shared<SetCityCurrencyPerHour>(board_.CityId.Value(), std::move(payload),
+                                                            base::OffsetDate::utc(base::utcNow())),
+                   [this, alive = life_.ref()] {
+                     if (alive) --reporting_;
+                   });
   }
   OnReport.raise();
 }

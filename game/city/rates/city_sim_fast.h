@@ -31,9 +31,9 @@ class CitySimFast {
     float averageNumWaypoints = 0;
   };
 
-  CitySimFast(const IProtoDatabase& db, GameboardModel& board, RoutingSystem& routing, const HappinessSystem& happiness,
-              BoardNeighbours& around)
-      : db_(db), board_(board), routing_(routing), happiness_(happiness), around_(around) {}
+  CitySimFast(const CitySession& session, GameboardModel& board, RoutingSystem& routing,
+              const HappinessSystem& happiness)
+      : db_(session.ProtoDB), board_(board), routing_(routing), happiness_(happiness), session_(session) {}
   ~CitySimFast() { loop_.stop(); }
 
   void Recalculate();
@@ -71,7 +71,7 @@ class CitySimFast {
   GameboardModel& board_;
   RoutingSystem& routing_;
   const HappinessSystem& happiness_;
-  BoardNeighbours& around_;
+  const CitySession& session_;
   base::OrderedMap<int32_t, JobData> jobs_;
   Yields acc_;
   base::OrderedMap<int32_t, Yields> perTile_;

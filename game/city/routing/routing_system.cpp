@@ -77,7 +77,7 @@ void RoutingSystem::Enqueue(int32_t source) {
   if (!queued_.add(source)) return;
   queue_.push_back(source);
   if (std::exchange(running_, true)) return;
-  loop_ = around_.StartRoutine(loop(this));
+  loop_ = session_.StartRoutine(loop(this));
 }
 
 engine::Routine RoutingSystem::loop(RoutingSystem* self) {

@@ -11,6 +11,7 @@
 #include <unordered_map>
 
 #include "game/city/board/board_tiles.h"
+#include "game/city/board/city_session.h"
 
 namespace game {
 
@@ -42,8 +43,8 @@ using ScaledDistances = std::unordered_map<int32_t, int32_t>;  // in place of th
 
 class RoutingSystem {
  public:
-  RoutingSystem(const IProtoDatabase& db, const BoardTiles& board, BoardNeighbours& around)
-      : db_(db), board_(board), around_(around) {}
+  RoutingSystem(const CitySession& session, const BoardTiles& board)
+      : db_(session.ProtoDB), board_(board), session_(session) {}
   ~RoutingSystem() { loop_.stop(); }
 
   RouteMapPtr Route(int32_t source);  // now, whatever it costs
@@ -75,7 +76,7 @@ class RoutingSystem {
 
   const IProtoDatabase& db_;
   const BoardTiles& board_;
-  BoardNeighbours& around_;
+  const CitySession& session_;
   std::unordered_map<int32_t, RouteMapPtr> routes_;
   std::deque<int32_t> queue_;
   TileSet queued_;

@@ -3,6 +3,7 @@
 #include "base/data/random.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
+#include "game/shell/sound.h"
 
 namespace game {
 
@@ -46,7 +47,7 @@ void BuildTool::Tap(TileCoordinates tile) {
     case BuildModeType::ERASE:
       if (seen->ZoneType(db_) == ZoneType::EMPTY) return;
       plan_.Erase(tile, true);
-      return around_.RaiseAudio("PlanErase");
+      return RaiseAudio("PlanErase");
     case BuildModeType::ROAD:
       return tapRoad(tile, *seen);
     case BuildModeType::ZONE:
@@ -67,8 +68,8 @@ void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
   } else {
     return;
   }
-  if (zone == ZoneType::EMPTY) around_.RaiseAudio("PlanRoad");
-  if (zone == ZoneType::ROAD) around_.RaiseAudio("PlanErase");
+  if (zone == ZoneType::EMPTY) RaiseAudio("PlanRoad");
+  if (zone == ZoneType::ROAD) RaiseAudio("PlanErase");
 }
 
 void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
@@ -81,12 +82,12 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
       if (!kind) return;
       if (!mayPlace()) return InTrouble.raise(Trouble::AtZoneLimit, tile);
       plan_.Set(tile, fresh(*kind, -1));
-      return around_.RaiseAudio("PlanZone");
+      return RaiseAudio("PlanZone");
     }
   }
   if (found == zone() && plan_.AnyChanges(tile)) {
     plan_.Erase(tile, true);
-    around_.RaiseAudio("PlanErase");
+    RaiseAudio("PlanErase");
   }
 }
 
@@ -127,7 +128,7 @@ void BuildTool::lay(TileCoordinates tile) {
 }
 
 bool BuildTool::Apply(BuildModeModel::Done done) {
-  around_.RaiseAudio("BuildConfirm");
+  RaiseAudio("BuildConfirm");
   if (board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() < plan_.GetPlanningCost()) {
     InTrouble.raise(Trouble::CannotAfford, {});
     return false;

@@ -12,9 +12,8 @@ class BuildTool {
   // Why a tap or a stroke did nothing that the player may have expected.
   enum class Trouble : uint8_t { NoRoad, AtZoneLimit, CannotAfford };
 
-  BuildTool(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land,
-            BoardNeighbours& around)
-      : db_(db), board_(board), plan_(plan), land_(land), around_(around) {}
+  BuildTool(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land)
+      : db_(db), board_(board), plan_(plan), land_(land) {}
 
   // ROAD, ERASE, or ZONE with what to build. Ask the player first when the plan has changes: it is dropped.
   void Take(BuildModeType mode, ZoneType zone = ZoneType::EMPTY);
@@ -45,7 +44,6 @@ class BuildTool {
   GameboardModel& board_;
   BuildModeModel& plan_;
   const LandSubdivisionSystem& land_;
-  BoardNeighbours& around_;
   std::optional<TileCoordinates> last_;  // of the running stroke
 };
 

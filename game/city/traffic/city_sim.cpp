@@ -7,7 +7,7 @@
 #include "game/data/records/building.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/collect_city_currency.h"
-#include "sdk/tasks/logging/log.h"
+#include "game/transactions/processor/detached.h"
 
 namespace game {
 
@@ -245,19 +245,11 @@ void CitySim::CollectAccumulatedGold() {
   sinceBanked_ = 0;
 }
 
-void CitySim::bank(TransactionPtr action) {
-  ClientTransactionProcessor* processor = around_.TransactionProcessor();
-  if (!processor || board_.visiting()) return;
+void CitySim::bank(std::shared_ptr<Transaction> action) {
+  if (board_.visiting()) return;
   // The shown amounts wait until the save has them, also when this fails.
   const auto paused = std::make_shared<base::Hold>(board_.PauseGoldAccumulation());
-  const auto committing = processor->CommitAsync(action);
-  committing.onEnd([committing, action, paused] {
-    using Log = sdk::Log<CitySim>;
-    for (const std::exception_ptr& error : committing.errors())
-      Log::Error(error, "{0} has failed.", action->ToString());
-    if (committing.done() && !committing.value()->IsSuccess())
-      Log::Warn("{0} was refused: {1}", action->ToString(), committing.value()->ToString());
-  });
+  CommitDetached(session_.Processor, std::move(action), [paused] {});
 }
 
 }  // namespace game

@@ -11,6 +11,8 @@
 
 namespace game {
 
+class Transaction;
+
 class CitySim {
  public:
   struct Car {
@@ -21,9 +23,8 @@ class CitySim {
     bool delivers = false;
   };
 
-  CitySim(const IProtoDatabase& db, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates,
-          BoardNeighbours& around)
-      : db_(db), board_(board), routing_(routing), rates_(rates), around_(around) {}
+  CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates)
+      : db_(session.ProtoDB), board_(board), routing_(routing), rates_(rates), session_(session) {}
 
   void Update(float seconds);  // each frame
   void Reset();                // another city
@@ -44,13 +45,13 @@ class CitySim {
   void earnLoot(int32_t tile, const std::vector<ProtoCityLootDrop>& drops);
   void grant(int32_t tile, const std::string& item, float amount);
   void expand(Payload& into, const std::string& item, float amount, int32_t depth);
-  void bank(TransactionPtr action);
+  void bank(std::shared_ptr<Transaction> action);
 
   const IProtoDatabase& db_;
   GameboardModel& board_;
   RoutingSystem& routing_;
   const CitySimFast& rates_;
-  BoardNeighbours& around_;
+  const CitySession& session_;
   SubtractiveRandom random_{3};
   std::list<Car> cars_;
   int32_t lastId_ = 0;

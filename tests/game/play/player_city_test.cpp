@@ -11,9 +11,11 @@
 #include "engine/ui/rect.h"
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/interface_steps.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/entry/game_component.h"
 #include "game/play/city_eye.h"
 #include "game/screens/city_screen.h"
-#include "game/shell/game_component.h"
+#include "game/shell/local_player_info.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/scene/fingers.h"
@@ -70,7 +72,7 @@ class Play : public testing::Test {
     fingers.up(end);
     stage.frame();
   }
-  std::string standing(int32_t x, int32_t y) { return root->GameboardModel.Get({x, y})->Id.value_or(""); }
+  std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
 
   kit::Stage stage;
   engine::InterfaceSteps interface { *stage.app };
@@ -90,7 +92,7 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   EXPECT_EQ(standing(-7, 0), "BuildingEmpty");  // only planned
   tapButton("Tools/Apply");
   EXPECT_EQ(standing(-7, 0), "BuildingRoad_0");
-  EXPECT_EQ(root->Blob.CompletedQuest.Value(), "Quest001");
+  EXPECT_EQ(root->LocalPlayerInfo->Blob.CompletedQuest.Value(), "Quest001");
 
   tapButton("Build");
   tapButton("Tools/Home");
@@ -110,13 +112,13 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
 
   // People drive to the shop; what they leave there waits for a tap.
   const TileCoordinates shop(-8, -2);
-  const auto waiting = [&] { return root->GameboardModel.TapToCollectData.TryGetValue(shop.index); };
+  const auto waiting = [&] { return root->GameboardModel->TapToCollectData.TryGetValue(shop.index); };
   for (int i = 0; i < 6000 && !waiting(); ++i) stage.frame(0.1);
   ASSERT_TRUE(waiting());
-  const int32_t coins = root->Blob.GetInventoryAmount("Coin");
+  const int32_t coins = root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin");
   fingers.tap(at(shop.x, shop.y));
   stage.frame();
-  EXPECT_GT(root->Blob.GetInventoryAmount("Coin"), coins);
+  EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
   EXPECT_FALSE(waiting());
 }
 

@@ -2,6 +2,7 @@
 
 #include "game/data/records/building.h"
 #include "game/data/records/setting.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 
 namespace kit {
@@ -34,7 +35,7 @@ std::string District::buildingOf(char letter) {
   }
 }
 
-District::District(const Map& map, const std::function<void(game::ContentMaker&)>& more) {
+game::CitySession District::begin(const std::function<void(game::ContentMaker&)>& more) {
   game::loadMade(db, [&](game::ContentMaker& content) {
     const auto add = [&](const char* id, ZoneType zone) -> game::ProtoBuilding& {
       auto& building = content.add<game::ProtoBuilding>(id);
@@ -60,6 +61,17 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
     if (more) more(content);
   });
   device.Start();
+  return {db, device.Blob(), host, &device.Processor()};
+}
+
+District::District(const Map& map, const std::function<void(game::ContentMaker&)>& more) : city(begin(more)) {
+  heard_ += board.RoadsChanged.on([this] { ++RouteClears; });
+  heard_ += board.EconomyChanged.on([this] { ++RateRuns; });
+  heard_ += board.PlotFilled.on([this](game::TileCoordinates) { ++FilledPlots; });
+  heard_ += board.Counted.on([this](const game::GameCount& count) { Counts.push_back(count); });
+  heard_ += plan.Discovered.on(
+      [this](game::TileCoordinates, const game::ProtoBuilding& found) { Discoveries.push_back(found.id); });
+  heard_ += game::AudioRaised().on([this](const game::AudioRequest& sound) { Sounds.emplace_back(sound.id); });
   const auto city = std::make_shared<game::CityData>();
   for (int32_t y = 0; y < static_cast<int32_t>(map.size()); ++y) {
     for (int32_t x = 0; x < static_cast<int32_t>(map[static_cast<size_t>(y)].size()); ++x) {

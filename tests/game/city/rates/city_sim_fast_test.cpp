@@ -58,7 +58,6 @@ struct Town : District {
     }
     EXPECT_FALSE(rates.Simulating());
   }
-  CitySimFast rates{db, board, routing, happiness, *this};
 };
 
 TEST(Rates, TellsTheBankWhatTheCityEarns) {

@@ -94,7 +94,7 @@ TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
 TEST(BuildTool, LaysWhatTheFingerPassed) {
   District city({"#....", ".....", "....."});
   city.Show();
-  BuildTool tool(city.db, city.board, city.plan, city.land, city);
+  BuildTool tool(city.db, city.board, city.plan, city.land);
   tool.Take(BuildModeType::ROAD);
   EXPECT_FALSE(tool.BeginStroke({3, 2}));  // the camera's
   EXPECT_TRUE(tool.BeginStroke({0, 0}));

@@ -58,8 +58,6 @@ struct Town : District {
     }
   }
   size_t most = 0;
-  CitySimFast rates{db, board, routing, happiness, *this};
-  CitySim sim{db, board, routing, rates, *this};
 };
 
 TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {

@@ -6,9 +6,14 @@
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "base/io/files.h"
-#include "game/shell/model_root.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/entry/session.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/registry.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/scene/stage.h"
@@ -28,35 +33,35 @@ struct Phone {
     while (!until()) {
       stage.frame(0);
       if (packages) packages->Update(0);
-      if (root) root->Update(0);
+      if (session) session->Update(0);
       std::this_thread::yield();
     }
   }
   void start(int port) {
     packages.emplace(port, preferences);
-    root.emplace(db, *packages, engine::makeObject("session"), folder.path());
+    session.emplace(db, *packages, engine::makeObject("session"), folder.path());
     packages->Start();
     run([&] { return packages->LoginAttempted.Value(); });
-    const auto checking = root->PerformStartupBlobCheckAsync();
-    run([&] { return checking.ended() && root->GameboardModel.City(); });
+    const auto checking = session->PerformStartupBlobCheckAsync();
+    run([&] { return checking.ended() && session->Root.GameboardModel->City(); });
     checking.value();
   }
   // Once logged in, until nothing is left to send: the board itself still looks for visitors after its start.
   void agree() {
     run([&] { return packages->LoggedIn.Value(); });
     do {
-      const auto syncing = root->Processor.SynchronizeAsync();
+      const auto syncing = session->Root.TransactionProcessor->SynchronizeAsync();
       run([&] { return syncing.ended(); });
-    } while (root->Processor.Batcher.GetFirstTransaction());
+    } while (session->Root.TransactionProcessor->Batcher.GetFirstTransaction());
   }
-  void stop() { root.reset(), packages.reset(), stage.restart(); }
+  void stop() { session.reset(), packages.reset(), stage.restart(); }
   void build() {
     int32_t plot = 0;
-    for (const auto& [index, tile] : *root->GameboardModel.data()) plot = tile->Id == TileData::kEmpty ? index : plot;
+    for (const auto& [index, tile] : *session->Root.GameboardModel->data()) plot = tile->Id == TileData::kEmpty ? index : plot;
     const TileCoordinates at(plot);
     const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", plot);
     const auto building =
-        root->Processor.CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, home}}));
+        session->Root.TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, home}}));
     run([&] { return building.ended(); });
     EXPECT_TRUE(building.value()->IsSuccess());
   }
@@ -66,7 +71,8 @@ struct Phone {
   sdk::InMemoryPreferences preferences;
   ProtoDatabase db;
   std::optional<ClientPackages> packages;
-  std::optional<ModelRoot> root;
+  std::optional<Session> session;
+  ModelRoot* operator->() { return &session->Root; }
 };
 
 TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
@@ -74,26 +80,26 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   Phone phone;
   ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
   phone.start(0);
-  EXPECT_TRUE(phone.root->IsFirstLoad);
+  EXPECT_TRUE(phone->IsFirstLoad);
   phone.build();
-  const int32_t homes = phone.root->GameboardModel.GetExactZoneCount("BuildingHomeBasic_0");
+  const int32_t homes = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   phone.stop();
 
   phone.start(backend.port());
-  EXPECT_FALSE(phone.root->IsFirstLoad);
-  EXPECT_TRUE(phone.root->GameboardModel.GetExactZoneCount("BuildingHomeBasic_0") == homes);
+  EXPECT_FALSE(phone->IsFirstLoad);
+  EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == homes);
   phone.agree();
   phone.build();
   phone.agree();
   const sdk::Pid player = phone.packages->Pid.Value();
-  const int32_t sum = phone.root->Blob.ComputeChecksum();
+  const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();
   phone.stop();
 
   // The same account, also with what the last session had not sent yet.
   phone.start(backend.port());
   EXPECT_TRUE(phone.packages->Pid.Value() == player);
   phone.agree();
-  EXPECT_TRUE(phone.root->Blob.ComputeChecksum() == sum);
+  EXPECT_TRUE(phone->LocalPlayerInfo->Blob.ComputeChecksum() == sum);
   PlayerBlob stored(player, &phone.db, nullptr);
   backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->save(player).User, true); });
   EXPECT_TRUE(stored.ComputeChecksum() == sum);

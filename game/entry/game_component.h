@@ -7,7 +7,10 @@
 #pragma once
 
 #include "engine/scene/component.h"
-#include "game/shell/model_root.h"
+#include "engine/scene/object.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/entry/session.h"
+#include "game/shell/client_packages.h"
 #include "sdk/device/kiln_preferences.h"
 
 namespace game {
@@ -20,7 +23,7 @@ class GameComponent final : public engine::Component {
     int servicesPort = 0;     // 0: none, the player stays offline
   };
   void Begin(const Places& places);  // throws when there are no definitions
-  ModelRoot* Root() { return started_ ? &*root_ : nullptr; }
+  ModelRoot* Root() { return started_ ? &session_->Root : nullptr; }
   base::Event<> Started;  // once: the player's city is there
 
   void onCreated() override { object().setPersistent(true); }
@@ -35,7 +38,7 @@ class GameComponent final : public engine::Component {
   sdk::KilnPreferences preferences_;
   ProtoDatabase db_;
   std::optional<ClientPackages> packages_;
-  std::optional<ModelRoot> root_;
+  std::optional<Session> session_;
   bool started_ = false;
   base::Life life_;
 };

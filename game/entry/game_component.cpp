@@ -1,4 +1,4 @@
-#include "game/shell/game_component.h"
+#include "game/entry/game_component.h"
 
 #include "base/data/json.h"
 #include "engine/scene/frame_time.h"
@@ -6,6 +6,7 @@
 #include "game/data/records/setting.h"
 #include "game/transactions/actions/registry.h"
 #include "sdk/device/register_types.h"
+#include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/config.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -21,7 +22,7 @@ void GameComponent::Begin(const Places& places) {
   followLoggingRules(db_);
   packages_.emplace(places.servicesPort, preferences_);
   packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, db_.SettingAsInt("auth_cooldownSeconds")));
-  begin(places.player).onEnd([] {});
+  sdk::LogExceptions(begin(places.player));
 }
 
 base::Task<> GameComponent::begin(std::string folder) {
@@ -31,14 +32,9 @@ base::Task<> GameComponent::begin(std::string folder) {
   packages_->Start();
   const auto waiting = attempted.task();
   co_await base::within(life_, waiting);
-  root_.emplace(db_, *packages_, object(), folder);
-  const auto checking = root_->PerformStartupBlobCheckAsync();
+  session_.emplace(db_, *packages_, object(), folder);
+  const auto checking = session_->PerformStartupBlobCheckAsync();
   co_await base::within(life_, checking);
-  // A new city comes with the first action, which may still be on its way to the disk.
-  while (!root_->GameboardModel.City()) {
-    const auto moment = base::delay(0.01);
-    co_await base::within(life_, moment);
-  }
   started_ = true;
   Started.raise();
 }
@@ -64,17 +60,17 @@ void GameComponent::followLoggingRules(const IProtoDatabase& db) {
 void GameComponent::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   if (packages_) packages_->Update(seconds);
-  if (root_) root_->Update(seconds);
+  if (session_) session_->Update(seconds);
 }
 
 void GameComponent::onPaused(bool paused) {
-  if (started_) root_->OnPaused(paused);
+  if (started_) session_->OnPaused(paused);
 }
 
 void GameComponent::onDestroyed() {
   life_.end();
   started_ = false;
-  root_.reset();
+  session_.reset();
   packages_.reset();
 }
 

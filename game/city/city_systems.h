@@ -1,0 +1,47 @@
+// The city on show and all that follows it: who tells whom of a change, and what happens in which order, stands in
+// city_systems.cpp and nowhere else. The systems themselves know only what stands below them.
+//
+//   CitySystems city({db, blob, object, &processor});
+//   co_await city.GameboardModel->Start();
+//   city.Update(seconds);  // each frame
+#pragma once
+
+#include <memory>
+
+#include "base/data/event.h"
+#include "game/city/board/city_session.h"
+
+namespace game {
+
+class BuildModeModel;
+class CitySim;
+class CitySimFast;
+class GameboardModel;
+class HappinessSystem;
+class LandSubdivisionSystem;
+class RoutingSystem;
+
+class CitySystems {
+ public:
+  explicit CitySystems(const CitySession& session);
+  ~CitySystems();
+
+  void Update(float seconds);  // each frame
+  void OnResumed();            // the game comes back to the front: the city has earned meanwhile
+
+  const CitySession Session;
+  const std::unique_ptr<game::GameboardModel> GameboardModel;
+  const std::unique_ptr<game::BuildModeModel> BuildModeModel;
+  const std::unique_ptr<game::RoutingSystem> RoutingSystem;
+  const std::unique_ptr<game::HappinessSystem> HappinessSystem;
+  const std::unique_ptr<game::LandSubdivisionSystem> LandSubdivisionSystem;
+  const std::unique_ptr<game::CitySimFast> CitySimFast;
+  const std::unique_ptr<game::CitySim> CitySim;
+
+ private:
+  void bound();
+  void economyChanged();
+  base::Subscriptions following_;
+};
+
+}  // namespace game

@@ -1,0 +1,120 @@
+#include "game/entry/session.h"
+
+#include "base/data/json.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/expressions/simple_functions.h"
+#include "game/data/schedule/scheduler.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/synchronisation.h"
+#include "game/transactions/remote/service_client_endpoint_caller.h"
+#include "game/transactions/saving/flushed_copy.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<Session>;
+
+// In the order in which they are built: each may use those above it.
+struct Session::Parts {
+  Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
+        const std::string& folder);
+  void applyVariants();
+
+  ProtoDatabase& protoDB;
+  ClientPackages& packages;
+  StopwatchScheduler realtimeScheduler{true};
+  LocalPlayerInfo player;
+  const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();
+  ProtoExpressionBaseEvalContext expressions;
+  TransactionContext context;
+  const std::shared_ptr<FlushedCopy> flushed;
+  PlayerSave save;
+  ServiceClientEndpointCaller server;
+  ClientTransactionProcessor processor;
+  CitySystems city;
+  Synchronisation synchronisation;
+  base::Subscription variants;
+};
+
+Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
+                      const std::string& folder)
+    : protoDB(protoDB),
+      packages(packages),
+      player(protoDB, packages.Pid, packages.AuthCredentialsDeviceId),
+      context({.ClientServer = ClientServerType::Client,
+               .AppId = ClientPackages::AppId,
+               .PrimaryPid = &packages.Pid,
+               .DeviceId = &packages.AuthCredentialsDeviceId,
+               .ProtoDB = &protoDB,
+               .Patcher = patcher,
+               .ExpressionContext = &expressions,
+               .ServiceLocator = &packages}),
+      flushed(FlushedCopy::In(folder, PlayerSave::FileNames())),
+      save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
+      server(packages.Client(), ClientPackages::BaseEndpointURL),
+      processor(context, server, player.Blob, save, ""),
+      city({.ProtoDB = protoDB,
+            .LocalBlob = player.Blob,
+            .Host = host,
+            .Processor = &processor,
+            .Storage = &packages.Storage(),
+            .LocalPlayer = [this] { return player.Pid.Value(); }}),
+      synchronisation(root, save, packages, processor, realtimeScheduler) {
+  TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
+  variants = processor.Variants.Changed.on([this] { applyVariants(); });
+  applyVariants();
+}
+
+Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder)
+    : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder)) {
+  Root.ProtoDB = &protoDB;
+  Root.ClientPackages = &packages;
+  Root.LocalPlayerInfo = &parts_->player;
+  Root.TransactionProcessor = &parts_->processor;
+  Root.TransactionContext = &parts_->context;
+  Root.ExpressionEvalContext = &parts_->expressions;
+  Root.RealtimeScheduler = &parts_->realtimeScheduler;
+  const CitySystems& city = *(Root.City = &parts_->city);
+  Root.GameboardModel = city.GameboardModel.get();
+  Root.BuildModeModel = city.BuildModeModel.get();
+  Root.CitySim = city.CitySim.get();
+  Root.CitySimFast = city.CitySimFast.get();
+  Root.RoutingSystem = city.RoutingSystem.get();
+  Root.HappinessSystem = city.HappinessSystem.get();
+  Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
+}
+
+Session::~Session() = default;
+
+base::Task<> Session::PerformStartupBlobCheckAsync() {
+  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return Root.GameboardModel->Start(); });
+}
+
+void Session::Update(float seconds) {
+  parts_->realtimeScheduler.Update();
+  parts_->city.Update(seconds);
+}
+
+void Session::OnPaused(bool paused) {
+  if (paused) return parts_->flushed->Flush();
+  parts_->city.OnResumed();
+}
+
+// The server chooses the player's experiments; they change the definitions.
+void Session::Parts::applyVariants() {
+  const base::OptText& chosen = processor.Variants.Value();
+  Log::Info("Applying experiments: {0}", chosen.value_or(""));
+  if (!chosen || chosen->empty()) return protoDB.RestoreOriginalOverrideValues();
+  try {
+    const base::Value experiments = base::parseJson(*chosen);
+    if (!experiments.isMap()) throw base::BadFormat("The variants are no JSON object.");
+    protoDB.ApplyOverrides(experiments);
+  } catch (const base::Error& error) {
+    Log::Error("Failed to apply experiment variants: {0}", error.message());
+  }
+}
+
+}  // namespace game

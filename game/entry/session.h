@@ -1,0 +1,40 @@
+// One session of play: the player's save with its files, the city on show with the systems that follow it, and the
+// regular talk with the game server. It stands in the scene for as long as it lives:
+//
+//   Session session(definitions, packages, object, folder);
+//   co_await session.PerformStartupBlobCheckAsync();   // then the board shows the player's city
+//
+// Everybody else finds its systems through the list of names in game/shell/model_root.h.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "base/tasks/task.h"
+#include "game/shell/model_root.h"
+
+namespace engine {
+class SceneObject;
+}
+
+namespace game {
+
+class Session {
+ public:
+  // The folder holds the player's files. `host` runs the routines of the systems and outlives this.
+  Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder);
+  ~Session();
+
+  ModelRoot Root;
+
+  base::Task<> PerformStartupBlobCheckAsync();
+  void Update(float seconds);  // each frame
+  // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
+  void OnPaused(bool paused);
+
+ private:
+  struct Parts;
+  std::unique_ptr<Parts> parts_;
+};
+
+}  // namespace game

@@ -1,0 +1,26 @@
+// Every sound of the game is asked for here, by the id of its record. The sound system listens; without one it is
+// quiet.
+#pragma once
+
+#include <string_view>
+
+#include "base/data/event.h"
+
+namespace engine {
+class SceneObject;
+}
+
+namespace game {
+
+struct AudioRequest {
+  std::string_view id;
+  bool stop = false;  // ends it instead
+  float delay = 0, fadeTime = 0, freqMult = 1;
+  engine::SceneObject* position = nullptr;  // none: everywhere
+};
+
+base::Event<const AudioRequest&>& AudioRaised();
+void RaiseAudio(const AudioRequest& request);
+inline void RaiseAudio(std::string_view id) { RaiseAudio(AudioRequest{id}); }
+
+}  // namespace game

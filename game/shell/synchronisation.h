@@ -1,0 +1,41 @@
+// Brings the player's save into a usable state at the start, and keeps it the same as the server's for the session.
+#pragma once
+
+#include "base/tasks/life.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace game {
+
+class ClientPackages;
+class Scheduler;
+struct ModelRoot;
+
+class Synchronisation {
+ public:
+  // All of them outlive this.
+  Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages, ClientTransactionProcessor& processor,
+                  Scheduler& scheduler);
+
+  // Loads the save, mends it or begins a new one, and lets its city be shown. While a damaged save can be read neither
+  // here nor from the server, it asks again every few seconds: nothing is thrown away.
+  base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity);
+  base::Event<> SaveUnreadable;  // each time it has failed
+
+ private:
+  base::Task<> newPlayer(bool freshBlobsOnly);
+  base::Task<> onLoggedIn();
+  base::Task<> scheduledSync();
+  base::Task<> scheduledPull();
+  void schedulePull(const PullResult* last);
+  void checkForMissingBlobsDeadlock(const SyncResult& result);
+
+  ModelRoot& root_;
+  PlayerSave& save_;
+  ClientPackages& packages_;
+  ClientTransactionProcessor& processor_;
+  Scheduler& scheduler_;
+  base::Subscription loggedIn_;
+  base::Life life_;
+};
+
+}  // namespace game
