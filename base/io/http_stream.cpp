@@ -153,9 +153,13 @@ HttpStream::HttpStream(std::string url, HttpWaits waits) : url_(std::move(url)),
   length_ = head.length();
 }
 
+std::unique_ptr<HttpAnswer> HttpStream::get(const std::string& url, int64_t from, const HttpWaits& waits) {
+  return std::make_unique<HttpAnswer>("GET", url, from, waits);
+}
+
 void HttpStream::request(int64_t from) {
   answer_.reset();
-  auto answer = std::make_unique<HttpAnswer>("GET", url_, from, waits_);
+  auto answer = get(url_, from, waits_);
   refuse(*answer);
   answer_ = std::move(answer);
   length_ = answer_->length();

@@ -59,6 +59,9 @@ class HttpStream : public Stream {
   int64_t position() const override { return at_; }
   int64_t length() const override { return length_; }  // of the latest answer
 
+ protected:
+  virtual std::unique_ptr<HttpAnswer> get(const std::string& url, int64_t from, const HttpWaits& waits);
+
  private:
   void request(int64_t from);
   void refuse(const HttpAnswer& answer) const;

@@ -10,6 +10,7 @@
 namespace base {
 
 void Stream::write(std::string_view) { throw BadOperation("This stream can only be read."); }
+void Stream::cut(int64_t) { throw BadOperation("This stream can only be read."); }
 
 std::string readAll(Stream& stream, size_t limit) {
   std::string bytes;
@@ -44,7 +45,7 @@ void MemoryStream::seek(int64_t position) {
   at_ = static_cast<size_t>(position);
 }
 
-FileStream::FileStream(const std::string& path, FileOpen open) : path_(path) {
+FileStream::FileStream(const std::string& path, FileOpen open) : path_(path), writable_(open != FileOpen::Read) {
   const int flags = open == FileOpen::Read        ? O_RDONLY
                     : open == FileOpen::Create    ? O_RDWR | O_CREAT | O_TRUNC
                     : open == FileOpen::CreateNew ? O_RDWR | O_CREAT | O_EXCL
@@ -84,6 +85,10 @@ int64_t FileStream::length() const {
   struct stat facts {};
   if (::fstat(id_, &facts) != 0) throw IoError::fromErrno(errno, "Cannot read the size of " + path_);
   return facts.st_size;
+}
+
+void FileStream::cut(int64_t length) {
+  if (::ftruncate(id_, length) != 0) throw IoError::fromErrno(errno, "Cannot shorten " + path_);
 }
 
 void FileStream::flush() {

@@ -18,7 +18,10 @@ class Stream {
   virtual void seek(int64_t position) = 0;
   virtual int64_t position() const = 0;
   virtual int64_t length() const = 0;
+  virtual void cut(int64_t length);  // drops what lies behind; only where one can write
   virtual void flush() {}
+  virtual bool canRead() const { return true; }
+  virtual bool canWrite() const { return false; }
 };
 
 // From the present position to the end; throws BadFormat above the limit.
@@ -32,6 +35,8 @@ class MemoryStream : public Stream {
   void seek(int64_t position) override;
   int64_t position() const override { return static_cast<int64_t>(at_); }
   int64_t length() const override { return static_cast<int64_t>(bytes_.size()); }
+  void cut(int64_t length) override { bytes_.resize(static_cast<size_t>(length)); }
+  bool canWrite() const override { return true; }
   const std::string& bytes() const { return bytes_; }
 
  private:
@@ -56,10 +61,13 @@ class FileStream : public Stream {
   void seek(int64_t position) override;
   int64_t position() const override { return at_; }
   int64_t length() const override;
+  void cut(int64_t length) override;
   void flush() override;  // onto the disk
+  bool canWrite() const override { return writable_; }
 
  private:
   std::string path_;
+  bool writable_;
   int id_;
   int64_t at_ = 0;
 };
