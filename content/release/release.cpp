@@ -1,0 +1,106 @@
+#include "content/release/release.h"
+
+#include <set>
+
+#include "base/data/compress.h"
+#include "base/io/files.h"
+#include "base/tasks/clock.h"
+#include "sdk/content/bulk_file_deleter.h"
+#include "sdk/content/hash_util.h"
+#include "sdk/content/manifest_json.h"
+
+namespace content {
+
+using namespace sdk::content;
+
+namespace {
+
+ManifestFile describe(const ReleaseFile& file, const std::string& packed) {
+  ManifestFile entry;
+  entry.Path = file.path;
+  entry.Meta = file.meta;
+  entry.PublishLocation = PublishLocation::Download;
+  entry.Hash = HashUtil::ComputeSHA1HashString(file.bytes);
+  entry.Size = static_cast<int64_t>(file.bytes.size());
+  entry.LoadableFromStreamingAssets = file.inPlace;
+  if (file.compress) {
+    entry.Compress = true;
+    entry.CompressedHash = HashUtil::ComputeSHA1HashString(packed);
+    entry.CompressedSize = static_cast<int64_t>(packed.size());
+  }
+  return entry;
+}
+
+void check(const Manifest& manifest) {
+  std::set<std::string> paths;
+  for (const ManifestFile* file : manifest.AllFiles()) {
+    if (file->Size == 0) throw base::BadArgument("The file \"" + file->Path + "\" is empty.");
+    if (!paths.insert(base::lowerInvariant(file->Path)).second) {
+      throw base::BadArgument("The file \"" + file->Path + "\" is listed twice.");
+    }
+  }
+  for (const ManifestGroup* group : manifest.Groups) {
+    for (const ManifestGroup* needed : group->Groups) {
+      if (manifest.GetGroupByName(needed->Name)) continue;
+      throw base::BadArgument("The group \"" + group->Name + "\" needs \"" + needed->Name +
+                              "\", which does not exist.");
+    }
+  }
+  if (const auto fault = manifest.FindFault()) throw base::BadArgument(*fault);
+}
+
+// The release that lies there, if any.
+std::shared_ptr<Manifest> before(const std::string& file) {
+  try {
+    return base::fileExists(file) ? ManifestUtil::LoadFromDiskZipped(file) : nullptr;
+  } catch (const base::Error&) {
+    return nullptr;
+  }
+}
+
+bool same(Manifest& a, const Manifest& b) {
+  const int64_t time = std::exchange(a.BuildTime, b.BuildTime);
+  const bool equal = ManifestSerializer::Serialize(a) == ManifestSerializer::Serialize(b);
+  a.BuildTime = time;
+  return equal;
+}
+
+}  // namespace
+
+void writeRelease(const Release& release, const std::string& folder) {
+  const auto files = std::make_shared<StandardFileSystem>(folder, true);
+  const std::string manifestFile = base::joinPath(folder, Manifest::kDefaultOutputFilename);
+  const std::shared_ptr<Manifest> old = before(manifestFile);
+
+  Manifest manifest;
+  manifest.AppVersion = release.appVersion;
+  std::vector<std::pair<std::string, std::string>> bytes;  // hashed name and content
+  for (const ReleaseGroup& from : release.groups) {
+    ManifestGroup& group = manifest.GetOrCreateGroup(from.name);
+    group.Meta = from.meta;
+    for (const std::string& needed : from.needs) group.Groups.push_back(&manifest.GetOrCreateGroup(needed));
+    for (const ReleaseFile& file : from.files) {
+      const std::string packed = file.compress ? base::pack(file.bytes, base::Packing::Zlib, 9) : std::string();
+      group.Files.push_back(describe(file, packed));
+      bytes.emplace_back(group.Files.back().HashedPath(), file.compress ? packed : file.bytes);
+    }
+    manifest.Groups.push_back(&group);
+  }
+  check(manifest);
+  for (const auto& [name, content] : bytes) {
+    if (!files->FileExists(name)) files->ReplaceFile(name, content);
+  }
+  if (release.buildTime == 0 && old && same(manifest, *old)) return;
+  const auto now = std::max(static_cast<int64_t>(base::utcNow().unixSeconds()), old ? old->BuildTime + 1 : 0);
+  manifest.BuildTime = release.buildTime != 0 ? release.buildTime : now;
+  base::MemoryStream archive;
+  ManifestUtil::SaveToZip(manifest, archive);
+  files->ReplaceFile(Manifest::kDefaultOutputFilename, archive.bytes());  // last: whoever reads it finds its files
+
+  BulkFileDeleter sweep(nullptr, files);
+  sweep.Keep(FileRef(files, Manifest::kDefaultOutputFilename));
+  sweep.KeepAllFilesInManifests({&manifest, old ? old.get() : &manifest});
+  sweep.DeleteAllFilesNotInFilesToKeep();
+}
+
+}  // namespace content

@@ -1,0 +1,161 @@
+#include "sdk/content/batch_entry_fetcher.h"
+
+#include "base/io/http_stream.h"
+
+namespace sdk::content {
+
+OutOfDiskSpaceException::OutOfDiskSpaceException(int64_t bytesRequired, int64_t bytesFree, std::string message,
+                                                 std::exception_ptr inner)
+    : Error(std::move(message), inner ? std::vector{std::move(inner)} : std::vector<std::exception_ptr>()),
+      BytesRequired(bytesRequired),
+      BytesFree(bytesFree) {}
+
+void BatchEntryFetcher::Fetch(const StreamCopyArgs& args) {
+  Trace(config_.Logger, "BatchEntryFetcher.Fetch({0})", entry_.File.Path);
+  entry_.state_ = BatchEntryState::Pending;
+  entry_.error_ = nullptr;
+  if (entry_.File.IsObsolete()) {
+    Trace(config_.Logger, "BatchEntryFetcher.Fetch ignored obsolete file: {0}", entry_.File.Path);
+    entry_.state_ = BatchEntryState::Obsolete;
+    return;
+  }
+  try {
+    runPipeline(args);
+  } catch (...) {
+    entry_.error_ = std::current_exception();
+    entry_.state_ = BatchEntryState::FailedToFetch;
+    throw;
+  }
+}
+
+void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
+  if (!config_.PipelineFactory) throw base::NoObject("DlcFrameworkConfig.PipelineFactory needs to be initialized!");
+  bool valid = false;
+  std::exception_ptr error;
+  try {
+    const PipelinePtr pipeline = config_.PipelineFactory->CreatePipeline(entry_);
+    const std::function<void()> copied = [&] { publish(*pipeline); };
+    args.PieceCopied = &copied;
+    int64_t resumePosition = 0;
+    if (!pipeline->CheckLocalFilesAndPrepareToResume(resumePosition, args)) {
+      transfer(*pipeline, resumePosition, args);
+      if (!pipeline->HasValidHash() || !verifyAgain(*pipeline, args)) pipeline->Reset();  // never take it for whole
+    }
+    valid = pipeline->HasValidHash();
+    publish(*pipeline);
+  } catch (...) {
+    error = std::current_exception();
+  }
+  RateLimiter.Stream = nullptr;
+  if (error) {
+    tidyUp();
+    fail(error);
+  }
+  if (valid) {
+    Trace(config_.Logger, "{0}: Pipeline complete with valid hash.", entry_);
+  } else {
+    Error(config_.Logger, "{0}: Pipeline complete with INVALID HASH!", entry_);
+  }
+  if (valid && entry_.CompressedFileRef) {
+    deleteFile(*entry_.CompressedFileRef, "Fetch succeeded; no longer need compressed file");
+  }
+  if (!valid) tidyUp();
+  entry_.state_ = valid ? BatchEntryState::Present : BatchEntryState::FailedToFetch;
+}
+
+FileRef BatchEntryFetcher::source() const {
+  if (entry_.StreamingAssetsFileRef && entry_.StreamingAssetsFileRef->Exists()) {
+    Trace(config_.Logger, "Using StreamingAssets: {0}", *entry_.StreamingAssetsFileRef);
+    return *entry_.StreamingAssetsFileRef;
+  }
+  if (!entry_.CdnFileRef) throw NoDataSourceException("No data source available for: " + entry_.File.Path);
+  Trace(config_.Logger, "Using CDN: {0}", *entry_.CdnFileRef);
+  return *entry_.CdnFileRef;
+}
+
+void BatchEntryFetcher::transfer(Pipeline& pipeline, int64_t resumePosition, const StreamCopyArgs& args) {
+  const FileRef file = source();
+  const StreamPtr from = file.Open(FileMode::Open, FileAccess::Read, FileShare::None);
+  if (!file.FileSystem()->CanSeek()) {
+    Trace(config_.Logger,
+          "Stream does not support seeking; starting at the beginning of the file instead of resuming.");
+    pipeline.Reset();
+  } else {
+    try {
+      from->seek(resumePosition);
+    } catch (const base::SeekFailed&) {
+      Trace(config_.Logger,
+            "Seeking to resumePosition failed; starting at the beginning of the file instead of resuming.");
+      pipeline.Reset();
+    }
+  }
+  Trace(config_.Logger, "Transferring data...");
+  RateLimiter.Stream = &pipeline;
+  StreamUtil::Copy(*from, RateLimiter, args);
+  pipeline.flush();  // a file of the right size is trusted at the next start, also after a power loss
+  Trace(config_.Logger, "Done.");
+}
+
+// What was written is read back from the device.
+bool BatchEntryFetcher::verifyAgain(const Pipeline& pipeline, const StreamCopyArgs& args) {
+  if (!pipeline.CanCheckLocalFiles()) return true;
+  const PipelinePtr fresh = config_.PipelineFactory->CreatePipeline(entry_);
+  Trace(config_.Logger, "Reverifying written data for: {0}", entry_.File.Path);
+  StreamCopyArgs quiet = args;
+  quiet.PieceCopied = nullptr;
+  const bool whole = fresh->CheckLocalFiles(quiet, true);
+  Trace(config_.Logger, "Written data {0}: {1}", whole ? "verified successfully for" : "failed verification for",
+        entry_.File.Path);
+  return whole;
+}
+
+void BatchEntryFetcher::publish(const Pipeline& pipeline) {
+  const TransferProgress progress = pipeline.GetProgress();
+  entry_.received_.store(progress.ReceivedBytes, std::memory_order_relaxed);
+  entry_.expected_.store(progress.ExpectedBytes, std::memory_order_relaxed);
+}
+
+void BatchEntryFetcher::fail(const std::exception_ptr& error) {
+  bool full = false;  // a player's quota may be used up while the disk has room
+  try {
+    std::rethrow_exception(error);
+  } catch (const AsyncControlException&) {
+    throw;
+  } catch (const base::IoError& failure) {
+    full = failure.kind() == base::IoKind::NoSpace;
+  } catch (...) {
+  }
+  Error(config_.Logger, "{0}: RunPipeline encountered an exception; {1}", entry_, base::describe(error));
+  const FileRef& file = entry_.UncompressedFileRef;
+  const int64_t required = entry_.File.Size + entry_.File.CompressedSize;
+  const int64_t free = file.FileSystem()->GetFreeDiskSpace();
+  if (!full && free >= required) std::rethrow_exception(error);
+  throw OutOfDiskSpaceException(
+      required, free,
+      base::format("Out of disk space while fetching {0}: {1} bytes required, {2} available.", file, required, free),
+      error);
+}
+
+// A part of a file is worth keeping, an empty one is not.
+void BatchEntryFetcher::tidyUp() {
+  const auto deleteEmpty = [this](const FileRef& file, const char* reason) {
+    if (file.Exists() && file.Length() == 0) deleteFile(file, reason);
+  };
+  if (entry_.CompressedFileRef)
+    deleteEmpty(*entry_.CompressedFileRef, "Fetch failed and compressed file is zero-length");
+  deleteEmpty(entry_.UncompressedFileRef, "Fetch failed and uncompressed file is zero-length");
+}
+
+void BatchEntryFetcher::deleteFile(const FileRef& file, const char* reason) const {
+  if (!file.Exists()) return;
+  try {
+    file.Delete();
+    Trace(config_.Logger, "{0} deleted (reason: {1})", file, reason);
+  } catch (const base::Error& error) {
+    Error(config_.Logger, "Failed to delete file: {0} (reason for attempted delete: {1}); {2}", file, reason,
+          error.message());
+    throw;
+  }
+}
+
+}  // namespace sdk::content

@@ -1,0 +1,45 @@
+// One try to get one file: look at what is there, transfer what is missing, read it again, tidy up.
+#pragma once
+
+#include "sdk/content/pipeline_factory.h"
+
+namespace sdk::content {
+
+// The file can be had from nowhere.
+class NoDataSourceException : public base::Error {
+ public:
+  using Error::Error;
+  std::string_view name() const noexcept override { return "NoDataSourceException"; }
+};
+
+class OutOfDiskSpaceException : public base::Error {
+ public:
+  OutOfDiskSpaceException(int64_t bytesRequired, int64_t bytesFree, std::string message, std::exception_ptr inner = {});
+  std::string_view name() const noexcept override { return "OutOfDiskSpaceException"; }
+  const int64_t BytesRequired, BytesFree;
+};
+
+class BatchEntryFetcher {
+ public:
+  BatchEntryFetcher(const DlcFrameworkConfig& config, BatchEntry& entry) : config_(config), entry_(entry) {}
+  // The entry ends Present, Obsolete or FailedToFetch; an error is kept there and thrown on. What arrived of a file
+  // stays for the next try.
+  void Fetch(const StreamCopyArgs& args);
+
+  RateLimiterStream RateLimiter;  // everything passes through it
+
+ private:
+  void runPipeline(StreamCopyArgs args);
+  void transfer(Pipeline& pipeline, int64_t resumePosition, const StreamCopyArgs& args);
+  FileRef source() const;
+  bool verifyAgain(const Pipeline& pipeline, const StreamCopyArgs& args);
+  void publish(const Pipeline& pipeline);
+  [[noreturn]] void fail(const std::exception_ptr& error);
+  void tidyUp();
+  void deleteFile(const FileRef& file, const char* reason) const;
+
+  const DlcFrameworkConfig& config_;
+  BatchEntry& entry_;
+};
+
+}  // namespace sdk::content

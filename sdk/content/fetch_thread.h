@@ -1,0 +1,44 @@
+// Fetches the files of a work queue, one after another, each up to three times. The loop runs on a thread of the pool
+// while there is work. It owns what it uses, so it may outlast whoever started it.
+#pragma once
+
+#include <condition_variable>
+
+#include "sdk/content/batch_entry_fetcher.h"
+#include "sdk/content/work_queue.h"
+
+namespace sdk::content {
+
+class FetchThread : public std::enable_shared_from_this<FetchThread> {
+ public:
+  FetchThread(LoggerPtr logger, std::string name, size_t bufferSize);
+  virtual ~FetchThread() = default;
+  const std::string Name;
+  int32_t NumRetriesPerFile = 3;  // tries, the first included
+
+  void DoWork(std::shared_ptr<IWorkQueue> workQueue);  // unless a loop runs or was stopped
+  void Stop();                                         // what is being fetched goes back to its queue
+  bool WaitForExit(double seconds);                    // false: it still runs
+
+ protected:
+  virtual void Fetch(BatchEntry& entry, const StreamCopyArgs& args);
+
+ private:
+  enum class State { Running, StopRequested, Stopped };
+  WorkQueueItem next(IWorkQueue& queue);
+  void work(IWorkQueue& queue);
+  void tryFile(const WorkQueueItem& item);
+  bool takeFile(const WorkQueueItem& item);
+  void letGo(const WorkQueueItem& item);
+
+  const LoggerPtr logger_;
+  std::string buffer_;
+  std::mutex lock_;  // taken before those of the queues
+  std::condition_variable exited_;
+  State state_ = State::Stopped;
+  bool running_ = false;
+  std::shared_ptr<AsyncControlHandle> current_;
+  int32_t busyWaitMilliseconds_ = 1;
+};
+
+}  // namespace sdk::content

@@ -1,0 +1,170 @@
+#include "sdk/content/file_system.h"
+
+#include "base/io/files.h"
+#include "base/text/text.h"
+#include "sdk/content/zip_file_system.h"
+
+namespace sdk::content {
+
+void FileSystem::DeleteFile(const std::string&) { throw base::BadOperation("Files cannot be deleted here."); }
+std::vector<FileRef> FileSystem::ListAllFiles() { throw base::BadOperation("Files cannot be listed here."); }
+int64_t FileSystem::GetFreeDiskSpace() { throw base::BadOperation("The free space is not known here."); }
+
+void FileSystem::ReplaceFile(const std::string& path, std::string_view bytes) {
+  Open(path, FileMode::Create, FileAccess::Write, FileShare::None)->write(bytes);
+}
+
+FileRef::FileRef(FileSystemPtr fileSystem, std::string path)
+    : fileSystem_(std::move(fileSystem)), path_(std::move(path)) {
+  if (!fileSystem_) throw base::BadArgument("fileSystem");
+  fullPath_ = fileSystem_->GetFullPath(path_);
+}
+
+std::string FileRef::ReadAll(size_t limit) const {
+  return base::readAll(*Open(FileMode::Open, FileAccess::Read, FileShare::None), limit);
+}
+
+void FileRef::CopyTo(const FileRef& destination, const StreamCopyArgs& args) const {
+  const StreamPtr source = Open(FileMode::Open, FileAccess::Read, FileShare::None);
+  const StreamPtr target = destination.Open(FileMode::Create, FileAccess::Write, FileShare::None);
+  StreamUtil::Copy(*source, *target, args);
+}
+
+void FileRef::CopyTo(base::Stream& destination, const StreamCopyArgs& args) const {
+  StreamUtil::Copy(*Open(FileMode::Open, FileAccess::Read, FileShare::None), destination, args);
+}
+
+void StreamUtil::Copy(base::Stream& source, base::Stream& destination, const StreamCopyArgs& args) {
+  if (!source.canRead()) throw base::BadOperation("Source stream must support reading.");
+  if (!destination.canWrite()) throw base::BadOperation("Destination stream must support writing.");
+  std::string own(args.Buffer.empty() ? 1024 : 0, '\0');
+  const std::span<char> buffer = args.Buffer.empty() ? std::span(own) : args.Buffer;
+  while (const size_t count = source.read(buffer.data(), buffer.size())) {
+    const auto state = args.Control ? args.Control->State.load(std::memory_order_acquire) : AsyncControlState::Run;
+    if (state != AsyncControlState::Run) throw AsyncControlException(state);
+    destination.write({buffer.data(), count});
+    if (args.PieceCopied) (*args.PieceCopied)();
+  }
+}
+
+void StreamUtil::ShiftAndTruncate(base::Stream& stream, int64_t offset, int64_t count, std::span<char> given) {
+  if (!stream.canRead()) throw base::BadOperation("Stream must support reading.");
+  if (!stream.canWrite()) throw base::BadOperation("Stream must support writing.");
+  std::string own(given.empty() ? 1024 : 0, '\0');
+  const std::span<char> buffer = given.empty() ? std::span(own) : given;
+  for (int64_t done = 0; done < count;) {
+    stream.seek(offset + done);
+    const size_t got = stream.read(buffer.data(), std::min<size_t>(buffer.size(), static_cast<size_t>(count - done)));
+    if (got == 0) throw base::BadFormat("Unexpected end of stream.");
+    stream.seek(done);
+    stream.write({buffer.data(), got});
+    done += static_cast<int64_t>(got);
+  }
+  stream.cut(count);
+}
+
+std::string PathUtil::CombineWithExplicitSeparator(char separator, std::span<const std::string> paths) {
+  if (paths.empty()) return {};
+  std::string path = paths.front();
+  for (const std::string& part : paths.subspan(1)) {
+    if (!part.empty()) path.append(1, separator).append(part);
+  }
+  return path;
+}
+
+bool PathUtil::StaysInside(std::string_view path) {
+  if (path.empty() || path.front() == '/' || path.front() == '\\') return false;
+  if (path.find('\0') != std::string_view::npos || (path.size() > 1 && path[1] == ':')) return false;
+  for (const std::string& part : base::split(base::replaceAll(path, "\\", "/"), "/")) {
+    if (part == "..") return false;
+  }
+  return true;
+}
+
+StandardFileSystem::StandardFileSystem(std::string rootPath, bool allowCreatingFolders)
+    : root_(rootPath.empty() ? std::string(".") : std::move(rootPath)), makesFolders_(allowCreatingFolders) {}
+
+std::string StandardFileSystem::GetFullPath(const std::string& path) const {
+  if (!PathUtil::StaysInside(path)) throw base::BadArgument("The path \"" + path + "\" leads out of " + root_ + ".");
+  return base::joinPath(root_, path);
+}
+
+bool StandardFileSystem::FileExists(const std::string& path) { return base::fileExists(GetFullPath(path)); }
+int64_t StandardFileSystem::GetFileLength(const std::string& path) { return base::fileSize(GetFullPath(path)); }
+void StandardFileSystem::DeleteFile(const std::string& path) { base::removeFile(GetFullPath(path)); }
+
+void StandardFileSystem::makeFolderFor(const std::string& fullPath) const {
+  if (makesFolders_) base::makeFolder(std::string(base::folderOf(fullPath)));
+}
+
+StreamPtr StandardFileSystem::Open(const std::string& path, FileMode mode, FileAccess access, FileShare) {
+  const std::string full = GetFullPath(path);
+  const bool makes = mode == FileMode::CreateNew || mode == FileMode::Create || mode == FileMode::OpenOrCreate;
+  if (makes) {
+    makeFolderFor(full);
+  } else if (mode != FileMode::Append && !base::fileExists(full)) {
+    throw base::IoError(base::IoKind::NotFound, "There is no file " + full + ".");
+  }
+  const base::FileOpen how = mode == FileMode::CreateNew                              ? base::FileOpen::CreateNew
+                             : mode == FileMode::Create || mode == FileMode::Truncate ? base::FileOpen::Create
+                             : mode == FileMode::Open && access == FileAccess::Read   ? base::FileOpen::Read
+                                                                                      : base::FileOpen::Change;
+  auto stream = std::make_shared<base::FileStream>(full, how);
+  if (mode == FileMode::Append) stream->seek(stream->length());
+  return stream;
+}
+
+std::vector<FileRef> StandardFileSystem::ListAllFiles() {
+  std::vector<FileRef> files;
+  const auto self = shared_from_this();
+  std::vector<std::string> folders{""};
+  for (size_t i = 0; i < folders.size(); ++i) {
+    const std::string below = folders[i], folder = base::joinPath(root_, below);
+    for (const std::string& name : base::listFiles(folder)) files.emplace_back(self, below + name);
+    for (const std::string& name : base::listFolders(folder)) folders.push_back(below + name + "/");
+  }
+  return files;
+}
+
+int64_t StandardFileSystem::GetFreeDiskSpace() {
+  std::string folder = root_;  // the volume is the same where the folder is still to be made
+  while (!base::folderExists(folder) && !base::folderOf(folder).empty()) folder = std::string(base::folderOf(folder));
+  return base::freeSpace(base::folderExists(folder) ? folder : ".");
+}
+
+void StandardFileSystem::ReplaceFile(const std::string& path, std::string_view bytes) {
+  const std::string full = GetFullPath(path);
+  makeFolderFor(full);
+  base::replaceFile(full, bytes);
+}
+
+StreamingAssetsFileSystem::StreamingAssetsFileSystem(std::string rootPath) : root_(std::move(rootPath)) {
+  constexpr std::string_view kInArchive = "jar:file://";
+  const size_t inside = root_.find("!/");
+  if (!root_.starts_with(kInArchive) || inside == std::string::npos) {
+    inner_ = std::make_shared<StandardFileSystem>(root_);
+    return;
+  }
+  const std::string archive = root_.substr(kInArchive.size(), inside - kInArchive.size());
+  inner_ = std::make_shared<ZipFileSystem_Path>(std::string(base::folderOf(archive)) + "/base.apk");
+  prefix_ = root_.substr(inside + 2) + "/";
+}
+
+std::string StreamingAssetsFileSystem::GetFullPath(const std::string& path) const {
+  return base::joinPath(root_, path);
+}
+
+StreamPtr StreamingAssetsFileSystem::Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) {
+  if (mode != FileMode::Open || access != FileAccess::Read) {
+    throw base::BadOperation("StreamingAssetsFileSystem only supports FileMode.Open, FileAccess.Read.");
+  }
+  return inner_->Open(prefix_ + path, mode, access, share);
+}
+
+std::string NonFunctionalFileSystem::GetFullPath(const std::string& path) const { return base::joinPath(root_, path); }
+int64_t NonFunctionalFileSystem::GetFileLength(const std::string&) { throw base::BadOperation("There are no files."); }
+StreamPtr NonFunctionalFileSystem::Open(const std::string&, FileMode, FileAccess, FileShare) {
+  throw base::BadOperation("There are no files.");
+}
+
+}  // namespace sdk::content

@@ -1,0 +1,161 @@
+// Every place where content files can live answers the same calls: a folder, the files that came with the game, the
+// content host, an archive, memory. Paths are relative to the place. Whatever a place cannot do throws BadOperation.
+//
+//   const auto cache = std::make_shared<StandardFileSystem>(folder, true);
+//   FileRef(host, "data/game.protodb").CopyTo(FileRef(cache, "data/game.protodb"));
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/io/stream.h"
+#include "sdk/content/async_control.h"
+#include "sdk/core/file_system.h"
+
+namespace sdk::content {
+
+enum class FileAccess { Read = 1, Write = 2, ReadWrite = 3 };
+enum class FileShare { None = 0, Read = 1, Write = 2, ReadWrite = 3, Delete = 4, Inheritable = 16 };
+using StreamPtr = std::shared_ptr<base::Stream>;
+
+class FileRef;
+
+class FileSystem : public std::enable_shared_from_this<FileSystem> {
+ public:
+  virtual ~FileSystem() = default;
+  virtual bool CanCreateFiles() const { return false; }
+  virtual bool CanDeleteFiles() const { return false; }
+  virtual bool CanListAllFiles() const { return false; }
+  virtual bool CanGetFreeDiskSpace() const { return false; }
+  virtual bool CanSeek() const { return false; }  // in what `Open` returns
+
+  virtual std::string GetFullPath(const std::string& path) const = 0;  // names the file among all places
+  virtual bool FileExists(const std::string& path) = 0;
+  virtual int64_t GetFileLength(const std::string& path) = 0;
+  virtual StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) = 0;
+  virtual void DeleteFile(const std::string& path);
+  virtual std::vector<FileRef> ListAllFiles();
+  virtual int64_t GetFreeDiskSpace();
+  // The file holds all of the old or all of the new bytes, whatever happens meanwhile.
+  virtual void ReplaceFile(const std::string& path, std::string_view bytes);
+};
+using FileSystemPtr = std::shared_ptr<FileSystem>;
+
+struct StreamCopyArgs {
+  std::span<char> Buffer = {};                         // without one a copy makes its own, of 1024 bytes
+  const AsyncControlHandle* Control = nullptr;         // may stop it between two pieces
+  const std::function<void()>* PieceCopied = nullptr;  // told after each
+};
+
+class FileRef {
+ public:
+  FileRef(FileSystemPtr fileSystem, std::string path);
+  const FileSystemPtr& FileSystem() const { return fileSystem_; }
+  const std::string& Path() const { return path_; }
+  const std::string& FullPath() const { return fullPath_; }
+
+  bool Exists() const { return fileSystem_->FileExists(path_); }
+  int64_t Length() const { return fileSystem_->GetFileLength(path_); }
+  void Delete() const { fileSystem_->DeleteFile(path_); }
+  StreamPtr Open(FileMode mode, FileAccess access, FileShare share) const {
+    return fileSystem_->Open(path_, mode, access, share);
+  }
+  std::string ReadAll(size_t limit = 256u << 20) const;
+  void CopyTo(const FileRef& destination, const StreamCopyArgs& args = {}) const;
+  void CopyTo(base::Stream& destination, const StreamCopyArgs& args = {}) const;
+
+  friend bool operator==(const FileRef& a, const FileRef& b) { return a.fullPath_ == b.fullPath_; }
+  friend std::string toText(const FileRef& file) { return file.fullPath_; }
+
+ private:
+  FileSystemPtr fileSystem_;
+  std::string path_, fullPath_;
+};
+
+struct StreamUtil {
+  // All that is left in the source.
+  static void Copy(base::Stream& source, base::Stream& destination, const StreamCopyArgs& args = {});
+  // The stream keeps only these bytes of itself.
+  static void ShiftAndTruncate(base::Stream& stream, int64_t offset, int64_t count, std::span<char> buffer = {});
+};
+
+struct PathUtil {
+  static std::string Combine(std::span<const std::string> paths) { return CombineWithExplicitSeparator('/', paths); }
+  static std::string CombineWithExplicitSeparator(char separator, std::span<const std::string> paths);
+  // Neither rooted nor able to climb out: names in a manifest come from outside.
+  static bool StaysInside(std::string_view path);
+};
+
+// A folder of this device. Paths that lead out of it are refused.
+class StandardFileSystem final : public FileSystem {
+ public:
+  explicit StandardFileSystem(std::string rootPath, bool allowCreatingFolders = false);
+  bool CanCreateFiles() const override { return true; }
+  bool CanDeleteFiles() const override { return true; }
+  bool CanListAllFiles() const override { return true; }
+  bool CanGetFreeDiskSpace() const override { return true; }
+  bool CanSeek() const override { return true; }
+
+  std::string GetFullPath(const std::string& path) const override;
+  bool FileExists(const std::string& path) override;
+  int64_t GetFileLength(const std::string& path) override;
+  StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) override;
+  void DeleteFile(const std::string& path) override;
+  std::vector<FileRef> ListAllFiles() override;
+  int64_t GetFreeDiskSpace() override;
+  void ReplaceFile(const std::string& path, std::string_view bytes) override;
+
+ private:
+  void makeFolderFor(const std::string& fullPath) const;
+  const std::string root_;
+  const bool makesFolders_;
+};
+
+// What came with the game, to be read in place: a folder, or the archive that the game was installed from
+// ("jar:file:///data/app/city/base.apk!/assets").
+class StreamingAssetsFileSystem final : public FileSystem {
+ public:
+  explicit StreamingAssetsFileSystem(std::string rootPath);
+  bool CanSeek() const override { return inner_->CanSeek(); }
+  std::string GetFullPath(const std::string& path) const override;
+  bool FileExists(const std::string& path) override { return inner_->FileExists(prefix_ + path); }
+  int64_t GetFileLength(const std::string& path) override { return inner_->GetFileLength(prefix_ + path); }
+  StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) override;
+
+ private:
+  const std::string root_;
+  std::string prefix_;  // the folder inside the archive
+  FileSystemPtr inner_;
+};
+
+// Stands where no place has been chosen.
+class NonFunctionalFileSystem final : public FileSystem {
+ public:
+  explicit NonFunctionalFileSystem(std::string rootPath) : root_(std::move(rootPath)) {}
+  std::string GetFullPath(const std::string& path) const override;
+  bool FileExists(const std::string&) override { return true; }
+  int64_t GetFileLength(const std::string& path) override;
+  StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) override;
+
+ private:
+  const std::string root_;
+};
+
+}  // namespace sdk::content
+
+template <>
+struct base::Names<sdk::content::FileAccess> {
+  static constexpr EnumName list[] = {{"Read", sdk::content::FileAccess::Read},
+                                      {"Write", sdk::content::FileAccess::Write},
+                                      {"ReadWrite", sdk::content::FileAccess::ReadWrite}};
+};
+template <>
+struct base::Names<sdk::content::FileShare> {
+  static constexpr EnumName list[] = {
+      {"None", sdk::content::FileShare::None},     {"Read", sdk::content::FileShare::Read},
+      {"Write", sdk::content::FileShare::Write},   {"ReadWrite", sdk::content::FileShare::ReadWrite},
+      {"Delete", sdk::content::FileShare::Delete}, {"Inheritable", sdk::content::FileShare::Inheritable}};
+};

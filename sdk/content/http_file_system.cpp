@@ -1,0 +1,69 @@
+#include "sdk/content/http_file_system.h"
+
+namespace sdk::content {
+
+namespace {
+
+// Every request leaves a line with its outcome.
+std::unique_ptr<base::HttpAnswer> ask(const LoggerPtr& logger, const std::string& operation, const char* method,
+                                      const std::string& url, int64_t from, const base::HttpWaits& waits) {
+  Trace(logger, "{0}: HTTP request starting...", operation);
+  try {
+    auto answer = std::make_unique<base::HttpAnswer>(method, url, from, waits);
+    Trace(logger, "{0}: Got response: {1}", operation, answer->status());
+    return answer;
+  } catch (const base::HttpFailure& failure) {
+    Trace(logger, "{0}: {1} with no Response", operation, failure.message());
+    throw;
+  }
+}
+
+class HttpFileStream final : public base::HttpStream {
+ public:
+  HttpFileStream(LoggerPtr logger, const std::string& url, const base::HttpWaits& waits)
+      : HttpStream(url, waits), logger_(std::move(logger)) {}
+
+ private:
+  static constexpr int64_t kLastResume = 2147483646;  // hosts refuse ranges behind it
+  std::unique_ptr<base::HttpAnswer> get(const std::string& url, int64_t from, const base::HttpWaits& waits) override {
+    const std::string operation = base::format("MakeWebRequest(GET {0} at offset {1})", url, from);
+    return ask(logger_, operation, "GET", url, from > kLastResume ? 0 : from, waits);
+  }
+  const LoggerPtr logger_;
+};
+
+}  // namespace
+
+HttpFileSystem::HttpFileSystem(LoggerPtr logger, std::string remoteUriRoot, int32_t timeoutForRequestsInMilliseconds,
+                               int32_t timeoutForReadWriteInMilliseconds)
+    : TimeoutForRequestsInMilliseconds(timeoutForRequestsInMilliseconds),
+      TimeoutForReadWriteInMilliseconds(timeoutForReadWriteInMilliseconds),
+      logger_(std::move(logger)),
+      root_(std::move(remoteUriRoot)) {
+  while (root_.ends_with('/')) root_.pop_back();
+}
+
+base::HttpWaits HttpFileSystem::waits() const {
+  return {TimeoutForRequestsInMilliseconds / 1000.0, TimeoutForReadWriteInMilliseconds / 1000.0};
+}
+
+bool HttpFileSystem::FileExists(const std::string& path) {
+  const std::string url = GetFullPath(path);
+  const int status = ask(logger_, "FileExists(HEAD " + url + ")", "HEAD", url, 0, waits())->status();
+  if (status == 200) return true;
+  if (status < 300 || status == 301 || status == 302 || status == 404 || status == 410) return false;
+  throw base::HttpFailure(base::IoKind::Other, url + " answered " + std::to_string(status) + ".");
+}
+
+int64_t HttpFileSystem::GetFileLength(const std::string& path) {
+  return base::HttpStream(GetFullPath(path), waits()).length();
+}
+
+StreamPtr HttpFileSystem::Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) {
+  if (mode != FileMode::Open || access != FileAccess::Read || share != FileShare::None) {
+    throw base::BadOperation("HttpFileSystem currently only supports FileMode.Open, FileAccess.Read, FileShare.None");
+  }
+  return std::make_shared<HttpFileStream>(logger_, GetFullPath(path), waits());
+}
+
+}  // namespace sdk::content

@@ -1,0 +1,97 @@
+#include "sdk/content/manifest.h"
+
+#include "base/text/text.h"
+
+namespace sdk::content {
+
+std::string ManifestFile::MakeHashedPath(const std::string& path, const base::OptText& hash) {
+  if (!hash) throw base::BadArgument("hash");
+  const size_t name = path.find_last_of("/\\") + 1;  // 0 without a folder
+  const size_t dot = path.rfind('.');
+  const size_t at = dot == std::string::npos || dot < name ? path.size() : dot;
+  return path.substr(0, at) + "_" + *hash + path.substr(at);
+}
+
+static std::optional<FileRef> refTo(const ManifestFile& file, const FileSystemPtr& fileSystem,
+                                    const base::OptText& hash) {
+  if (!fileSystem || !hash) return std::nullopt;
+  return FileRef(fileSystem, ManifestFile::MakeHashedPath(file.Path, hash));
+}
+
+std::optional<FileRef> ManifestFile::MakeUncompressedFileRef(const FileSystemPtr& fileSystem) const {
+  return refTo(*this, fileSystem, Hash);
+}
+std::optional<FileRef> ManifestFile::MakeCompressedFileRef(const FileSystemPtr& fileSystem) const {
+  return refTo(*this, fileSystem, CompressedHash);
+}
+std::optional<FileRef> ManifestFile::MakeCompressedOrUncompressedFileRef(const FileSystemPtr& fileSystem) const {
+  return refTo(*this, fileSystem, CompressedHash ? CompressedHash : Hash);
+}
+
+const ManifestFile* ManifestGroup::GetFileByPath(std::string_view path) const {
+  for (const ManifestFile& file : Files) {
+    if (base::equalIgnoringCase(file.Path, path)) return &file;
+  }
+  return nullptr;
+}
+
+void ManifestGroup::GetRecursiveDependencies(base::OrderedSet<const ManifestGroup*>& dependencies) const {
+  for (const ManifestGroup* group : Groups) {
+    if (dependencies.add(group)) group->GetRecursiveDependencies(dependencies);
+  }
+}
+
+bool ManifestGroup::IsDebugOnly() const {
+  const base::Value* value = Meta.find<base::Kind::Text>("debugOnly");
+  return value && base::equalIgnoringCase(base::trim(value->asText()), "true");
+}
+
+ManifestGroup& Manifest::GetOrCreateGroup(const std::string& name) {
+  for (const auto& group : owned_) {
+    if (group->Name == name) return *group;
+  }
+  owned_.push_back(std::make_unique<ManifestGroup>());
+  owned_.back()->Name = name;
+  return *owned_.back();
+}
+
+const ManifestGroup* Manifest::GetGroupByName(std::string_view groupName) const {
+  for (const ManifestGroup* group : Groups) {
+    if (base::equalIgnoringCase(group->Name, groupName)) return group;
+  }
+  return nullptr;
+}
+
+std::vector<const ManifestFile*> Manifest::AllFiles(FileFilter filter) const {
+  std::vector<const ManifestFile*> files;
+  for (const ManifestGroup* group : Groups) {
+    for (const ManifestFile& file : group->Files) {
+      if (!filter || filter(file)) files.push_back(&file);
+    }
+  }
+  return files;
+}
+
+void Manifest::AssertNoDuplicateGroupNames() const {
+  base::OrderedSet<std::string> names, twice;
+  for (const ManifestGroup* group : Groups) {
+    if (!names.add(group->Name)) twice.add(group->Name);
+  }
+  if (twice.empty()) return;
+  std::string text = "Manifest contains groups with the same name:";
+  for (const std::string& name : twice) text += " \"" + name + "\"";
+  throw base::BadOperation(text);
+}
+
+base::OptText Manifest::FindFault() const {
+  for (const ManifestFile* file : AllFiles(&FileFilters::DownloadableAndClient)) {
+    if (!file->Hash) return "The file \"" + file->Path + "\" has no hash.";
+    for (const base::OptText& hash : {file->Hash, file->CompressedHash}) {
+      if (!hash || PathUtil::StaysInside(ManifestFile::MakeHashedPath(file->Path, hash))) continue;
+      return "The file \"" + file->Path + "\" leads out of the content folder.";
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace sdk::content

@@ -1,0 +1,207 @@
+#include "sdk/content/manifest_json.h"
+
+#include <tuple>
+
+#include "base/io/files.h"
+#include "base/io/zip.h"
+#include "sdk/content/hash_util.h"
+#include "sdk/content/zip_file_system.h"
+#include "sdk/core/convert.h"
+#include "sdk/core/json.h"
+
+namespace sdk::content {
+
+using base::Value;
+
+namespace {
+
+// A member and its key. Reader and writer follow the same rows; what has its usual value is not written.
+template <class T, class M>
+struct Row {
+  std::string_view key;
+  M T::*member;
+};
+
+constexpr std::tuple kManifest{Row{"buildTime", &Manifest::BuildTime}, Row{"appVersion", &Manifest::AppVersion},
+                               Row{"hash", &Manifest::Hash}, Row{"meta", &Manifest::Meta}};
+constexpr std::tuple kGroup{Row{"name", &ManifestGroup::Name}, Row{"meta", &ManifestGroup::Meta}};
+constexpr std::tuple kFile{Row{"path", &ManifestFile::Path},
+                           Row{"meta", &ManifestFile::Meta},
+                           Row{"publishLocation", &ManifestFile::PublishLocation},
+                           Row{"compress", &ManifestFile::Compress},
+                           Row{"loadableFromStreamingAssets", &ManifestFile::LoadableFromStreamingAssets},
+                           Row{"hash", &ManifestFile::Hash},
+                           Row{"size", &ManifestFile::Size},
+                           Row{"chash", &ManifestFile::CompressedHash},
+                           Row{"csize", &ManifestFile::CompressedSize}};
+
+void take(const Value& from, Value& to) { to = from; }
+void take(const Value& from, std::string& to) { to = from.isText() ? std::string(from.asText()) : std::string(); }
+void take(const Value& from, base::OptText& to) {
+  to = from.isText() ? base::OptText(std::string(from.asText())) : std::nullopt;
+}
+void take(const Value& from, int64_t& to) { to = from.isNull() ? 0 : Convert<int64_t>(from); }
+void take(const Value& from, bool& to) { to = !from.isNull() && Convert<bool>(from); }
+void take(const Value& from, PublishLocation& to) {
+  const auto named = from.isText() ? base::parseName<PublishLocation>(from.asText(), true) : std::nullopt;
+  if (!named) throw base::BadFormat("There is no publish location " + Json::Serialize(from) + ".");
+  to = *named;
+}
+
+std::optional<Value> given(const Value& value) { return value.isNull() ? std::nullopt : std::optional(value); }
+std::optional<Value> given(const std::string& text) { return text.empty() ? std::nullopt : std::optional<Value>(text); }
+std::optional<Value> given(const base::OptText& text) { return text ? std::optional<Value>(*text) : std::nullopt; }
+std::optional<Value> given(int64_t number) { return number == 0 ? std::nullopt : std::optional<Value>(number); }
+std::optional<Value> given(bool on) { return on ? std::optional<Value>(true) : std::nullopt; }
+std::optional<Value> given(PublishLocation place) { return Value(base::lowerInvariant(base::nameOf(place))); }
+
+template <class T, class... R>
+void read(const Value& from, T& to, const std::tuple<R...>& rows) {
+  std::apply([&](const auto&... row) { (take(from[row.key], to.*row.member), ...); }, rows);
+}
+
+template <class T, class... R>
+base::ValueMap write(const T& from, const std::tuple<R...>& rows) {
+  base::ValueMap map;
+  const auto add = [&](const auto& row) {
+    if (auto value = given(from.*row.member)) map.set(row.key, std::move(*value));
+  };
+  std::apply([&](const auto&... row) { (add(row), ...); }, rows);
+  return map;
+}
+
+// The items of a list that may be missing.
+template <class F>
+void each(const Value& map, std::string_view key, F&& call) {
+  if (map[key].isNull()) return;
+  for (const Value& item : map[key].asList()) call(item);
+}
+
+ManifestFile readFile(const Value& value) {
+  ManifestFile file;
+  if (value["publishLocation"].isNull()) {
+    take(value["path"], file.Path);
+    throw base::BadFormat("Failed to deserialize 'publishLocation' field for file '" + file.Path + "'.");
+  }
+  read(value, file, kFile);
+  return file;
+}
+
+// A group may be needed before its turn comes: it is made then, and filled when its own entry is read.
+ManifestGroup& readGroup(const Value& value, Manifest& manifest) {
+  ManifestGroup& group = manifest.GetOrCreateGroup(std::string(value["name"].isText() ? value["name"].asText() : ""));
+  read(value, group, kGroup);
+  group.Files.clear();
+  group.Groups.clear();
+  each(value, "files", [&](const Value& file) { group.Files.push_back(readFile(file)); });
+  each(value, "groups",
+       [&](const Value& name) { group.Groups.push_back(&manifest.GetOrCreateGroup(std::string(name.asText()))); });
+  return group;
+}
+
+void validateHash(const Value& value, std::string_view json) {
+  const Value& hash = value["hash"];
+  if (hash.isNull()) throw base::BadFormat("Manifest hash is missing or null.");
+  if (!hash.isText()) {
+    throw base::BadFormat("Manifest hash is a " + std::string(base::kindName(hash.kind())) +
+                          " but it needs to be a string.");
+  }
+  const std::string_view text = hash.asText();
+  if (text.empty() || HashUtil::ComputeSHA1HashString(base::replaceAll(json, text, Manifest::kHashPlaceholder)) != text)
+    throw base::BadFormat("Manifest hash does not match its contents.");
+}
+
+Value written(const ManifestGroup& group) {
+  base::ValueMap map = write(group, kGroup);
+  base::ValueList files, names;
+  for (const ManifestFile& file : group.Files) files.emplace_back(write(file, kFile));
+  for (const ManifestGroup* needed : group.Groups) names.emplace_back(needed->Name);
+  if (!files.empty()) map.set("files", Value(std::move(files)));
+  if (!names.empty()) map.set("groups", Value(std::move(names)));
+  return Value(std::move(map));
+}
+
+// Says what was being done when an error came.
+template <class F>
+auto wrapped(const char* what, F&& work) {
+  try {
+    return work();
+  } catch (const std::exception& error) {
+    throw base::Error(std::string(what) + error.what(), {std::current_exception()});
+  }
+}
+
+}  // namespace
+
+std::shared_ptr<Manifest> ManifestDeserializer::Deserialize(std::string_view json, bool validate) {
+  const Value value = Json::Deserialize(json);
+  if (!value.isMap()) throw base::BadFormat("Failed to deserialize manifest from JSON.");
+  if (validate) validateHash(value, json);
+  auto manifest = std::make_shared<Manifest>();
+  read(value, *manifest, kManifest);
+  each(value, "groups", [&](const Value& group) { manifest->Groups.push_back(&readGroup(group, *manifest)); });
+  return manifest;
+}
+
+std::string ManifestSerializer::Serialize(const Manifest& manifest, bool humanReadable, std::string* hash) {
+  manifest.AssertNoDuplicateGroupNames();
+  Manifest head;
+  head.BuildTime = manifest.BuildTime;
+  head.AppVersion = manifest.AppVersion;
+  head.Hash = Manifest::kHashPlaceholder;
+  head.Meta = manifest.Meta;
+  base::ValueMap map = write(head, kManifest);
+  base::ValueList groups;
+  for (const ManifestGroup* group : manifest.Groups) groups.push_back(written(*group));
+  if (!groups.empty()) map.set("groups", Value(std::move(groups)));
+
+  const Value value(std::move(map));
+  std::string text = humanReadable ? Json::SerializeHumanReadable(value) : Json::Serialize(value);
+  if (!hash) return text;
+  *hash = HashUtil::ComputeSHA1HashString(text);
+  return base::replaceAll(text, Manifest::kHashPlaceholder, *hash);
+}
+
+std::shared_ptr<Manifest> ManifestUtil::LoadFromZip(StreamPtr archive, bool validate) {
+  const auto files = std::make_shared<ZipFileSystem_Stream>(std::move(archive));
+  return ManifestDeserializer::Deserialize(FileRef(files, Manifest::kDefaultInputFilename).ReadAll(), validate);
+}
+
+void ManifestUtil::SaveToZip(const Manifest& manifest, base::Stream& target) {
+  std::string hash;
+  base::ZipWriter archive;
+  archive.add(Manifest::kDefaultInputFilename, ManifestSerializer::Serialize(manifest, false, &hash));
+  archive.finish(target);
+}
+
+std::shared_ptr<Manifest> ManifestUtil::LoadFromDiskZipped(const std::string& path, bool validate) {
+  const auto file = std::make_shared<base::FileStream>(path, base::FileOpen::Read);
+  return wrapped("Failed to load manifest from disk: ", [&] { return LoadFromZip(file, validate); });
+}
+
+std::shared_ptr<Manifest> ManifestUtil::LoadFromDiskRaw(const std::string& path, bool validate) {
+  base::FileStream file(path, base::FileOpen::Read);
+  return wrapped("Failed to load raw manifest from disk: ",
+                 [&] { return ManifestDeserializer::Deserialize(base::readAll(file), validate); });
+}
+
+static base::FileStream newFile(const std::string& path) {
+  if (const auto folder = base::folderOf(path); !folder.empty()) base::makeFolder(std::string(folder));
+  return base::FileStream(path, base::FileOpen::CreateNew);
+}
+
+void ManifestUtil::SaveToDiskZipped(const Manifest& manifest, const std::string& path) {
+  base::FileStream file = newFile(path);
+  wrapped("Failed to save manifest to disk: ", [&] { SaveToZip(manifest, file); });
+}
+
+void ManifestUtil::SaveToDiskRaw(const Manifest& manifest, const std::string& path, bool humanReadable,
+                                 bool embedHash) {
+  base::FileStream file = newFile(path);
+  wrapped("Failed to save raw manifest to disk: ", [&] {
+    std::string hash;
+    file.write(ManifestSerializer::Serialize(manifest, humanReadable, embedHash ? &hash : nullptr));
+  });
+}
+
+}  // namespace sdk::content

@@ -1,0 +1,29 @@
+// The text form of a manifest, and the archive in which it travels.
+#pragma once
+
+#include "sdk/content/manifest.h"
+
+namespace sdk::content {
+
+struct ManifestDeserializer {
+  // Throws BadFormat for anything but a whole manifest; with `validateHash` also when its text was changed.
+  static std::shared_ptr<Manifest> Deserialize(std::string_view json, bool validateHash);
+};
+
+struct ManifestSerializer {
+  // With `hash` the text carries its own hash, which is handed out there; otherwise the place for it stays.
+  static std::string Serialize(const Manifest& manifest, bool humanReadable = false, std::string* hash = nullptr);
+};
+
+struct ManifestUtil {
+  static std::shared_ptr<Manifest> LoadFromZip(StreamPtr archive, bool validateHash = true);
+  static void SaveToZip(const Manifest& manifest, base::Stream& target);
+
+  // For tools: files by their path. Those that are written must be new.
+  static std::shared_ptr<Manifest> LoadFromDiskZipped(const std::string& path, bool validateHash = true);
+  static std::shared_ptr<Manifest> LoadFromDiskRaw(const std::string& path, bool validateHash = true);
+  static void SaveToDiskZipped(const Manifest& manifest, const std::string& path);
+  static void SaveToDiskRaw(const Manifest& manifest, const std::string& path, bool humanReadable, bool embedHash);
+};
+
+}  // namespace sdk::content

@@ -1,0 +1,98 @@
+#include "sdk/content/manifest_loader.h"
+
+#include "sdk/content/manifest_json.h"
+
+namespace sdk::content {
+
+constexpr size_t kLargestManifest = 64u << 20;  // it comes from outside and is read into memory
+
+ManifestLoader::ManifestLoader(DlcFrameworkConfigPtr config, FileRef persistentFileRef)
+    : PrimaryFileRefs{persistentFileRef}, config_(std::move(config)), persistent_(std::move(persistentFileRef)) {}
+
+ManifestPtr ManifestLoader::Load(bool copyToPersistentDataPath, std::optional<FileRef>* from) {
+  Exceptions.clear();
+  Candidate chosen = loadBest(PrimaryFileRefs);
+  if (!chosen.manifest) {
+    Warn(config_->Logger, "No primary manifests could be loaded.  Trying fallbacks.");
+    chosen = loadFirst(FallbackFileRefs);
+  }
+  if (!chosen.manifest) {
+    Error(config_->Logger, "No manifests could be loaded!");
+  } else if (copyToPersistentDataPath && !(*chosen.file == persistent_)) {
+    Trace(config_->Logger, "Copying manifest {0} to persistent location: {1}", *chosen.file, persistent_);
+    persistent_.FileSystem()->ReplaceFile(persistent_.Path(), chosen.bytes);
+  }
+  if (from) {
+    from->reset();
+    if (chosen.file) from->emplace(*chosen.file);
+  }
+  return chosen.manifest;
+}
+
+ManifestLoader::Candidate ManifestLoader::loadBest(const std::vector<FileRef>& files) {
+  Candidate best;
+  for (const FileRef& file : files) {
+    Candidate next = load(file);
+    if (next.manifest && (!best.manifest || next.manifest->BuildTime >= best.manifest->BuildTime))
+      std::swap(best, next);
+  }
+  if (best.manifest) Trace(config_->Logger, "Best manifest: {0}", *best.file);
+  return best;
+}
+
+ManifestLoader::Candidate ManifestLoader::loadFirst(const std::vector<FileRef>& files) {
+  for (const FileRef& file : files) {
+    Candidate next = load(file);
+    if (!next.manifest) continue;
+    Trace(config_->Logger, "Manifest {0} successfully loaded.", file);
+    return next;
+  }
+  return {};
+}
+
+ManifestLoader::Candidate ManifestLoader::load(const FileRef& file) {
+  Candidate candidate;
+  candidate.file.emplace(file);
+  try {
+    if (!file.Exists()) {
+      Trace(config_->Logger, "Manifest does not exist: {0}", file);
+      return candidate;
+    }
+    Trace(config_->Logger, "Attempting to load {0}", file);
+    candidate.bytes = file.ReadAll(kLargestManifest);
+    const ManifestPtr manifest = ReadManifestFile(candidate.bytes);
+    if (canUse(*manifest, file)) candidate.manifest = manifest;
+  } catch (const std::exception& error) {
+    passOver(file, error.what(), std::current_exception());
+  }
+  return candidate;
+}
+
+bool ManifestLoader::canUse(const Manifest& manifest, const FileRef& file) {
+  if (RequireManifestAppVersion && !RequireManifestAppVersion->empty() &&
+      manifest.AppVersion != RequireManifestAppVersion) {
+    Trace(config_->Logger, "CanUseManifest({0}) is false; skipping this manifest.", file);
+    return false;
+  }
+  const base::OptText fault = manifest.FindFault();
+  if (fault) passOver(file, *fault);
+  return !fault;
+}
+
+void ManifestLoader::passOver(const FileRef& file, const std::string& why, const std::exception_ptr& error) {
+  const std::string text = "Failed to load manifest: " + file.FullPath() + "\n" + why;
+  Warn(config_->Logger, text);
+  Exceptions.push_back(
+      std::make_exception_ptr(base::Error(text, error ? std::vector{error} : std::vector<std::exception_ptr>())));
+}
+
+ManifestPtr ManifestLoader_Zip::ReadManifestFile(const std::string& bytes) const {
+  return ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(bytes), true);
+}
+
+ManifestPtr ManifestLoader_Json::ReadManifestFile(const std::string& bytes) const {
+  const std::string_view text = bytes;
+  return ManifestDeserializer::Deserialize(text.starts_with("\xEF\xBB\xBF") ? text.substr(3) : text, true);
+}
+
+}  // namespace sdk::content

@@ -1,0 +1,63 @@
+// Finds the release to go by among its copies: the newest that is whole and fits this program, and of equals the last.
+// Where none of those will do, the first good one of the fallbacks. The chosen copy is kept on the device.
+//
+//   ManifestLoader_Zip loader(config, FileRef(cache, "manifest.zip"));
+//   loader.PrimaryFileRefs.push_back(FileRef(packaged, "manifest.zip"));
+//   config->Manifest = loader.Load(true);
+//
+// Any thread, one at a time.
+#pragma once
+
+#include "sdk/content/framework_config.h"
+
+namespace sdk::content {
+
+class ManifestLoader {
+ public:
+  // The persistent copy is the first candidate and the place where the chosen one is kept.
+  ManifestLoader(DlcFrameworkConfigPtr config, FileRef persistentFileRef);
+  virtual ~ManifestLoader() = default;
+
+  std::vector<FileRef> PrimaryFileRefs, FallbackFileRefs;
+  base::OptText RequireManifestAppVersion;
+  std::vector<std::exception_ptr> Exceptions;  // why candidates of the last `Load` were passed over
+
+  // None when no candidate is any good. Throws only where the chosen one cannot be kept. `from` gets its place.
+  ManifestPtr Load(bool copyToPersistentDataPath, std::optional<FileRef>* from = nullptr);
+
+ protected:
+  virtual ManifestPtr ReadManifestFile(const std::string& bytes) const = 0;
+
+ private:
+  struct Candidate {
+    ManifestPtr manifest;
+    std::optional<FileRef> file;
+    std::string bytes;
+  };
+  Candidate loadBest(const std::vector<FileRef>& files);
+  Candidate loadFirst(const std::vector<FileRef>& files);
+  Candidate load(const FileRef& file);
+  bool canUse(const Manifest& manifest, const FileRef& file);
+  void passOver(const FileRef& file, const std::string& why, const std::exception_ptr& error = nullptr);
+
+  const DlcFrameworkConfigPtr config_;
+  const FileRef persistent_;
+};
+
+class ManifestLoader_Zip final : public ManifestLoader {
+ public:
+  using ManifestLoader::ManifestLoader;
+
+ protected:
+  ManifestPtr ReadManifestFile(const std::string& bytes) const override;
+};
+
+class ManifestLoader_Json final : public ManifestLoader {
+ public:
+  using ManifestLoader::ManifestLoader;
+
+ protected:
+  ManifestPtr ReadManifestFile(const std::string& bytes) const override;
+};
+
+}  // namespace sdk::content

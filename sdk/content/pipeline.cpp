@@ -1,0 +1,154 @@
+#include "sdk/content/pipeline.h"
+
+namespace sdk::content {
+
+VerifyCopyPipeline::VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, bool skipVerifyIfSizeMatches)
+    : logger_(std::move(logger)),
+      file_(std::move(local.File)),
+      trustsSize_(skipVerifyIfSizeMatches),
+      verifier_(std::move(local.Hash), local.Size) {
+  if (!file_) throw base::BadArgument("localFile");
+}
+
+void VerifyCopyPipeline::write(std::string_view bytes) {
+  file_->write(bytes);
+  verifier_.write(bytes);
+}
+
+TransferProgress VerifyCopyPipeline::GetProgress() const {
+  return {skipped_ ? verifier_.ExpectedSize : verifier_.position(), verifier_.ExpectedSize};
+}
+
+bool VerifyCopyPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) {
+  skipped_ = !forceVerify && trustsSize_ && file_->length() == verifier_.ExpectedSize;
+  if (skipped_) {
+    Trace(logger_, "VerifyCopyPipeline: Skipping hash check since file length is OK and Skip option is true.");
+    return true;
+  }
+  file_->seek(0);
+  verifier_.Reset();
+  StreamUtil::Copy(*file_, verifier_, args);
+  return verifier_.HasValidHash();
+}
+
+bool VerifyCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) {
+  const bool complete = CheckLocalFiles(args, false);
+  const int64_t stored = verifier_.position(), expected = verifier_.ExpectedSize;
+  if (complete) {
+    Trace(logger_, "Already have file locally.");
+  } else if (stored == 0) {
+    Trace(logger_, "VerifyCopyPipeline: No data; will attempt to get the entire file.");
+  } else if (stored < expected) {
+    Trace(logger_, "VerifyCopyPipeline: Incomplete file; will attempt to resume.");
+  } else {
+    Warn(logger_, "VerifyCopyPipeline: {0}; will attempt to get the entire file from scratch.",
+         stored > expected ? "Too much data" : "Invalid hash");
+    Reset();
+  }
+  resumePosition = file_->position();
+  return complete;
+}
+
+void VerifyCopyPipeline::Reset() {
+  file_->seek(0);
+  file_->cut(0);
+  verifier_.Reset();
+}
+
+VerifyDecompressCopyPipeline::VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile uncompressed,
+                                                           ExpectedFile compressed, bool skipVerifyIfSizeMatches)
+    : logger_(std::move(logger)),
+      plain_(std::move(uncompressed.File)),
+      packed_(std::move(compressed.File)),
+      packedSize_(compressed.Size),
+      trustsSize_(skipVerifyIfSizeMatches),
+      verifier_(std::move(uncompressed.Hash), uncompressed.Size),
+      unpacked_({&verifier_, plain_.get()}) {
+  if (!packed_) throw base::BadArgument("compressedFile");
+}
+
+void VerifyDecompressCopyPipeline::write(std::string_view bytes) {
+  if (!inflater_) beginAnew();
+  packed_->write(bytes);
+  try {
+    inflater_->write(bytes);
+  } catch (const base::BadFormat&) {
+    Reset();  // kept, these bytes would spoil every later try as well
+    throw;
+  }
+}
+
+TransferProgress VerifyDecompressCopyPipeline::GetProgress() const {
+  return {skipped_ ? verifier_.ExpectedSize : verifier_.position(), verifier_.ExpectedSize};
+}
+
+bool VerifyDecompressCopyPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) {
+  skipped_ = !forceVerify && trustsSize_ && plain_->length() == verifier_.ExpectedSize;
+  if (skipped_) {
+    Trace(logger_,
+          "VerifyDecompressCopyPipeline: Skipping hash check since file length is OK and Skip option is true.");
+    return true;
+  }
+  plain_->seek(0);
+  verifier_.Reset();
+  StreamUtil::Copy(*plain_, verifier_, args);
+  return verifier_.HasValidHash();
+}
+
+bool VerifyDecompressCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& resumePosition,
+                                                                     const StreamCopyArgs& args) {
+  resumePosition = packedSize_;
+  if (CheckLocalFiles(args, false)) {
+    Trace(logger_, "Already have file locally.");
+    return true;
+  }
+  const int64_t stored = verifier_.position(), expected = verifier_.ExpectedSize;
+  const bool whole = stored >= expected;
+  if (whole) {
+    Warn(logger_, "VerifyDecompressCopyPipeline: {0}; will attempt to get the entire file from scratch.",
+         stored > expected ? "Too much data" : "Invalid hash");
+  } else {
+    Trace(logger_, "VerifyDecompressCopyPipeline: {0}",
+          stored > 0 ? "Incomplete file; will attempt to resume." : "No data; will attempt to get the entire file.");
+  }
+  if (whole || !replay(args)) Reset();
+  resumePosition = packed_->position();
+  return HasValidHash();  // the kept bytes may have held everything
+}
+
+// Rebuilds file and digest from the packed bytes that an earlier transfer left. False when they lead nowhere: damaged,
+// or all there and yet not the file that is wanted.
+bool VerifyDecompressCopyPipeline::replay(const StreamCopyArgs& args) {
+  beginAnew();
+  packed_->seek(0);
+  try {
+    struct ToInflater final : WriteOnlyStream {
+      explicit ToInflater(base::Inflater& to) : to(to) {}
+      void write(std::string_view bytes) override { to.write(bytes); }
+      base::Inflater& to;
+    } inflating(*inflater_);
+    StreamUtil::Copy(*packed_, inflating, args);
+  } catch (const base::BadFormat& error) {
+    Warn(logger_, "VerifyDecompressCopyPipeline: The stored bytes cannot be unpacked; {0}", error.message());
+    return false;
+  }
+  return HasValidHash() || packed_->position() < packedSize_;
+}
+
+void VerifyDecompressCopyPipeline::beginAnew() {
+  plain_->seek(0);
+  plain_->cut(0);
+  verifier_.Reset();
+  skipped_ = false;
+  inflater_.emplace(
+      base::Packing::Zlib, [this](std::string_view piece) { unpacked_.write(piece); },
+      static_cast<size_t>(verifier_.ExpectedSize));
+}
+
+void VerifyDecompressCopyPipeline::Reset() {
+  packed_->seek(0);
+  packed_->cut(0);
+  beginAnew();
+}
+
+}  // namespace sdk::content

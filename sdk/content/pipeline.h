@@ -1,0 +1,126 @@
+// One file on its way onto the device. What is written into a pipeline is stored in the content folder and judged by
+// the manifest's sizes and hashes. Before that, the pipeline looks at what is there already:
+//
+//   int64_t from = 0;
+//   if (!pipeline->CheckLocalFilesAndPrepareToResume(from, args)) {
+//     source->seek(from);                         // where that fails: pipeline->Reset()
+//     StreamUtil::Copy(*source, *pipeline, args);
+//   }
+//   return pipeline->HasValidHash();
+//
+// One thread at a time.
+#pragma once
+
+#include "base/data/compress.h"
+#include "sdk/content/loggers.h"
+#include "sdk/content/transfer_progress.h"
+#include "sdk/content/write_only_streams.h"
+
+namespace sdk::content {
+
+class Pipeline : public WriteOnlyStream {
+ public:
+  virtual TransferProgress GetProgress() const = 0;  // in bytes of the plain file
+  virtual bool HasValidHash() const = 0;             // the file is there and whole
+  virtual bool CanCheckLocalFiles() const { return false; }
+  // Is the stored file whole? With `forceVerify` a right size alone convinces nobody.
+  virtual bool CheckLocalFiles(const StreamCopyArgs&, bool /*forceVerify*/) { return false; }
+  // True: nothing is to be done. False: the source is needed from this byte on.
+  virtual bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) = 0;
+  virtual void Reset() = 0;  // forgets and deletes what was stored
+};
+using PipelinePtr = std::unique_ptr<Pipeline>;
+
+// What the manifest says of one stored form of a file.
+struct ExpectedFile {
+  StreamPtr File;
+  std::string Hash;
+  int64_t Size = 0;
+};
+
+// Stores the bytes as they come.
+class VerifyCopyPipeline final : public Pipeline {
+ public:
+  VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, bool skipVerifyIfSizeMatches);
+  void write(std::string_view bytes) override;
+  void flush() override { file_->flush(); }
+  TransferProgress GetProgress() const override;
+  bool HasValidHash() const override { return skipped_ || verifier_.HasValidHash(); }
+  bool CanCheckLocalFiles() const override { return true; }
+  bool CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) override;
+  bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) override;
+  void Reset() override;
+
+ private:
+  const LoggerPtr logger_;
+  const StreamPtr file_;
+  const bool trustsSize_;
+  Sha1VerifierStream verifier_;
+  bool skipped_ = false;
+};
+
+// Gets a packed file: keeps its bytes, so that a later start can go on, and stores what they hold. Only the plain file
+// is judged.
+class VerifyDecompressCopyPipeline final : public Pipeline {
+ public:
+  VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile uncompressed, ExpectedFile compressed,
+                               bool skipVerifyIfSizeMatches);
+  void write(std::string_view bytes) override;
+  void flush() override { plain_->flush(); }
+  TransferProgress GetProgress() const override;
+  bool HasValidHash() const override { return skipped_ || verifier_.HasValidHash(); }
+  bool CanCheckLocalFiles() const override { return true; }
+  bool CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) override;
+  bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) override;
+  void Reset() override;
+
+ private:
+  void beginAnew();
+  bool replay(const StreamCopyArgs& args);
+  const LoggerPtr logger_;
+  const StreamPtr plain_, packed_;
+  const int64_t packedSize_;
+  const bool trustsSize_;
+  Sha1VerifierStream verifier_;
+  ForkStream unpacked_;
+  std::optional<base::Inflater> inflater_;
+  bool skipped_ = false;
+};
+
+// For files that are used in place: nothing is stored.
+class DoNotCopyPipeline final : public Pipeline {
+ public:
+  explicit DoNotCopyPipeline(int64_t fileLength) : length_(fileLength) {}
+  void write(std::string_view) override {}
+  TransferProgress GetProgress() const override { return {length_, length_}; }
+  bool HasValidHash() const override { return true; }
+  bool CheckLocalFiles(const StreamCopyArgs&, bool) override { return true; }
+  bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs&) override {
+    resumePosition = length_;
+    return true;
+  }
+  void Reset() override {}
+
+ private:
+  const int64_t length_;
+};
+
+// Judges and stores nothing.
+class VerifyOnlyPipeline final : public Pipeline {
+ public:
+  VerifyOnlyPipeline(std::string expectedHash, int64_t expectedSize)
+      : verifier_(std::move(expectedHash), expectedSize) {}
+  void write(std::string_view bytes) override { verifier_.write(bytes); }
+  TransferProgress GetProgress() const override { return {verifier_.position(), verifier_.ExpectedSize}; }
+  bool HasValidHash() const override { return verifier_.HasValidHash(); }
+  bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs&) override {
+    resumePosition = 0;
+    return false;
+  }
+  void Reset() override { verifier_.Reset(); }
+
+ private:
+  Sha1VerifierStream verifier_;
+};
+
+}  // namespace sdk::content

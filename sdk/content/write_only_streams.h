@@ -1,0 +1,71 @@
+// Downloaded bytes are written once and land in several places at once: a file, a digest, an unpacker. These are the
+// pieces such a chain is made of.
+#pragma once
+
+#include "base/data/hash.h"
+#include "base/tasks/clock.h"
+#include "sdk/content/file_system.h"
+
+namespace sdk::content {
+
+class WriteOnlyStream : public base::Stream {
+ public:
+  void write(std::string_view bytes) override = 0;
+  size_t read(char* to, size_t count) override;
+  void seek(int64_t position) override;
+  int64_t position() const override;
+  int64_t length() const override;
+  bool canRead() const override { return false; }
+  bool canWrite() const override { return true; }
+};
+
+// Judges what is written by its size and SHA-1: valid from the moment when the last byte has come, until a further one.
+class Sha1VerifierStream final : public WriteOnlyStream {
+ public:
+  Sha1VerifierStream(std::string expectedHash, int64_t expectedSize)
+      : ExpectedHash(std::move(expectedHash)), ExpectedSize(expectedSize) {}
+  void write(std::string_view bytes) override;
+  int64_t position() const override { return position_; }
+  void Reset();
+
+  bool HasValidHash() const { return valid_; }
+  base::OptText Hash() const;  // of what was written, once it has the expected size
+  const std::string ExpectedHash;
+  const int64_t ExpectedSize;
+
+ private:
+  base::Sha1 sha1_;
+  int64_t position_ = 0;
+  bool valid_ = false;
+  std::string digest_;
+};
+
+// The same bytes to several streams, in order. They stay open.
+class ForkStream final : public WriteOnlyStream {
+ public:
+  explicit ForkStream(std::vector<base::Stream*> streams);
+  void write(std::string_view bytes) override;
+  void flush() override;
+
+ private:
+  void check() const;
+  const std::vector<base::Stream*> streams_;
+};
+
+// Passes on what it gets, measures how fast, and holds the writer back above a limit.
+class RateLimiterStream final : public WriteOnlyStream {
+ public:
+  base::Stream* Stream = nullptr;     // the target; stays open
+  int64_t LimitToBytesPerSecond = 0;  // on average since the first write; 0: none
+  void write(std::string_view bytes) override;
+  void flush() override;
+  int64_t AmountWritten() const { return written_; }
+  int64_t CurrentBytesPerSecond() const { return rate_; }
+
+ private:
+  base::Stream& target() const;
+  std::optional<base::TimeSpan> start_;
+  int64_t written_ = 0, rate_ = 0;
+};
+
+}  // namespace sdk::content

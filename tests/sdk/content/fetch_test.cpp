@@ -1,0 +1,247 @@
+// Releases on their way from the content host onto the device, over a line that does what it likes.
+#include <gtest/gtest.h>
+
+#include <random>
+#include <thread>
+
+#include "backend/services/table.h"
+#include "base/io/files.h"
+#include "content/release/release.h"
+#include "sdk/content/batch_prioritization_system.h"
+#include "sdk/content/http_file_system.h"
+#include "sdk/content/manifest_json.h"
+#include "sdk/content/ram_file_system.h"
+#include "tests/kit/web_server.h"
+
+namespace sdk::content {
+namespace {
+
+std::string noise(size_t size, unsigned seed) {  // packs badly, so packed files are long enough to cut
+  std::mt19937 random(seed);
+  std::string bytes(size, '\0');
+  for (char& c : bytes) c = static_cast<char>(random() % 64 + 32);
+  return bytes;
+}
+
+class Fetching : public testing::Test {
+ protected:
+  Fetching() {
+    release.groups.push_back({.name = "Baseline",
+                              .files = {{.path = "data/game.protodb", .bytes = noise(9000, 1), .compress = true},
+                                        {.path = "city.bundle", .bytes = noise(20000, 2), .inPlace = true}}});
+    publish();
+  }
+  void publish() {
+    ::content::writeRelease(release, hostFolder.path());
+    manifest = ManifestUtil::LoadFromDiskZipped(hostFolder.file("manifest.zip"));
+  }
+  DlcFrameworkConfigPtr device(FileSystemPtr cache = nullptr) {
+    auto config = std::make_shared<DlcFrameworkConfig>();
+    config->PersistentDataFileSystem = cache ? cache : std::make_shared<StandardFileSystem>(deviceFolder.path(), true);
+    config->StreamingAssetsFileSystem = std::make_shared<StandardFileSystem>(packagedFolder.path());
+    config->CdnFileSystem = std::make_shared<HttpFileSystem>(nullptr, host.url() + "content/1/linux/", 2000, 1000);
+    config->Manifest = manifest;
+    config->ActiveFileTable = std::make_shared<ActiveFileTable>(nullptr);
+    config->PipelineFactory = std::make_shared<PipelineFactory>(nullptr);
+    config->PipelineFactory->SkipVerifyIfSizeMatches = trustsSizes;
+    return config;
+  }
+  BatchPtr fetch(const DlcFrameworkConfigPtr& config, int tries = 3) {
+    const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 4096);
+    thread->NumRetriesPerFile = tries;
+    BatchPrioritizationSystem downloads(nullptr, {thread});
+    downloads.Start();
+    const auto batch = std::make_shared<Batch>(config, "Test");
+    batch->AddGroupAndDependencies(*manifest->GetGroupByName("Baseline"));
+    downloads.AddBatch(batch);
+    while (!batch->Complete()) std::this_thread::yield();
+    return batch;
+  }
+  // Everything is there as it was published, and nothing else.
+  void expectWhole(const BatchPtr& batch) {
+    EXPECT_FALSE(batch->EncounteredErrors());
+    for (size_t i = 0; i < batch->Entries().size(); ++i) {
+      const BatchEntry& entry = *batch->Entries()[i];
+      EXPECT_EQ(entry.State(), BatchEntryState::Present);
+      EXPECT_EQ(entry.LoadableFileRef()->ReadAll(), release.groups[0].files[i].bytes);
+      EXPECT_FALSE(entry.CompressedFileRef && entry.CompressedFileRef->Exists());
+      EXPECT_EQ(entry.GetProgress().ReceivedBytes, entry.File.Size);
+    }
+  }
+
+  ::content::Release release{.appVersion = "1", .buildTime = 1};
+  base::TempFolder hostFolder, deviceFolder, packagedFolder;
+  backend::Backend host{backend::Options{.content = hostFolder.path()}, backend::allServices()};
+  std::shared_ptr<Manifest> manifest;
+  bool trustsSizes = true;  // as at a usual start
+};
+
+TEST_F(Fetching, GoesOnWhereTheLineWasCut) {
+  for (const int cutAfter : {0, 1, 100, 4096, 6000}) {
+    base::removeFolder(deviceFolder.path());
+    host.fault("content", "cutAfter", 1, cutAfter);
+    const auto first = fetch(device(), 1);
+    EXPECT_TRUE(first->EncounteredErrors());
+    EXPECT_EQ(first->Entries()[0]->State(), BatchEntryState::FailedToFetch);
+    EXPECT_EQ(first->Entries()[1]->State(), BatchEntryState::Present);  // the others still come
+    const FileRef part = *first->Entries()[0]->CompressedFileRef;
+    ASSERT_EQ(part.Exists(), cutAfter > 0);
+    EXPECT_EQ(part.Exists() ? part.Length() : 0, cutAfter);
+    expectWhole(fetch(device(), 1));
+  }
+}
+
+TEST_F(Fetching, SurvivesWhateverTheHostServes) {
+  for (const char* fault : {"wrongBytes", "500", "ignoreRange", "cutAfter"}) {
+    base::removeFolder(deviceFolder.path());
+    host.fault("content", fault, 1, 50);
+    expectWhole(fetch(device()));
+  }
+}
+
+// A transfer that ended with wrong bytes leaves a file of the right size.
+TEST_F(Fetching, NeverTakesADamagedFileForWhole) {
+  const ManifestFile& bundle = manifest->Groups[0]->Files[1];
+  const std::string served = hostFolder.file(bundle.HashedPath()), good = base::readFile(served);
+  std::string bad = good;
+  bad[100] ^= 1;
+  base::writeFile(served, bad);
+  const auto batch = fetch(device());
+  EXPECT_EQ(batch->Entries()[1]->State(), BatchEntryState::FailedToFetch);
+  EXPECT_FALSE(batch->Entries()[1]->FetchException());
+  EXPECT_FALSE(batch->Entries()[1]->UncompressedFileRef.Exists());
+  base::writeFile(served, good);
+  expectWhole(fetch(device()));
+}
+
+TEST_F(Fetching, StoredBytesThatLeadNowhereAreForgotten) {
+  const auto config = device();
+  const ManifestFile& data = manifest->Groups[0]->Files[0];
+  const FileRef packed = *data.MakeCompressedFileRef(config->PersistentDataFileSystem);
+  const std::string whole = base::readFile(hostFolder.file(data.HashedPath()));
+  std::string damaged = whole;
+  damaged[40] ^= 0x10;
+  for (const std::string& stored : {std::string("<html>Please log in</html>"), damaged, damaged.substr(0, 3000),
+                                    whole + "more", whole, std::string(20000, 'x')}) {
+    base::removeFolder(deviceFolder.path());
+    packed.FileSystem()->ReplaceFile(packed.Path(), stored);
+    expectWhole(fetch(device(), 2));
+  }
+}
+
+TEST_F(Fetching, AfterACrashEveryFileIsReadAgain) {
+  const auto batch = fetch(device());
+  const FileRef file = batch->Entries()[1]->UncompressedFileRef;
+  std::string bytes = file.ReadAll();
+  bytes[7] ^= 1;
+  file.FileSystem()->ReplaceFile(file.Path(), bytes);
+  EXPECT_EQ(fetch(device())->Entries()[1]->UncompressedFileRef.ReadAll(), bytes);  // the size is right
+  trustsSizes = false;
+  expectWhole(fetch(device()));
+}
+
+TEST_F(Fetching, PackagedFilesNeedNoHost) {
+  for (const auto& file : manifest->AllFiles()) {
+    const std::string name = file->HashedPath(), to = packagedFolder.file(name);
+    base::makeFolder(std::string(base::folderOf(to)));
+    base::writeFile(to, base::readFile(hostFolder.file(name)));
+  }
+  host.refuse(true);
+  const auto batch = fetch(device());
+  expectWhole(batch);
+  EXPECT_EQ(*batch->Entries()[1]->LoadableFileRef(), *batch->Entries()[1]->StreamingAssetsFileRef);  // used in place
+  EXPECT_FALSE(batch->Entries()[1]->UncompressedFileRef.Exists());
+}
+
+TEST_F(Fetching, AFullDiskSaysHowMuchIsMissing) {
+  struct Full : base::MemoryStream {
+    void write(std::string_view bytes) override {
+      if (length() + static_cast<int64_t>(bytes.size()) > 5000) throw base::IoError(base::IoKind::NoSpace, "full");
+      MemoryStream::write(bytes);
+    }
+  };
+  const auto disk = std::make_shared<RamFileSystem>("disk");
+  disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<Full>(); };
+  disk->FreeDiskSpace = 10;
+  const auto batch = fetch(device(disk));
+  try {
+    std::rethrow_exception(batch->Entries()[1]->FetchException());
+  } catch (const OutOfDiskSpaceException& full) {
+    EXPECT_EQ(full.BytesRequired, 20000);
+    EXPECT_EQ(full.BytesFree, 10);
+  }
+  disk->CreateStreamHandler = [](const std::string&) { return std::make_shared<base::MemoryStream>(); };
+  for (const FileRef& file : disk->ListAllFiles()) file.Delete();  // the player makes room
+  expectWhole(fetch(device(disk)));
+  EXPECT_EQ(disk->GetOpenFileHandleCount(), 0);
+}
+
+TEST_F(Fetching, UrgentBatchesGoFirstAndTheOthersGoOnLater) {
+  kit::WebServer slow;
+  const ManifestFile& bundle = manifest->Groups[0]->Files[1];
+  slow.on(bundle.HashedPath(), [&](const backend::Request& request) {
+    backend::Reply reply = backend::ranged({200, release.groups[0].files[1].bytes}, request);
+    if (request.header("range").empty()) reply.delivery = {.pieceBytes = 2000, .pieceSeconds = 0.02};
+    return reply;
+  });
+  auto config = std::make_shared<DlcFrameworkConfig>(*device());
+  config->CdnFileSystem = std::make_shared<HttpFileSystem>(nullptr, slow.url(), 2000, 1000);
+  const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 4096);
+  BatchPrioritizationSystem downloads(nullptr, {thread});
+  downloads.Start();
+  const auto calm = std::make_shared<Batch>(config, "Calm"), urgent = std::make_shared<Batch>(device(), "Urgent");
+  BatchEntry& large = calm->AddFile(*manifest->Groups[0], bundle);
+  const BatchEntry& small = urgent->AddFile(*manifest->Groups[0], manifest->Groups[0]->Files[0]);
+  EXPECT_FALSE(downloads.AddBatch(calm));
+  EXPECT_THROW(calm->AddFile(*manifest->Groups[0], manifest->Groups[0]->Files[0]), base::BadOperation);
+  while (large.GetProgress().ReceivedBytes == 0) std::this_thread::yield();
+  urgent->SetPriorityAndReschedule(5);
+  EXPECT_TRUE(downloads.AddBatch(urgent));
+  while (!urgent->Complete()) std::this_thread::yield();
+  EXPECT_EQ(small.State(), BatchEntryState::Present);
+  while (!calm->Complete()) std::this_thread::yield();
+  EXPECT_EQ(large.State(), BatchEntryState::Present);
+  EXPECT_FALSE(slow.requests().back().header("range").empty());  // it went on where it had stopped
+}
+
+TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
+  auto config = device();
+  {
+    const auto thread = std::make_shared<FetchThread>(nullptr, "FetchThread1", 64);
+    BatchPrioritizationSystem downloads(nullptr, {thread});
+    downloads.Start();
+    const auto batch = std::make_shared<Batch>(config, "Test");
+    batch->AddGroup(*manifest->Groups[0]);
+    downloads.AddBatch(batch);
+    while (batch->GetProgress().ReceivedBytes == 0) std::this_thread::yield();
+  }
+  expectWhole(fetch(device()));
+}
+
+TEST_F(Fetching, FilesAreLoadedByTheFirstAndUnloadedByTheLast) {
+  const auto config = device();
+  ActiveFileTable& table = *config->ActiveFileTable;
+  ManifestFile file = manifest->Groups[0]->Files[0], newer = file;
+  newer.Hash = std::string(40, 'C');
+  EXPECT_EQ(table.TryRelease(file), ReleaseResult::NotAcquired);
+  EXPECT_EQ(table.TryAcquire(file), AcquireResult::Success_RefCountIsOne);
+  EXPECT_EQ(table.TryAcquire(file), AcquireResult::Success_RefCountIsGreaterThanOne);
+  EXPECT_EQ(table.TryAcquire(newer), AcquireResult::AlreadyAcquiredWithADifferentHash);
+  EXPECT_EQ(table.TryRelease(newer), ReleaseResult::NotAcquiredWithThisHash);
+  EXPECT_EQ(table.TryRelease(file), ReleaseResult::Success_RefCountIsGreaterThanZero);
+  EXPECT_EQ(table.TryRelease(file), ReleaseResult::Success_RefCountIsZero);
+  EXPECT_EQ(table.TryRelease(file), ReleaseResult::ReleasedTooManyTimes);
+  EXPECT_EQ(table.TryAcquire(newer), AcquireResult::Success_RefCountIsOne);
+
+  Batch old(config, "Old"), fresh(config, "Fresh");
+  old.AddGroup(*manifest->Groups[0]);
+  fresh.AddFile(*manifest->Groups[0], manifest->Groups[0]->Files[1]);
+  const BatchDiff diff(&old, &fresh), none(nullptr, &fresh);
+  EXPECT_EQ(diff.LeftOnly.size(), 1u);
+  EXPECT_EQ(diff.Intersection.size(), 1u);
+  EXPECT_EQ(diff.RightOnly.size(), 0u);
+  EXPECT_EQ(none.RightOnly.size(), 1u);
+}
+
+}  // namespace
+}  // namespace sdk::content

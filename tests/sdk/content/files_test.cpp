@@ -1,0 +1,148 @@
+// The places where content files live.
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "base/io/zip.h"
+#include "sdk/content/bulk_file_deleter.h"
+#include "sdk/content/crash_counter.h"
+#include "sdk/content/http_file_system.h"
+#include "sdk/content/ram_file_system.h"
+#include "sdk/content/write_only_streams.h"
+#include "sdk/content/zip_file_system.h"
+#include "tests/kit/web_server.h"
+
+namespace sdk::content {
+namespace {
+
+template <class F>
+std::string refusal(F&& call) {
+  try {
+    call();
+  } catch (const base::Error& error) {
+    return error.message();
+  }
+  return "";
+}
+
+TEST(ContentFiles, AFolderKeepsToItself) {
+  const base::TempFolder folder;
+  const auto files = std::make_shared<StandardFileSystem>(folder.file("DLC"), true);
+  EXPECT_GT(files->GetFreeDiskSpace(), 0);  // also before it is made
+  files->ReplaceFile("sub/x.bin", "abc");
+  FileRef(files, "sub/x.bin").CopyTo(FileRef(files, "a.bin"));
+  ASSERT_EQ(files->ListAllFiles().size(), 2u);
+  EXPECT_EQ(files->ListAllFiles()[1].Path(), "sub/x.bin");
+  for (const char* outside : {"../x", "sub/../../x", "/etc/passwd", "..\\x", "C:\\x", ""}) {
+    EXPECT_THROW(FileRef(files, outside), base::BadArgument) << outside;
+  }
+  const auto strict = std::make_shared<StandardFileSystem>(folder.file("none"));
+  EXPECT_THROW(strict->Open("sub/x", FileMode::Create, FileAccess::Write, FileShare::None), base::IoError);
+  EXPECT_THROW(files->Open("none", FileMode::Open, FileAccess::ReadWrite, FileShare::None), base::IoError);
+
+  BulkFileDeleter sweep(nullptr, files);
+  sweep.Keep(FileRef(files, "a.bin"));
+  sweep.DeleteAllFilesNotInFilesToKeep();
+  EXPECT_EQ(files->ListAllFiles().size(), 1u);
+}
+
+TEST(ContentFiles, AnArchiveIsReadByOneAtATime) {
+  base::ZipWriter writer;
+  writer.add("assets/a.bytes", "first");
+  writer.add("assets/b/c.bytes", "second");
+  const base::TempFolder folder;
+  auto bytes = std::make_shared<base::MemoryStream>();
+  writer.finish(*bytes);
+  base::writeFile(folder.file("base.apk"), bytes->bytes());
+
+  const auto archive = std::make_shared<ZipFileSystem_Stream>(bytes);
+  EXPECT_TRUE(archive->FileExists("assets/a.bytes"));
+  EXPECT_FALSE(archive->FileExists("assets/A.bytes"));
+  EXPECT_EQ(FileRef(archive, "assets/b/c.bytes").ReadAll(), "second");
+  EXPECT_EQ(FileRef(archive, "assets/a.bytes").ReadAll(), "first");  // the other has given the stream back
+
+  // As installed on a phone, whatever part of the installation the path names.
+  const auto installed =
+      std::make_shared<StreamingAssetsFileSystem>("jar:file://" + folder.file("other.apk") + "!/assets");
+  EXPECT_EQ(FileRef(installed, "b/c.bytes").ReadAll(), "second");
+  EXPECT_EQ(FileRef(installed, "b/c.bytes").Length(), 6);
+  EXPECT_THROW(installed->Open("a.bytes", FileMode::Open, FileAccess::ReadWrite, FileShare::None), base::BadOperation);
+}
+
+TEST(ContentFiles, AHostSaysWhatItHas) {
+  kit::WebServer server;
+  for (const int status : {200, 204, 404, 410, 500}) server.on(std::to_string(status), {status, ""});
+  HttpFileSystem host(nullptr, server.url() + "//", 1000, 1000);
+  EXPECT_EQ(host.GetFullPath("a/b"), server.url("a/b"));
+  EXPECT_TRUE(host.FileExists("200"));
+  for (const char* none : {"204", "404", "410"}) EXPECT_FALSE(host.FileExists(none)) << none;
+  EXPECT_THROW(host.FileExists("500"), base::HttpFailure);
+  server.refuse(true);
+  EXPECT_THROW(host.FileExists("200"), base::HttpFailure);
+  EXPECT_THROW(host.Open("200", FileMode::Open, FileAccess::Read, FileShare::Read), base::BadOperation);
+}
+
+TEST(ContentFiles, InMemoryTheyAreSharedByTheRules) {
+  const auto files = std::make_shared<RamFileSystem>("n");
+  files->ReplaceFile("A.txt", "0123456789");
+  EXPECT_TRUE(files->FileExists("a.txt"));
+  const auto open = [&](FileAccess access, FileShare share) {
+    return files->Open("a.txt", FileMode::Open, access, share);
+  };
+  {
+    const StreamPtr one = open(FileAccess::Read, FileShare::Read), two = open(FileAccess::Read, FileShare::Read);
+    char a = 0, b = 0;
+    one->seek(5);
+    one->read(&a, 1), two->read(&b, 1);
+    EXPECT_EQ(a, '5');
+    EXPECT_EQ(b, '0');
+    EXPECT_EQ(refusal([&] { open(FileAccess::Write, FileShare::ReadWrite); }),
+              "Cannot open the file 'ramfs://n/A.txt' with FileAccess.Write because is it currently open with "
+              "FileShare.Read");
+    EXPECT_EQ(refusal([&] { open(FileAccess::Read, FileShare::None); }),
+              "Cannot open the file 'ramfs://n/A.txt' with Fileshare.None because is it currently open with "
+              "FileAccess.Read");
+    EXPECT_EQ(refusal([&] { files->DeleteFile("A.txt"); }),
+              "Cannot delete file 'ramfs://n/A.txt'; it is currently open.");
+  }
+  files->DeleteFile("A.txt");
+  EXPECT_THROW(files->GetFileLength("A.txt"), base::IoError);
+}
+
+TEST(ContentFiles, StartsThatNeverEndedAreCounted) {
+  const auto files = std::make_shared<RamFileSystem>("n");
+  const CrashCounter counter(FileRef(files, "crashCount.bin"));
+  EXPECT_EQ(counter.Increment(), 1);
+  EXPECT_EQ(counter.Increment(), 2);
+  EXPECT_EQ(counter.File().ReadAll(), std::string("\2\0\0\0", 4));
+  counter.Clear();
+  counter.Clear();
+  EXPECT_EQ(counter.Increment(), 1);
+  files->ReplaceFile("crashCount.bin", "xy");
+  EXPECT_THROW(counter.Increment(), base::BadFormat);
+}
+
+TEST(ContentFiles, StreamsJudgeAndStop) {
+  Sha1VerifierStream verifier("a9993e364706816aba3e25717850c26c9cd0d89d", 3);  // of "abc"
+  verifier.write("ab"), verifier.write("c");
+  EXPECT_TRUE(verifier.HasValidHash());
+  verifier.write("d");
+  EXPECT_FALSE(verifier.HasValidHash());
+  verifier.Reset();
+  verifier.write("abc");
+  EXPECT_TRUE(verifier.HasValidHash());
+
+  AsyncControlHandle control;
+  base::MemoryStream source("0123456789"), target;
+  char buffer[4];
+  int pieces = 0;
+  const std::function<void()> copied = [&] {
+    if (++pieces == 2) control.State = AsyncControlState::Suspend;
+  };
+  EXPECT_THROW(StreamUtil::Copy(source, target, {buffer, &control, &copied}), AsyncControlException);
+  EXPECT_EQ(target.bytes(), "01234567");
+  StreamUtil::ShiftAndTruncate(target, 3, 4, buffer);
+  EXPECT_EQ(target.bytes(), "3456");
+}
+
+}  // namespace
+}  // namespace sdk::content

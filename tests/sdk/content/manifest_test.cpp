@@ -1,0 +1,184 @@
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "base/io/zip.h"
+#include "content/release/release.h"
+#include "sdk/content/hash_util.h"
+#include "sdk/content/manifest_json.h"
+#include "sdk/content/manifest_loader.h"
+
+namespace sdk::content {
+namespace {
+
+const std::string kHash(40, 'A');
+
+Manifest sample() {
+  Manifest manifest;
+  manifest.BuildTime = 5;
+  manifest.AppVersion = "1";
+  ManifestGroup& data = manifest.GetOrCreateGroup("ProtoDB");
+  ManifestFile file;
+  file.Path = "data/game.protodb";
+  file.Meta = base::Value::map({{"serverVersionInfo", "7"}});
+  file.PublishLocation = PublishLocation::Download;
+  file.Compress = true;
+  file.Hash = kHash;
+  file.Size = 9;
+  file.CompressedHash = std::string(40, 'B');
+  file.CompressedSize = 5;
+  data.Files.push_back(file);
+  data.Groups.push_back(&manifest.GetOrCreateGroup("Shared"));  // described further on
+  manifest.Groups = {&data, &manifest.GetOrCreateGroup("Shared")};
+  manifest.GetOrCreateGroup("Shared").Groups.push_back(&data);
+  return manifest;
+}
+
+TEST(ContentManifest, ReadsWhatItWrote) {
+  std::string hash;
+  const std::string text = ManifestSerializer::Serialize(sample(), false, &hash);
+  EXPECT_EQ(text, R"({"buildTime":5,"appVersion":"1","hash":")" + hash +
+                      R"(","groups":[{"name":"ProtoDB","files":[{"path":"data/game.protodb",)"
+                      R"("meta":{"serverVersionInfo":"7"},"publishLocation":"download","compress":true,"hash":")" +
+                      kHash + R"(","size":9,"chash":")" + std::string(40, 'B') +
+                      R"(","csize":5}],"groups":["Shared"]},{"name":"Shared","groups":["ProtoDB"]}]})");
+  const auto manifest = ManifestDeserializer::Deserialize(text, true);
+  EXPECT_EQ(manifest->Hash, hash);
+  const ManifestGroup* data = manifest->GetGroupByName("protodb");
+  ASSERT_TRUE(data);
+  ASSERT_TRUE(data->GetFileByPath("DATA/game.protodb")->IsEqualTo(sample().Groups[0]->Files[0]));
+  base::OrderedSet<const ManifestGroup*> needed;
+  data->GetRecursiveDependencies(needed);  // a circle: itself last
+  EXPECT_EQ(needed.size(), 2u);
+  EXPECT_EQ((*needed.begin())->Name, "Shared");
+}
+
+TEST(ContentManifest, NoticesEveryChange) {
+  std::string hash;
+  const std::string text = ManifestSerializer::Serialize(sample(), false, &hash);
+  std::string lower = hash;
+  for (char& c : lower) c = static_cast<char>(std::tolower(c));
+  const std::string cases[] = {
+      base::replaceAll(text, "\"size\":9", "\"size\":8"),
+      base::replaceAll(text, hash, lower),
+      base::replaceAll(text, hash, ""),
+      base::replaceAll(text, "\"" + hash + "\"", "null"),
+      base::replaceAll(text, "\"" + hash + "\"", "5"),
+      base::replaceAll(text, "\"publishLocation\":\"download\"", "\"publishLocation\":\"moon\""),
+      ManifestSerializer::Serialize(sample()),  // without its hash
+      text.substr(0, text.size() / 2),
+      "<html>502</html>",
+      "",
+  };
+  for (const std::string& broken : cases) {
+    EXPECT_THROW(ManifestDeserializer::Deserialize(broken, true), base::Error) << broken;
+  }
+}
+
+TEST(ContentManifest, PutsTheHashIntoTheName) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"bundles/city.bundle", "bundles/city_AB.bundle"}, {"data/defs", "data/defs_AB"}, {"a.b/c", "a.b/c_AB"},
+      {"x/archive.tar.gz", "x/archive.tar_AB.gz"},       {".hidden", "_AB.hidden"},     {"", "_AB"}};
+  for (const auto& [path, name] : cases) EXPECT_EQ(ManifestFile::MakeHashedPath(path, "AB"), name);
+  EXPECT_TRUE(HashUtil::HashesAreEquivalent("aB", "\xAB"));
+  EXPECT_FALSE(HashUtil::HashesAreEquivalent("aG", "\xAB"));
+  EXPECT_FALSE(HashUtil::HashesAreEquivalent("aBc", "\xAB"));
+}
+
+class Manifests : public testing::Test {
+ protected:
+  FileRef write(const std::string& name, int64_t buildTime, const std::string& path = "a.bytes",
+                const std::string& hash = kHash, const std::string& version = "1") {
+    Manifest manifest;
+    manifest.BuildTime = buildTime;
+    manifest.AppVersion = version;
+    ManifestGroup& group = manifest.GetOrCreateGroup("Baseline");
+    ManifestFile file;
+    file.Path = path;
+    if (!hash.empty()) file.Hash = hash;
+    group.Files.push_back(file);
+    manifest.Groups.push_back(&group);
+    base::MemoryStream archive;
+    ManifestUtil::SaveToZip(manifest, archive);
+    files->ReplaceFile(name, archive.bytes());
+    return FileRef(files, name);
+  }
+  ManifestPtr load(std::vector<FileRef> candidates, std::vector<FileRef> fallbacks = {}) {
+    ManifestLoader_Zip loader(config, saved);
+    for (const FileRef& file : candidates) loader.PrimaryFileRefs.push_back(file);
+    loader.FallbackFileRefs = std::move(fallbacks);
+    loader.RequireManifestAppVersion = "1";
+    const ManifestPtr manifest = loader.Load(true, &from);
+    passedOver = loader.Exceptions.size();
+    return manifest;
+  }
+
+  base::TempFolder folder;
+  const std::shared_ptr<StandardFileSystem> files = std::make_shared<StandardFileSystem>(folder.path(), true);
+  const DlcFrameworkConfigPtr config = std::make_shared<DlcFrameworkConfig>();
+  const FileRef saved{files, "manifest.zip"};
+  std::optional<FileRef> from;
+  size_t passedOver = 0;
+};
+
+TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
+  EXPECT_FALSE(load({}));
+  EXPECT_FALSE(from);
+  const FileRef old = write("old.zip", 3), fresh = write("fresh.zip", 9);
+  EXPECT_EQ(load({old, fresh, write("mid.zip", 5)})->BuildTime, 9);
+  EXPECT_EQ(*from, fresh);
+  EXPECT_EQ(saved.ReadAll(), fresh.ReadAll());
+  EXPECT_EQ(load({old})->BuildTime, 9);  // the saved one
+  EXPECT_EQ(*from, saved);
+  EXPECT_EQ(*(load({write("equal.zip", 9)}), from), FileRef(files, "equal.zip"));
+}
+
+TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {
+  write("manifest.zip", 3);
+  files->ReplaceFile("page.zip", "<html>Bad gateway</html>");
+  const std::string whole = write("whole.zip", 9).ReadAll();
+  files->ReplaceFile("cut.zip", whole.substr(0, whole.size() - 40));
+  const FileRef cases[] = {
+      FileRef(files, "page.zip"),
+      FileRef(files, "cut.zip"),
+      write("up.zip", 9, "../../.bashrc"),
+      write("rooted.zip", 9, "/etc/passwd"),
+      write("hash.zip", 9, "a.bytes", "/../../x"),
+      write("backslash.zip", 9, "a\\..\\..\\b.bytes"),
+      write("none.zip", 9, "a.bytes", ""),
+  };
+  for (const FileRef& file : cases) {
+    EXPECT_EQ(load({file})->BuildTime, 3) << file.Path();
+    EXPECT_EQ(passedOver, 1u) << file.Path();
+  }
+  EXPECT_EQ(load({write("later.zip", 9, "a.bytes", kHash, "2")})->BuildTime, 3);  // for another program
+  saved.Delete();
+  EXPECT_EQ(load({cases[0]}, {cases[1], FileRef(files, "whole.zip")})->BuildTime, 9);
+}
+
+TEST(Releases, KeepWhatIsBeingFetchedAndNoMore) {
+  const base::TempFolder folder;
+  const auto names = [&] {
+    std::vector<std::string> found = base::listFiles(folder.path());
+    return found.size();
+  };
+  ::content::Release release{.appVersion = "1"};
+  release.groups.push_back({.name = "Baseline", .files = {{.path = "a.bytes", .bytes = "one", .compress = true}}});
+  const auto publish = [&](const std::string& bytes) {
+    release.groups[0].files[0].bytes = bytes;
+    ::content::writeRelease(release, folder.path());
+    return ManifestUtil::LoadFromDiskZipped(folder.file("manifest.zip"));
+  };
+  const auto first = publish("one"), again = publish("one"), second = publish("two");
+  EXPECT_EQ(first->BuildTime, again->BuildTime);  // nothing changed: no new release
+  EXPECT_GT(second->BuildTime, first->BuildTime);
+  EXPECT_EQ(names(), 3u);
+  publish("three");
+  EXPECT_EQ(names(), 3u);
+  release.groups[0].files[0].path = "../a.bytes";
+  EXPECT_THROW(::content::writeRelease(release, folder.path()), base::BadArgument);
+  release.groups[0].files[0] = {.path = "a.bytes"};
+  EXPECT_THROW(::content::writeRelease(release, folder.path()), base::BadArgument);
+}
+
+}  // namespace
+}  // namespace sdk::content
