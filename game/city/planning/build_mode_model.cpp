@@ -1,7 +1,7 @@
 #include "game/city/planning/build_mode_model.h"
 
 #include "base/data/random.h"
-#include "game/data/records/building.h"
+#include "game/city/board/footprint.h"
 #include "game/transactions/actions/modify_city.h"
 
 namespace game {
@@ -9,8 +9,6 @@ namespace game {
 namespace {
 constexpr int32_t kNeighbourhood = 2;
 constexpr int32_t kMostParts = 256;
-
-constexpr TileReference partAt(int32_t dx, int32_t dy) { return static_cast<TileReference>((dx > 0) | (dy > 0) << 1); }
 }  // namespace
 
 TilePtr BuildModeModel::GetInternal(int32_t index) const {
@@ -88,18 +86,11 @@ void BuildModeModel::notify(TileCoordinates tile) const {
   }
 }
 
-// Rows of tiles, from where the building begins. A quarter turn swaps its width and depth.
 std::vector<BuildModeModel::Part> BuildModeModel::footprint(TileCoordinates origin, const TileData& building) const {
-  int32_t sizeX = 1, sizeY = 1;
-  if (!building.Id.value_or("").empty()) {
-    const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, *building.Id).ConstructionData;
-    const bool turned = building.Rotation % 2 != 0;
-    sizeX = std::max(turned ? plan.X : plan.Z, 1), sizeY = std::max(turned ? plan.Z : plan.X, 1);
-  }
+  const std::string id = building.Id.value_or("");
+  const Footprint ground = id.empty() ? Footprint() : Footprint(ProtoBuilding::Find(db_, id), building.Rotation);
   std::vector<Part> parts;
-  for (int32_t dy = 0; dy < sizeY; ++dy) {
-    for (int32_t dx = 0; dx < sizeX; ++dx) parts.push_back({origin + TileCoordinates(dx, dy), partAt(dx, dy)});
-  }
+  for (int32_t i = 0; i < ground.size(); ++i) parts.push_back({origin + ground.tile(i), ground.part(i)});
   return parts;
 }
 

@@ -1,7 +1,5 @@
 #include "game/city/traffic/city_sim.h"
 
-#include <glm/geometric.hpp>
-
 #include "base/tasks/clock.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
@@ -13,8 +11,7 @@ namespace game {
 
 namespace {
 constexpr float kBankSeconds = 5, kStep = 0.1f;
-constexpr float kNoCar = 0.001f;     // fewer an hour are none
-constexpr float kCarLength = 0.42f;  // with the distance that drivers keep
+constexpr float kNoCar = 0.001f;  // fewer an hour are none
 constexpr int32_t kDeepestLoot = 32;
 constexpr const char* kUsualCar = "CarSedan";
 }  // namespace
@@ -124,24 +121,9 @@ bool CitySim::depart(int32_t source, std::vector<int32_t> targets, bool delivers
   return true;
 }
 
-// To the next car in the same lane.
-float CitySim::roomAhead(const Car& car) const {
-  const CarTrip::Pose me = car.trip.Sample();
-  float room = 1e6f;
-  for (const Car& other : cars_) {
-    if (other.id == car.id) continue;
-    const CarTrip::Pose its = other.trip.Sample();
-    const glm::vec2 way = its.position - me.position;
-    const float ahead = glm::dot(way, me.heading);
-    if (ahead <= 0 || ahead > 1.5f || glm::dot(its.heading, me.heading) < 0.5f) continue;
-    if (glm::length(way - me.heading * ahead) < CarTrip::kLane) room = std::min(room, ahead - kCarLength);
-  }
-  return room;
-}
-
 void CitySim::move(float seconds) {
   for (auto car = cars_.begin(); car != cars_.end();) {
-    const int32_t stop = car->trip.Update(seconds, roomAhead(*car));
+    const int32_t stop = car->trip.Update(seconds);
     if (stop >= 0) arrive(*car, stop);
     car = car->trip.Done() ? cars_.erase(car) : std::next(car);
   }

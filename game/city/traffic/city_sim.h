@@ -40,7 +40,6 @@ class CitySim {
   void trySend(int32_t source, const CitySimFast::JobData& job);
   bool depart(int32_t source, std::vector<int32_t> targets, bool delivers);
   void move(float seconds);
-  float roomAhead(const Car& car) const;
   void arrive(const Car& car, int32_t stop);
   void earnLoot(int32_t tile, const std::vector<ProtoCityLootDrop>& drops);
   void grant(int32_t tile, const std::string& item, float amount);

@@ -1,0 +1,36 @@
+// The ground that a building covers: a rectangle that begins at the tile with the lowest x and y. A quarter turn swaps
+// its sides.
+//
+//   const Footprint ground(building, tile.Rotation);
+//   for (int32_t i = 0; i < ground.size(); ++i) plan(origin + ground.tile(i), ground.part(i));
+#pragma once
+
+#include "game/data/records/building.h"
+#include "game/data/save/tile_data.h"
+
+namespace game {
+
+struct Footprint {
+  int32_t x = 1, z = 1;  // tiles along each side
+
+  constexpr Footprint() = default;
+  Footprint(const ProtoBuilding& building, int32_t rotation) {
+    const ProtoBuildingConstruction& plan = building.ConstructionData;
+    const bool turned = rotation % 2 != 0;
+    x = std::max(turned ? plan.X : plan.Z, 1);
+    z = std::max(turned ? plan.Z : plan.X, 1);
+  }
+
+  // Row by row along x.
+  constexpr int32_t size() const { return x * z; }
+  constexpr TileCoordinates tile(int32_t i) const { return {i % x, i / x}; }
+  constexpr TileReference part(int32_t i) const { return static_cast<TileReference>((i % x > 0) | (i >= x) << 1); }
+
+  // On the board, as seen from its first tile.
+  constexpr float centreX() const { return static_cast<float>(x) * 0.5f; }
+  constexpr float centreZ() const { return static_cast<float>(z) * 0.5f; }
+
+  friend constexpr bool operator==(const Footprint&, const Footprint&) = default;
+};
+
+}  // namespace game

@@ -1,0 +1,38 @@
+// What will happen and in how many seconds. A timeline has no clock: its owner says how much time has passed, and what
+// has fallen due meanwhile runs, in order.
+//
+//   timeline.Insert(2.5f, [] { pop(); });
+//   timeline.Update(seconds);  // each frame
+//
+// While an action runs, the present is the time at which it was due: what it inserts comes so many seconds after that,
+// and within the same update when that reaches so far. An action may insert, reset and throw.
+#pragma once
+
+#include <deque>
+#include <functional>
+
+namespace game {
+
+class Timeline {
+ public:
+  using Action = std::function<void()>;
+
+  // After those that are due at the same time. Whatever lies in the past runs with the next update.
+  void Insert(float timeFromNow, Action action);
+  void Update(float dt);
+  // Everything that is still to come, at once.
+  void RunToEnd();
+  float PeekDelay() const { return events_.empty() ? 0 : events_.front().deltaSeconds; }
+  bool HasEvents() const { return !events_.empty(); }
+  size_t Count() const { return events_.size(); }
+  void Reset() { events_.clear(); }
+
+ private:
+  struct Event {
+    float deltaSeconds;  // after the one before it
+    Action action;
+  };
+  std::deque<Event> events_;
+};
+
+}  // namespace game
