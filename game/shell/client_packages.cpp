@@ -31,7 +31,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences)
           std::make_shared<sdk::KilnWebClient>(std::make_shared<const sdk::NetSettings>(networkAt(port)), dispatcher_)),
       client_(std::make_shared<sdk::ServiceClient>(web_, servicesAt(port, dispatcher_))),
       status_(web_, dispatcher_, std::make_shared<const sdk::NetSettings>(networkAt(port))),
-      storage_(client_, client_->Settings()),
+      storage_(client_),
       login_(client_, preferences),
       reachable_(port != 0) {
   expired_ = client_->SessionExpired.on([this] {

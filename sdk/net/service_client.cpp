@@ -116,6 +116,9 @@ WebHeaders ServiceClient::ownHeaders(const ServiceCall& call) {
   if (const auto once = std::exchange(additionalHeaders_, std::nullopt)) {
     for (const auto& [name, value] : *once) headers.set(name, value);
   }
+  if (call.Headers) {
+    for (const auto& [name, value] : *call.Headers) headers.set(name, value);
+  }
   const auto& session = call.Options.Session ? call.Options.Session : session_;
   if (session && session->HasToken() && !internalAuth_) {
     headers.set("Authorization", "token " + session->Token());

@@ -46,8 +46,8 @@ struct ServiceCall {
   WebMethod Method;
   ServiceBody Body;
   ServiceOptions Options;
-  std::optional<WebHeaders> Headers;
-  bool Simple = false;  // with these headers only, and without a session
+  std::optional<WebHeaders> Headers;  // beside the client's own
+  bool Simple = false;                // with these headers only, and without a session
 };
 
 class ServiceClientBase : public IServiceAuth {
@@ -74,6 +74,7 @@ class ServiceClientBase : public IServiceAuth {
         {std::move(uri), method, std::move(body), {nullptr, std::move(settings)}, std::move(headers), true});
   }
   virtual Task<StringResult> send(ServiceCall call) = 0;
+  Task<JsonResult> sendForJson(ServiceCall call);
 
   virtual Task<bool> WaitForReady() = 0;  // for a player's token; no task after disposal
   virtual void SetAdditionnalHeaders(std::optional<WebHeaders> headers) = 0;  // for the next call with a session only
@@ -95,8 +96,6 @@ class ServiceClientBase : public IServiceAuth {
  protected:
   ServiceClientBase() = default;
 
- private:
-  Task<JsonResult> sendForJson(ServiceCall call);
 };
 using ServiceClientPtr = std::shared_ptr<ServiceClientBase>;
 

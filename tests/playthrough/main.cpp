@@ -25,7 +25,7 @@
 namespace {
 
 struct Services final : kit::NoServices {
-  explicit Services(const sdk::ServiceClientPtr& client) : storage(client, client->Settings()) {}
+  explicit Services(const sdk::ServiceClientPtr& client) : storage(client) {}
   sdk::IStorageService& Storage() override { return storage; }
   sdk::StorageService storage;
 };

@@ -1,7 +1,6 @@
 #include "sdk/services/storage/storage_client.h"
 
 #include "base/data/json.h"
-#include "base/io/url.h"
 #include "base/text/number.h"
 #include "sdk/core/json.h"
 
@@ -12,9 +11,6 @@ using base::Value;
 namespace {
 
 using StorageLog = Log<StorageService>;
-
-// Names come from actions and other players. Each stays one part of the path.
-std::string part(std::string_view name) { return base::encodeUrlPart(name); }
 
 const char* wordOf(BlobType type) {
   switch (type) {
@@ -33,15 +29,12 @@ const char* wordOf(BlobType type) {
 }
 const char* shared(bool isAppend) { return isAppend ? "appendBlob" : "blob"; }
 
-std::string pathOf(const BlobId& id, BlobType type) {
-  return std::string(wordOf(type)) + "/" + part(id.BlobName) + "/user/" + id.UserId.ToString();
-}
-std::string query(const char* name, std::optional<Cas> cas) {
-  return cas ? std::string("?") + name + "=" + toText(*cas) : "";
-}
-
 Value seconds(StorageServiceBase::Ttl ttl) { return ttl.value_or(0); }
 const char* flag(bool set) { return set ? "true" : "false"; }
+std::optional<bool> onlyIf(bool set) { return set ? std::optional(true) : std::nullopt; }
+Value payload(std::initializer_list<std::pair<std::string_view, Value>> items) {
+  return Value::map({{"payload", Value::map(items)}});
+}
 
 template <class T, class F>
 Value listOf(const std::vector<T>& items, F&& shown) {
@@ -76,7 +69,8 @@ std::string textOf(const Value& value) {
 }
 
 std::optional<StorageError> errorIn(const Value& entry) {
-  if (textOf(member(entry, "status_code")) != "0.0") return std::nullopt;
+  const Value& status = member(entry, "status_code");  // a text, yet some answers hold a number
+  if (status.isNumber() ? status.asDouble() != 0 : textOf(status) != "0.0") return std::nullopt;
   const Value& details = entry["error_data"];
   const std::string reason = textOf(details["reason"]);
   if (textOf(details["deleteWithCas"]) == "Incorrect CAS") return StorageError::CasMismatch;
@@ -116,17 +110,22 @@ Task<R> refused(StorageError error, base::OptText message = {}) {
 
 }  // namespace
 
-Task<JsonResult> StorageService::send(const Request& request) {
-  const std::string path = "storage/v1/app/" + part(settings_->QorvaneAppId.value_or("")) + "/" + request.path;
-  return client_->RequestJson(path, request.method,
-                              request.payload.isNull() ? Value() : Value::map({{"payload", request.payload}}));
+// Names come from actions and other players. Each stays one part of the path.
+StorageService::Request StorageService::on(WebMethod method, const BlobId& blobId, BlobType type) const {
+  return {client_, method, "storage/v1/app/{app}/{}/{}/user/{}", wordOf(type), blobId.BlobName, blobId.UserId};
+}
+StorageService::Request StorageService::onMany(bool isAppend) const {
+  return {client_, WebMethod::Post, "storage/v1/app/{app}/{}s/users/get", shared(isAppend)};
+}
+StorageService::Request StorageService::onMany(const char* kind, const std::string& blobName, const char* what) const {
+  return {client_, WebMethod::Post, "storage/v1/app/{app}/{}/{}/users/{}", kind, blobName, what};
 }
 
 template <class T>
 Task<Result<T, StorageError>> StorageService::one(const BlobId& blobId, StorageError otherwise, const Request& request,
                                                   Read<T> read) {
   using R = Result<T, StorageError>;
-  return CallbackOrForwardErrors(send(request), [blobId, otherwise, read](const Task<JsonResult>& sent) -> R {
+  return CallbackOrForwardErrors(request.sendJson(), [blobId, otherwise, read](const Task<JsonResult>& sent) -> R {
     const JsonResult& call = sent.value();
     Value answer = call.ResponseValue;
     if (!call.IsSuccessful()) {  // the answer may still tell of the blob
@@ -158,7 +157,7 @@ Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> St
   using One = Result<T, StorageError>;
   using R = Result<base::OrderedMap<BlobId, One>, StorageError>;
   return CallbackOrForwardErrors(
-      send(request), [blobIds = std::move(blobIds), read](const Task<JsonResult>& sent) -> R {
+      request.sendJson(), [blobIds = std::move(blobIds), read](const Task<JsonResult>& sent) -> R {
         const JsonResult& call = sent.value();
         if (!call.IsSuccessful())
           return R::Error(StorageError::InternalError, "Error communicating with service.", call.ErrorInfo());
@@ -181,14 +180,14 @@ Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> St
 Task<CasResult> StorageService::CreateBlob(BlobId blobId, BlobType type, std::string blobData, Ttl ttl) {
   StorageLog::Trace("Create blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
   return one<Cas>(blobId, StorageError::AlreadyExists,
-                  {WebMethod::Post, pathOf(blobId, type), Value::map({{"ttl", seconds(ttl)}, {"value", blobData}})},
+                  on(WebMethod::Post, blobId, type).body(payload({{"ttl", seconds(ttl)}, {"value", blobData}})),
                   casIn);
 }
 
 Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) {
   StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), false);
   return one<BlobData>(blobId, StorageError::Unknown,
-                       {WebMethod::Get, pathOf(blobId, type) + query("if-cas-differ", ifCasDiffer), {}},
+                       on(WebMethod::Get, blobId, type).query("if-cas-differ", ifCasDiffer),
                        [ifCasDiffer](const Value& entry) {
                          const bool same = ifCasDiffer && textOf(entry["status_code"]) == "1.1";
                          return same ? BlobData{"", ifCasDiffer, false} : blobIn(entry);
@@ -197,24 +196,24 @@ Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::
 
 Task<CasResult> StorageService::GetBlobCas(BlobId blobId, BlobType type) {
   StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), true);
-  return one<Cas>(blobId, StorageError::Unknown, {WebMethod::Get, pathOf(blobId, type) + "?cas-only=1", {}}, casIn);
+  return one<Cas>(blobId, StorageError::Unknown, on(WebMethod::Get, blobId, type).query("cas-only", 1), casIn);
 }
 
 Task<CasResult> StorageService::SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
                                          Ttl ttl, bool createOnNull) {
   StorageLog::Trace("Save blob called, blobId = {0}, isPrivate = {1}", blobId, isPrivate);
-  const Value payload = Value::map({{"create-on-null", flag(createOnNull)},
-                                    {"ttl", seconds(ttl)},
-                                    {"value", blobData},
-                                    {"cas", cas ? toText(*cas) : ""}});
+  const Value saved = payload({{"create-on-null", flag(createOnNull)},
+                               {"ttl", seconds(ttl)},
+                               {"value", blobData},
+                               {"cas", cas ? toText(*cas) : ""}});
   return one<Cas>(blobId, StorageError::Unknown,
-                  {WebMethod::Put, pathOf(blobId, isPrivate ? BlobType::Private : BlobType::Regular), payload}, casIn);
+                  on(WebMethod::Put, blobId, isPrivate ? BlobType::Private : BlobType::Regular).body(saved), casIn);
 }
 
 Task<Result<StorageError>> StorageService::DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) {
   StorageLog::Trace("Delete blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
   return plain(one<bool>(blobId, StorageError::DoesNotExist,
-                         {WebMethod::Delete, pathOf(blobId, type) + query("cas", cas), {}},
+                         on(WebMethod::Delete, blobId, type).query("cas", cas),
                          [](const Value&) { return true; }));
 }
 
@@ -222,7 +221,7 @@ Task<AppendResult> StorageService::AppendToBlob(BlobId blobId, std::string text,
   StorageLog::Trace("Append to blob called, blobId = {0}", blobId);
   return one<int64_t>(
       blobId, StorageError::Unknown,
-      {WebMethod::Put, pathOf(blobId, BlobType::Append), Value::map({{"ttl", seconds(ttl)}, {"value", text}})},
+      on(WebMethod::Put, blobId, BlobType::Append).body(payload({{"ttl", seconds(ttl)}, {"value", text}})),
       lengthIn);
 }
 
@@ -231,63 +230,59 @@ Task<Result<StorageError>> StorageService::CreateIncrementBlob(BlobId blobId, in
   if (value < 0) return refused<Result<StorageError>>(StorageError::NegativeInitialValue);
   return plain(one<bool>(
       blobId, StorageError::AlreadyExists,
-      {WebMethod::Post, pathOf(blobId, BlobType::Increment), Value::map({{"ttl", seconds(ttl)}, {"value", value}})},
+      on(WebMethod::Post, blobId, BlobType::Increment).body(payload({{"ttl", seconds(ttl)}, {"value", value}})),
       [](const Value&) { return true; }));
 }
 
 Task<IncrementResult> StorageService::IncrementBlob(BlobId blobId, int32_t value, bool returnNewValue, Ttl ttl,
                                                     bool createOnNull) {
   StorageLog::Trace("Increment blob called, blobId = {0}", blobId);
-  const Value payload = Value::map({{"create-on-null", flag(createOnNull)},
-                                    {"ttl", seconds(ttl)},
-                                    {"return-blob", flag(returnNewValue)},
-                                    {"value", value}});
+  const Value added = payload({{"create-on-null", flag(createOnNull)},
+                               {"ttl", seconds(ttl)},
+                               {"return-blob", flag(returnNewValue)},
+                               {"value", value}});
   return one<std::optional<int64_t>>(blobId, StorageError::Unknown,
-                                     {WebMethod::Put, pathOf(blobId, BlobType::Increment), payload},
+                                     on(WebMethod::Put, blobId, BlobType::Increment).body(added),
                                      [](const Value& entry) { return numberIn(entry["data"]); });
 }
 
 // ---- many blobs ----
 Task<MultiBlobDataResult> StorageService::GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) {
-  const Request request{WebMethod::Post,
-                        std::string(shared(isAppend)) + "s/users/get" + (deleteOnGet ? "?delete-on-get=true" : ""),
-                        Value::map({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}})};
+  const Request request =
+      onMany(isAppend).query("delete-on-get", onlyIf(deleteOnGet)).body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return many<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) {
-  const Request request{WebMethod::Post, std::string(shared(isAppend)) + "s/users/get?cas-only=1",
-                        Value::map({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}})};
+  const Request request = onMany(isAppend).query("cas-only", 1).body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return many<Cas>(std::move(blobIds), request, casIn);
 }
 
 Task<MultiBlobDataResult> StorageService::GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
-  const Request request{
-      WebMethod::Post,
-      std::string(shared(isAppend)) + "/" + part(blobName) + "/users/get" + (deleteOnGet ? "?delete-on-get=true" : ""),
-      Value::map({{"ids", idsOf(blobIds)}})};
+  const Request request = onMany(shared(isAppend), blobName, "get")
+                              .query("delete-on-get", onlyIf(deleteOnGet))
+                              .body(payload({{"ids", idsOf(blobIds)}}));
   return many<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(Pids pids, std::string blobName, bool isAppend) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
-  const Request request{WebMethod::Post, std::string(shared(isAppend)) + "/" + part(blobName) + "/users/get?cas-only=1",
-                        Value::map({{"ids", idsOf(blobIds)}})};
+  const Request request =
+      onMany(shared(isAppend), blobName, "get").query("cas-only", 1).body(payload({{"ids", idsOf(blobIds)}}));
   return many<Cas>(std::move(blobIds), request, casIn);
 }
 
 Task<MultiAppendResult> StorageService::AppendToBlobs(std::string blobName, Pids pids,
                                                       std::vector<std::string> blobData, bool deleteOnGet) {
   StorageLog::Trace("Append to blobs called, blobData = {0}", PrintUtil::ConvertToString(blobData));
-  MultiPreconditions checks;
-  checks.True(client_->HasUserAuth(), "No user session set for service calls.");
-  if (!checks.IsSuccessful()) return refused<MultiAppendResult>(StorageError::InternalError, checks.ErrorMessage());
+  const auto session = Preconditions::True(client_->HasUserAuth(), "No user session set for service calls.");
+  if (!session) return refused<MultiAppendResult>(StorageError::InternalError, session.ErrorMessage);
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Value values = listOf(blobData, [](const std::string& text) { return Value(text); });
-  const Request request{WebMethod::Post,
-                        "appendBlob/" + part(blobName) + "/users/put?delete-on-get=" + flag(deleteOnGet),
-                        Value::map({{"values", values}, {"ids", idsOf(blobIds)}})};
+  const Request request = onMany("appendBlob", blobName, "put")
+                              .query("delete-on-get", deleteOnGet)
+                              .body(payload({{"values", values}, {"ids", idsOf(blobIds)}}));
   return many<int64_t>(std::move(blobIds), request, lengthIn);
 }
 
@@ -300,21 +295,27 @@ Task<MultiIncrementResult> StorageService::IncrementBlobs(Pids pids, std::string
   }
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Value amounts = listOf(values, [](int32_t value) { return Value(value); });
-  const Request request{WebMethod::Post, "incBlob/" + part(blobName) + "/users/put?delete-on-get=false&cas-only=false",
-                        Value::map({{"ids", idsOf(blobIds)}, {"values", amounts}, {"return-blob", "true"}})};
+  const Request request = onMany("incBlob", blobName, "put")
+                              .query("delete-on-get", false)
+                              .query("cas-only", false)
+                              .body(payload({{"ids", idsOf(blobIds)}, {"values", amounts}, {"return-blob", "true"}}));
   return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 
 Task<MultiIncrementResult> StorageService::GetIncrementBlobs(Pids pids, std::string blobName) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
-  const Request request{WebMethod::Post, "incBlob/" + part(blobName) + "/users/get?delete-on-get=false&cas-only=false",
-                        Value::map({{"ids", idsOf(blobIds)}})};
+  const Request request = onMany("incBlob", blobName, "get")
+                              .query("delete-on-get", false)
+                              .query("cas-only", false)
+                              .body(payload({{"ids", idsOf(blobIds)}}));
   return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 
 Task<MultiIncrementResult> StorageService::GetIncrementBlobs(std::vector<BlobId> blobIds) {
-  const Request request{WebMethod::Post, "incBlobs/users/get?delete-on-get=false&cas-only=false",
-                        Value::map({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}})};
+  const Request request = Request(client_, WebMethod::Post, "storage/v1/app/{app}/incBlobs/users/get")
+                              .query("delete-on-get", false)
+                              .query("cas-only", false)
+                              .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 

@@ -6,7 +6,8 @@
 // A call for many blobs succeeds as a whole, and still each of them has a result of its own.
 #pragma once
 
-#include "sdk/net/services_common_package.h"
+#include "sdk/services/call.h"
+#include "sdk/services/package.h"
 #include "sdk/services/storage/storage_service.h"
 
 namespace sdk {
@@ -45,8 +46,7 @@ class StorageServiceBase : public IStorageService {
 class StorageService final : public StorageServiceBase {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Storage.StorageService";
-  StorageService(ServiceClientPtr client, ServicesSettingsPtr settings)
-      : client_(std::move(client)), settings_(std::move(settings)) {}
+  explicit StorageService(ServiceClientPtr client) : client_(std::move(client)) {}
 
   Task<BlobDataResult> GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) override;
   Task<CasResult> SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate, Ttl ttl,
@@ -71,13 +71,10 @@ class StorageService final : public StorageServiceBase {
  private:
   template <class T>
   using Read = std::function<T(const base::Value& entry)>;  // throws when the entry lacks something
-  struct Request {
-    WebMethod method;
-    std::string path;  // behind the app's part
-    base::Value payload;
-  };
-  Task<JsonResult> send(const Request& request);
-  // `otherwise`: the error of an entry that has failed for an unknown reason.
+  using Request = ServiceOperation<StorageError>;
+  Request on(WebMethod method, const BlobId& blobId, BlobType type) const;
+  Request onMany(bool isAppend) const;                             // blobs of any names
+  Request onMany(const char* kind, const std::string& blobName, const char* what) const;  // one name, many players
   template <class T>
   Task<Result<T, StorageError>> one(const BlobId& blobId, StorageError otherwise, const Request& request, Read<T> read);
   template <class T>
@@ -86,32 +83,9 @@ class StorageService final : public StorageServiceBase {
                                                                                      Read<T> read);
 
   const ServiceClientPtr client_;
-  const ServicesSettingsPtr settings_;
 };
 
-class IStoragePackage {
- public:
-  virtual ~IStoragePackage() = default;
-  virtual std::shared_ptr<StorageServiceBase> Service() const = 0;
-};
-
-class StoragePackageBase : public IStoragePackage {
- public:
-  virtual void Dispose() = 0;
-};
-
-class StoragePackage final : public StoragePackageBase {
- public:
-  explicit StoragePackage(const ServicesCommonPackageBase& common)
-      : service_(std::make_shared<StorageService>(common.Client(), common.Settings())) {}
-  std::shared_ptr<StorageServiceBase> Service() const override {
-    return Preconditions::False(disposed_, "disposed") ? service_ : nullptr;
-  }
-  void Dispose() override { disposed_ = true; }
-
- private:
-  std::shared_ptr<StorageServiceBase> service_;
-  bool disposed_ = false;
-};
+using StoragePackageBase = ServicePackageBase<StorageServiceBase>;
+using StoragePackage = ServicePackage<StorageServiceBase, StorageService>;
 
 }  // namespace sdk

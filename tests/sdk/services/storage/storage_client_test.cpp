@@ -3,44 +3,27 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "backend/services/table.h"
 #include "base/data/json.h"
-#include "base/tasks/clock.h"
+#include "tests/kit/connection/connection.h"
 #include "tests/kit/web_server.h"
 
 namespace sdk {
 namespace {
 
-class StorageClient : public testing::Test {
- protected:
+struct StorageClient : testing::Test {
   std::shared_ptr<StorageService> connect(const std::string& url) {
-    ServicesSettings settings;
-    settings.QorvaneAppId = "7";
-    settings.QorvaneServiceUrl = url;
-    settings.ThreadDispatcher = dispatcher;
-    client = std::make_shared<ServiceClient>(web, settings.Build());
-    const auto session =
-        std::make_shared<ServiceSession>(std::nullopt, Qid(me.Value()), Snid::QisGameAccount, Snuid(me.ToString()));
-    client->SetSession(session);
-    session->SetToken("mine", base::utcNow());
-    return std::make_shared<StorageService>(client, client->Settings());
+    line.emplace(url);
+    line->login("mine", me);
+    return std::make_shared<StorageService>(line->client);
   }
   template <class T>
   T wait(const Task<T>& task) {
-    while (!task.ended()) {
-      dispatcher->Update();
-      std::this_thread::yield();
-    }
-    return task.value();
+    return line->wait(task);
   }
 
   const Pid me{20000000001}, other{20000000002};
-  std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
-  std::shared_ptr<KilnWebClient> web =
-      std::make_shared<KilnWebClient>(std::make_shared<const NetSettings>(), dispatcher);
-  ServiceClientPtr client;
+  std::optional<kit::Connection> line;
 };
 
 TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {

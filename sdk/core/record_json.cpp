@@ -1,0 +1,106 @@
+#include "sdk/core/record_json.h"
+
+#include <array>
+#include <cmath>
+
+#include "base/error/error.h"
+#include "sdk/core/json.h"
+#include "sdk/core/json_reader.h"
+#include "sdk/core/time_util.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace sdk {
+
+using base::Value;
+
+namespace {
+
+struct RecordJson {
+  static constexpr std::string_view FullName = "Qorvane.Core.JsonUtil.RecordJson";
+};
+
+// Everything that opens an account: a secret may be a password, a code or another network's token.
+constexpr std::array<std::string_view, 8> kSecrets{"secret",    "token",         "password",  "sso_token",
+                                                   "auth_code", "access_token", "qis_token", "refresh_token"};
+
+Value masked(const Value& json) {
+  if (json.isList()) {
+    base::ValueList items;
+    for (const Value& item : json.asList()) items.push_back(masked(item));
+    return items;
+  }
+  if (!json.isMap()) return json;
+  base::ValueMap items;
+  for (const auto& [key, value] : json.asMap()) {
+    const std::string_view name(key);
+    const bool secret = std::find(kSecrets.begin(), kSecrets.end(), name) != kSecrets.end();
+    const bool plain = !value.isMap() && !value.isList() && !value.isNull();
+    items.set(key, secret && plain ? Value("***") : masked(value));
+  }
+  return items;
+}
+
+}  // namespace
+
+Value readJson(std::string_view text) {
+  if (text.empty()) return {};
+  JsonReader reader(text);
+  return reader.ReadObject(true);
+}
+
+std::string jsonText(const Value& json) { return Json::Serialize(json); }
+
+std::string logText(const Value& json) { return jsonText(masked(json)); }
+
+Value detail::writeRecord(const base::Record& record, const void* object) {
+  base::ValueMap items;
+  for (const base::Record::Member& member : record.members) {
+    if (member.entry->marks & (kOnlyRead | kNotLogged)) continue;
+    Value value = static_cast<const JsonMember*>(member.entry->extra)->write(member.value(object));
+    if (!value.isNull() || (member.entry->marks & kAlways)) items.set(member.entry->name, std::move(value));
+  }
+  return items;
+}
+
+void detail::readRecord(const JsonRecord& record, const Value& json, void* object) {
+  for (const auto& [key, value] : json.asMap()) {
+    const std::string_view name(key);
+    const base::Record::Member* member = record.record.find(name);
+    if (!member) {
+      if (record.confidential) {
+        Log<RecordJson>::Info("Unknown key '{0}' in parsing {1}", name, record.name);
+      } else {
+        Log<RecordJson>::Info("Unknown key '{0}' in parsing {1} with value '{2}'", name, record.name, logText(value));
+      }
+      continue;
+    }
+    if (value.isNull() || (member->entry->marks & kNotLogged)) continue;
+    try {
+      static_cast<const JsonMember*>(member->entry->extra)->read(value, member->value(object));
+    } catch (const base::Error& error) {
+      throw base::BadFormat("\"" + std::string(name) + "\" of " + std::string(record.name) + ": " + error.message());
+    }
+  }
+}
+
+int64_t detail::wholeNumber(const Value& json, int64_t least, int64_t most) {
+  if (json.kind() != base::Kind::Double) return std::clamp(json.asInt(), least, most);
+  const double number = json.asDouble();
+  if (std::isnan(number)) return 0;
+  if (number <= static_cast<double>(least)) return least;
+  return number >= static_cast<double>(most) ? most : static_cast<int64_t>(number);
+}
+
+bool detail::textNumber(const Value& json, int64_t& number) {
+  return base::parse(json.asText(), number) == base::Parse::Ok;
+}
+
+Value SecondsText::write(const base::Date& date) { return std::to_string(TimeUtil::DateTimeToTimestamp(date)); }
+void SecondsText::read(const Value& json, base::Date& date) {
+  int64_t seconds = 0;
+  if (detail::textNumber(json, seconds)) date = TimeUtil::TimestampToDateTime(static_cast<double>(seconds));
+}
+Value Seconds::write(const base::Date& date) { return TimeUtil::DateTimeToTimestamp(date); }
+void Seconds::read(const Value& json, base::Date& date) { date = TimeUtil::TimestampToDateTime(json.asDouble()); }
+
+}  // namespace sdk

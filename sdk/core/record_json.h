@@ -1,0 +1,208 @@
+// Records as JSON, by their field tables:
+//
+//   struct EmailState {
+//     std::string Id;
+//     std::optional<bool> Verified;
+//   };
+//   template <> struct base::Fields<sdk::EmailState> {
+//     static constexpr Entry list[] = {sdk::json<&sdk::EmailState::Id>("id"),
+//                                      sdk::json<&sdk::EmailState::Verified>("verified")};
+//   };
+//
+//   sdk::toJson(state)                     the JSON object, members in the order of the table
+//   sdk::fromJson<EmailState>(answer)      none for null; throws where a value is of another kind
+//   sdk::logText(state)                    for the log: without secrets
+//
+// An optional member without a value is left out. A null leaves its member as it is. Names that the table does not know
+// are skipped and logged; put the name for these lines beside the table as `jsonName` when it is not the class's, and
+// `static constexpr bool confidential = true` where the values must not be logged. Enumerations travel by their names,
+// ids as texts; where a member differs, name its form: json<&Token::Issued, SecondsText>("issued_at").
+#pragma once
+
+#include "base/data/type.h"
+#include "base/data/value.h"
+#include "base/text/date.h"
+
+namespace sdk {
+
+constexpr uint32_t kOnlyRead = 1;    // never written
+constexpr uint32_t kAlways = 2;      // written as null where there is no value
+constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `skipped`
+
+// How a value of a type stands in JSON: `write(value)` gives the JSON, `read(json, value)` sets it from what is not null.
+template <class T>
+struct JsonForm;
+
+template <class T>
+base::Value toJson(const T& value) {
+  return JsonForm<T>::write(value);
+}
+template <class T>
+std::optional<T> fromJson(const base::Value& json) {
+  if (json.isNull()) return std::nullopt;
+  std::optional<T> value(std::in_place);
+  JsonForm<T>::read(json, *value);
+  return value;
+}
+// None for an empty text too; throws ParseException for what is no JSON.
+base::Value readJson(std::string_view text);
+template <class T>
+std::optional<T> fromJsonText(std::string_view text) {
+  return fromJson<T>(readJson(text));
+}
+std::string jsonText(const base::Value& json);
+
+// The JSON with the values of all passwords, tokens and secrets hidden, at any depth.
+std::string logText(const base::Value& json);
+template <class T>
+std::string logText(const T& record) {
+  return logText(toJson(record));
+}
+
+namespace detail {
+
+struct JsonMember {
+  base::Value (*write)(const void* member);
+  void (*read)(const base::Value& json, void* member);
+};
+template <class T, class Form>
+inline constexpr JsonMember kJsonMember{
+    [](const void* member) -> base::Value { return Form::write(*static_cast<const T*>(member)); },
+    [](const base::Value& json, void* member) { Form::read(json, *static_cast<T*>(member)); }};
+
+struct JsonRecord {
+  const base::Record& record;
+  std::string_view name;
+  bool confidential;
+};
+base::Value writeRecord(const base::Record& record, const void* object);
+void readRecord(const JsonRecord& record, const base::Value& json, void* object);
+
+int64_t wholeNumber(const base::Value& json, int64_t least, int64_t most);  // cut toward zero, kept inside the limits
+bool textNumber(const base::Value& json, int64_t& number);                   // false when the text is no number
+
+template <class T>
+concept TextId = !std::is_enum_v<T> && !std::is_same_v<T, std::string> && !base::HasFields<T> &&
+                 std::is_constructible_v<T, std::string_view> && requires(const T& id) {
+  { id.ToString() } -> std::convertible_to<std::string>;
+};
+
+}  // namespace detail
+
+template <auto M, class Form = JsonForm<typename base::detail::MemberOf<decltype(M)>::Value>>
+constexpr base::Entry json(std::string_view name) {
+  using Value = typename base::detail::MemberOf<decltype(M)>::Value;
+  return base::field<M>(name).about(&detail::kJsonMember<Value, Form>);
+}
+constexpr base::Entry skipped(std::string_view name) {
+  base::Entry entry;
+  entry.name = name;
+  return entry.mark(kNotLogged);
+}
+
+// ---- forms --------------------------------------------------------------------------------------------------------
+
+template <class T>
+struct JsonForm {
+  static base::Value write(const T& value) {
+    if constexpr (base::HasFields<T>) {
+      return detail::writeRecord(base::recordOf<T>(), &value);
+    } else if constexpr (std::is_same_v<T, base::Value>) {
+      return value;
+    } else if constexpr (base::detail::isOptional<T>) {
+      return value ? toJson(*value) : base::Value();
+    } else if constexpr (base::detail::isOrderedMap<T>) {
+      base::ValueMap items;
+      for (const auto& [key, item] : value) {
+        if constexpr (detail::TextId<typename T::key_type>) items.set(key.ToString(), toJson(item));
+        else items.set(key, toJson(item));
+      }
+      return items;
+    } else if constexpr (base::Named<T>) {
+      return base::nameOf(value);
+    } else if constexpr (std::is_arithmetic_v<T> || std::is_convertible_v<const T&, std::string_view>) {
+      return value;
+    } else if constexpr (detail::TextId<T>) {
+      return value.ToString();
+    } else {
+      base::ValueList items;
+      for (const auto& item : value) items.push_back(toJson(item));
+      return items;
+    }
+  }
+
+  static void read(const base::Value& json, T& value) {
+    if constexpr (base::HasFields<T>) {
+      using Table = base::Fields<T>;
+      std::string_view name = base::typeOf<T>().shortName();
+      if constexpr (requires { Table::jsonName; }) name = Table::jsonName;
+      detail::readRecord({base::recordOf<T>(), name, requires { Table::confidential; }}, json, &value);
+    } else if constexpr (std::is_same_v<T, base::Value>) {
+      value = json;
+    } else if constexpr (base::detail::isOptional<T>) {
+      JsonForm<typename T::value_type>::read(json, value.emplace());
+    } else if constexpr (base::detail::isOrderedMap<T>) {
+      for (const auto& [key, item] : json.asMap()) {
+        typename T::mapped_type read{};
+        if (!item.isNull()) JsonForm<typename T::mapped_type>::read(item, read);
+        value.set(typename T::key_type(std::string_view(key)), std::move(read));
+      }
+    } else if constexpr (base::Named<T>) {
+      if (const auto known = base::parseName<T>(json.asText())) value = *known;
+    } else if constexpr (std::is_same_v<T, bool>) {
+      value = json.asBool();
+    } else if constexpr (std::is_integral_v<T>) {
+      value = static_cast<T>(
+          detail::wholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+    } else if constexpr (std::is_floating_point_v<T>) {
+      value = static_cast<T>(json.asDouble());
+    } else if constexpr (std::is_same_v<T, std::string> || detail::TextId<T>) {
+      value = T(json.asText());
+    } else {
+      for (const base::Value& item : json.asList()) {
+        typename T::value_type read{};
+        if (!item.isNull()) JsonForm<typename T::value_type>::read(item, read);
+        if constexpr (requires { value.push_back(std::move(read)); }) value.push_back(std::move(read));
+        else value.add(std::move(read));
+      }
+    }
+  }
+};
+
+// A whole number as a text: JSON of other makers keeps no more than 53 bits. What is no number leaves the value as it is.
+struct NumberText {
+  template <class T>
+  static base::Value write(const T& value) {
+    if constexpr (base::detail::isOptional<T>) return value ? write(*value) : base::Value();
+    else return std::to_string(value);
+  }
+  template <class T>
+  static void read(const base::Value& json, T& value) {
+    int64_t number = 0;
+    if (detail::textNumber(json, number)) value = static_cast<T>(number);
+  }
+};
+
+// Ids as plain numbers.
+struct IdNumber {
+  template <class T>
+  static base::Value write(const T& id) {
+    return id.Value();
+  }
+  template <class T>
+  static void read(const base::Value& json, T& id) {
+    id = T(json.asInt());
+  }
+};
+
+// Times as whole seconds since 1970, in a text or as a number.
+struct SecondsText {
+  static base::Value write(const base::Date& date);
+  static void read(const base::Value& json, base::Date& date);
+};
+struct Seconds {
+  static base::Value write(const base::Date& date);
+  static void read(const base::Value& json, base::Date& date);
+};
+
+}  // namespace sdk

@@ -1,0 +1,57 @@
+#include "sdk/services/call.h"
+
+namespace sdk {
+
+PlainPart joinedPart(const std::vector<std::string>& names) {
+  PlainPart part;
+  for (const std::string& name : names) part.text += (part.text.empty() ? "" : ",") + base::encodeUrlPart(name);
+  return part;
+}
+
+ServiceRequest::ServiceRequest(ServiceClientPtr client, WebMethod method, std::string_view pattern,
+                               std::vector<PlainPart> parts)
+    : client_(std::move(client)), method_(method) {
+  Checks.NotNull(client_, "serviceClient");
+  const auto settings = client_ ? client_->Settings() : nullptr;
+  size_t next = 0;
+  for (size_t at = 0; at < pattern.size();) {
+    const size_t open = std::min(pattern.find('{', at), pattern.size());
+    path_ += pattern.substr(at, open - at);
+    if (open == pattern.size()) break;
+    const size_t close = pattern.find('}', open);
+    if (close == open + 1) {
+      path_ += parts.at(next++).text;
+    } else if (settings) {
+      path_ += base::encodeUrlPart(settings->QorvaneAppId.value_or(""));
+    }
+    at = close + 1;
+  }
+}
+
+void ServiceRequest::fill(std::string_view key, base::Value value) {
+  if (body_.isNull()) body_ = base::Value::map();
+  body_.asMap().set(key, std::move(value));
+}
+
+void ServiceRequest::ask(std::string_view name, std::string_view value) {
+  path_ += path_.find('?') == std::string::npos ? '?' : '&';
+  path_.append(name).append("=").append(value);
+}
+
+std::string ServiceRequest::logText() const { return body_.isNull() ? "" : sdk::logText(body_); }
+
+ServiceCall ServiceRequest::call() const {
+  return {path_, method_, text_ ? ServiceBody(*text_) : ServiceBody(body_), options_, headers_, plain_};
+}
+
+Task<StringResult> ServiceRequest::sendText() const {
+  if (allowed()) return client_->send(call());
+  return base::finished(StringResult(TransportError::PreconditionFailed, nullptr, nullptr, Checks.ErrorMessage()));
+}
+
+Task<JsonResult> ServiceRequest::sendJson() const {
+  if (allowed()) return client_->sendForJson(call());
+  return base::finished(JsonResult(TransportError::PreconditionFailed, nullptr, nullptr, Checks.ErrorMessage()));
+}
+
+}  // namespace sdk

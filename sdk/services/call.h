@@ -1,0 +1,237 @@
+// One operation of a service, as its client writes it: what must hold, what is sent, how the answer is read.
+//
+//   Task<ConversationResult> ConversationService::Subscribe(std::string id, std::optional<Pid> player) {
+//     return ServiceOperation<ConversationReadError>(client_, WebMethod::Post, "conversation/subscribe")
+//         .needs(id, "conversationId")
+//         .actingFor(player)
+//         .with("id", id)
+//         .read([](const base::Value& answer) { return *fromJson<Conversation>(answer); });
+//   }
+//
+// A check that does not hold sends nothing and ends the operation with the service's error for it. Without a client
+// every operation ends so: a service that is switched off needs no class of its own.
+//
+// Parts of a path are escaped where they fill a "{}"; "{app}" stands for the app's id:
+//
+//   ServiceOperation<GuildError>(client_, WebMethod::Get, "guilds/v3/app/{app}/player/{}/guildid", player)
+#pragma once
+
+#include "base/io/url.h"
+#include "sdk/core/record_json.h"
+#include "sdk/net/service_client.h"
+#include "sdk/net/service_utils.h"
+
+namespace sdk {
+
+// ---- errors ---------------------------------------------------------------------------------------------------------
+
+// What the server calls an error, or the piece of it that tells it from others, and what we call it.
+template <class TError>
+struct ServiceError {
+  std::string_view key;
+  TError error;
+};
+
+// Most enumerations of errors have members of these names and no table.
+template <class TError>
+struct UsualErrors {
+  static constexpr TError unknown = TError::Unknown;              // the server named an error that we do not know
+  static constexpr TError internal = TError::InternalError;       // the answer never came, or could not be used
+  static constexpr TError refused = TError::PreconditionFailure;  // nothing was sent
+  static constexpr std::span<const ServiceError<TError>> table{};
+};
+
+// Specialised beside the enumeration where it is not usual. The first key of the table that stands in the answer's
+// "<ERROR-CATEGORY>|<ERROR-MESSAGE>" counts:
+//
+//   template <> struct sdk::ServiceErrors<sdk::InviteError> : sdk::UsualErrors<sdk::InviteError> {
+//     static constexpr sdk::ServiceError<sdk::InviteError> table[] = {{"conversation.error.accessDenied", …}};
+//   };
+template <class TError>
+struct ServiceErrors : UsualErrors<TError> {};
+
+template <class TError>
+const ServiceErrorTable<TError>& errorTable() {
+  static const ServiceErrorTable<TError> table = [] {
+    ServiceErrorTable<TError> made;
+    for (const auto& [key, error] : ServiceErrors<TError>::table) made.emplace_back(key, error);
+    return made;
+  }();
+  return table;
+}
+
+// ---- the call -------------------------------------------------------------------------------------------------------
+
+// A part of a path that stands there as it is.
+struct PlainPart {
+  std::string text;
+};
+// Names as one part, with commas between them.
+PlainPart joinedPart(const std::vector<std::string>& names);
+
+// What does not depend on the type of the errors.
+class ServiceRequest {
+ public:
+  MultiPreconditions Checks;  // for what the functions below do not cover
+
+  bool allowed() const { return Checks.IsSuccessful(); }
+  const std::string& path() const { return path_; }
+  std::string logText() const;  // the body, without secrets
+  Task<JsonResult> sendJson() const;
+  Task<StringResult> sendText() const;
+
+ protected:
+  ServiceRequest(ServiceClientPtr client, WebMethod method, std::string_view pattern, std::vector<PlainPart> parts);
+  void fill(std::string_view key, base::Value value);
+  void ask(std::string_view name, std::string_view value);
+
+  ServiceClientPtr client_;
+  WebMethod method_;
+  std::string path_;
+  base::Value body_;
+  std::optional<std::string> text_;  // a body that is no JSON object
+  ServiceOptions options_;
+  std::optional<WebHeaders> headers_;
+  bool plain_ = false;
+
+ private:
+  ServiceCall call() const;
+};
+
+template <class TError>
+class ServiceOperation : public ServiceRequest {
+ public:
+  template <class... P>
+  ServiceOperation(ServiceClientPtr client, WebMethod method, std::string_view pattern, const P&... parts)
+      : ServiceRequest(std::move(client), method, pattern, {partOf(parts)...}) {}
+
+  // ---- what must hold ----
+  // Texts and lists must not be empty, other things be there.
+  template <class T>
+  ServiceOperation& needs(const T& value, std::string_view name) {
+    if constexpr (requires { std::string_view(value); } || requires { std::string_view(*value); }) {
+      Checks.NotNullOrEmpty(value, name);
+    } else if constexpr (requires { value.empty(); }) {
+      Checks.False(value.empty(), name);
+    } else {
+      Checks.NotNull(value, name);
+    }
+    return *this;
+  }
+  ServiceOperation& needs(bool holds, std::string_view message) {
+    Checks.True(holds, message);
+    return *this;
+  }
+  ServiceOperation& needsPlayer() {  // somebody is logged in
+    Checks.HasUserAuth(client_.get());
+    return *this;
+  }
+  ServiceOperation& needsPlayerOrApp() {
+    Checks.HasUserOrInternalAuth(client_.get());
+    return *this;
+  }
+  // In the name of whoever is logged in, or, asked by the app itself, of this player.
+  ServiceOperation& actingFor(const std::optional<Pid>& player) {
+    Checks.HasUserOrInternalAuth(client_.get(), player);
+    return with("qid", player);
+  }
+
+  // ---- what is sent ----
+  // A member of the body; an optional without a value is left out.
+  template <class T>
+  ServiceOperation& with(std::string_view key, const T& value) {
+    if constexpr (base::detail::isOptional<T>) {
+      if (value) fill(key, toJson(*value));
+    } else if constexpr (std::is_convertible_v<const T&, base::Value>) {
+      fill(key, value);
+    } else {
+      fill(key, toJson(value));
+    }
+    return *this;
+  }
+  // Only when the list, map or text holds something.
+  template <class T>
+  ServiceOperation& withAny(std::string_view key, const T& value) {
+    return value.empty() ? *this : with(key, value);
+  }
+  ServiceOperation& body(base::Value whole) {
+    body_ = std::move(whole);
+    return *this;
+  }
+  ServiceOperation& body(std::string text) {
+    text_ = std::move(text);
+    return *this;
+  }
+  // "?name=value", then "&name=value"; nothing for an optional without a value.
+  template <class T>
+  ServiceOperation& query(std::string_view name, const T& value) {
+    if constexpr (base::detail::isOptional<T>) {
+      if (value) ask(name, partOf(*value).text);
+    } else {
+      ask(name, partOf(value).text);
+    }
+    return *this;
+  }
+  ServiceOperation& headers(WebHeaders headers) {
+    headers_ = std::move(headers);
+    return *this;
+  }
+  ServiceOperation& at(ServicesSettingsPtr elsewhere) {
+    options_.Settings = std::move(elsewhere);
+    return *this;
+  }
+  // Without session and identity; only the headers given here go along.
+  ServiceOperation& plain() {
+    plain_ = true;
+    return *this;
+  }
+
+  // ---- how the answer is read; whatever `read` throws makes the operation fail ----
+  // `read(answer)` of the whole JSON object.
+  template <class F>
+  auto read(F read) const {
+    using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
+    if (!allowed()) return refused<R>();
+    return ServiceUtils::ExtractResponse(sendJson(), errorTable<TError>(), Errors::unknown, Errors::internal,
+                                         std::move(read));
+  }
+  // `read(text)` of an answer in a form of its own.
+  template <class F>
+  auto readText(F read) const {
+    using R = Result<std::decay_t<std::invoke_result_t<F&, const base::OptText&>>, TError>;
+    if (!allowed()) return refused<R>();
+    return ServiceUtils::ExtractResponse(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal,
+                                         std::move(read));
+  }
+  // Nothing but whether it went well: by the error headers, or by the answer's "status".
+  Task<Result<TError>> check() const {
+    if (!allowed()) return refused<Result<TError>>();
+    return ServiceUtils::CheckIfResponseSuccessful(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal);
+  }
+  Task<Result<TError>> checkStatus() const {
+    if (!allowed()) return refused<Result<TError>>();
+    return ServiceUtils::CheckIfResponseSuccessful(sendJson(), Errors::unknown, Errors::internal);
+  }
+
+ private:
+  using Errors = ServiceErrors<TError>;
+
+  template <class R>
+  Task<R> refused() const {
+    return base::finished(R::Error(Errors::refused, Checks.ErrorMessage()));
+  }
+  static PlainPart partOf(const PlainPart& part) { return part; }
+  template <class T>
+  static PlainPart partOf(const T& value) {
+    if constexpr (std::is_convertible_v<const T&, std::string_view>) {
+      return {base::encodeUrlPart(value)};
+    } else if constexpr (std::is_same_v<T, bool>) {
+      return {value ? "true" : "false"};
+    } else {
+      using base::toText;
+      return {base::encodeUrlPart(toText(value))};
+    }
+  }
+};
+
+}  // namespace sdk

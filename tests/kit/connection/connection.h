@@ -1,0 +1,48 @@
+// A device's connection to the services, for the clients that are tested on it:
+//
+//   kit::Connection line(backend.url());
+//   line.login("mine", player);
+//   const Result<...> read = line.wait(StorageService(line.client).GetBlob(…));
+#pragma once
+
+#include <thread>
+
+#include "sdk/net/service_client.h"
+
+namespace kit {
+
+struct Connection {
+  explicit Connection(const std::string& url, const std::string& appId = "7") {
+    sdk::ServicesSettings settings;
+    settings.QorvaneAppId = appId;
+    settings.QorvaneServiceUrl = url;
+    settings.ThreadDispatcher = dispatcher;
+    client = std::make_shared<sdk::ServiceClient>(web, settings.Build());
+  }
+
+  void login(const std::string& token, sdk::Pid player) {
+    const auto session = std::make_shared<sdk::ServiceSession>(
+        std::nullopt, player.ToQid(), sdk::Snid::QisGameAccount, sdk::Snuid(player.ToString()));
+    session->SetPlayerId(player);
+    client->SetSession(session);
+    session->SetToken(token, base::Date::fromUnixSeconds(4e9));
+  }
+
+  // Steps the main thread until the task has ended.
+  template <class T>
+  T wait(const sdk::Task<T>& task) const {
+    while (!task.ended()) step();
+    return task.value();
+  }
+  void step() const {
+    dispatcher->Update();
+    std::this_thread::yield();
+  }
+
+  std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher = std::make_shared<sdk::FrameThreadDispatcher>();
+  std::shared_ptr<sdk::WebClientBase> web =
+      std::make_shared<sdk::KilnWebClient>(std::make_shared<const sdk::NetSettings>(), dispatcher);
+  sdk::ServiceClientPtr client;
+};
+
+}  // namespace kit

@@ -1,0 +1,89 @@
+#include "sdk/core/record_json.h"
+
+#include <gtest/gtest.h>
+
+#include "base/data/json.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace {
+
+enum class Colour : int32_t { Red, Green };
+
+struct Key {
+  int64_t Number = 0;
+  std::string Secret;
+};
+struct Door {
+  std::string Name;
+  std::optional<Key> Own;
+  std::vector<Colour> Colours;
+  base::OrderedMap<std::string, int32_t> Steps;
+  std::optional<bool> Open;
+  base::Date Since;
+  int32_t Count = 7;
+};
+
+}  // namespace
+
+template <>
+struct base::Names<Colour> {
+  static constexpr EnumName list[] = {{"Red", Colour::Red}, {"Green", Colour::Green}};
+};
+template <>
+struct base::Fields<Key> {
+  static constexpr bool confidential = true;
+  static constexpr Entry list[] = {sdk::json<&Key::Number, sdk::NumberText>("id"), sdk::json<&Key::Secret>("secret")};
+};
+template <>
+struct base::Fields<Door> {
+  static constexpr std::string_view jsonName = "FrontDoor";
+  static constexpr Entry list[] = {sdk::json<&Door::Name>("name"),
+                                   sdk::json<&Door::Own>("key"),
+                                   sdk::json<&Door::Colours>("colours"),
+                                   sdk::json<&Door::Steps>("steps"),
+                                   sdk::json<&Door::Open>("open").mark(sdk::kAlways),
+                                   sdk::json<&Door::Since, sdk::SecondsText>("since"),
+                                   sdk::json<&Door::Count>("count").mark(sdk::kOnlyRead),
+                                   sdk::skipped("old")};
+};
+
+TEST(RecordJson, WritesByTheTableAndReadsItBack) {
+  Door door{.Name = "\u00e4", .Own = Key{9007199254740993, "s"}, .Colours = {Colour::Green, Colour::Red}};
+  door.Steps.set("up", 3);
+  door.Since = base::Date::fromUnixSeconds(1700000000);
+  const base::Value json = sdk::toJson(door);
+  EXPECT_EQ(base::writeJson(json),
+            "{\"name\":\"\u00e4\",\"key\":{\"id\":\"9007199254740993\",\"secret\":\"s\"},\"colours\":[\"Green\",\"Red\"],"
+            "\"steps\":{\"up\":3},\"open\":null,\"since\":\"1700000000\"}");
+  const Door back = *sdk::fromJson<Door>(json);
+  EXPECT_EQ(back.Own->Number, 9007199254740993);
+  EXPECT_EQ(back.Colours, door.Colours);
+  EXPECT_EQ(back.Steps.at("up"), 3);
+  EXPECT_EQ(back.Since, door.Since);
+  EXPECT_FALSE(back.Open);
+  EXPECT_EQ(back.Count, 7);
+}
+
+TEST(RecordJson, HidesSecretsFromTheLog) {
+  sdk::LogRecorder log(sdk::LogLevel::Info);
+  const Door door = *sdk::fromJsonText<Door>(
+      R"({"old":1,"key":{"id":"x","secret":"hidden","sign":"hidden"},"lamp":{"token":"hidden","on":true}})");
+  EXPECT_EQ(door.Own->Number, 0);  // no number
+  EXPECT_EQ(door.Own->Secret, "hidden");
+  EXPECT_EQ(sdk::logText(door).find("hidden"), std::string::npos);
+  EXPECT_EQ(log.take(), (std::vector<std::string>{
+                            "INFO Unknown key 'sign' in parsing Key",
+                            R"(INFO Unknown key 'lamp' in parsing FrontDoor with value '{"token":"***","on":true}')"}));
+}
+
+TEST(RecordJson, NamesTheMemberThatCannotBeRead) {
+  EXPECT_FALSE(sdk::fromJsonText<Door>("null"));
+  EXPECT_FALSE(sdk::fromJsonText<Door>(""));
+  EXPECT_THROW(sdk::fromJsonText<Door>("[1]"), base::Error);
+  try {
+    sdk::fromJsonText<Door>(R"({"key":{"secret":5}})");
+    FAIL();
+  } catch (const base::Error& error) {
+    EXPECT_NE(std::string(error.message()).find("\"secret\" of Key"), std::string::npos) << error.message();
+  }
+}

@@ -1,0 +1,111 @@
+// A service of two lines, as every client writes its own, against a server that misbehaves.
+#include "sdk/services/call.h"
+
+#include <gtest/gtest.h>
+
+#include "sdk/services/package.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/kit/web_server.h"
+
+namespace {
+
+enum class TeaError : int32_t { Unknown = -1, InternalError = -2, PreconditionFailure = -3, NoLeaves = -4, NoWater = -5 };
+
+}  // namespace
+
+template <>
+struct base::Names<TeaError> {
+  static constexpr EnumName list[] = {{"Unknown", TeaError::Unknown}, {"NoLeaves", TeaError::NoLeaves}};
+};
+template <>
+struct sdk::ServiceErrors<TeaError> : sdk::UsualErrors<TeaError> {
+  static constexpr sdk::ServiceError<TeaError> table[] = {{"tea.empty|Leaves", TeaError::NoLeaves},
+                                                          {"tea.empty", TeaError::NoWater}};
+};
+
+namespace sdk {
+namespace {
+
+class TeaService {
+ public:
+  explicit TeaService(ServiceClientPtr client) : client_(std::move(client)) {}
+
+  Task<Result<int32_t, TeaError>> Brew(std::string kind, std::optional<int32_t> cups, std::optional<Pid> guest) {
+    return ServiceOperation<TeaError>(client_, WebMethod::Post, "tea/{app}/{}/brew", kind)
+        .needs(kind, "kind")
+        .actingFor(guest)
+        .query("cups", cups)
+        .withAny("kind", kind)
+        .with("cups", cups)
+        .read([](const base::Value& answer) { return static_cast<int32_t>(answer["minutes"].asInt()); });
+  }
+  Task<Result<TeaError>> Pour() {
+    return ServiceOperation<TeaError>(client_, WebMethod::Put, "tea/pour").headers({{"hot", "yes"}}).check();
+  }
+
+ private:
+  ServiceClientPtr client_;
+};
+
+struct ServiceCalls : testing::Test {
+  kit::WebServer server;
+  kit::Connection line{server.url()};
+  TeaService tea{line.client};
+};
+
+TEST_F(ServiceCalls, SendOnlyWhatMayBeSent) {
+  EXPECT_EQ(line.wait(tea.Brew("green", {}, {})).ErrorValue(), TeaError::PreconditionFailure);  // nobody is logged in
+  line.login("secret-token", Pid(int64_t{12}));
+  EXPECT_TRUE(line.wait(tea.Brew("", {}, {})).ErrorInfo()->Message.ends_with(" kind"));
+  EXPECT_EQ(line.wait(tea.Brew("green", {}, Pid(int64_t{5}))).ErrorValue(), TeaError::PreconditionFailure);
+  EXPECT_EQ(line.wait(TeaService(nullptr).Brew("green", {}, {})).ErrorValue(), TeaError::PreconditionFailure);
+  EXPECT_EQ(server.count(), 0u);
+
+  server.on("tea/7/green%2F%3F/brew", {200, R"({"minutes":3})"});
+  EXPECT_EQ(line.wait(tea.Brew("green/?", 2, {})).SuccessValue(), 3);
+  EXPECT_EQ(server.requests().back().body, R"({"kind":"green/?","cups":2})");
+  server.on("tea/pour", {200, ""});
+  EXPECT_TRUE(line.wait(tea.Pour()).IsSuccessful());
+  EXPECT_EQ(server.requests().back().header("hot"), "yes");
+  EXPECT_EQ(server.requests().back().header("authorization"), "token secret-token");
+}
+
+TEST_F(ServiceCalls, NameWhatWentWrong) {
+  line.login("secret-token", Pid(int64_t{12}));
+  const auto failed = [](const char* category, const char* message) {
+    backend::Reply reply{400, ""};
+    reply.headers.emplace_back("ERROR-CATEGORY", category);
+    reply.headers.emplace_back("ERROR-MESSAGE", message);
+    return reply;
+  };
+  const struct {
+    backend::Reply reply;
+    TeaError error;
+  } cases[] = {{failed("tea.empty", "Leaves"), TeaError::NoLeaves},
+               {failed("tea.empty", "Kettle"), TeaError::NoWater},
+               {failed("tea.cold", ""), TeaError::Unknown},
+               {{500, ""}, TeaError::InternalError},
+               {{200, R"({"hours":3})"}, TeaError::Unknown}};
+  for (const auto& one : cases) {
+    server.on("tea/7/black/brew", one.reply);
+    EXPECT_EQ(line.wait(tea.Brew("black", {}, {})).ErrorValue(), one.error);
+  }
+}
+
+TEST(ServiceSettings, AreBuiltOnlyWhenTheyAreValid) {
+  struct KettleSettings : Buildable<KettleSettings> {
+    int32_t Litres = 1;
+    void check(MultiPreconditions& checks) const { checks.True(Litres > 0, "Litres"); }
+  };
+  KettleSettings mine;
+  mine.Litres = 2;
+  const auto built = mine.Build();
+  ASSERT_TRUE(built);
+  auto other = *built;
+  other.Litres = 0;
+  EXPECT_EQ(other.Build(), nullptr);
+  EXPECT_EQ(built->Litres, 2);
+}
+
+}  // namespace
+}  // namespace sdk
