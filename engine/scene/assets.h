@@ -54,6 +54,7 @@ class BundleLoad final : public Operation {
   bool done() const override { return task_.ended(); }
   const std::shared_ptr<Bundle>& bundle() const { return bundle_; }  // none when it could not be opened
   const std::string& error() const { return error_; }
+  const base::Task<>& task() const { return task_; }  // ends when it is done
 
  private:
   friend class Assets;

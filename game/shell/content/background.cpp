@@ -1,0 +1,152 @@
+// What goes on while the player plays: the next release, files for later, and the change to another state.
+#include "game/shell/content/dlc_system_coordinator.h"
+#include "game/shell/debug_log.h"
+#include "game/shell/statistics.h"
+#include "sdk/content/bulk_file_deleter.h"
+#include "sdk/core/qorvane_util.h"
+
+namespace game {
+
+using namespace sdk::content;
+
+// Never ends by itself.
+base::Task<> DLCSystemCoordinator::backgroundManifestFetch() {
+  constexpr int64_t kShortestInterval = 60;  // seconds; a setting that is missing reads as 0
+  for (nextCheckTime_ = sdk::QorvaneUtil::CurrentUnix();;) {
+    if (sdk::QorvaneUtil::CurrentUnix() < nextCheckTime_) {
+      const auto moment = base::delay(1.0);
+      co_await base::within(life_, moment);
+      continue;
+    }
+    nextCheckTime_ =
+        sdk::QorvaneUtil::CurrentUnix() + std::max(kShortestInterval, config_->GetNewManifestCheckInterval());
+    const auto loading = loadCdnOrNewManifest(true);
+    const int32_t loadCount = newManifestLoadCount_;
+    const ManifestPtr manifest = co_await base::within(life_, loading);
+    if (!manifest) continue;
+    newConfig_ = configWith(manifest);
+    const Manifest& current = *config_->Manifest;
+    if (manifest->Hash == current.Hash || manifest->Hash == manifestHashReady_) continue;
+    if (manifest->BuildTime < current.BuildTime) continue;  // the game has come with more than the host has
+    const auto fetching = fetchNewRelease(manifest, loadCount);
+    co_await base::within(life_, fetching);
+  }
+}
+
+// Once all that the player needs of the release is here and whole, the next start goes by it.
+base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest, int32_t loadCount) {
+  const TavrinMatchDlcConfigPtr config = newConfig_;
+  DlcGameState state = config->Factory->GetCurrentDlcGameState();
+  state.BackgroundDownloadManifest = true;
+  std::vector<BatchPtr> batches;
+  for (const auto& system : systems_) {
+    if (BatchPtr batch = system->CreateBatchForGameState(config, state, true)) batches.push_back(std::move(batch));
+  }
+  for (const BatchPtr& batch : batches) downloads_.AddBatch(batch);
+  for (const BatchPtr& batch : batches) {
+    while (!batch->Complete()) {
+      const auto moment = base::delay(0.1);
+      co_await base::within(life_, moment);
+    }
+  }
+  for (const BatchPtr& batch : batches) {
+    if (batch->EncounteredErrors()) co_return;  // the next round goes on where this one stopped
+  }
+  if (newManifestLoadCount_ != loadCount) co_return;  // "newManifest.zip" may be another one by now
+  const auto copying = overwriteManifestWithNewManifest();
+  if (!co_await base::within(life_, copying)) co_return;
+  manifestHashReady_ = manifest->Hash;
+  TrackCount({"DLC", "DLC_manifest", "new_manifest_overwrite", "background", manifest->Hash, "", {}, 0});
+}
+
+// Never ends by itself.
+base::Task<> DLCSystemCoordinator::backgroundFileFetch() {
+  std::vector<BatchPtr> fetching(systems_.size());
+  for (;;) {
+    for (size_t i = 0; config_->ShouldBackgroundDownload() && i < systems_.size(); ++i) {
+      GameDLCSystem& system = *systems_[i];
+      if (fetching[i] && !fetching[i]->Complete()) continue;
+      if (const BatchPtr done = std::exchange(fetching[i], nullptr)) {
+        system.OnBackgroundBatchComplete(done);
+        if (done->EncounteredErrors()) TrackPerformance("DLC_failure", done->Name, 1);
+      }
+      fetching[i] = system.GetBatchForBackgroundFetch(config_);
+      if (fetching[i]) downloads_.AddBatch(fetching[i]);
+    }
+    const auto pause = base::delay(config_->BackgroundDownloadCheckInterval);
+    co_await base::within(life_, pause);
+  }
+}
+
+base::Task<> DLCSystemCoordinator::DoDlcCheckpoint(std::optional<DlcGameState> state) {
+  const auto turn = checkpoints_.take();
+  const base::Hold hold = co_await base::within(life_, turn);
+  const auto running = checkpoint(state ? *state : config_->Factory->GetCurrentDlcGameState());
+  co_await base::within(life_, running);
+}
+
+base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
+  if (!newConfig_) newConfig_ = configWith(nullptr);
+  ManifestSufficiency sufficiency = checkManifestSufficiency(state);
+  for (int tries = 0; sufficiency == ManifestSufficiency::NeitherSufficient; ++tries) {
+    if (tries == 2) {
+      DownloadingStatus.SetValue(DlcCheckpointStatus::None);
+      JXDebugLog::SplunkLog("The CDN manifest wasn't sufficient.  This shouldn't be possible.",
+                            JXDebugLog::ErrorType::DLCSystem);
+      co_return;
+    }
+    DownloadingStatus.SetValue(DlcCheckpointStatus::FetchingManifest);
+    const auto loading = loadCdnOrNewManifest(false);
+    const ManifestPtr manifest = co_await base::within(life_, loading);
+    if (!manifest) {
+      DownloadingStatus.SetValue(DlcCheckpointStatus::None);
+      throw OfflineException("The content host has no manifest.");
+    }
+    newConfig_ = configWith(manifest);
+    sufficiency = checkManifestSufficiency(state);
+  }
+  const bool ready = manifestHashReady_ && newConfig_->Manifest && newConfig_->Manifest->Hash == manifestHashReady_;
+  const bool usingNewManifest = ready || sufficiency == ManifestSufficiency::NewManifestSufficient;
+  if (usingNewManifest) config_ = newConfig_;
+  const auto running = runNewBatches(BatchContext::GameState, usingNewManifest, state);
+  co_await base::within(life_, running);
+}
+
+// ---- for developers -----------------------------------------------------------------------------------------------
+
+void DLCSystemCoordinator::DebugDeleteLocalData() {
+  BulkFileDeleter(config_->Logger, config_->PersistentDataFileSystem).DeleteAllFilesNotInFilesToKeep();
+}
+
+static void corrupt(const FileRef& file) {
+  std::string bytes(4096, '\0');
+  for (size_t i = 0; i < bytes.size(); i += 2) bytes[i] = 1;
+  const StreamPtr stream = file.Open(sdk::FileMode::Open, FileAccess::ReadWrite, FileShare::None);
+  stream->write(bytes);
+  stream->cut(4096);
+}
+
+void DLCSystemCoordinator::DebugCorruptFile() {
+  const std::vector<FileRef> files = config_->PersistentDataFileSystem->ListAllFiles();
+  if (!files.empty()) corrupt(files.front());
+}
+
+void DLCSystemCoordinator::DebugCorruptManifest() {
+  corrupt(FileRef(config_->PersistentDataFileSystem, "manifest.zip"));
+}
+
+std::vector<DLCSystemCoordinator::DebugManifestFileInfo> DLCSystemCoordinator::DebugListOfAllFilesInManifest() const {
+  Batch batch(config_, "DEBUG");
+  for (const ManifestGroup* group : config_->Manifest->Groups) batch.AddGroupAndDependencies(*group);
+  std::vector<DebugManifestFileInfo> list;
+  for (const auto& entry : batch.Entries()) {
+    const std::string& path = entry->UncompressedFileRef.FullPath();
+    list.push_back({path.substr(path.rfind('/') + 1),
+                    BatchEntry::GetFirstFileRefThatExists({entry->UncompressedFileRef, entry->StreamingAssetsFileRef})
+                        .has_value(),
+                    entry->CdnFileRef->Exists()});
+  }
+  return list;
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+#include "game/shell/content/content_config.h"
+
+#include "base/text/text.h"
+#include "sdk/content/http_file_system.h"
+
+namespace game {
+
+using namespace sdk::content;
+
+TavrinMatchDlcConfig::TavrinMatchDlcConfig(const Places& places) {
+  Logger = std::make_shared<QLoggerAdapter>(sdk::LoggerFactory::Instance().ForName("DLCFramework"));
+  PersistentDataFileSystem = std::make_shared<StandardFileSystem>(places.cache, true);
+  StreamingAssetsFileSystem = std::make_shared<sdk::content::StreamingAssetsFileSystem>(places.packaged);
+  SetCDNLocation(places.host);
+  PipelineFactory = std::make_shared<sdk::content::PipelineFactory>(Logger);
+  ActiveFileTable = std::make_shared<sdk::content::ActiveFileTable>(Logger);
+}
+
+void TavrinMatchDlcConfig::SetCDNLocation(const std::string& location) {
+  constexpr int32_t kRequestWait = 100000, kReadWait = 5000;  // milliseconds
+  if (base::equalIgnoringCase(std::string_view(location).substr(0, 4), "http")) {
+    CdnFileSystem = std::make_shared<HttpFileSystem>(Logger, location, kRequestWait, kReadWait);
+  } else {
+    CdnFileSystem = std::make_shared<StandardFileSystem>(location);
+  }
+}
+
+}  // namespace game

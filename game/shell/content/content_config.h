@@ -1,0 +1,27 @@
+// Where the game's content lies and what the coordinator asks the game. Copies share everything but the manifest.
+#pragma once
+
+#include "game/shell/content/game_state.h"
+#include "sdk/content/pipeline_factory.h"
+
+namespace game {
+
+struct TavrinMatchDlcConfig : sdk::content::DlcFrameworkConfig {
+  struct Places {
+    std::string cache;     // the folder of fetched files
+    std::string packaged;  // what came with the game
+    std::string host;      // "http…", or a folder that stands for the content host
+  };
+  explicit TavrinMatchDlcConfig(const Places& places);
+  void SetCDNLocation(const std::string& location);
+
+  std::string AppVersion;  // of the releases that this program can play; empty: any
+  std::function<bool()> IsOnline = [] { return true; };
+  std::function<bool()> ShouldBackgroundDownload = [] { return false; };
+  std::function<int64_t()> GetNewManifestCheckInterval = [] { return int64_t{3600}; };  // seconds
+  float BackgroundDownloadCheckInterval = 10;                                           // seconds
+  std::shared_ptr<DlcGameStateFactory> Factory = std::make_shared<DlcGameStateFactory>(nullptr, nullptr);
+};
+using TavrinMatchDlcConfigPtr = std::shared_ptr<TavrinMatchDlcConfig>;
+
+}  // namespace game

@@ -1,0 +1,134 @@
+// The one object through which the game gets its content. At the start it goes up two steps:
+//
+//   DLCSystemCoordinator content(config);
+//   content.RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());      // … which files, when
+//   content.RegisterFileLoader(std::make_unique<LocalizationLoader>(…));     // … and who takes them
+//   co_await content.DoTier0Startup();    // with what is on the device: the game can log in and load the save
+//   co_await content.DoTier1Startup();    // asks the content host; takes a new release only where it must
+//
+// Afterwards new releases are fetched while the player plays, and taken at the next start. Whatever the line or the host
+// do, the last release that was whole stays playable. Main thread; it may go at any moment, and what waits goes with it.
+#pragma once
+
+#include "base/tasks/lock.h"
+#include "game/data/observable/observable.h"
+#include "game/shell/content/crash_recovery.h"
+#include "game/shell/content/file_loaders.h"
+#include "game/shell/content/game_dlc_system.h"
+#include "sdk/content/batch_prioritization_system.h"
+
+namespace game {
+
+// Needed content cannot be had from the content host.
+class OfflineException : public base::Error {
+ public:
+  using Error::Error;
+  std::string_view name() const noexcept override { return "OfflineException"; }
+};
+
+class OutOfStorageException : public base::Error {
+ public:
+  explicit OutOfStorageException(int64_t bytesRequired)
+      : Error("New content needs " + std::to_string(bytesRequired) + " more bytes."), BytesRequired(bytesRequired) {}
+  std::string_view name() const noexcept override { return "OutOfStorageException"; }
+  const int64_t BytesRequired;
+};
+
+enum class BatchContext { Tier0, Tier1, GameState };
+enum class DlcCheckpointStatus { None, FetchingManifest, Downloading, Loading };
+
+struct LoadingProgress {
+  int32_t LoadStepsCompleted = 0, TotalLoadSteps = 0;
+};
+
+class DLCSystemCoordinator {
+ public:
+  explicit DLCSystemCoordinator(TavrinMatchDlcConfigPtr config);
+
+  void RegisterDLCSystem(std::unique_ptr<GameDLCSystem> system) { systems_.push_back(std::move(system)); }
+  void RegisterFileLoader(std::unique_ptr<DlcFileLoader> loader) { loaders_.push_back(std::move(loader)); }
+  template <class T>
+  T* GetDLCSystem() const {
+    return firstOf<T>(systems_);
+  }
+  template <class T>
+  T* GetFileLoader() const {
+    return firstOf<T>(loaders_);
+  }
+
+  // Each ends with the error that keeps the game from going on: OfflineException, OutOfStorageException,
+  // RestartRequiredException, or any other.
+  base::Task<> DoTier0Startup(std::function<void(const base::OptText&)> showMessage = nullptr);
+  base::Task<> DoTier1Startup();
+  // Brings the content in line with a state that has changed meanwhile.
+  base::Task<> DoDlcCheckpoint(std::optional<DlcGameState> state = std::nullopt);
+
+  Observable<DlcCheckpointStatus> DownloadingStatus{DlcCheckpointStatus::None};
+  base::Event<sdk::content::TransferProgress> DownloadProgressUpdated;
+  base::Event<LoadingProgress> LoadingProgressUpdated;
+  EmergencyCrashRecoverySystem CrashRecovery;
+
+  const TavrinMatchDlcConfig& Config() const { return *config_; }
+  std::string GetManifestHash() const;
+
+  // ---- for developers ----
+  struct DebugManifestFileInfo {
+    std::string FileName;
+    bool FileExistsLocally, FileExistsRemotely;
+  };
+  void DebugDeleteLocalData();
+  void DebugCorruptFile();
+  void DebugCorruptManifest();
+  void DebugForceManifestCheck() { nextCheckTime_ = 0; }
+  std::vector<DebugManifestFileInfo> DebugListOfAllFilesInManifest() const;
+
+ private:
+  using BatchPtr = sdk::content::BatchPtr;
+  using ManifestPtr = sdk::content::ManifestPtr;
+  using Batches = std::vector<std::pair<GameDLCSystem*, BatchPtr>>;  // one for each system; some need none
+
+  template <class T, class List>
+  static T* firstOf(const List& list) {
+    for (const auto& one : list) {
+      if (auto* found = dynamic_cast<T*>(one.get())) return found;
+    }
+    return nullptr;
+  }
+
+  // startup.cpp
+  ManifestPtr loadStartupManifest();
+  base::Task<ManifestPtr> loadCdnOrNewManifest(bool fallBack);
+  base::Task<bool> overwriteManifestWithNewManifest();
+  base::Task<> deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest);
+  ManifestSufficiency checkManifestSufficiency(const DlcGameState& state) const;
+  TavrinMatchDlcConfigPtr configWith(ManifestPtr manifest) const;
+
+  // run_new_batches.cpp
+  base::Task<> runNewBatches(BatchContext context, bool usingNewManifest, DlcGameState state);
+  BatchPtr createBatch(GameDLCSystem& system, BatchContext context, const DlcGameState& state) const;
+  BatchPtr batchLoadedFor(const GameDLCSystem* system) const;
+  base::Task<> download(const Batches& batches);
+  void throwForFailures(const Batches& batches);
+  base::Task<> exchange(std::vector<sdk::content::BatchDiff> diffs);
+  DlcFileLoader* loaderOf(const sdk::content::BatchEntry& entry) const;
+
+  // background.cpp
+  base::Task<> backgroundManifestFetch();
+  base::Task<> fetchNewRelease(ManifestPtr manifest, int32_t loadCount);
+  base::Task<> backgroundFileFetch();
+  base::Task<> checkpoint(DlcGameState state);
+
+  TavrinMatchDlcConfigPtr config_, newConfig_;  // the release in force, and the newest that the host has
+  std::vector<std::unique_ptr<GameDLCSystem>> systems_;
+  std::vector<std::unique_ptr<DlcFileLoader>> loaders_;
+  Batches loaded_;
+  sdk::content::BatchPrioritizationSystem downloads_;
+  base::AsyncLock copying_, checkpoints_;
+  int32_t newManifestLoadCount_ = 0;
+  base::OptText manifestHashReady_, loadedManifestHash_;
+  bool manifestSaved_ = true;  // "manifest.zip" names what is in use
+  int64_t nextCheckTime_ = 0;
+  base::Life life_;
+};
+
+}  // namespace game

@@ -1,0 +1,58 @@
+#include "game/shell/content/file_loaders.h"
+
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/asset_manager.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using sdk::content::FileRef;
+using sdk::content::ManifestFile;
+
+base::Task<> AssetBundleLoader::LoadFile(FileRef file, const ManifestFile&) {
+  if (assets_.IsBundleLoaded(file.Path())) co_return;
+  const auto loading = assets_.LoadBundle(file.Path(), file.FullPath());
+  if (!co_await loading) throw RestartRequiredException("The bundle " + file.Path() + " cannot be loaded.");
+}
+
+void AssetBundleLoader::UnloadFile(const FileRef& file) { assets_.UnloadBundle(file.Path()); }
+
+base::Task<> LocalizationLoader::LoadFile(FileRef file, const ManifestFile&) {
+  assets_.AddLocale(file);
+  return base::finished();
+}
+
+void LocalizationLoader::UnloadFile(const FileRef& file) { assets_.RemoveLocale(file); }
+
+void ProtoDBLoader::loadProtoDbFile(const std::string& path) {
+  protoDB_.Clear();
+  protoDB_.LoadFile(path);
+  ProtoDBLoadCount.SetValue(ProtoDBLoadCount.Value() + 1);
+}
+
+base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
+  const base::OptText version = GetServerVersionFromManifestFile(entry);
+  if (ClientTransactionProcessor* processor = processor_ ? processor_() : nullptr) {
+    const auto load = [this, path = file.FullPath()] {
+      loadProtoDbFile(path);
+      return base::finished();
+    };
+    const auto switching = processor->SwitchServerLabelAsync(version, load);
+    try {
+      co_await base::within(life_, switching);
+    } catch (const base::Error& error) {
+      sdk::Log<ProtoDBLoader>::Error("The definitions could not be changed: {0}", error.message());
+    }
+  } else {
+    loadProtoDbFile(file.FullPath());
+  }
+  ServerVersion = version;
+}
+
+base::OptText ProtoDBLoader::GetServerVersionFromManifestFile(const ManifestFile& entry) {
+  const base::Value* version = entry.Meta.find<base::Kind::Text>(kServerVersionInfoKey);
+  return version ? base::OptText(std::string(version->asText())) : std::nullopt;
+}
+
+}  // namespace game

@@ -1,0 +1,79 @@
+// Makes fetched files live in the running game, and takes them out again. The ending of its path says who takes a file.
+#pragma once
+
+#include "base/tasks/life.h"
+#include "game/data/observable/observable.h"
+#include "game/shell/content/content_config.h"
+
+namespace game {
+
+class ClientTransactionProcessor;
+class JXAssetManager;
+class ProtoDatabase;
+
+// The running game cannot take the new content; it has to start again.
+class RestartRequiredException : public base::Error {
+ public:
+  using Error::Error;
+  std::string_view name() const noexcept override { return "RestartRequiredException"; }
+};
+
+class DlcFileLoader {
+ public:
+  explicit DlcFileLoader(std::string extensionToLoad) : extension_(std::move(extensionToLoad)) {}
+  virtual ~DlcFileLoader() = default;
+  bool CanLoadFile(const sdk::content::ManifestFile& file) const { return file.Path.ends_with(extension_); }
+  virtual base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) = 0;
+  virtual void UnloadFile(const sdk::content::FileRef& file) = 0;
+  virtual void AfterLoadComplete() {}  // once for all that came and went together
+
+ private:
+  const std::string extension_;
+};
+
+class AssetBundleLoader final : public DlcFileLoader {
+ public:
+  explicit AssetBundleLoader(JXAssetManager& assets) : DlcFileLoader(".bundle"), assets_(assets) {}
+  base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) override;
+  void UnloadFile(const sdk::content::FileRef& file) override;
+
+ private:
+  JXAssetManager& assets_;
+};
+
+class LocalizationLoader final : public DlcFileLoader {
+ public:
+  LocalizationLoader(JXAssetManager& assets, std::function<void()> reloadLocaleStrings)
+      : DlcFileLoader(".bytes"), assets_(assets), reload_(std::move(reloadLocaleStrings)) {}
+  base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) override;
+  void UnloadFile(const sdk::content::FileRef& file) override;
+  void AfterLoadComplete() override {
+    if (reload_) reload_();
+  }
+
+ private:
+  JXAssetManager& assets_;
+  const std::function<void()> reload_;
+};
+
+// Fills the one database of definitions in place. While a session runs, no action may be under way meanwhile.
+class ProtoDBLoader final : public DlcFileLoader {
+ public:
+  static constexpr const char* kServerVersionInfoKey = "serverVersionInfo";
+  ProtoDBLoader(ProtoDatabase& protoDB, std::function<ClientTransactionProcessor*()> processor)
+      : DlcFileLoader(".protodb"), protoDB_(protoDB), processor_(std::move(processor)) {}
+
+  base::OptText ServerVersion;               // the server's name for the definitions that were loaded last
+  Observable<int32_t> ProtoDBLoadCount{0};  // experiments are applied anew whenever it grows
+  base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) override;
+  void UnloadFile(const sdk::content::FileRef&) override {}  // the next ones replace them as a whole
+  static base::OptText GetServerVersionFromManifestFile(const sdk::content::ManifestFile& entry);
+
+ private:
+  void loadProtoDbFile(const std::string& path);
+  ProtoDatabase& protoDB_;
+  const std::function<ClientTransactionProcessor*()> processor_;  // none before the session
+  base::Life life_;
+};
+
+}  // namespace game

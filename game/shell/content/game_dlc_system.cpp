@@ -1,0 +1,93 @@
+#include "game/shell/content/game_dlc_system.h"
+
+#include "base/text/text.h"
+
+namespace game {
+
+using namespace sdk::content;
+
+bool CheckIfGroupIsLoadableWithoutDownload(const GameDLCSystem::ConfigPtr& config, const ManifestGroup& group) {
+  Batch batch(config, "CheckForLoadableFileBatch");
+  batch.AddGroupAndDependencies(group);
+  for (const auto& entry : batch.Entries()) {
+    if (entry->File.IsObsolete()) continue;
+    const FileRef& plain = entry->UncompressedFileRef;
+    const bool packaged = entry->StreamingAssetsFileRef && entry->StreamingAssetsFileRef->Exists();
+    if (!packaged && !(plain.Exists() && plain.Length() == entry->File.Size)) return false;
+  }
+  return true;
+}
+
+namespace {
+
+template <class F>
+BatchPtr batchOf(const GameDLCSystem::ConfigPtr& config, const char* name, F&& wanted) {
+  if (!config->Manifest) throw base::NotFound("There is no content manifest.");
+  auto batch = std::make_shared<Batch>(config, name);
+  for (const ManifestGroup* group : config->Manifest->Groups) {
+    if (wanted(*group)) batch->AddGroupAndDependencies(*group);
+  }
+  return batch;
+}
+
+bool belongsToStart(const ManifestGroup& group) {
+  return group.Name == GlobalDataDLCSystem::kBaselineAssetGroup ||
+         group.Name == GlobalDataDLCSystem::kProtoDBAssetGroup;
+}
+bool belongsToProgression(const ManifestGroup& group) {
+  return group.Name.starts_with(SceneProgressionDLCSystem::ManifestGroupPrefix);
+}
+
+bool requiresUpdate(const Manifest& manifest) {
+  const ManifestGroup* baseline = manifest.GetGroupByName(GlobalDataDLCSystem::kBaselineAssetGroup);
+  const base::Value* required = baseline ? baseline->Meta.find("requiredUpdate") : nullptr;
+  return required && required->asBool();
+}
+
+}  // namespace
+
+BatchPtr GlobalDataDLCSystem::CreateTier0Batch(const ConfigPtr& config) {
+  return batchOf(config, "GlobalDataDLCSystemTier0", belongsToStart);
+}
+
+BatchPtr GlobalDataDLCSystem::CreateBatchForGameState(const ConfigPtr& config, const DlcGameState&,
+                                                      bool differentManifest) {
+  return differentManifest ? batchOf(config, "GlobalDataDLCSystemProgress", belongsToStart) : current_;
+}
+
+// An older release never takes the place of a newer one: the game may have been installed with more than the host has.
+ManifestSufficiency GlobalDataDLCSystem::CheckManifestSufficiencyForGameState(const Manifest* current,
+                                                                              const Manifest* fresh,
+                                                                              const DlcGameState&) {
+  const bool newer = fresh && (!current || (fresh->BuildTime >= current->BuildTime && fresh->Hash != current->Hash));
+  return newer && requiresUpdate(*fresh) ? ManifestSufficiency::NewManifestSufficient
+                                         : ManifestSufficiency::ManifestSufficient;
+}
+
+BatchPtr SceneProgressionDLCSystem::CreateBatchForGameState(const ConfigPtr& config, const DlcGameState& state, bool) {
+  return batchOf(config, "GameState SceneProgression", [&](const ManifestGroup& group) {
+    return belongsToProgression(group) &&
+           (state.BackgroundDownloadManifest || CheckIfGroupIsLoadableWithoutDownload(config, group));
+  });
+}
+
+BatchPtr SceneProgressionDLCSystem::GetBatchForBackgroundFetch(const ConfigPtr& config) {
+  if (!config->Manifest || config->Manifest->Hash == fetchedManifestHash_) return nullptr;
+  fetchedManifestHash_ = config->Manifest->Hash;
+  return batchOf(config, "Background SceneProgression", belongsToProgression);
+}
+
+void SceneProgressionDLCSystem::OnBatchLoaded(const BatchPtr& batch) {
+  if (batch != current_) SceneProgressionDLCBatchLoaded.raise();
+  current_ = batch;
+}
+
+void SceneProgressionDLCSystem::OnBackgroundBatchComplete(const BatchPtr& batch) {
+  if (batch->EncounteredErrors()) fetchedManifestHash_.reset();  // once more
+}
+
+std::string LanguageDLCSystem::GetGroupNameForLocale(const std::string& locale) {
+  return "fonts_" + base::lowerInvariant(locale);
+}
+
+}  // namespace game

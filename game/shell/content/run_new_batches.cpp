@@ -1,0 +1,169 @@
+// Brings the loaded content in line with what the game needs: fetches what is missing, lets go of what is no longer
+// wanted, loads what is new.
+#include "game/shell/content/dlc_system_coordinator.h"
+#include "game/shell/statistics.h"
+
+namespace game {
+
+using namespace sdk::content;
+
+namespace {
+
+const char* nameOf(BatchContext context) {
+  return context == BatchContext::Tier0 ? "Tier0" : context == BatchContext::Tier1 ? "Tier1" : "GameState";
+}
+
+// Bytes that were here before this run; they are no progress.
+int64_t bytesToSkip(const BatchEntry& entry) {
+  const int64_t size = entry.File.Size;
+  if (entry.File.LoadableFromStreamingAssets && entry.StreamingAssetsFileRef && entry.StreamingAssetsFileRef->Exists())
+    return size;
+  const FileRef& plain = entry.UncompressedFileRef;
+  const int64_t stored = plain.Exists() ? plain.Length() : 0;
+  return stored <= size ? stored : 0;
+}
+
+}  // namespace
+
+BatchPtr DLCSystemCoordinator::createBatch(GameDLCSystem& system, BatchContext context,
+                                           const DlcGameState& state) const {
+  if (context == BatchContext::Tier0) return system.CreateTier0Batch(config_);
+  return system.CreateBatchForGameState(config_, state, loadedManifestHash_ != config_->Manifest->Hash);
+}
+
+BatchPtr DLCSystemCoordinator::batchLoadedFor(const GameDLCSystem* system) const {
+  for (const auto& [one, batch] : loaded_) {
+    if (one == system) return batch;
+  }
+  return nullptr;
+}
+
+base::Task<> DLCSystemCoordinator::runNewBatches(BatchContext context, bool usingNewManifest, DlcGameState state) {
+  Batches batches;
+  std::vector<BatchDiff> diffs;
+  for (const auto& system : systems_) {
+    BatchPtr batch = createBatch(*system, context, state);
+    const BatchPtr old = batchLoadedFor(system.get());
+    BatchDiff diff(old.get(), batch.get());
+    if (!diff.Changes()) batch = old;
+    diffs.push_back(std::move(diff));
+    batches.emplace_back(system.get(), std::move(batch));
+  }
+  const base::TimeSpan start = base::steadyNow();
+  const auto downloading = download(batches);
+  co_await base::within(life_, downloading);
+  TrackPerformance("DLC_downloadTime", "", static_cast<int32_t>((base::steadyNow() - start).totalSeconds() * 1000));
+  throwForFailures(batches);
+
+  if (usingNewManifest) {
+    const auto copying = overwriteManifestWithNewManifest();
+    co_await base::within(life_, copying);
+    TrackCount({"DLC", "DLC_manifest", "new_manifest_overwrite", "foreground", config_->Manifest->Hash, nameOf(context),
+                {}, 0});
+  }
+  DownloadingStatus.SetValue(DlcCheckpointStatus::Loading);
+  const auto exchanging = exchange(std::move(diffs));
+  co_await base::within(life_, exchanging);
+  for (const auto& loader : loaders_) loader->AfterLoadComplete();
+  for (const auto& [system, batch] : batches) {
+    if (batch) system->OnBatchLoaded(batch);
+  }
+  loaded_ = std::move(batches);
+  loadedManifestHash_ = config_->Manifest->Hash;
+  DownloadingStatus.SetValue(DlcCheckpointStatus::None);
+  TrackCount({"DLC", "DLC_batches", "complete", nameOf(context), loadedManifestHash_, "", {}, 0});
+}
+
+base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
+  std::vector<BatchPtr> open;
+  base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> counted;  // a file that two need counts once
+  for (const auto& [system, batch] : batches) {
+    if (!batch || batch->Complete()) continue;
+    for (const auto& entry : batch->Entries()) {
+      if (!entry->File.IsObsolete())
+        counted.add(BatchEntryPathComparer::Key(*entry), std::pair(entry.get(), bytesToSkip(*entry)));
+    }
+    open.push_back(batch);
+    downloads_.AddBatch(batch);
+  }
+  for (double pause = 0.001;; pause = std::min(0.016, pause * 2)) {  // a start with everything there waits for nothing
+    std::erase_if(open, [](const BatchPtr& batch) { return batch->Complete(); });
+    TransferProgress total;
+    for (const auto& [path, item] : counted) {
+      const TransferProgress progress = item.first->GetProgress();
+      total = total + TransferProgress{std::max<int64_t>(0, progress.ReceivedBytes - item.second),
+                                       progress.ExpectedBytes - item.second};
+    }
+    if (total.ExpectedBytes > 0) DownloadingStatus.SetValue(DlcCheckpointStatus::Downloading);
+    DownloadProgressUpdated.raise(total);
+    if (open.empty()) co_return;
+    const auto moment = base::delay(pause);
+    co_await base::within(life_, moment);
+  }
+}
+
+void DLCSystemCoordinator::throwForFailures(const Batches& batches) {
+  bool failed = false;
+  int64_t bytesRequired = 0;
+  std::exception_ptr cause;
+  for (const auto& [system, batch] : batches) {
+    if (!batch || !batch->EncounteredErrors()) continue;
+    failed = true;
+    for (const auto& entry : batch->Entries()) {
+      if (!entry->FetchException()) continue;
+      cause = entry->FetchException();
+      try {
+        std::rethrow_exception(cause);
+      } catch (const OutOfDiskSpaceException& full) {
+        bytesRequired += full.BytesRequired;
+      } catch (...) {
+      }
+    }
+  }
+  if (!failed) return;
+  DownloadingStatus.SetValue(DlcCheckpointStatus::None);
+  if (bytesRequired > 0) throw OutOfStorageException(bytesRequired);
+  throw OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged"));
+}
+
+DlcFileLoader* DLCSystemCoordinator::loaderOf(const BatchEntry& entry) const {
+  if (entry.File.IsObsolete()) return nullptr;
+  for (const auto& loader : loaders_) {
+    if (loader->CanLoadFile(entry.File)) return loader.get();
+  }
+  return nullptr;
+}
+
+// The old ones go before the new ones come, so that a file makes room for its successor.
+base::Task<> DLCSystemCoordinator::exchange(std::vector<BatchDiff> diffs) {
+  LoadingProgress progress;
+  for (const BatchDiff& diff : diffs) {
+    progress.TotalLoadSteps += static_cast<int32_t>(diff.LeftOnly.size() + diff.RightOnly.size());
+  }
+  const auto step = [&] {
+    ++progress.LoadStepsCompleted;
+    LoadingProgressUpdated.raise(progress);
+  };
+  LoadingProgressUpdated.raise(progress);
+  for (const BatchDiff& diff : diffs) {
+    for (const BatchEntry* entry : diff.LeftOnly) {
+      DlcFileLoader* loader = loaderOf(*entry);
+      if (loader && config_->ActiveFileTable->TryRelease(entry->File) == ReleaseResult::Success_RefCountIsZero) {
+        loader->UnloadFile(*entry->LoadableFileRef());
+      }
+      step();
+    }
+  }
+  for (const BatchDiff& diff : diffs) {
+    for (const BatchEntry* entry : diff.RightOnly) {
+      DlcFileLoader* loader = loaderOf(*entry);
+      if (loader && config_->ActiveFileTable->TryAcquire(entry->File) == AcquireResult::Success_RefCountIsOne) {
+        const auto loading = loader->LoadFile(*entry->LoadableFileRef(), entry->File);
+        co_await base::within(life_, loading);
+      }
+      step();
+    }
+  }
+}
+
+}  // namespace game

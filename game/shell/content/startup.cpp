@@ -1,0 +1,150 @@
+// The two steps of a start, and the manifests that they go by.
+#include "base/tasks/pool.h"
+#include "game/shell/content/dlc_system_coordinator.h"
+#include "game/shell/debug_log.h"
+#include "sdk/content/bulk_file_deleter.h"
+#include "sdk/content/http_file_system.h"
+#include "sdk/content/manifest_loader.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+using namespace sdk::content;
+
+namespace {
+
+constexpr const char* kManifest = "manifest.zip";        // of the release in use
+constexpr const char* kNewManifest = "newManifest.zip";  // the newest that has come from the content host
+
+// A host that does not answer must not hold up the start for long.
+class ShortWaits {
+ public:
+  explicit ShortWaits(const FileSystemPtr& host) : host_(std::dynamic_pointer_cast<HttpFileSystem>(host)) {
+    if (host_) before_ = host_->TimeoutForRequestsInMilliseconds.exchange(10000);
+  }
+  ~ShortWaits() {
+    if (host_) host_->TimeoutForRequestsInMilliseconds = before_;
+  }
+
+ private:
+  const std::shared_ptr<HttpFileSystem> host_;
+  int32_t before_ = 0;
+};
+
+}  // namespace
+
+DLCSystemCoordinator::DLCSystemCoordinator(TavrinMatchDlcConfigPtr config)
+    : CrashRecovery(config),
+      config_(std::move(config)),
+      downloads_(config_->Logger, {std::make_shared<FetchThread>(config_->Logger, "FetchThread1", 4096)}) {
+  downloads_.Start();
+}
+
+std::string DLCSystemCoordinator::GetManifestHash() const {
+  return config_->Manifest ? config_->Manifest->Hash.value_or("") : "NO MANIFEST";
+}
+
+TavrinMatchDlcConfigPtr DLCSystemCoordinator::configWith(ManifestPtr manifest) const {
+  auto config = std::make_shared<TavrinMatchDlcConfig>(*config_);
+  config->Manifest = std::move(manifest);
+  return config;
+}
+
+base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base::OptText&)> showMessage) {
+  config_->PipelineFactory->SkipVerifyIfSizeMatches = true;
+  const auto checking = CrashRecovery.CheckForTooManyCrashes(std::move(showMessage));
+  co_await base::within(life_, checking);
+  config_->Manifest = loadStartupManifest();
+  const auto running = runNewBatches(BatchContext::Tier0, false, {});
+  co_await base::within(life_, running);
+}
+
+ManifestPtr DLCSystemCoordinator::loadStartupManifest() {
+  ManifestLoader_Zip loader(config_, FileRef(config_->PersistentDataFileSystem, kManifest));
+  loader.PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifest);
+  loader.RequireManifestAppVersion = config_->AppVersion;
+  return loader.Load(true);
+}
+
+base::Task<> DLCSystemCoordinator::DoTier1Startup() {
+  const DlcGameState state = config_->Factory->GetCurrentDlcGameState();
+  {
+    const ShortWaits waits(config_->CdnFileSystem);
+    const auto loading = loadCdnOrNewManifest(true);
+    newConfig_ = configWith(co_await base::within(life_, loading));
+  }
+  const ManifestSufficiency sufficiency = checkManifestSufficiency(state);
+  if (sufficiency == ManifestSufficiency::NeitherSufficient) throw OfflineException("No release fits.");
+  const bool usingNewManifest = sufficiency == ManifestSufficiency::NewManifestSufficient;
+  if (usingNewManifest) config_ = newConfig_;
+  const auto running = runNewBatches(BatchContext::Tier1, usingNewManifest, state);
+  co_await base::within(life_, running);
+  const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);
+  co_await base::within(life_, deleting);
+  sdk::LogExceptions(backgroundManifestFetch());
+  sdk::LogExceptions(backgroundFileFetch());
+}
+
+ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGameState& state) const {
+  ManifestSufficiency worst = ManifestSufficiency::ManifestSufficient;
+  for (const auto& system : systems_) {
+    worst = std::max(worst, system->CheckManifestSufficiencyForGameState(config_->Manifest.get(),
+                                                                         newConfig_->Manifest.get(), state));
+  }
+  return worst;
+}
+
+// None when neither the host nor an earlier run has one.
+base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack) {
+  const FileRef saved(config_->PersistentDataFileSystem, kNewManifest);
+  const auto loader = std::make_shared<ManifestLoader_Zip>(config_, saved);
+  if (config_->IsOnline()) {
+    loader->PrimaryFileRefs.emplace_back(config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifest, true));
+  }
+  if (fallBack) loader->FallbackFileRefs.push_back(saved);
+  loader->RequireManifestAppVersion = config_->AppVersion;
+  ++newManifestLoadCount_;
+  const auto loading = base::Pool::run([loader] { return loader->Load(true); });
+  try {
+    co_return co_await base::within(life_, loading);
+  } catch (const base::Error&) {
+    co_return nullptr;  // the log has the details
+  }
+}
+
+// The newest release becomes the one that the next start goes by.
+base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest() {
+  const auto turn = copying_.take();
+  const base::Hold hold = co_await base::within(life_, turn);
+  const auto copying = base::Pool::run([files = config_->PersistentDataFileSystem] {
+    files->ReplaceFile(kManifest, FileRef(files, kNewManifest).ReadAll());
+  });
+  try {
+    co_await base::within(life_, copying);
+    manifestSaved_ = true;
+  } catch (const base::Error&) {
+    manifestSaved_ = false;
+    JXDebugLog::SplunkLog(std::string("DLC failed to copy manifest ") + kNewManifest + " to " + kManifest,
+                          JXDebugLog::ErrorType::DLCSystem, std::current_exception(), JXDebugLog::LogLevel::ERROR);
+  }
+  co_return manifestSaved_;
+}
+
+base::Task<> DLCSystemCoordinator::deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest) {
+  if (!manifest || !newManifest || !manifestSaved_) co_return;  // the next start may still need them
+  const auto sweep = std::make_shared<BulkFileDeleter>(config_->Logger, config_->PersistentDataFileSystem);
+  for (const char* name : {kManifest, kNewManifest}) sweep->Keep(FileRef(config_->PersistentDataFileSystem, name));
+  sweep->Keep(CrashRecovery.CrashCounter.File());
+  const auto deleting = base::Pool::run([sweep, manifest, newManifest] {
+    sweep->KeepAllFilesInManifests({manifest.get(), newManifest.get()});
+    sweep->DeleteAllFilesNotInFilesToKeep();
+  });
+  try {
+    co_await base::within(life_, deleting);
+  } catch (const base::Error&) {
+    JXDebugLog::SplunkLog("Failed to delete obsolete files", JXDebugLog::ErrorType::DLCSystem,
+                          std::current_exception());
+  }
+}
+
+}  // namespace game

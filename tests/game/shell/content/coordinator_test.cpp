@@ -1,0 +1,317 @@
+// Starts of the game against a real content host, with what it has on the device, over a line that breaks.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <random>
+#include <thread>
+
+#include "backend/services/table.h"
+#include "base/io/files.h"
+#include "content/release/release.h"
+#include "game/shell/content/content_dialog.h"
+#include "game/shell/content/level_helper.h"
+#include "game/shell/statistics.h"
+#include "sdk/content/manifest_json.h"
+#include "sdk/tasks/logging/config.h"
+
+namespace game {
+namespace {
+
+using sdk::content::FileRef;
+using sdk::content::ManifestFile;
+
+std::string text(int release, size_t size) {
+  std::mt19937 random(release);
+  std::string bytes = "release " + std::to_string(release) + " ";
+  while (bytes.size() < size) bytes += static_cast<char>('a' + random() % 26);
+  return bytes;
+}
+
+// What the running game has loaded: path and first words of every file.
+struct Game {
+  struct Loader final : DlcFileLoader {
+    Loader(std::string ending, Game& game) : DlcFileLoader(std::move(ending)), game(game) {}
+    base::Task<> LoadFile(FileRef file, const ManifestFile& entry) override {
+      game.loaded[entry.Path] = file.ReadAll().substr(0, 9);
+      game.order.push_back(entry.Path);
+      return base::finished();
+    }
+    void UnloadFile(const FileRef& file) override {
+      std::erase_if(game.loaded, [&](const auto& one) { return file.Path().starts_with(one.first.substr(0, 4)); });
+    }
+    Game& game;
+  };
+  std::map<std::string, std::string> loaded;
+  std::vector<std::string> order;
+};
+
+class ContentStarts : public testing::Test {
+ protected:
+  ContentStarts() {
+    base::MainThread::adopt();
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+    publish(packaged.path(), 1);
+    publish(served.path(), 1);
+  }
+  ~ContentStarts() override { base::MainThread::queue()->clear(); }
+
+  static void publish(const std::string& folder, int number, bool required = false) {
+    content::Release release{.appVersion = "1", .buildTime = number};
+    release.groups = {
+        {.name = "ProtoDB", .files = {{.path = "game.protodb", .bytes = text(number, 30000), .compress = true}}},
+        {.name = "Baseline",
+         .meta = base::Value::map({{"requiredUpdate", required}}),
+         .files = {{.path = "city.bundle", .bytes = text(number, 50000), .inPlace = true}},
+         .needs = {"Shared"}},
+        {.name = "SceneProgression1", .files = {{.path = "late.bundle", .bytes = text(number, 500)}}},
+        {.name = "Shared", .files = {{.path = "text.bytes", .bytes = text(1, 400)}}}};  // the same in each release
+    content::writeRelease(release, folder);
+  }
+
+  struct Start {
+    Game game;
+    std::unique_ptr<DLCSystemCoordinator> content;
+    std::string failure;  // the name of what ended the start
+    std::vector<std::string> messages;
+  };
+  template <class Until>
+  static void run(Until until) {
+    while (!until()) {
+      base::MainThread::queue()->wait(0.002);
+      base::MainThread::queue()->run();
+    }
+  }
+  // A new process would find just these folders.
+  std::unique_ptr<Start> begin(const std::string& device) {
+    auto start = std::make_unique<Start>();
+    const auto config = std::make_shared<TavrinMatchDlcConfig>(
+        TavrinMatchDlcConfig::Places{device, packaged.path(), host.url() + "content/1/linux"});
+    config->AppVersion = "1";
+    config->IsOnline = [this] { return online; };
+    start->content = std::make_unique<DLCSystemCoordinator>(config);
+    start->content->RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
+    start->content->RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
+    start->content->RegisterDLCSystem(std::make_unique<LanguageDLCSystem>());
+    for (const char* ending : {".bundle", ".protodb", ".bytes"}) {
+      start->content->RegisterFileLoader(std::make_unique<Game::Loader>(ending, start->game));
+    }
+    return start;
+  }
+  void go(Start& start) {
+    const auto tier0 = start.content->DoTier0Startup(
+        [&](const base::OptText& message) { start.messages.push_back(message.value_or("-")); });
+    run([&] { return tier0.ended(); });
+    if (!tier0.done()) return void(start.failure = base::nameOf(tier0.errors()[0]));
+    const auto tier1 = start.content->DoTier1Startup();
+    run([&] { return tier1.ended(); });
+    if (!tier1.done()) return void(start.failure = base::nameOf(tier1.errors()[0]));
+    start.content->CrashRecovery.OnGameDidLoad();
+  }
+  std::unique_ptr<Start> start() {
+    auto one = begin(device.path());
+    go(*one);
+    return one;
+  }
+  // All files of a start belong to one release.
+  static void expectRelease(const Start& start, int number) {
+    EXPECT_EQ(start.failure, "");
+    const std::string words = "release " + std::to_string(number);
+    for (const char* path : {"game.protodb", "city.bundle"}) {
+      const auto found = start.game.loaded.find(path);
+      ASSERT_NE(found, start.game.loaded.end()) << path;
+      EXPECT_EQ(found->second, words) << path;
+    }
+    EXPECT_TRUE(start.game.loaded.contains("text.bytes"));
+  }
+  // The next start will take the release that has come in the background.
+  void untilReady() {
+    run([&] { return ready; });
+  }
+
+  base::TempFolder device, packaged, served;
+  backend::Backend host{backend::Options{.content = served.path()}, backend::allServices()};
+  bool online = true, ready = false;
+  const base::Subscription stats = CountTracked().on([this](const CountStat& stat) {
+    if (stat.kingdom == "DLC_manifest" && stat.class_ == "background") ready = true;
+  });
+};
+
+TEST_F(ContentStarts, NeedNoNetworkWithWhatCameWithTheGame) {
+  host.refuse(true);
+  const auto first = begin(device.path());
+  const auto tier0 = first->content->DoTier0Startup();
+  run([&] { return tier0.ended(); });
+  EXPECT_EQ(base::readFile(device.file("crashCount.bin")), std::string("\1\0\0\0", 4));
+  EXPECT_EQ(first->game.order, (std::vector<std::string>{"game.protodb", "city.bundle", "text.bytes"}));
+  const auto tier1 = first->content->DoTier1Startup();
+  run([&] { return tier1.ended(); });
+  EXPECT_TRUE(tier1.done());
+  first->content->CrashRecovery.OnGameDidLoad();
+  EXPECT_FALSE(base::fileExists(device.file("crashCount.bin")));
+  EXPECT_TRUE(base::fileExists(device.file("manifest.zip")));
+  expectRelease(*first, 1);
+}
+
+TEST_F(ContentStarts, ANewReleaseIsFetchedWhileOnePlaysAndTakenByTheNextStart) {
+  publish(served.path(), 2);
+  {
+    const auto playing = start();
+    expectRelease(*playing, 1);
+    untilReady();
+    expectRelease(*playing, 1);
+  }
+  host.refuse(true);
+  const auto next = start();
+  expectRelease(*next, 2);
+  EXPECT_TRUE(next->game.loaded.contains("late.bundle"));  // it is here already, so nobody waits for it
+}
+
+TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceOrNotAtAll) {
+  publish(served.path(), 2, true);
+  sdk::content::TransferProgress last;
+  {
+    const auto updating = begin(device.path());
+    const base::Subscription progress =
+        updating->content->DownloadProgressUpdated.on([&](sdk::content::TransferProgress now) { last = now; });
+    host.fault("content", "cutAfter", 1, 5000);  // it goes on by itself
+    go(*updating);
+    expectRelease(*updating, 2);
+    EXPECT_EQ(last, (sdk::content::TransferProgress{80000, 80000}));
+  }
+  publish(served.path(), 3, true);
+  for (const std::string& name : base::listFiles(served.path())) {
+    if (name.starts_with("city")) base::writeFile(served.file(name), std::string(50000, 'x'));
+  }
+  EXPECT_EQ(start()->failure, "OfflineException");
+  publish(served.path(), 4, true);
+  expectRelease(*start(), 4);
+}
+
+TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
+  const auto garbage = [&](const std::string& bytes) { base::writeFile(served.file("manifest.zip"), bytes); };
+  publish(packaged.path(), 5);
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"an older release", [&] { publish(served.path(), 2, true); }},
+      {"an error page", [&] { garbage("<html>502 Bad Gateway</html>"); }},
+      {"nothing", [&] { garbage(""); }},
+      {"half", [&] { garbage(base::readFile(packaged.file("manifest.zip")).substr(0, 300)); }},
+      {"an error", [&] { host.fault("content", "503", -1); }},
+      {"silence", [&] { host.refuse(true); }},
+  };
+  for (const auto& [name, happen] : cases) {
+    SCOPED_TRACE(name);
+    happen();
+    expectRelease(*start(), 5);
+  }
+}
+
+// The folder as a killed program would leave it, at many moments of an update.
+TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
+  start().reset();
+  publish(served.path(), 2);
+  const base::TempFolder moments;
+  int count = 0;
+  std::string last;
+  const auto keep = [&] {
+    std::string now;
+    std::error_code gone;  // a file may go while one looks
+    for (const auto& file : std::filesystem::recursive_directory_iterator(device.path(), gone)) {
+      now += file.path().filename().string() + std::to_string(file.file_size(gone)) + " ";
+    }
+    if (now == last) return;
+    last = now;
+    const std::string copy = moments.file(std::to_string(count++));
+    std::filesystem::copy(device.path(), copy, std::filesystem::copy_options::recursive, gone);
+  };
+  {
+    const auto updating = begin(device.path());
+    const auto tier0 = updating->content->DoTier0Startup();
+    run([&] { return keep(), tier0.ended(); });
+    const auto tier1 = updating->content->DoTier1Startup();
+    run([&] { return keep(), tier1.ended(); });
+    run([&] { return keep(), ready; });
+    keep();
+  }
+  EXPECT_GT(count, 3);
+  host.refuse(true);
+  int releases[3] = {};
+  for (int i = 0; i < count; ++i) {
+    SCOPED_TRACE(i);
+    const auto again = begin(moments.file(std::to_string(i)));
+    go(*again);
+    const int release = again->game.loaded["city.bundle"] == "release 2" ? 2 : 1;
+    expectRelease(*again, release);
+    ++releases[release];
+  }
+  EXPECT_GT(releases[1], 0);
+  EXPECT_GT(releases[2], 0);
+}
+
+TEST_F(ContentStarts, GrowCarefulWhenTheyDoNotComeThrough) {
+  publish(served.path(), 2, true);
+  start().reset();
+  const auto bundle = [&] {
+    for (const std::string& name : base::listFiles(device.path())) {
+      if (name.starts_with("city")) return device.file(name);
+    }
+    return std::string();
+  };
+  const auto crash = [&](int starts) {
+    std::unique_ptr<Start> last;
+    for (int i = 0; i < starts; ++i) {
+      last = begin(device.path());
+      const auto tier0 = last->content->DoTier0Startup(
+          [&, &last = *last](const base::OptText& message) { last.messages.push_back(message.value_or("-")); });
+      run([&] { return tier0.ended(); });
+    }
+    return last;
+  };
+  std::string bytes = base::readFile(bundle());
+  bytes[3] = 'X';
+  base::writeFile(bundle(), bytes);  // the size is right
+  EXPECT_EQ(crash(1)->game.loaded["city.bundle"], "relXase 2");
+  EXPECT_EQ(crash(1)->game.loaded["city.bundle"], "release 2");
+  EXPECT_TRUE(crash(1)->messages.empty());
+  publish(served.path(), 3);
+  const auto fourth = crash(1);
+  EXPECT_EQ(fourth->messages, (std::vector<std::string>{"CheckingForCriticalUpdates", "-"}));
+  EXPECT_EQ(fourth->game.loaded["city.bundle"], "release 3");
+  host.refuse(true);
+  EXPECT_EQ(crash(1)->game.loaded["city.bundle"], "release 3");
+}
+
+TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
+  const auto playing = start();
+  publish(served.path(), 2);
+  playing->content->DebugForceManifestCheck();
+  untilReady();
+  DLCUICoordinator dialog(*playing->content);
+  const auto changing = playing->content->DoDlcCheckpoint();
+  run([&] { return changing.ended(); });
+  EXPECT_TRUE(changing.done());
+  expectRelease(*playing, 2);
+  EXPECT_FALSE(dialog.Downloading.Value());
+}
+
+TEST(ContentDialog, SaysHowMuch) {
+  EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(0), 0.01f);
+  EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(1048576), 1);
+  EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(5000000), 4.77f);
+}
+
+TEST(ContentLevels, FollowEachOther) {
+  const auto manifest = sdk::content::ManifestDeserializer::Deserialize(
+      R"({"groups":[{"name":"ProtoDB","meta":{"progressionPaths":{"p":[{"id":"a","levels":["1","2"]},)"
+      R"({"id":"b","levels":["3"]},{"id":"c","levels":[]}]}}}]})",
+      false);
+  const struct {
+    base::OptText current, level, region;
+  } cases[] = {{{}, "1", "a"}, {"1", "2", "a"}, {"2", "3", "b"}, {"3", "3", "b"}, {"9", {}, {}}};
+  for (const auto& one : cases) {
+    EXPECT_EQ(DLCLevelHelper::GetCurrentLevelFromManifest(*manifest, "p", one.current), one.level);
+    EXPECT_EQ(DLCLevelHelper::GetCurrentLevelRegionFromManifest(*manifest, "p", one.current), one.region);
+  }
+}
+
+}  // namespace
+}  // namespace game
