@@ -1,5 +1,5 @@
-// For what whoever looks after the game must learn of, whatever the rules of the log say. Each entry tells of the device
-// too. The remote log listens; without one the entries are dropped.
+// For what whoever looks after the game must learn of, whatever the rules of the log say. Each entry tells of the
+// device too. The remote log listens; without one the entries are dropped.
 #pragma once
 
 #include "base/data/event.h"

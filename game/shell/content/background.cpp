@@ -141,10 +141,10 @@ std::vector<DLCSystemCoordinator::DebugManifestFileInfo> DLCSystemCoordinator::D
   std::vector<DebugManifestFileInfo> list;
   for (const auto& entry : batch.Entries()) {
     const std::string& path = entry->UncompressedFileRef.FullPath();
-    list.push_back({path.substr(path.rfind('/') + 1),
-                    BatchEntry::GetFirstFileRefThatExists({entry->UncompressedFileRef, entry->StreamingAssetsFileRef})
-                        .has_value(),
-                    entry->CdnFileRef->Exists()});
+    list.push_back(
+        {path.substr(path.rfind('/') + 1),
+         BatchEntry::GetFirstFileRefThatExists({entry->UncompressedFileRef, entry->StreamingAssetsFileRef}).has_value(),
+         entry->CdnFileRef->Exists()});
   }
   return list;
 }

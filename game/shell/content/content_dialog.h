@@ -57,10 +57,8 @@ class DLCUICoordinator {
 
 template <>
 struct base::Names<game::DLCDialogState> {
-  static constexpr EnumName list[] = {{"Unknown", game::DLCDialogState::Unknown},
-                                      {"OutOfContent", game::DLCDialogState::OutOfContent},
-                                      {"OutOfStorage", game::DLCDialogState::OutOfStorage},
-                                      {"Offline", game::DLCDialogState::Offline},
-                                      {"EndOfContent", game::DLCDialogState::EndOfContent},
-                                      {"RestartRequired", game::DLCDialogState::RestartRequired}};
+  static constexpr EnumName list[] = {
+      {"Unknown", game::DLCDialogState::Unknown},           {"OutOfContent", game::DLCDialogState::OutOfContent},
+      {"OutOfStorage", game::DLCDialogState::OutOfStorage}, {"Offline", game::DLCDialogState::Offline},
+      {"EndOfContent", game::DLCDialogState::EndOfContent}, {"RestartRequired", game::DLCDialogState::RestartRequired}};
 };

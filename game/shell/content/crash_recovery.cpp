@@ -25,8 +25,7 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
   }
   if (count <= kConsistencyCheckingThreshold) co_return;
   TrackPerformance("DLC_detected_crash", "", count);
-  Warn(config_->Logger,
-       "We've crashed at least once at startup so SkipVerifyIfSizeMatches is being set to false.");
+  Warn(config_->Logger, "We've crashed at least once at startup so SkipVerifyIfSizeMatches is being set to false.");
   config_->PipelineFactory->SkipVerifyIfSizeMatches = false;
   JXDebugLog::SplunkLog("TechnicalDifficulties; level=" + std::to_string(count), JXDebugLog::ErrorType::GameEngine);
   if (count < kCriticalFixesCheckingThreshold || !showMessage) co_return;

@@ -1,6 +1,6 @@
-// A start that never ends may be the fault of damaged or broken content. Each start is counted until it has come through.
-// The second in a row trusts no stored file by its size; from the fourth on, the newest manifest is fetched before
-// anything else, so that a mended release reaches a device that cannot get far enough to ask for it.
+// A start that never ends may be the fault of damaged or broken content. Each start is counted until it has come
+// through. The second in a row trusts no stored file by its size; from the fourth on, the newest manifest is fetched
+// before anything else, so that a mended release reaches a device that cannot get far enough to ask for it.
 #pragma once
 
 #include "base/tasks/life.h"
@@ -17,8 +17,8 @@ class EmergencyCrashRecoverySystem {
   explicit EmergencyCrashRecoverySystem(TavrinMatchDlcConfigPtr config);
   const sdk::content::CrashCounter CrashCounter;
 
-  // First of all in a start. `showMessage` gets the key of a text, and none when that is over; without it nothing can be
-  // shown, and nothing is fetched.
+  // First of all in a start. `showMessage` gets the key of a text, and none when that is over; without it nothing can
+  // be shown, and nothing is fetched.
   base::Task<> CheckForTooManyCrashes(std::function<void(const base::OptText&)> showMessage);
   void OnGameDidLoad();      // the start has come through
   void OnGameLoadBlocked();  // or stopped at a gate, which is no crash

@@ -6,8 +6,9 @@
 //   co_await content.DoTier0Startup();    // with what is on the device: the game can log in and load the save
 //   co_await content.DoTier1Startup();    // asks the content host; takes a new release only where it must
 //
-// Afterwards new releases are fetched while the player plays, and taken at the next start. Whatever the line or the host
-// do, the last release that was whole stays playable. Main thread; it may go at any moment, and what waits goes with it.
+// Afterwards new releases are fetched while the player plays, and taken at the next start. Whatever the line or the
+// host do, the last release that was whole stays playable. Main thread; it may go at any moment, and what waits goes
+// with it.
 #pragma once
 
 #include "base/tasks/lock.h"

@@ -63,7 +63,7 @@ class ProtoDBLoader final : public DlcFileLoader {
   ProtoDBLoader(ProtoDatabase& protoDB, std::function<ClientTransactionProcessor*()> processor)
       : DlcFileLoader(".protodb"), protoDB_(protoDB), processor_(std::move(processor)) {}
 
-  base::OptText ServerVersion;               // the server's name for the definitions that were loaded last
+  base::OptText ServerVersion;              // the server's name for the definitions that were loaded last
   Observable<int32_t> ProtoDBLoadCount{0};  // experiments are applied anew whenever it grows
   base::Task<> LoadFile(sdk::content::FileRef file, const sdk::content::ManifestFile& entry) override;
   void UnloadFile(const sdk::content::FileRef&) override {}  // the next ones replace them as a whole

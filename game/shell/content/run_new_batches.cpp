@@ -58,8 +58,14 @@ base::Task<> DLCSystemCoordinator::runNewBatches(BatchContext context, bool usin
   if (usingNewManifest) {
     const auto copying = overwriteManifestWithNewManifest();
     co_await base::within(life_, copying);
-    TrackCount({"DLC", "DLC_manifest", "new_manifest_overwrite", "foreground", config_->Manifest->Hash, nameOf(context),
-                {}, 0});
+    TrackCount({"DLC",
+                "DLC_manifest",
+                "new_manifest_overwrite",
+                "foreground",
+                config_->Manifest->Hash,
+                nameOf(context),
+                {},
+                0});
   }
   DownloadingStatus.SetValue(DlcCheckpointStatus::Loading);
   const auto exchanging = exchange(std::move(diffs));

@@ -1,0 +1,99 @@
+#include "content/packs/packs.h"
+
+#include <set>
+
+#include "base/data/hash.h"
+#include "base/io/files.h"
+#include "engine/scene/assets.h"
+
+namespace content {
+
+using base::Value;
+
+namespace {
+
+using Files = std::map<std::string, std::string>;
+
+void gather(const std::string& folder, const std::string& below, Files& files) {
+  const std::string here = base::joinPath(folder, below);
+  for (const std::string& name : base::listFiles(here)) {
+    files.emplace(below + name, base::readFile(base::joinPath(here, name)));  // the first of a name counts
+  }
+  for (const std::string& name : base::listFolders(here)) gather(folder, below + name + "/", files);
+}
+
+// ".wav" stands for an ending, everything else for a beginning.
+bool fits(const std::string& file, const Value& patterns) {
+  for (const Value& pattern : patterns.asList()) {
+    const std::string_view text = pattern.asText();
+    if (text.starts_with('.') ? file.ends_with(text) : file.starts_with(text)) return true;
+  }
+  return false;
+}
+
+std::string bundleOf(const std::string& name, const Files& files, const std::string& kept) {
+  base::Sha1 sum;
+  for (const auto& [path, bytes] : files) sum.add(path + '\0' + std::to_string(bytes.size()) + '\0'), sum.add(bytes);
+  const std::string before = base::joinPath(kept, name + "." + base::hex(sum.finish()));
+  if (!base::fileExists(before)) {
+    for (const std::string& old : base::listFiles(kept)) {
+      if (old.starts_with(name + ".")) base::removeFile(base::joinPath(kept, old));
+    }
+    engine::writeBundle(before, {files.begin(), files.end()});
+  }
+  return base::readFile(before);
+}
+
+// The server keeps definitions by this name: a device may come back with work that was done under old ones.
+Value factsOf(const std::string& path, const std::string& bytes) {
+  if (!path.ends_with(".protodb")) return {};
+  return Value::map({{"serverVersionInfo", base::hex(base::sha1(bytes)).substr(0, 10)}});
+}
+
+}  // namespace
+
+Packed pack(const std::string& built, const Value& packs, const std::string& kept) {
+  Files assets;
+  for (const Value& folder : packs["assets"].asList()) {
+    gather(base::joinPath(built, folder.asText()), "", assets);
+  }
+  base::makeFolder(kept);
+  Packed packed;
+  std::map<std::string, Files> bundles;
+  for (auto& [path, bytes] : assets) {
+    if (fits(path, packs["program"])) {
+      packed.program.emplace(path, std::move(bytes));
+      continue;
+    }
+    for (const auto& [name, patterns] : packs["bundles"].asMap()) {
+      if (!fits(path, patterns)) continue;
+      bundles[name.str()].emplace(path, std::move(bytes));
+      break;
+    }
+  }
+  packed.release.appVersion = packs["appVersion"].asText();
+  for (const auto& [name, from] : packs["groups"].asMap()) {
+    ReleaseGroup group{.name = name.str(), .meta = from["meta"]};
+    if (from["needs"].isList()) {
+      for (const Value& needed : from["needs"].asList()) group.needs.emplace_back(needed.asText());
+    }
+    for (const Value& file : from["files"].asList()) {
+      const std::string path(file.asText());
+      if (path.ends_with(".bundle")) {
+        const auto bundle = bundles.find(path);
+        if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" holds nothing.");
+        group.files.push_back({.path = path, .bytes = bundleOf(path, bundle->second, kept), .inPlace = true});
+        bundles.erase(bundle);
+      } else {
+        std::string bytes = base::readFile(base::joinPath(built, path));
+        const Value facts = factsOf(path, bytes);
+        group.files.push_back({.path = path, .bytes = std::move(bytes), .meta = facts, .compress = true});
+      }
+    }
+    packed.release.groups.push_back(std::move(group));
+  }
+  if (!bundles.empty()) throw base::BadArgument("No group has the bundle \"" + bundles.begin()->first + "\".");
+  return packed;
+}
+
+}  // namespace content

@@ -1,0 +1,44 @@
+#include "content/packs/packs.h"
+
+#include <gtest/gtest.h>
+
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "engine/scene/assets.h"
+
+namespace content {
+namespace {
+
+TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
+  const base::TempFolder built, kept;
+  for (const char* path : {"made/looks/house_1.mesh", "made/looks/tree.mesh", "made/ui/theme.json", "clips/Song.wav",
+                           "data/game.protodb"}) {
+    base::makeFolder(std::string(base::folderOf(built.file(path))));
+    base::writeFile(built.file(path), path);
+  }
+  const std::string rules = R"({"assets": ["made", "clips"], "program": ["ui/"],
+    "bundles": {"homes.bundle": ["looks/house"], "sounds.bundle": [".wav"], "town.bundle": [""]},
+    "appVersion": "1",
+    "groups": {"Baseline": {"files": ["homes.bundle", "data/game.protodb", "sounds.bundle", "town.bundle"]}}})";
+  const auto run = [&](const std::string& text) { return pack(built.path(), base::parseJson(text), kept.path()); };
+  const Packed first = run(rules);
+  EXPECT_EQ(first.program.size(), 1u);
+  ASSERT_EQ(first.release.groups[0].files.size(), 4u);
+  EXPECT_TRUE(first.release.groups[0].files[1].meta["serverVersionInfo"].isText());
+  base::writeFile(kept.file("bundle"), first.release.groups[0].files[0].bytes);
+  const auto homes = engine::openBundle(kept.file("bundle"));
+  EXPECT_TRUE(homes->contains("looks/house_1"));
+  EXPECT_FALSE(homes->contains("looks/tree"));
+
+  // One changed house, one changed bundle.
+  base::writeFile(built.file("made/looks/house_1.mesh"), "another roof");
+  const Packed second = run(rules);
+  for (size_t i = 0; i < 4; ++i) {
+    EXPECT_EQ(second.release.groups[0].files[i].bytes == first.release.groups[0].files[i].bytes, i != 0);
+  }
+  EXPECT_THROW(run(base::replaceAll(rules, "\"homes.bundle\", \"data", "\"data")), base::BadArgument);
+  EXPECT_THROW(run(base::replaceAll(rules, "looks/house", "looks/barn")), base::BadArgument);
+}
+
+}  // namespace
+}  // namespace content
