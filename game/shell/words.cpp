@@ -1,0 +1,58 @@
+#include "game/shell/words.h"
+
+namespace game {
+
+static LocalizationPackage* inUse = nullptr;
+
+LocalizationPackage* Localization() { return inUse; }
+
+base::Hold useLocalization(LocalizationPackage& package) {
+  inUse = &package;
+  return base::Hold([used = &package] {
+    if (inUse == used) inUse = nullptr;
+  });
+}
+
+const base::Culture& playersCulture() {
+  return inUse && inUse->LocaleSelector().CurrentLocale() ? inUse->LocaleSelector().CurrentLocale()->Culture
+                                                          : base::Culture::invariant();
+}
+
+std::string T(const std::string& package, const std::string& key,
+              const sdk::localization::NamedReplacements& words) {
+  if (package.empty() || key.empty()) return " ";
+  return inUse ? inUse->Translator().TNamed(package, key, words) : key;
+}
+
+std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool allowDays) {
+  const int32_t whole = std::max(seconds, 0);
+  const int32_t days = whole / 86400, minutes = whole / 60 % 60, rest = whole % 60;
+  int32_t hours = whole / 3600 % 24;
+  std::string parts = "DHMS";
+  if (partLimit != INT32_MAX) {
+    parts.clear();
+    const auto show = [&](char part, bool counts) {
+      if (!counts || partLimit < 1) return;
+      parts += part;
+      --partLimit;
+    };
+    if (days >= 1 && allowDays) {
+      parts += 'D';
+      --partLimit;
+    } else {
+      hours += 24 * days;
+    }
+    show('H', hours >= 1);
+    show('M', minutes >= 1);
+    show('S', rest >= 1);
+    if (seconds < 1) parts += 'S';
+  }
+  sdk::localization::NamedReplacements words{{"days", base::Any(days)},
+                                             {"hours", base::Any(hours)},
+                                             {"minutes", base::Any(minutes)},
+                                             {"seconds", base::Any(rest)}};
+  if (inUse) words["dayToken"] = inUse->Translator().TK("MainScreen", "TimeSpan_Days", base::Decimal(days));
+  return T("MainScreen", "TimeSpan_" + parts, words);
+}
+
+}  // namespace game

@@ -1,0 +1,102 @@
+#include "game/ui/binding/binder.h"
+
+#include "engine/scene/faults.h"
+
+namespace game {
+
+using base::Any;
+
+ViewModelBase* UIBinderBase::hostOf(const engine::SceneObject& object) {
+  if (engine::SceneObject* parent = object.parent()) {
+    if (auto* above = parent->above<ViewModelBase>()) return above;
+  }
+  return object.get<ViewModelBase>();
+}
+
+void UIBinderBase::onCreated() {
+  host_ = hostViewModel ? hostViewModel : engine::Ref<ViewModelBase>(hostOf(object()));
+  if (!host_) return;
+  std::vector<std::string_view> names;
+  eachBound(*type().record, type().whole(*this), [&](BoundKind kind, const std::string& name) {
+    if (kind != BoundKind::Followed || name.empty()) return;
+    if (std::find(names.begin(), names.end(), name) != names.end()) return;
+    names.push_back(name);
+    following_ += host_->follow(name, [this, name] { HandlePropertyChanged(name); });
+  });
+}
+
+void UIBinderBase::bind() {
+  try {
+    OnBind();
+  } catch (...) {
+    engine::reportFault(object().name() + "." + std::string(type().name), std::current_exception());
+  }
+}
+
+bool UIBinderBase::mayBind() const { return !host_ || host_->IsInitialized(); }
+
+void UIBinderBase::HandlePropertyChanged(std::string_view) { bind(); }
+
+void UIBinderBase::onEnabled() {
+  if (bindEvents & BindEvents::Visible && mayBind()) bind();
+}
+
+void UIBinderBase::onStarted() {
+  if ((bindEvents & BindEvents::Start || bindEvents & BindEvents::Visible) && mayBind()) bind();
+}
+
+void UIBinderBase::OnGesture() {
+  if (bindEvents & BindEvents::Gesture && mayBind()) bind();
+}
+
+std::string UIBinderBase::text(const BoundProperty& property) const {
+  const Any found = value(property);
+  return found ? found.text() : std::string();
+}
+
+void UIBinderBase::call(const BoundFunction& function) const {
+  const base::Record* record = host_ ? host_->type().record : nullptr;
+  const base::Record::Member* member = record ? record->find(function.name) : nullptr;
+  if (member && member->entry->call && !member->entry->type)
+    member->entry->call(member->part(host_->type().whole(*host_)), nullptr);
+}
+
+// ---- a view model below another --------------------------------------------------------------------------------------
+
+void ViewModelBinder::onCreated() {
+  UIBinderBase::onCreated();
+  child_ = object().get<ViewModelBase>();
+}
+
+std::vector<Any> ViewModelBinder::models() const {
+  std::vector<Any> all;
+  for (const Model& model : bindProperties)
+    all.push_back(model.property.name.empty() ? Any(static_cast<int32_t>(model.index)) : value(model.property));
+  return all;
+}
+
+void ViewModelBinder::OnBind() {
+  if (child_ && (!child_->IsInitialized() || allowReinitialize)) child_->Initialize(host(), models());
+}
+
+void ViewModelBinder::OnSpawn() {
+  if (selfInitialize && child_ && !child_->IsInitialized()) child_->Initialize();
+}
+
+void ViewModelBinder::onStarted() {
+  UIBinderBase::onStarted();
+  if ((spawnEvent & BindEvents::Start || spawnEvent & BindEvents::Visible) && object().active()) OnSpawn();
+  startedOnce_ = true;
+}
+
+void ViewModelBinder::onEnabled() {
+  UIBinderBase::onEnabled();
+  if (startedOnce_ && spawnEvent & BindEvents::Visible && object().active()) OnSpawn();
+}
+
+void ViewModelBinder::OnGesture() {
+  UIBinderBase::OnGesture();
+  if (spawnEvent & BindEvents::Gesture && object().active()) OnSpawn();
+}
+
+}  // namespace game

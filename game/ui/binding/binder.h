@@ -1,0 +1,116 @@
+// A binder stands beside a widget and shows there what the view model above says. A new kind of binder lists its names
+// as `BoundProperty` and applies them:
+//
+//   class UIFillBinder : public UIBinderBase {
+//    public:
+//     BoundProperty bindProperty;
+//     void OnBind() override {
+//       if (const auto amount = value<float>(bindProperty)) widget<engine::Bar>().setAmount(*amount);
+//     }
+//   };
+//   BINDABLE(UIFillBinder, UIBinderBase, bindProperty);
+//
+// The host is the nearest view model strictly above; where there is none, the one on the widget's own object.
+#pragma once
+
+#include "engine/scene/object.h"
+#include "game/ui/binding/bound.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+// When a binder binds by itself, beside the changes of its names. They add up: "Start, Visible".
+enum class BindEvents : int32_t { None = 0, Start = 1, Visible = 2, Gesture = 32 };
+inline bool operator&(BindEvents all, BindEvents one) {
+  return (static_cast<int32_t>(all) & static_cast<int32_t>(one)) != 0;
+}
+
+class UIBinderBase : public engine::Component {
+ public:
+  engine::Ref<ViewModelBase> hostViewModel;  // where another one than the nearest is meant
+  BindEvents bindEvents = BindEvents::None;
+
+  void ForceBind() { bind(); }
+  virtual void OnGesture();  // the button on the object was tapped
+
+  void onCreated() override;
+  void onEnabled() override;
+  void onStarted() override;
+
+ protected:
+  virtual void OnBind() {}
+  virtual void HandlePropertyChanged(std::string_view name);  // of those it follows: binds
+
+  void bind();           // reports what fails in there
+  bool mayBind() const;  // its host, if any, has what it shows
+  ViewModelBase* host() const { return host_.get(); }
+  static ViewModelBase* hostOf(const engine::SceneObject& object);
+
+  base::Any value(const BoundProperty& property) const { return host_ ? property.of(*host_) : base::Any(); }
+  template <class T>
+  std::optional<T> value(const BoundProperty& property) const {  // exactly of this type
+    const base::Any found = value(property);
+    const T* typed = found.as<T>();
+    return typed ? std::optional<T>(*typed) : std::nullopt;
+  }
+  std::string text(const BoundProperty& property) const;  // empty for none
+  void call(const BoundFunction& function) const;
+
+  // The target that a template names, else the component of that kind beside this one.
+  template <class W>
+  W* widget(engine::Ref<W>& target) const {
+    if (!target) target = object().template get<W>();
+    return target.get();
+  }
+
+ private:
+  engine::Ref<ViewModelBase> host_;
+  base::Subscriptions following_;
+};
+
+// Hands what the host has to the view model on its own object, or to one that a subclass makes.
+class ViewModelBinder : public UIBinderBase {
+ public:
+  struct Model {  // without a property: the number itself
+    BoundProperty property;
+    int index = 0;
+  };
+  std::vector<Model> bindProperties;
+  BindEvents spawnEvent = BindEvents::None;
+  bool selfInitialize = false;
+  bool allowReinitialize = false;
+
+  void onCreated() override;
+  void onEnabled() override;
+  void onStarted() override;
+  void OnGesture() override;
+
+ protected:
+  void OnBind() override;
+  virtual void OnSpawn();
+  std::vector<base::Any> models() const;
+  engine::Ref<ViewModelBase> child_;
+
+ private:
+  bool startedOnce_ = false;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::BindEvents> {
+  using B = game::BindEvents;
+  static constexpr EnumName list[] = {
+      {"None", B::None}, {"Start", B::Start}, {"Visible", B::Visible}, {"Gesture", B::Gesture}};
+};
+template <>
+struct base::Fields<game::UIBinderBase> {
+  static constexpr Entry list[] = {field<&game::UIBinderBase::hostViewModel>("hostViewModel"),
+                                   field<&game::UIBinderBase::bindEvents>("bindEvents")};
+};
+template <>
+struct base::Fields<game::ViewModelBinder::Model> {
+  static constexpr Entry list[] = {field<&game::ViewModelBinder::Model::property>("property"),
+                                   field<&game::ViewModelBinder::Model::index>("index")};
+};
+BINDABLE(ViewModelBinder, UIBinderBase, bindProperties, spawnEvent, selfInitialize, allowReinitialize);

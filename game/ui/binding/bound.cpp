@@ -1,0 +1,102 @@
+#include "game/ui/binding/bound.h"
+
+#include "engine/scene/authored.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+using base::Any;
+using base::Shape;
+using base::Type;
+
+const base::Record::Member* BoundProperty::member(const ViewModelBase& model) const {
+  const base::Record* record = model.type().record;
+  if (record != record_) {
+    record_ = record;
+    member_ = record && !name.empty() ? record->find(name) : nullptr;
+    if (member_ && !member_->entry->read) member_ = nullptr;
+  }
+  return member_;
+}
+
+// The value in an optional or a pointer to a value, itself, or none.
+static Any opened(Any value) {
+  if (!value || value.type().shape != Shape::Optional) return value;
+  void* held = value.type().holder->get(value.data());
+  return held ? Any::copyOf(value.type().holder->element(), held) : Any();
+}
+
+Any BoundProperty::of(const ViewModelBase& model) const {
+  const base::Record::Member* found = member(model);
+  if (!found) return {};
+  Any value = opened(found->get(model.type().whole(const_cast<ViewModelBase&>(model))));
+  if (index < 0 || !value || value.type().shape != Shape::List) return value;
+  const base::Holder& list = *value.type().holder;
+  if (static_cast<size_t>(index) >= list.size(value.data())) return {};
+  return opened(Any::copyOf(list.element(), list.at(value.data(), static_cast<size_t>(index))));
+}
+
+static void visitValue(const Type& type, const void* value, const VisitBound& visit) {
+  if (&type == &base::typeOf<BoundProperty>())
+    return visit(BoundKind::Followed, static_cast<const BoundProperty*>(value)->name);
+  if (&type == &base::typeOf<ReadProperty>())
+    return visit(BoundKind::Read, static_cast<const ReadProperty*>(value)->name);
+  if (&type == &base::typeOf<BoundFunction>())
+    return visit(BoundKind::Called, static_cast<const BoundFunction*>(value)->name);
+  if (type.shape == Shape::Record) return eachBound(*type.record(), value, visit);
+  if (type.shape != Shape::List) return;
+  const Type& element = type.holder->element();
+  if (element.shape != Shape::Record && element.shape != Shape::Other) return;
+  for (size_t i = 0; i < type.holder->size(value); ++i)
+    visitValue(element, type.holder->at(const_cast<void*>(value), i), visit);
+}
+
+void eachBound(const base::Record& record, const void* object, const VisitBound& visit) {
+  for (const base::Record::Member& member : record.members) {
+    if (member.entry->kind == base::Entry::Kind::Field) visitValue(member.entry->type(), member.value(object), visit);
+  }
+}
+
+// ---- as templates write them ---------------------------------------------------------------------------------------
+
+template <class P>
+static P readProperty(engine::AuthoredReader& reader, const base::Value& from) {
+  if (!from.isText()) reader.fail("expected the name of a property");
+  std::string_view text = from.asText();
+  P bound;
+  if (text.ends_with(']')) {
+    const size_t bracket = text.find('[');
+    if (bracket == std::string_view::npos ||
+        base::parse(text.substr(bracket + 1, text.size() - bracket - 2), bound.index) != base::Parse::Ok)
+      reader.fail("expected a name, or one with its element: \"GetPrices[2]\"");
+    text = text.substr(0, bracket);
+  }
+  bound.name = text;
+  return bound;
+}
+
+template <class T>
+static void registerList() {  // one name may stand without brackets
+  engine::registerValue<std::vector<T>>([](engine::AuthoredReader& reader, const base::Value& from) {
+    std::vector<T> names;
+    if (!from.isList()) {
+      reader.read(names.emplace_back(), from);
+      return names;
+    }
+    for (const base::Value& one : from.asList()) reader.read(names.emplace_back(), one);
+    return names;
+  });
+}
+
+void registerBoundNames() {
+  engine::registerValue<BoundProperty>(readProperty<BoundProperty>);
+  engine::registerValue<ReadProperty>(readProperty<ReadProperty>);
+  engine::registerValue<BoundFunction>([](engine::AuthoredReader& reader, const base::Value& from) {
+    if (!from.isText()) reader.fail("expected the name of a function");
+    return BoundFunction{std::string(from.asText())};
+  });
+  registerList<BoundProperty>();
+  registerList<BoundFunction>();
+}
+
+}  // namespace game

@@ -1,0 +1,68 @@
+#include "game/ui/binding/state_binders.h"
+
+#include "game/ui/binding/text_binders.h"
+
+namespace game {
+
+void UIStateBinderBase::OnBind() {
+  const base::Any given = value(stateProperty);
+  if (!given) return;
+  std::string state = given.text();
+  if (!bindOnNoStateChange && !lastState_.empty() && state == lastState_) return;
+  lastState_ = state;
+  OnStateChanged(state);
+}
+
+template <class P>
+static const P* pairOf(const std::vector<P>& pairs, const std::string& state) {
+  const auto found = std::find_if(pairs.begin(), pairs.end(), [&](const P& pair) { return pair.state == state; });
+  return found == pairs.end() ? nullptr : &*found;
+}
+
+void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
+  const StateObjectArrayPair* shown = pairOf(array, state);
+  if (!shown && !defaultState.empty()) shown = pairOf(array, defaultState);
+  const auto belongs = [&](const engine::Ref<engine::SceneObject>& object) {
+    return shown && std::find(shown->gameObjects.begin(), shown->gameObjects.end(), object) != shown->gameObjects.end();
+  };
+  for (const StateObjectArrayPair& pair : array) {
+    for (const auto& object : pair.gameObjects) {
+      const bool on = belongs(object);
+      if (object && object->activeSelf() != on) object->setActive(on);
+    }
+  }
+}
+
+void AnimatorData::apply() const {
+  if (!Animator || !Animator->hasParameter(ParameterName)) return;
+  switch (Type) {
+    case TriggerType::String:
+      return Animator->setTrigger(ParameterName);
+    case TriggerType::Int:
+      return Animator->setInteger(ParameterName, base::saturated<int32_t>(TriggerValue));
+    case TriggerType::Float:
+      return Animator->setFloat(ParameterName, TriggerValue);
+    case TriggerType::Bool:
+      return Animator->setBool(ParameterName, TriggerValue != 0);
+  }
+}
+
+void UIAnimatorStateSwitchBinder::OnStateChanged(const std::string& state) {
+  const StateAnimatorArrayPair* pair = pairOf(array, state);
+  if (!pair && defaultStateInt >= 0 && static_cast<size_t>(defaultStateInt) < array.size())
+    pair = &array[static_cast<size_t>(defaultStateInt)];
+  if (!pair) return;
+  for (const AnimatorData& one : pair->data) one.apply();
+}
+
+void UILocKeySwitchBinder::OnStateChanged(const std::string& state) {
+  UILocLabelBinder* label = widget(target);
+  if (!label) return;
+  for (const LocKeyObjectPair& pair : locKeys) {
+    if (pair.locKeyString.empty() || pair.state.find(state) == std::string::npos) continue;
+    label->locKey = pair.locKeyString;
+    label->ForceBind();
+  }
+}
+
+}  // namespace game

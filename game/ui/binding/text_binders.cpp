@@ -1,0 +1,115 @@
+#include "game/ui/binding/text_binders.h"
+
+#include "base/text/date.h"
+#include "base/text/format.h"
+#include "game/shell/words.h"
+
+namespace game {
+
+using base::Any;
+using base::Shape;
+
+// ---- plain values --------------------------------------------------------------------------------------------------
+
+std::optional<double> numberIn(const Any& value) {
+  if (!value) return std::nullopt;
+  if (const Any fit = engine::fitted(value, base::typeOf<double>())) return *fit.as<double>();
+  double number = 0;
+  if (value.type().shape == Shape::Bool) return *value.as<bool>() ? 1.0 : 0.0;
+  if (base::parse(value.text(), number, base::kAny) != base::Parse::Ok) return std::nullopt;
+  return number;
+}
+
+static base::FormatArg argumentOf(const Any& value) {
+  return {&value, [](const void* held, std::string_view form, const base::Culture& culture) -> std::string {
+            const Any& any = *static_cast<const Any*>(held);
+            if (!any) return {};
+            const Shape shape = any.type().shape;
+            if (shape == Shape::Int) return base::formatted(static_cast<int64_t>(*numberIn(any)), form, culture);
+            if (const float* number = any.as<float>()) return base::formatted(*number, form, culture);
+            if (const double* number = any.as<double>()) return base::formatted(*number, form, culture);
+            return any.text();
+          }};
+}
+
+void UILabelBinder::OnBind() {
+  engine::Label* label = widget(_target);
+  if (!label) return;
+  std::vector<Any> values;
+  for (const BoundProperty& property : bindProperties) values.push_back(value(property));
+  if (!stringFormat.empty()) {
+    std::vector<base::FormatArg> arguments;
+    for (const Any& one : values) arguments.push_back(argumentOf(one));
+    label->setText(base::formatList(playersCulture(), stringFormat, arguments.data(), arguments.size()));
+  } else if (!values.empty() && values.front()) {
+    label->setText(values.front().text());
+  }
+  if (const auto tint = value<engine::Color>(bindColorTint)) label->setColor(*tint);
+}
+
+// ---- texts of the player's language --------------------------------------------------------------------------------
+
+void UILocLabelBinder::onStarted() {
+  LocalizationPackage* package = Localization();
+  if (!package) return;
+  bind();
+  localeChanged_ = package->LocaleSelector().LocaleChanged.on([this](const auto&) { bind(); });
+}
+
+void UILocLabelBinder::OnBind() {
+  if (!Localization()) return;
+  if (engine::Label* label = widget(_target)) label->setText(GetLocalizedText());
+}
+
+// Turns the value into what the translator puts into the text.
+bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
+  using Type = LocReplacement::ReplacementType;
+  value = place.overrideValue.empty() ? this->value(place.propertyName) : Any(place.overrideValue);
+  if (!value) return false;
+  const auto number = [&] {
+    const auto found = numberIn(value);
+    if (!found) throw base::BadFormat("\"" + value.text() + "\" is no number");
+    return *found;
+  };
+  switch (place.type) {
+    case Type::String:
+      value = value.text();
+      break;
+    case Type::Timer:
+      value = SecondsAsFormattedString(base::rounded<int32_t>(number()), place.timerPartLimit,
+                                       playersCulture().upper(place.stringFormat) != "HMS");
+      break;
+    case Type::Number:
+      value = place.stringFormat.empty()
+                  ? value.text()
+                  : base::toText(numberIn(value).value_or(0), place.stringFormat, playersCulture());
+      break;
+    case Type::Token:
+      break;
+    case Type::DateTime:
+      value = place.stringFormat.empty() ? value.text()
+                                         : base::toText(base::Date::fromUnixSeconds(number()).toLocal(),
+                                                        place.stringFormat, playersCulture());
+      break;
+    case Type::LocalizedToken:
+      value = Localization()->Translator().TK(place.localizedTokenPackage, value.text(),
+                                              base::Decimal(place.localizedTokenCount));
+      break;
+  }
+  return true;
+}
+
+std::string UILocLabelBinder::GetLocalizedText() const {
+  const std::string package = locPackageProperty.name.empty() ? locPackage : text(locPackageProperty);
+  const std::string key = locKeyProperty.name.empty() ? locKey : text(locKeyProperty);
+  sdk::localization::NamedReplacements words;
+  for (const LocReplacement& place : bindProperties) {
+    Any value;
+    if (!fill(place, value)) return {};
+    words[place.replacementKey] = std::move(value);
+  }
+  if (!package.empty() && !key.empty()) return T(package, key, words);
+  return words.empty() ? std::string() : words.begin()->second.text();
+}
+
+}  // namespace game

@@ -1,0 +1,5 @@
+#pragma once
+
+namespace game {
+void registerBindingTypes();  // so that templates can name the binders
+}

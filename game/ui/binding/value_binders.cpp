@@ -1,0 +1,192 @@
+#include "game/ui/binding/value_binders.h"
+
+#include "engine/draw/material_asset.h"
+#include "engine/scene/assets.h"
+#include "engine/ui/pictures.h"
+#include "game/ui/binding/text_binders.h"
+#include "game/ui/binding/types.h"
+
+namespace game {
+
+using base::Any;
+
+void UIColorBinder::apply(engine::Graphic& graphic, const Any& value) {
+  if (const auto* color = value.as<engine::Color>()) graphic.setColor(*color);
+  if (const auto* color = value.as<engine::Color32>()) graphic.setColor(*color);
+}
+
+void UIToggleBinder::apply(engine::Toggle& toggle, const Any& value) {
+  bool on = false;
+  if (value.type().shape == base::Shape::Text) {
+    if (base::parse(value.text(), on) != base::Parse::Ok) throw base::BadFormat("\"" + value.text() + "\" is no switch");
+  } else if (value) {
+    on = numberIn(value).value_or(0) != 0;
+  }
+  toggle.set(on);
+}
+
+void UIMaterialBinder::apply(engine::Graphic& graphic, const std::string& name) {
+  if (name == shown_) return;
+  if (name.empty()) {
+    graphic.material = nullptr;
+  } else if (const auto found = engine::load<engine::MaterialAsset>("materials/" + name)) {
+    graphic.material = found->material();
+  } else {
+    return;
+  }
+  shown_ = name;
+  graphic.repaint();
+}
+
+void UIAnimationBinder::apply(engine::ClipPlayer& player, const float& time) {
+  player.play(animName);
+  if (normalizedTime) {
+    player.setNormalizedTime(time);
+  } else {
+    player.setTime(time);
+  }
+  player.sample();
+  player.stop();
+}
+
+// ---- transforms ----------------------------------------------------------------------------------------------------
+
+void UITransformBinder::HandlePropertyChanged(std::string_view name) {
+  for (const TransformComponentBind& bind : binds) {
+    if (bind.bindProperty.name == name) apply(bind);
+  }
+}
+
+void UITransformBinder::OnBind() {
+  for (const TransformComponentBind& bind : binds) apply(bind);
+}
+
+void UITransformBinder::apply(const TransformComponentBind& bind) {
+  BoundProperty whole = bind.bindProperty;
+  whole.index = -1;
+  const Any given = value(whole);
+  float number = 0;
+  if (const auto* list = given.as<std::vector<float>>()) {
+    if (list->empty()) return;
+    number = (*list)[std::min<size_t>(static_cast<size_t>(std::max(bind.bindProperty.index, 0)), list->size() - 1)];
+  } else if (given) {
+    const auto found = numberIn(given);
+    if (!found) throw base::BadFormat(bind.bindProperty.name + " is no number");
+    number = static_cast<float>(*found);
+  }
+  number *= bind.multiplier;
+  const auto axis = static_cast<int>(bind.component);
+  engine::Transform& place = transform();
+  const auto changed = [&](glm::vec3 vector) {
+    vector[axis] = number;
+    return vector;
+  };
+  switch (bind.type) {
+    case TransformComponent::Scale:
+      return place.setLocalScale(changed(place.localScale()));
+    case TransformComponent::Rotation:
+      return place.setLocalEuler(changed(place.localEuler()));
+    case TransformComponent::Position:
+      if (auto* rect = object().get<engine::Rect>()) {
+        if (axis < 2) rect->setAnchored(changed(rect->anchored()));
+      } else {
+        place.setLocalPosition(changed(place.localPosition()));
+      }
+  }
+}
+
+// ---- sprites -------------------------------------------------------------------------------------------------------
+
+void UISpriteBinder::show(engine::Picture& picture, const std::string& name) {
+  const auto exists = [](const std::string& path) { return static_cast<bool>(engine::load<engine::SpriteAsset>(path)); };
+  const std::string inFolder = name.find('/') == std::string::npos ? folder + name : name;
+  if (exists(inFolder)) {
+    picture.setSprite(inFolder);
+  } else if (exists(name)) {
+    picture.setSprite(name);
+  } else if (fallbackToDefault) {
+    picture.setSprite(default_);
+  }
+}
+
+void UISpriteBinder::OnBind() {
+  engine::Picture* picture = widget(_target);
+  if (!picture) return;
+  if (!originalSize_) {
+    originalSize_ = picture->rect().size();
+    default_ = picture->sprite;
+  }
+  const Any given = value(bindProperty);
+  const std::string* text = given.as<std::string>();
+  const std::string name = text ? *text : "";
+  bool changes = false;
+  if (name.empty()) {
+    changes = fallbackToDefault && !default_.empty();
+    if (changes) picture->setSprite(default_);
+    if (changes) previous_ = default_;
+  } else if (name != previous_) {
+    changes = true;
+    previous_ = name;
+    show(*picture, name);
+  }
+  const auto resize = [&](const glm::vec2& size) {
+    picture->rect().setAnchorMax(picture->rect().anchorMin());
+    picture->rect().setSizeDelta(size);
+  };
+  if (changes && scaleToFit) resize(*originalSize_);
+  if (const float* amount = given.as<float>()) picture->setAmount(*amount);
+  if (const auto tint = value<engine::Color>(bindColorTint)) picture->setColor(*tint);
+  if (sizeProperty.name.empty()) return;
+  const auto size = value<glm::vec2>(sizeProperty);
+  if (!size) throw base::WrongType(sizeProperty.name + " is no size");
+  resize(*size);
+}
+
+// ---- particles -----------------------------------------------------------------------------------------------------
+
+void UIParticleBinder::OnBind() {
+  const Any given = value(ShouldPlayProperty);
+  if (!given) return;
+  const std::string state = given.text();
+  if (!BindOnNoStateChange && !lastState_.empty() && state == lastState_) return;
+  lastState_ = state;
+  for (const auto& system : Particles) {
+    if (!system) continue;
+    if (const bool* plays = given.as<bool>()) {
+      system->stop();
+      if (*plays) system->play();
+    } else if (const float* rate = given.as<float>()) {
+      system->rate = *rate;
+    }
+  }
+}
+
+void UIParticleSizer::onStarted() {
+  const auto* rect = object().get<engine::Rect>();
+  auto* system = object().get<engine::ParticleSystem>();
+  if (!rect || !system) return;
+  const glm::vec2 size = rect->size(), &wide = MinMaxTransformWidth, &high = MinMaxTransformHeight;
+  if (MapEmissionRate) {
+    const auto pick = [&](float width, float height) {
+      return RectTransformSizeProperty == SizeProperty::Width    ? width
+             : RectTransformSizeProperty == SizeProperty::Height ? height
+                                                                 : width * height;
+    };
+    const float least = pick(wide.x, high.x), most = pick(wide.y, high.y);
+    const glm::vec2& rates = MinMaxEmissionRate;
+    float rate = most == least ? rates.x : (pick(size.x, size.y) - least) * (rates.y - rates.x) / (most - least) + rates.x;
+    if (clamp) rate = std::clamp(rate, std::min(rates.x, rates.y), std::max(rates.x, rates.y));
+    system->rate = rate;
+  }
+  using Shape = engine::ParticleSystem::Shape;
+  if (MatchTransformWidth || MatchTransformHeight) {
+    if (system->shape == Shape::Box) {
+      if (MatchTransformWidth) system->box.x = size.x;
+      if (MatchTransformHeight) system->box.y = size.y;
+    } else if (system->shape == Shape::Cone || system->shape == Shape::Sphere) {
+      system->radius = (MatchTransformWidth ? size.x : size.y) / 2;  // round shapes have one size for both
+    }
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,180 @@
+// Binders that put one value onto one widget. A value of another type than theirs leaves the widget alone.
+#pragma once
+
+#include "engine/motion/clip_player.h"
+#include "engine/motion/particles.h"
+#include "engine/ui/picture.h"
+#include "engine/ui/widgets/button.h"
+#include "game/ui/binding/binder.h"
+
+namespace game {
+
+template <class Widget, class Value>
+class ValueBinder : public UIBinderBase {
+ public:
+  ValueBinder() { bindEvents = BindEvents::Start; }  // what wakes late shows what is
+  engine::Ref<Widget> _target;
+  BoundProperty bindProperty;
+
+ protected:
+  void OnBind() override {
+    Widget* target = widget(_target);
+    if (!target) return;
+    if constexpr (std::is_same_v<Value, base::Any>) {
+      apply(*target, value(bindProperty));
+    } else if (const auto given = value<Value>(bindProperty)) {
+      apply(*target, *given);
+    }
+  }
+  virtual void apply(Widget& widget, const Value& value) = 0;
+};
+
+class UIColorBinder final : public ValueBinder<engine::Graphic, base::Any> {
+  void apply(engine::Graphic& graphic, const base::Any& value) override;
+};
+class UIFillBinder final : public ValueBinder<engine::Picture, float> {
+  void apply(engine::Picture& picture, const float& amount) override { picture.setAmount(amount); }
+};
+class UIWidthBinder final : public ValueBinder<engine::Rect, float> {
+  void apply(engine::Rect& rect, const float& width) override { rect.setSizeDelta({width, rect.sizeDelta().y}); }
+};
+class UIHeightBinder final : public ValueBinder<engine::Rect, float> {
+  void apply(engine::Rect& rect, const float& height) override { rect.setSizeDelta({rect.sizeDelta().x, height}); }
+};
+class UIPositionBinder final : public ValueBinder<engine::Rect, glm::vec2> {
+  void apply(engine::Rect& rect, const glm::vec2& place) override { rect.setAnchored(place); }
+};
+// On for true, for numbers but 0, and for the text "true"; off for nothing.
+class UIToggleBinder final : public ValueBinder<engine::Toggle, base::Any> {
+  void apply(engine::Toggle& toggle, const base::Any& value) override;
+};
+// By its name; an empty one brings back the common material.
+class UIMaterialBinder final : public ValueBinder<engine::Graphic, std::string> {
+  void apply(engine::Graphic& graphic, const std::string& name) override;
+  std::string shown_;
+};
+
+// Shows its object in the pose that a clip has at the bound time.
+class UIAnimationBinder final : public ValueBinder<engine::ClipPlayer, float> {
+ public:
+  std::string animName;
+  bool normalizedTime = false;  // the value is a part of the clip, not seconds
+
+ private:
+  void apply(engine::ClipPlayer& player, const float& time) override;
+};
+
+// Places, turns and scales along single axes.
+class UITransformBinder final : public UIBinderBase {
+ public:
+  enum class TransformComponent : int32_t { Position, Rotation, Scale };
+  enum class VectorComponent : int32_t { X, Y, Z };
+  struct TransformComponentBind {
+    BoundProperty bindProperty;  // a number, or a list of them and which one
+    TransformComponent type = TransformComponent::Position;
+    VectorComponent component = VectorComponent::X;
+    float multiplier = 0;
+  };
+  UITransformBinder() { bindEvents = BindEvents::Start; }
+  std::vector<TransformComponentBind> binds;
+
+ protected:
+  void HandlePropertyChanged(std::string_view name) override;
+  void OnBind() override;
+
+ private:
+  void apply(const TransformComponentBind& bind);
+};
+
+// A sticker by its name; a number fills the picture instead.
+class UISpriteBinder final : public UIBinderBase {
+ public:
+  UISpriteBinder() { bindEvents = BindEvents::Start; }
+  engine::Ref<engine::Picture> _target;
+  BoundProperty bindProperty, bindColorTint, sizeProperty;
+  std::string folder = "stickers/";  // where names without a folder lie
+  bool scaleToFit = false;           // back to its first size with each new sprite
+  bool fallbackToDefault = false;    // without a name, or with a wrong one, the first sprite
+
+ protected:
+  void OnBind() override;
+
+ private:
+  void show(engine::Picture& picture, const std::string& name);
+  std::string default_, previous_;
+  std::optional<glm::vec2> originalSize_;
+};
+
+// Plays while a switch is on, or emits as fast as a number says.
+class UIParticleBinder final : public UIBinderBase {
+ public:
+  UIParticleBinder() { bindEvents = BindEvents::Start; }
+  std::vector<engine::Ref<engine::ParticleSystem>> Particles;
+  BoundProperty ShouldPlayProperty;
+  bool BindOnNoStateChange = false;
+
+ protected:
+  void OnBind() override;
+
+ private:
+  std::string lastState_;
+};
+
+// Once, at its start: as many particles as its rectangle has room for, born all over it.
+class UIParticleSizer final : public engine::Component {
+ public:
+  enum class SizeProperty : int32_t { Width, Height, Area };
+  bool MatchTransformWidth = false, MatchTransformHeight = false, MapEmissionRate = false;
+  glm::vec2 MinMaxTransformWidth{0}, MinMaxTransformHeight{0}, MinMaxEmissionRate{0};
+  SizeProperty RectTransformSizeProperty = SizeProperty::Width;
+  bool clamp = false;
+  void onStarted() override;
+};
+
+}  // namespace game
+
+template <class W, class V>
+struct base::Fields<game::ValueBinder<W, V>> {
+  using Base = game::UIBinderBase;
+  using B = game::ValueBinder<W, V>;
+  static constexpr Entry list[] = {field<&B::_target>("_target"), field<&B::bindProperty>("bindProperty")};
+};
+#define GAME_VALUE_BINDER(Class, ...)                                                                        \
+  template <>                                                                                                \
+  struct base::Fields<game::Class> {                                                                         \
+    using T = game::Class;                                                                                   \
+    using Base = T::ValueBinder;                                                                             \
+    static constexpr auto list = ::game::detail::entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
+  }
+GAME_VALUE_BINDER(UIColorBinder);
+GAME_VALUE_BINDER(UIFillBinder);
+GAME_VALUE_BINDER(UIWidthBinder);
+GAME_VALUE_BINDER(UIHeightBinder);
+GAME_VALUE_BINDER(UIPositionBinder);
+GAME_VALUE_BINDER(UIToggleBinder);
+GAME_VALUE_BINDER(UIMaterialBinder);
+GAME_VALUE_BINDER(UIAnimationBinder, animName, normalizedTime);
+#undef GAME_VALUE_BINDER
+
+template <>
+struct base::Names<game::UITransformBinder::TransformComponent> {
+  using E = game::UITransformBinder::TransformComponent;
+  static constexpr EnumName list[] = {{"Position", E::Position}, {"Rotation", E::Rotation}, {"Scale", E::Scale}};
+};
+template <>
+struct base::Names<game::UITransformBinder::VectorComponent> {
+  using E = game::UITransformBinder::VectorComponent;
+  static constexpr EnumName list[] = {{"X", E::X}, {"Y", E::Y}, {"Z", E::Z}};
+};
+template <>
+struct base::Names<game::UIParticleSizer::SizeProperty> {
+  using E = game::UIParticleSizer::SizeProperty;
+  static constexpr EnumName list[] = {{"Width", E::Width}, {"Height", E::Height}, {"Area", E::Area}};
+};
+AUTHORED(UITransformBinder::TransformComponentBind, bindProperty, type, component, multiplier);
+BINDABLE(UITransformBinder, UIBinderBase, binds);
+BINDABLE(UISpriteBinder, UIBinderBase, _target, bindProperty, bindColorTint, sizeProperty, folder, scaleToFit,
+         fallbackToDefault);
+BINDABLE(UIParticleBinder, UIBinderBase, Particles, ShouldPlayProperty, BindOnNoStateChange);
+AUTHORED(UIParticleSizer, MatchTransformWidth, MatchTransformHeight, MapEmissionRate, MinMaxTransformWidth,
+         MinMaxTransformHeight, MinMaxEmissionRate, RectTransformSizeProperty, clamp);

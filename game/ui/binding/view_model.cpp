@@ -1,0 +1,95 @@
+#include "game/ui/binding/view_model.h"
+
+#include "engine/scene/faults.h"
+#include "engine/scene/object.h"
+
+namespace game {
+
+using base::Any;
+using engine::Ref;
+
+void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
+  if (gone()) return;
+  initialized_ = true;
+  parent_ = parent;
+  if (active()) watch();
+}
+
+base::Subscription ViewModelBase::follow(std::string_view name, std::function<void()> call) {
+  return followers_[std::string(name)].on(std::move(call));
+}
+
+void ViewModelBase::NotifyPropertyChanged(std::string_view name) {
+  const auto report = [&](std::exception_ptr error) {
+    engine::reportFault(std::string(type().name) + "." + std::string(name), std::move(error));
+  };
+  if (const auto found = followers_.find(name); found != followers_.end()) found->second.raiseEach(report);
+  if (!PropertyChanged.empty()) PropertyChanged.raiseEach(report, name);
+}
+
+engine::Routine ViewModelBase::later(Ref<ViewModelBase> model, std::string name, float delay) {
+  co_yield engine::Seconds{delay};
+  if (model) model->NotifyPropertyChanged(name);
+}
+
+void ViewModelBase::NotifyPropertyChanged(std::string_view name, float delay) {
+  start(later(this, std::string(name), delay));
+}
+
+void ViewModelBase::NotifyAllPropertiesChanged() {
+  const base::Record* record = type().record;
+  if (!record) return;
+  for (const base::Record::Member& member : record->members) {
+    if (member.entry->kind != base::Entry::Kind::Call) NotifyPropertyChanged(member.entry->name);
+  }
+}
+
+void ViewModelBase::onDestroyed() {
+  ++watch_;
+  OnDestroyed.raise();
+}
+
+// ---- members that are read from time to time -----------------------------------------------------------------------
+
+void ViewModelBase::observe(std::string_view name, ObserveFrequency frequency, bool alwaysNew) {
+  observed_.push_back({std::string(name), frequency, alwaysNew, {}});
+}
+
+void ViewModelBase::setObserving(bool on) {
+  observing_ = on;
+  if (on) {
+    watch();
+  } else {
+    ++watch_;
+  }
+}
+
+void ViewModelBase::watch() {
+  if (watched_ == watch_ || !observing_ || observed_.empty()) return;
+  watched_ = watch_;
+  constexpr std::pair<ObserveFrequency, double> kPeriods[] = {
+      {ObserveFrequency::Frame, 0.1}, {ObserveFrequency::Second, 0.99}, {ObserveFrequency::Minute, 60}};
+  for (const auto& [frequency, seconds] : kPeriods) {
+    const auto wanted = [&](const Observed& one) { return one.frequency == frequency; };
+    if (std::any_of(observed_.begin(), observed_.end(), wanted)) start(watching(this, watch_, frequency, seconds));
+  }
+}
+
+// One member a frame: many of them would be felt together.
+engine::Routine ViewModelBase::watching(Ref<ViewModelBase> model, int watch, ObserveFrequency frequency, double seconds) {
+  while (model && model->watch_ == watch) {
+    co_yield engine::Seconds{seconds};
+    for (size_t i = 0; model && i < model->observed_.size(); ++i) {
+      if (model->observed_[i].frequency != frequency) continue;
+      const base::Record::Member* member = model->type().record->find(model->observed_[i].name);
+      const Any now = member ? member->get(model->type().whole(*model)) : Any();
+      if (model->observed_[i].alwaysNew || !(now == model->observed_[i].last)) {
+        model->observed_[i].last = now;
+        model->NotifyPropertyChanged(model->observed_[i].name);
+      }
+      co_yield engine::NextFrame{};
+    }
+  }
+}
+
+}  // namespace game

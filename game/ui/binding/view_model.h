@@ -1,0 +1,92 @@
+// What a screen, a panel, a row or a marker shows. Widgets below it name its members and follow them:
+//
+//   class Purse : public ViewModelBase {
+//    public:
+//     int32_t GetCoins() const { return coins_; }
+//     void Earn(int32_t coins) { SetProperty(coins_, coins_ + coins, "GetCoins"); }
+//   };
+//   BINDABLE(Purse, ViewModelBase, GetCoins);
+//
+// The widget knows nothing else of the model, and the model nothing of its widgets.
+#pragma once
+
+#include <span>
+
+#include "base/data/any.h"
+#include "base/data/event.h"
+#include "engine/scene/component.h"
+#include "game/ui/binding/bindable.h"
+
+namespace game {
+
+class ViewModelBase : public engine::Component {
+ public:
+  // Subclasses take what they show, then call this and `NotifyAllPropertiesChanged`.
+  virtual void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {});
+  bool IsInitialized() const { return initialized_; }
+  ViewModelBase* Parent() const { return parent_.get(); }
+
+  // The widgets of that name show their value anew, inside the call. One that fails is reported, and the others go on.
+  void NotifyPropertyChanged(std::string_view name);
+  void NotifyPropertyChanged(std::string_view name, float delay);  // in so many seconds of game time
+  void NotifyAllPropertiesChanged();
+
+  base::Event<std::string_view> PropertyChanged;  // for those that want every name
+  base::Event<> OnDestroyed;
+  base::Subscription follow(std::string_view name, std::function<void()> call);
+
+  // Whether each model has the type of its place; all are given out, or none.
+  template <class... T>
+  static bool ValidateArguments(std::span<const base::Any> models, T&... slots) {
+    if (models.size() != sizeof...(T)) return false;
+    size_t at = 0;
+    if (!(... && (models[at++].as<T>() != nullptr))) return false;
+    at = 0;
+    ((slots = *models[at++].as<T>()), ...);
+    return true;
+  }
+
+  void onEnabled() override { watch(); }
+  void onDisabled() override { ++watch_; }
+  void onDestroyed() override;
+
+ protected:
+  template <class T>
+  void SetProperty(T& field, std::type_identity_t<T> value, std::string_view name) {
+    if (field == value) return;
+    field = std::move(value);
+    NotifyPropertyChanged(name);
+  }
+
+  // Members that nobody tells of are read from time to time, and told when they have changed.
+  enum class ObserveFrequency : uint8_t { Frame, Second, Minute };  // every 0.1, 0.99 and 60 seconds
+  void observe(std::string_view name, ObserveFrequency frequency, bool alwaysNew = false);
+  void setObserving(bool on);
+
+ private:
+  struct Observed {
+    std::string name;
+    ObserveFrequency frequency;
+    bool alwaysNew;
+    base::Any last;
+  };
+  struct TextHash : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+  void watch();
+  static engine::Routine watching(engine::Ref<ViewModelBase> model, int watch, ObserveFrequency frequency, double seconds);
+  static engine::Routine later(engine::Ref<ViewModelBase> model, std::string name, float delay);
+
+  std::unordered_map<std::string, base::Event<>, TextHash, std::equal_to<>> followers_;
+  std::vector<Observed> observed_;
+  engine::Ref<ViewModelBase> parent_;
+  bool initialized_ = false, observing_ = true;
+  int watch_ = 0, watched_ = -1;  // the present one, and the one whose routines run
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::ViewModelBase> {
+  static constexpr Entry list[] = {prop<&game::ViewModelBase::IsInitialized>("IsInitialized")};
+};

@@ -1,0 +1,65 @@
+#include "game/ui/context/ui_context.h"
+
+#include "game/shell/model_root.h"
+#include "game/ui/binding/bindable.h"
+
+template <>
+struct base::Names<game::LocatorType> {
+#define GAME_LOCATOR(name) {#name, game::LocatorType::name}
+  static constexpr EnumName list[] = {
+      GAME_LOCATOR(PANEL_ROOT),         GAME_LOCATOR(DIALOG_ROOT),          GAME_LOCATOR(DOOBER_ROOT),
+      GAME_LOCATOR(TOOLTIP_ROOT),       GAME_LOCATOR(UI_CAMERA),            GAME_LOCATOR(CITY_CAMERA),
+      GAME_LOCATOR(BOTTOM_BAR),         GAME_LOCATOR(TOP_BAR),              GAME_LOCATOR(PLANNING_CAMERA),
+      GAME_LOCATOR(SILHOUETTE_CAMERA),  GAME_LOCATOR(FROSTING_CAMERA),      GAME_LOCATOR(CITY_PLANNING),
+      GAME_LOCATOR(HUD_ROOT),           GAME_LOCATOR(GUITAR_PICK_ROOT),     GAME_LOCATOR(TRAFFIC_ROOT),
+      GAME_LOCATOR(VISIT_BAR),          GAME_LOCATOR(CRITTER_ROOT),         GAME_LOCATOR(BUILDING_ROOT),
+      GAME_LOCATOR(BUILD_BUTTON),       GAME_LOCATOR(FLYOFF_ROOT),          GAME_LOCATOR(DYNAMIC_QUEST_BUTTON),
+      GAME_LOCATOR(COMPASS_ROOT),       GAME_LOCATOR(CITIZEN_INSPECT_HEAD), GAME_LOCATOR(CITIZEN_INSPECT_FOOT)};
+#undef GAME_LOCATOR
+};
+AUTHORED(Locator, type);
+
+namespace game {
+
+UIContext& UIContext::Instance() { return *ModelRoot::Instance().UIContext; }
+
+void UIContext::add(LocatorType type, engine::SceneObject& object) {
+  using enum LocatorType;
+  Object* const objects[] = {&PanelRoot,    &DialogRoot,     &DooberRoot,    &TooltipRoot, nullptr,
+                             nullptr,       &BottomBar,      &TopBar,        nullptr,      nullptr,
+                             nullptr,       &CityPlanning,   &HUDRoot,       &GuitarPickRoot, &TrafficRoot,
+                             &VisitBar,     &CritterRoot,    &BuildingRoot,  &BuildButton, &FlyoffRoot,
+                             &DynamicQuestButton, &CompassRoot, &InspectCitizenHead, &InspectCitizenFoot};
+  if (Object* place = objects[static_cast<size_t>(type)]) {
+    *place = &object;
+    return;
+  }
+  Camera& camera = type == UI_CAMERA         ? UICamera
+                   : type == CITY_CAMERA     ? CityCamera
+                   : type == PLANNING_CAMERA ? PlanningCamera
+                   : type == FROSTING_CAMERA ? FrostingCamera
+                                             : SilhouetteCamera;
+  camera = object.get<engine::Camera>();
+}
+
+void Locator::tell() {
+  if (const ModelRoot* root = ModelRoot::Current(); root && root->UIContext) root->UIContext->add(type, object());
+}
+
+void Locator::onCreated() { tell(); }
+
+void Locator::onEnabled() {  // the anchors of the citizen's panel: there may be several, one at a time
+  if (type == LocatorType::CITIZEN_INSPECT_HEAD || type == LocatorType::CITIZEN_INSPECT_FOOT) tell();
+}
+
+void Locator::onStarted() {
+  if (type != LocatorType::UI_CAMERA) return;
+  if (auto* camera = object().get<engine::Camera>()) {  // the canvases below look for their camera anew
+    camera->enable(false);
+    camera->enable(true);
+  }
+}
+
+void registerContextTypes() { engine::registerComponent<Locator>(); }
+
+}  // namespace game

@@ -1,0 +1,27 @@
+// The back key of the device. It asks one after the other, until somebody has an answer: the screen on top closes, and
+// in the open city the game asks whether to leave.
+#pragma once
+
+#include "base/data/event.h"
+
+namespace game {
+
+class IBackButtonHandler {
+ public:
+  virtual ~IBackButtonHandler() = default;
+  virtual bool OnBackButton() = 0;  // true: this was its answer
+};
+
+class BackButtonStack {
+ public:
+  IBackButtonHandler* InputDisablerHandler = nullptr;
+  IBackButtonHandler* OuterToDoListHandler = nullptr;
+  IBackButtonHandler* InnerToDoListHandler = nullptr;
+  IBackButtonHandler* DefaultHandler = nullptr;
+  base::Event<> Pressed;  // each time
+
+  void OnBackButton();
+  static void ExitGame();  // to the device's home screen; the game goes on sleeping
+};
+
+}  // namespace game

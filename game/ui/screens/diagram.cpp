@@ -1,0 +1,64 @@
+// Three pictures that explain one thing: roads, cars, merging, projects. It takes no dark behind it, and the back key
+// passes it by.
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/screen.h"
+#include "game/ui/screens/show.h"
+
+namespace game {
+
+enum class Diagram : int32_t { ROAD_BUILDING, CAR_ECONOMY, MERGING, EP };
+
+}  // namespace game
+
+template <>
+struct base::Names<game::Diagram> {
+  using D = game::Diagram;
+  static constexpr EnumName list[] = {{"ROAD_BUILDING", D::ROAD_BUILDING},
+                                      {"CAR_ECONOMY", D::CAR_ECONOMY},
+                                      {"MERGING", D::MERGING},
+                                      {"EP", D::EP}};
+};
+
+namespace game {
+
+class DiagramDialogViewModel final : public ScreenModel {
+ public:
+  Diagram diagram = Diagram::EP;
+  Diagram GetState() const { return diagram; }
+  std::string GetTitle() const { return key("_title"); }
+  std::string GetBody() const { return key("_body"); }
+  std::string GetCTA() const { return key("_cta"); }
+  void CloseDialog() {
+    if (const auto screen = Controller.lock()) screen->Close();
+  }
+
+ private:
+  std::string key(const char* part) const { return "Diagram_" + base::nameOf(diagram) + part; }
+};
+
+namespace {
+class DiagramController : public ModalController {
+ public:
+  using ModalController::ModalController;
+  bool OnBackButton() override { return false; }
+
+ protected:
+  engine::SceneObject* Root() const override { return UIContext::Instance().DialogRoot.get(); }
+};
+}  // namespace
+
+}  // namespace game
+
+BINDABLE(DiagramDialogViewModel, ScreenModel, GetState, GetTitle, GetBody, GetCTA, CloseDialog);
+
+namespace game {
+
+void ShowDiagram(std::string_view name) {
+  const Diagram diagram = base::parseName<Diagram>(name, true).value_or(Diagram::EP);
+  ShowScreen<DiagramDialogViewModel, DiagramController>({"DiagramDialog", GameController::HIGH},
+                                                        [=](auto& model) { model.diagram = diagram; });
+}
+
+void registerDiagram() { engine::registerComponent<DiagramDialogViewModel>(); }
+
+}  // namespace game

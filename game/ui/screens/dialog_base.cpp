@@ -1,0 +1,107 @@
+#include "game/ui/screens/dialog_base.h"
+
+#include "base/data/per_run.h"
+#include "engine/ui/rect.h"
+#include "game/ui/screens/modal_controller.h"
+
+namespace game {
+
+void DialogBase::Close() {
+  Hide([controller = controller_] {
+    if (const auto screen = controller.lock()) screen->FinishDialog();
+  });
+}
+
+void DialogBase::onDestroyed() {
+  if (const auto screen = controller_.lock()) screen->FinishDialog();
+}
+
+void DialogBase::Close(const engine::SceneObject& inside) {
+  if (auto* dialog = inside.above<DialogBase>()) dialog->Close();
+}
+
+template <class Tag, class Dialog>
+static base::Event<Dialog&>& eventOfRun() {
+  static base::PerRun<base::Event<Dialog&>> event;
+  return *event;
+}
+
+// ---- at once -------------------------------------------------------------------------------------------------------
+
+base::Event<DialogSimple&>& DialogSimple::Opening() { return eventOfRun<struct Opening, DialogSimple>(); }
+
+void DialogSimple::HideImmediate() { object().setActive(false); }
+
+void DialogSimple::Show(Callback visible) {
+  Opening().raise(*this);
+  object().setActive(true);
+  if (visible) visible();
+}
+
+void DialogSimple::Hide(Callback hidden) {
+  object().setActive(false);
+  if (hidden) hidden();
+}
+
+// ---- sliding -------------------------------------------------------------------------------------------------------
+
+base::Event<DialogTween&>& DialogTween::Opening() { return eventOfRun<struct Opening, DialogTween>(); }
+base::Event<DialogTween&>& DialogTween::Closing() { return eventOfRun<struct Closing, DialogTween>(); }
+
+glm::vec3 DialogTween::hiddenPlace() const {
+  switch (TweenDirection) {
+    case eTweenDirection::Up:
+      return {0, -1200, 0};
+    case eTweenDirection::Down:
+      return {0, 1200, 0};
+    case eTweenDirection::Left:
+      return {1200, 0, 0};
+    case eTweenDirection::Right:
+      return {-1200, 0, 0};
+  }
+  return glm::vec3(0);
+}
+
+static glm::vec3 placeOf(const engine::SceneObject& object) {
+  const auto* rect = object.get<engine::Rect>();
+  return rect ? rect->anchored() : object.transform().localPosition();
+}
+
+void DialogTween::HideImmediate() {
+  if (auto* rect = object().get<engine::Rect>()) {
+    rect->setAnchored(glm::vec2(hiddenPlace()));
+  } else {
+    transform().setLocalPosition(hiddenPlace());
+  }
+  object().setActive(false);
+}
+
+// Part of the way takes part of the time.
+void DialogTween::slide(const glm::vec3& to, float seconds, Ease ease, Callback end) {
+  const float whole = glm::length(hiddenPlace()), way = glm::length(glm::vec2(placeOf(object()) - to));
+  slide_.Reset();
+  slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
+}
+
+void DialogTween::Show(Callback visible) {
+  Opening().raise(*this);
+  object().setActive(true);
+  slide(glm::vec3(0), InSeconds, EaseInType, [this, visible = std::move(visible)] {
+    Opened.raise();
+    if (visible) visible();
+  });
+}
+
+void DialogTween::Hide(Callback hidden) {
+  if (!object().active()) {
+    if (hidden) hidden();
+    return;
+  }
+  Closing().raise(*this);
+  slide(hiddenPlace(), OutSeconds, EaseOutType, [this, hidden = std::move(hidden)] {
+    object().setActive(false);
+    if (hidden) hidden();
+  });
+}
+
+}  // namespace game

@@ -1,0 +1,70 @@
+// How a dialog comes and goes. `DialogSimple` is there at once (the pieces in it move by themselves); `DialogTween`
+// slides in from beyond an edge and out again.
+#pragma once
+
+#include "game/ui/binding/bindable.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+class ModalController;
+
+class DialogBase : public engine::Component {
+ public:
+  using Callback = std::function<void()>;
+  virtual void HideImmediate() = 0;
+  virtual void Show(Callback visible) = 0;
+  virtual void Hide(Callback hidden) = 0;
+
+  void Bind(std::weak_ptr<ModalController> controller) { controller_ = std::move(controller); }
+  void Close();                                     // and its screen ends
+  static void Close(const engine::SceneObject& inside);  // the dialog around an object
+
+  // For buttons that have no view model to ask.
+  void CloseDialog() { Close(); }
+
+  void onDestroyed() override;  // whoever ended it, the next screen gets its turn
+
+ private:
+  std::weak_ptr<ModalController> controller_;
+};
+
+class DialogSimple final : public DialogBase {
+ public:
+  static base::Event<DialogSimple&>& Opening();
+  void HideImmediate() override;
+  void Show(Callback visible) override;
+  void Hide(Callback hidden) override;
+};
+
+class DialogTween final : public DialogBase {
+ public:
+  enum class eTweenDirection : int32_t { Up, Down, Left, Right };  // in which it moves while it opens
+  eTweenDirection TweenDirection = eTweenDirection::Up;
+  Ease EaseInType = Ease::EaseOutQuad, EaseOutType = Ease::EaseInQuad;
+  float InSeconds = 0.5f, OutSeconds = 0.5f;  // for the whole way
+
+  static base::Event<DialogTween&>& Opening();
+  static base::Event<DialogTween&>& Closing();
+  base::Event<> Opened;
+
+  void HideImmediate() override;
+  void Show(Callback visible) override;
+  void Hide(Callback hidden) override;
+
+ private:
+  glm::vec3 hiddenPlace() const;
+  void slide(const glm::vec3& to, float seconds, Ease ease, Callback end);
+  Sequence slide_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::DialogTween::eTweenDirection> {
+  using E = game::DialogTween::eTweenDirection;
+  static constexpr EnumName list[] = {{"Up", E::Up}, {"Down", E::Down}, {"Left", E::Left}, {"Right", E::Right}};
+};
+AUTHORED(DialogBase, CloseDialog);
+BINDABLE(DialogSimple, DialogBase);
+BINDABLE(DialogTween, DialogBase, TweenDirection, EaseInType, EaseOutType, InSeconds, OutSeconds);

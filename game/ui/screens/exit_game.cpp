@@ -1,0 +1,18 @@
+// The back key in the open city: leave, or stay?
+#include "game/ui/screens/back_button.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/simple_dialog.h"
+
+namespace game {
+
+void ShowExitGame() {
+  ShowDialog({.TextBundle = "MainScreen",
+              .TitleKey = "ExitGameConfirmationTitle",
+              .BodyKey = "ExitGameConfirmationBody",
+              .Buttons = {{"MainScreen", "ExitGameConfirmButton", BackButtonStack::ExitGame},
+                          {"MainScreen", "ExitGameCancelButton"}},
+              .BackButton = 1,
+              .Priority = GameController::EXITGAME});
+}
+
+}  // namespace game

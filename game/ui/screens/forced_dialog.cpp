@@ -1,0 +1,48 @@
+// News with one button. Whoever leaves it, by the button or the back key, sets off what comes next.
+#include "game/ui/screens/screen.h"
+#include "game/ui/screens/show.h"
+
+namespace game {
+
+class GenericForcedDialogViewModel final : public ScreenModel {
+ public:
+  std::string TitleKey, TextKey, ButtonKey, Icon;
+  bool ShowIcon() const { return !Icon.empty(); }
+  void Confirm() { Close(); }
+};
+
+namespace {
+class ForcedDialog final : public Screen<GenericForcedDialogViewModel> {
+ public:
+  ForcedDialog(std::function<void()> callback, Fill fill)
+      : Screen({"GenericForcedDialog", MID}, std::move(fill)), callback_(std::move(callback)) {}
+  bool OnBackButton() override {  // at once, while it still leaves the screen
+    const bool handled = Screen::OnBackButton();
+    if (const auto callback = std::exchange(callback_, nullptr)) callback();
+    return handled;
+  }
+
+ private:
+  std::function<void()> callback_;
+};
+}  // namespace
+
+}  // namespace game
+
+BINDABLE(GenericForcedDialogViewModel, ScreenModel, TitleKey, TextKey, ButtonKey, Icon, ShowIcon, Confirm);
+
+namespace game {
+
+void ShowForcedDialog(std::function<void()> callback, std::string title, std::string text, std::string button,
+                      std::string icon) {
+  ToDoList::Instance().Add(std::make_shared<ForcedDialog>(std::move(callback), [=](auto& model) {
+    model.TitleKey = title;
+    model.TextKey = text;
+    model.ButtonKey = button;
+    model.Icon = icon;
+  }));
+}
+
+void registerForcedDialog() { engine::registerComponent<GenericForcedDialogViewModel>(); }
+
+}  // namespace game

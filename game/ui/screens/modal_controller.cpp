@@ -1,0 +1,78 @@
+#include "game/ui/screens/modal_controller.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/presentation.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/scrim.h"
+
+namespace game {
+
+const ProtoPrefab* GetDialogData(std::string_view id) {
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->ProtoDB ? root->ProtoDB->GetDataByTypeAndId<ProtoPrefab>(id) : nullptr;
+}
+
+void ModalController::Enter() {
+  const ProtoPrefab* data = GetDialogData(id_);
+  if (!data || data->prefabPath.empty()) return Exit();
+  const auto original = engine::load<engine::SceneObject>(data->prefabPath);
+  if (!original) throw base::NotFound("The screen " + id_ + " lacks its template " + data->prefabPath + ".");
+  engine::SceneObject& object = engine::copy(*original, Root(), engine::Attach::Fresh);
+  enabledUI_ = {&object};
+  dialog_ = object.get<DialogBase>();
+  if (!dialog_) dialog_ = object.add<DialogSimple>();
+  dialog_->HideImmediate();
+  dialog_->Bind(std::static_pointer_cast<ModalController>(shared_from_this()));
+  Initialize(object);
+  if (!finished_) dialog_->Show({});
+}
+
+// Whichever way it ended, nothing of it stays on the screen.
+void ModalController::Cleanup() {
+  finished_ = true;
+  if (dialog_) engine::destroy(engine::Ref<engine::SceneObject>(dialog_->object()));
+}
+
+bool ModalController::OnBackButton() {
+  if (!dialog_) return false;
+  auto* handler = dialog_->object().get<IBackButtonHandler>();
+  if (!handler || !handler->OnBackButton()) Close();
+  return true;
+}
+
+void ModalController::Close(std::function<void()> hidden) {
+  if (std::exchange(closing_, true)) return;
+  if (!dialog_) return WhenDialogIsHidden(hidden);
+  dialog_->Hide([self = std::static_pointer_cast<ModalController>(shared_from_this()), hidden = std::move(hidden)] {
+    self->WhenDialogIsHidden(hidden);
+  });
+}
+
+void ModalController::WhenDialogIsHidden(const std::function<void()>& hidden) {
+  if (hidden) hidden();
+  FinishDialog();
+}
+
+void ModalController::FinishDialog() {
+  if (!std::exchange(finished_, true)) Exit();
+}
+
+engine::SceneObject* DialogController::Root() const { return UIContext::Instance().DialogRoot.get(); }
+engine::SceneObject* PanelController::Root() const { return UIContext::Instance().PanelRoot.get(); }
+
+void DialogController::Initialize(engine::SceneObject&) { scrim_ = DialogScrimSystem::GetHandle(); }
+
+void DialogController::Exit() {
+  scrim_.release();
+  ModalController::Exit();
+}
+
+void DialogController::WhenDialogIsHidden(const std::function<void()>& hidden) {
+  scrim_.release();
+  ModalController::WhenDialogIsHidden(hidden);
+}
+
+}  // namespace game

@@ -1,0 +1,68 @@
+// A screen made of a template. The template's path stands in the record of its id; its root carries the view model, and
+// a `DialogTween` where it slides. `DialogController` puts it before the others and darkens them, `PanelController`
+// puts it among the panels.
+//
+// Most screens need no class of their own: see screen.h.
+#pragma once
+
+#include "base/data/hold.h"
+#include "game/ui/screens/dialog_base.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+struct ProtoPrefab;
+const ProtoPrefab* GetDialogData(std::string_view id);  // of a screen, a tooltip or a marker; none when there is none
+
+class ModalController : public GameController {
+ public:
+  ModalController(std::string id, int32_t priority) : id_(std::move(id)), priority_(priority) {}
+
+  std::string Name() const override { return id_; }
+  int32_t GetPriority() const override { return priority_; }
+  void Enter() override;
+  void Cleanup() override;
+  bool OnBackButton() override;
+  const InputLimits::Roots* EnabledUI() const override { return &enabledUI_; }
+
+  // Hides it, then calls, then ends the screen. Only the first call counts: a double tap closes once.
+  void Close(std::function<void()> hidden = {});
+  void FinishDialog();  // it is hidden
+
+ protected:
+  virtual engine::SceneObject* Root() const = 0;
+  virtual void Initialize(engine::SceneObject&) {}       // after the template is there, before it is shown
+  virtual void WhenDialogIsHidden(const std::function<void()>& hidden);
+  DialogBase* dialog() const { return dialog_.get(); }
+  InputLimits::Roots enabledUI_;
+
+ private:
+  const std::string id_;
+  const int32_t priority_;
+  engine::Ref<DialogBase> dialog_;
+  bool closing_ = false, finished_ = false;
+};
+
+class DialogController : public ModalController {
+ public:
+  using ModalController::ModalController;
+  void Exit() override;
+
+ protected:
+  engine::SceneObject* Root() const override;
+  void Initialize(engine::SceneObject& object) override;
+  void WhenDialogIsHidden(const std::function<void()>& hidden) override;
+
+ private:
+  base::Hold scrim_;
+};
+
+class PanelController : public ModalController {
+ public:
+  using ModalController::ModalController;
+
+ protected:
+  engine::SceneObject* Root() const override;
+};
+
+}  // namespace game

@@ -1,0 +1,73 @@
+// Most screens are a template, a view model and a call that shows them:
+//
+//   class OutOfCurrencyViewModel final : public ScreenModel {
+//    public:
+//     int32_t missing = 0;
+//   };
+//   BINDABLE(OutOfCurrencyViewModel, ScreenModel, missing);
+//
+//   void ShowOutOfCurrency(int32_t missing) {
+//     ShowScreen<OutOfCurrencyViewModel>({"OutOfCurrencyDialog", GameController::HIGH},
+//                                        [=](auto& model) { model.missing = missing; });
+//   }
+//
+// README.md tells the whole way.
+#pragma once
+
+#include "game/ui/binding/view_model.h"
+#include "game/ui/screens/modal_controller.h"
+
+namespace game {
+
+// What stands on the root of such a template. Buttons call `Close`.
+class ScreenModel : public ViewModelBase {
+ public:
+  void Close() {  // as the back key does
+    if (const auto screen = Controller.lock()) screen->OnBackButton();
+  }
+  std::weak_ptr<ModalController> Controller;
+};
+
+struct ScreenId {
+  std::string id;  // of the record with its template
+  int32_t priority = GameController::MID;
+  std::function<void()> closed = {};  // however it ended, once the next screen may come
+};
+
+template <class Model, class Base = DialogController>
+class Screen : public Base {
+ public:
+  using Fill = std::function<void(Model&)>;
+  Screen(ScreenId screen, Fill fill)
+      : Base(std::move(screen.id), screen.priority), closed_(std::move(screen.closed)), fill_(std::move(fill)) {}
+
+  void Exit() override {
+    Base::Exit();
+    if (const auto closed = std::exchange(closed_, nullptr)) closed();
+  }
+
+ protected:
+  void Initialize(engine::SceneObject& object) override {
+    Base::Initialize(object);
+    auto* model = object.get<Model>();
+    if (!model) throw base::NotFound("The template of " + this->Name() + " lacks its " +
+                                     std::string(base::typeOf<Model>().shortName()) + ".");
+    model->Controller = std::static_pointer_cast<ModalController>(this->shared_from_this());
+    if (fill_) fill_(*model);
+    model->Initialize();
+    model->NotifyAllPropertiesChanged();
+  }
+
+ private:
+  std::function<void()> closed_;
+  Fill fill_;
+};
+
+template <class Model, class Base = DialogController>
+void ShowScreen(ScreenId screen, typename Screen<Model, Base>::Fill fill = {}) {
+  ToDoList::Instance().Add(std::make_shared<Screen<Model, Base>>(std::move(screen), std::move(fill)));
+}
+
+}  // namespace game
+
+BINDABLE(ScreenModel, ViewModelBase, Close);

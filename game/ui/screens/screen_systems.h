@@ -1,0 +1,35 @@
+// What the screens of a session stand on: where they are put, who runs, the dark behind them and the back key.
+#pragma once
+
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+struct ModelRoot;
+
+class ScreenSystems {
+ public:
+  // Enters itself into the list of the session. `host` runs the routines and outlives this.
+  ScreenSystems(ModelRoot& root, engine::SceneObject& host, const IProtoDatabase& db);
+  ~ScreenSystems();
+
+  void Enable();  // the city is there: what has waited may come
+  void Update();  // each frame, last: the back key
+
+  UIContext Context;
+  BackButtonStack BackButton;
+  ToDoList Outer, Inner;
+  DialogScrimSystem Scrim;
+
+ private:
+  struct Disabled final : IBackButtonHandler {
+    bool OnBackButton() override;
+  } disabled_;
+  struct LeaveGame final : IBackButtonHandler {
+    bool OnBackButton() override;
+  } leaveGame_;
+};
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#include "game/ui/screens/scrim.h"
+
+#include "engine/scene/frame_time.h"
+#include "game/data/records/setting.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+DialogScrimSystem& DialogScrimSystem::Instance() { return *ModelRoot::Instance().DialogScrimSystem; }
+
+void DialogScrimSystem::changed(bool held) {
+  target_ = held ? 1.0f : 0.0f;
+  if (held) ScrimState.SetValue(State::Dialogs);
+  if (running_) return;
+  running_ = true;
+  fading_ = host_.start(fade());
+}
+
+engine::Routine DialogScrimSystem::fade() {
+  while (std::abs(ScrimRatio.Value() - target_) > 0.0001f) {
+    const auto passed = static_cast<float>(engine::frameTime().delta);
+    const float seconds = AsFloat(db_.GetSetting("DialogScrimDuration"));
+    const float step = seconds > 0 ? std::clamp(passed / seconds, 0.0f, 1.0f) : 1;
+    ScrimRatio.SetValue(ScrimRatio.Value() + std::clamp(target_ - ScrimRatio.Value(), -step, step));
+    co_yield engine::NextFrame{};
+  }
+  ScrimRatio.SetValue(target_);
+  running_ = false;
+  ScrimState.SetValue(target_ > 0.5f ? State::Dialogs : State::NoDialogs);
+}
+
+static const DialogScrimSystem* system() {
+  const ModelRoot* root = ModelRoot::Current();
+  return root ? root->DialogScrimSystem : nullptr;
+}
+DialogScrimSystem::State DialogScrim::GetState() const {
+  return system() ? system()->ScrimState.Value() : DialogScrimSystem::State::NoDialogs;
+}
+float DialogScrim::GetRatio() const { return system() ? system()->ScrimRatio.Value() : 0; }
+
+void DialogScrim::onStarted() {
+  Initialize();
+  if (const DialogScrimSystem* scrim = system()) {
+    following_ += scrim->ScrimState.Changed.on([this] { NotifyPropertyChanged("GetState"); });
+    following_ += scrim->ScrimRatio.Changed.on([this] { NotifyPropertyChanged("GetRatio"); });
+  }
+  NotifyAllPropertiesChanged();
+}
+
+}  // namespace game

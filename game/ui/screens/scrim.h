@@ -1,0 +1,55 @@
+// The dark behind open dialogs. All of them share it: it comes with the first and goes with the last.
+#pragma once
+
+#include "base/data/hold.h"
+#include "engine/scene/object.h"
+#include "game/data/observable/observable.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class DialogScrimSystem {
+ public:
+  enum class State : int32_t { NoDialogs, Dialogs };
+
+  static DialogScrimSystem& Instance();
+  static base::Hold GetHandle() { return Instance().holds_.take(); }
+
+  DialogScrimSystem(engine::SceneObject& host, const IProtoDatabase& db) : host_(host), db_(db) {}
+  ~DialogScrimSystem() { fading_.stop(); }
+
+  Observable<State> ScrimState{State::NoDialogs};  // up from the first dialog until the dark has gone
+  Observable<float> ScrimRatio{0};                 // how dark, 0 to 1
+
+ private:
+  void changed(bool held);
+  engine::Routine fade();
+
+  engine::SceneObject& host_;
+  const IProtoDatabase& db_;
+  float target_ = 0;
+  bool running_ = false;
+  engine::RoutineRef fading_;
+  base::HoldCounter holds_{[this](bool held) { changed(held); }};
+};
+
+// Shows it.
+class DialogScrim final : public ViewModelBase {
+ public:
+  DialogScrimSystem::State GetState() const;
+  float GetRatio() const;
+  void onStarted() override;
+
+ private:
+  base::Subscriptions following_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::DialogScrimSystem::State> {
+  using S = game::DialogScrimSystem::State;
+  static constexpr EnumName list[] = {{"NoDialogs", S::NoDialogs}, {"Dialogs", S::Dialogs}};
+};
+BINDABLE(DialogScrim, ViewModelBase, GetState, GetRatio);

@@ -1,0 +1,52 @@
+#include "game/ui/screens/simple_dialog.h"
+
+#include "game/shell/words.h"
+#include "game/ui/screens/screen.h"
+
+namespace game {
+
+class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandler {
+ public:
+  SimpleDialog dialog;
+
+  std::string GetTitleText() const { return text(dialog.TextBundle, dialog.TitleKey); }
+  std::string GetBodyText() const { return text(dialog.TextBundle, dialog.BodyKey); }
+  int32_t GetNumButtons() const { return static_cast<int32_t>(dialog.Buttons.size()); }
+  std::vector<std::string> GetButtonText() const {
+    std::vector<std::string> texts;
+    for (const ButtonParams& button : dialog.Buttons) texts.push_back(text(button.TextBundle, button.TextKey));
+    return texts;
+  }
+  void OnButton1Clicked() { press(0); }
+  void OnButton2Clicked() { press(1); }
+  void OnCloseButton() { Close(); }
+  bool OnBackButton() override { return press(dialog.BackButton); }
+
+ private:
+  static std::string text(const std::string& bundle, const std::string& key) {
+    return bundle.empty() || key.empty() ? std::string() : T(bundle, key);
+  }
+  bool press(int button) {
+    const auto screen = Controller.lock();
+    if (!screen || button < 0 || button >= GetNumButtons()) return false;
+    screen->Close(dialog.Buttons[static_cast<size_t>(button)].Callback);
+    return true;
+  }
+};
+
+}  // namespace game
+
+BINDABLE(GenericDialogViewModel, ScreenModel, GetTitleText, GetBodyText, GetNumButtons, GetButtonText, OnButton1Clicked,
+         OnButton2Clicked, OnCloseButton);
+
+namespace game {
+
+void ShowDialog(SimpleDialog dialog) {
+  const int32_t priority = dialog.Priority;
+  ShowScreen<GenericDialogViewModel>({"GenericDialog", priority},
+                                     [dialog = std::move(dialog)](auto& model) { model.dialog = dialog; });
+}
+
+void registerSimpleDialog() { engine::registerComponent<GenericDialogViewModel>(); }
+
+}  // namespace game

@@ -1,0 +1,29 @@
+// A title, a sentence and buttons: for everything that the game asks or tells in passing.
+//
+//   ShowDialog({.TextBundle = "MainScreen", .TitleKey = "ExitGameConfirmationTitle", .BodyKey = "...",
+//               .Buttons = {{"MainScreen", "ExitGameConfirmButton", leave}, {"MainScreen", "ExitGameCancelButton"}},
+//               .BackButton = 1});
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+struct ButtonParams {
+  std::string TextBundle, TextKey;
+  std::function<void()> Callback = {};  // once the dialog has gone
+};
+
+struct SimpleDialog {
+  std::string TextBundle, TitleKey, BodyKey;
+  std::vector<ButtonParams> Buttons;  // one or two
+  int BackButton = -1;                // which of them the back key presses; -1: it only closes
+  int32_t Priority = GameController::MAX;
+};
+void ShowDialog(SimpleDialog dialog);
+
+}  // namespace game

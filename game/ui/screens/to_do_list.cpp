@@ -1,0 +1,127 @@
+#include "game/ui/screens/to_do_list.h"
+
+#include "engine/scene/faults.h"
+#include "engine/scene/object.h"
+#include "game/input/input_system.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+ToDoList& ToDoList::Instance() { return *ModelRoot::Instance().InnerToDoList; }
+ToDoList& ToDoList::OuterInstance() { return *ModelRoot::Instance().OuterToDoList; }
+
+void GameController::Exit() {
+  if (system_) system_->Continue(*this);
+}
+
+ToDoList::ToDoList(engine::SceneObject& host, BackButtonStack& backButton, const ToDoList* outer)
+    : host_(host), backButton_(backButton), outer_(outer) {}
+
+ToDoList::~ToDoList() {
+  walk_.stop();
+  if (top_) suspended_.push_back(top_);
+  for (const auto* list : {&suspended_, &pending_}) {
+    for (const Pointer& one : *list) one->system_ = nullptr;  // a dialog that still slides out may keep it
+  }
+  setTop(nullptr);
+}
+
+// The last that a controller hears of its list.
+void ToDoList::end(const Pointer& controller) {
+  controller->system_ = nullptr;
+  engine::guarded(controller->Name(), [&] { controller->Cleanup(); });
+}
+
+void ToDoList::setTop(Pointer top) {
+  top_ = std::move(top);
+  (outer_ ? backButton_.InnerToDoListHandler : backButton_.OuterToDoListHandler) = top_.get();
+}
+
+void ToDoList::Add(Pointer controller) {
+  const int32_t priority = controller->GetPriority();
+  const auto place = std::find_if(pending_.begin(), pending_.end(),
+                                  [&](const Pointer& other) { return other->GetPriority() < priority; });
+  const auto index = place - pending_.begin();
+  controller->system_ = this;
+  pending_.insert(pending_.begin() + index, std::move(controller));
+  tryUpdate();
+}
+
+void ToDoList::Enable() {
+  enabled_ = true;
+  tryUpdate();
+}
+
+void ToDoList::tryUpdate() {
+  if (!enabled_ || running_) return;
+  running_ = true;
+  const engine::RoutineRef started = host_.start(walk());
+  if (started) walk_ = started;
+}
+
+bool ToDoList::settled() const { return pending_.empty() || blocks(pending_.front()->GetPriority()); }
+
+engine::Routine ToDoList::walk() {
+  while (!settled()) {
+    step();
+    co_yield engine::NextFrame{};
+  }
+  running_ = false;
+  OnControllerChanged.raise();
+  Settled.raise();
+}
+
+// Asks those who wait, in their order, until one of them runs that outranks the rest.
+void ToDoList::step() {
+  for (size_t i = 0; i < pending_.size() && !blocks(pending_[i]->GetPriority());) {
+    const Pointer next = pending_[i];
+    auto state = GameController::State::ABORT;
+    engine::guarded(next->Name(), [&] { state = next->CheckState(); });
+    if (state == GameController::State::PENDING) {
+      ++i;
+      continue;
+    }
+    std::erase(pending_, next);
+    const bool dropped = outer_ && outer_->top_ && next->Name() != "DynamicQuestDialog";
+    if (state == GameController::State::ABORT || dropped) {
+      end(next);
+    } else {
+      enter(next);
+    }
+  }
+}
+
+void ToDoList::enter(const Pointer& next) {
+  if (top_) {
+    engine::guarded(top_->Name(), [&] { top_->Suspend(); });
+    suspended_.insert(suspended_.begin(), top_);
+  }
+  setTop(next);
+  for (const Pointer& waiting : pending_) waiting->History.push_back(next);
+  OnControllerChanged.raise();
+  // One that cannot begin must not keep all others from the screen.
+  if (!engine::guarded(next->Name(), [&] { next->Enter(); })) next->Exit();
+  InputSystem::Instance().CancelInput();
+}
+
+void ToDoList::Continue(GameController& finished) {
+  const Pointer kept = finished.shared_from_this();
+  if (kept != top_) {
+    std::erase(suspended_, kept);
+    std::erase(pending_, kept);
+    return end(kept);
+  }
+  if (suspended_.empty()) {
+    setTop(nullptr);
+    tryUpdate();
+  } else {
+    const Pointer resumed = suspended_.front();
+    suspended_.erase(suspended_.begin());
+    setTop(resumed);
+    engine::guarded(resumed->Name(), [&] { resumed->Resume(); });
+    OnControllerChanged.raise();
+  }
+  end(kept);
+}
+
+}  // namespace game

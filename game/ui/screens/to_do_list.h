@@ -1,0 +1,87 @@
+// Who has the player's attention. Every screen, dialog and mode of play is a `GameController` that waits in a list; one
+// at a time runs. A more important one interrupts it, and hands back when it ends:
+//
+//   ToDoList::Instance().Add(std::make_shared<SettingsDialog>());
+//
+// The outer list holds the tutorial and the developer's menu only. While one of them runs, it decides about touches and
+// the back key, and what becomes ready in the inner list is dropped.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "base/data/event.h"
+#include "engine/scene/routine.h"
+#include "game/input/input_limits.h"
+#include "game/ui/screens/back_button.h"
+
+namespace game {
+
+class ToDoList;
+
+class GameController : public IBackButtonHandler, public std::enable_shared_from_this<GameController> {
+ public:
+  enum Priority : int32_t { LOW, MID, INSPECT, MINIGAME, HIGH, EXITGAME, MAX, SUPERMAX };
+  enum class State : int32_t { PENDING, READY, ABORT };  // not yet; may run; shall not run any more
+
+  virtual std::string Name() const = 0;
+  virtual int32_t GetPriority() const = 0;
+  virtual State CheckState() { return State::READY; }
+  virtual void Enter() = 0;
+  virtual void Suspend() {}
+  virtual void Resume() {}
+  virtual void Exit();     // called by the controller itself when it has finished
+  virtual void Cleanup() {}  // the last that it hears of its list
+  bool OnBackButton() override { return false; }
+  // What can be touched while it runs: these objects and all below them. None: everything.
+  virtual const InputLimits::Roots* EnabledUI() const { return nullptr; }
+  virtual bool FilterInput(InputRole, engine::SceneObject&) { return true; }
+
+  std::vector<std::weak_ptr<GameController>> History;  // who ran while it waited
+
+ private:
+  friend class ToDoList;
+  ToDoList* system_ = nullptr;
+};
+
+class ToDoList {
+ public:
+  static ToDoList& Instance();       // every ordinary screen
+  static ToDoList& OuterInstance();  // see above
+  static bool Busy() { return Instance().top_ != nullptr; }
+
+  // `host` outlives this. The inner list gets the outer one.
+  ToDoList(engine::SceneObject& host, BackButtonStack& backButton, const ToDoList* outer = nullptr);
+  ~ToDoList();
+  ToDoList(const ToDoList&) = delete;
+
+  void Add(std::shared_ptr<GameController> controller);  // one that is ready runs inside the call
+  void Enable();                                         // until then they wait
+  void Continue(GameController& finished);               // for `GameController::Exit`
+
+  GameController* Controller() const { return top_.get(); }
+  base::Event<> OnControllerChanged;  // perhaps: another one runs
+  base::Event<> Settled;              // nobody waits any more who could run
+
+ private:
+  using Pointer = std::shared_ptr<GameController>;
+  void tryUpdate();
+  void end(const Pointer& controller);
+  engine::Routine walk();
+  bool settled() const;
+  void step();
+  void enter(const Pointer& next);
+  void setTop(Pointer top);
+  bool blocks(int32_t priority) const { return top_ && top_->GetPriority() >= priority; }
+
+  engine::SceneObject& host_;
+  BackButtonStack& backButton_;
+  const ToDoList* const outer_;
+  engine::RoutineRef walk_;
+  Pointer top_;
+  std::vector<Pointer> suspended_;  // the one interrupted last stands first
+  std::vector<Pointer> pending_;    // the most important first, equal ones in order of arrival
+  bool enabled_ = false, running_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,405 @@
+#include "game/view/tween/tween.h"
+
+#include <deque>
+
+#include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
+#include "engine/ui/rect.h"
+#include "game/view/tween/spline.h"
+
+namespace game {
+
+using engine::SceneObject;
+using glm::vec3;
+
+namespace detail {
+
+// What a motion reads when it begins, and writes in each frame.
+struct Property {
+  vec3 (*get)(const SceneObject& object);
+  void (*set)(SceneObject& object, const vec3& value);
+  bool turns = false;
+};
+
+struct Tween {
+  engine::Ref<SceneObject> target;
+  const Property* property = nullptr;  // none: only `begin` and `update`
+  uint8_t axes = 7;
+  vec3 from{0}, to{0};
+  std::unique_ptr<CRSpline> path;
+  EaseFunction ease = nullptr;
+  double start = 0, end = 0, delay = 0;
+  std::function<void()> begin, onEnd;
+  std::function<void(float share)> update;
+  TweenCollection* owner = nullptr;
+  bool running = false, removed = false;
+
+  void advance(float share);
+};
+
+static const engine::Rect& rectOf(const SceneObject& object) {
+  const auto* rect = object.get<engine::Rect>();
+  if (!rect) throw base::NoObject(object.name() + " has no rectangle.");
+  return *rect;
+}
+
+constexpr Property kPosition{[](const SceneObject& o) { return o.transform().position(); },
+                             [](SceneObject& o, const vec3& v) { o.transform().setPosition(v); }};
+constexpr Property kLocalPosition{[](const SceneObject& o) { return o.transform().localPosition(); },
+                                  [](SceneObject& o, const vec3& v) { o.transform().setLocalPosition(v); }};
+constexpr Property kAnchored{[](const SceneObject& o) { return rectOf(o).anchored(); },
+                             [](SceneObject& o, const vec3& v) {
+                               if (auto* rect = o.get<engine::Rect>()) rect->setAnchored(glm::vec2(v));
+                             }};
+constexpr Property kScale{[](const SceneObject& o) { return o.transform().localScale(); },
+                          [](SceneObject& o, const vec3& v) { o.transform().setLocalScale(v); }};
+constexpr Property kRotation{[](const SceneObject& o) { return o.transform().euler(); },
+                             [](SceneObject& o, const vec3& v) { o.transform().setEuler(v); }, true};
+constexpr Property kLocalRotation{[](const SceneObject& o) { return o.transform().localEuler(); },
+                                  [](SceneObject& o, const vec3& v) { o.transform().setLocalEuler(v); }, true};
+
+// Records are used again; callbacks and paths of ended ones go at once.
+struct Pool {
+  std::deque<Tween> all;
+  std::vector<Tween*> free, running;
+  std::vector<std::unique_ptr<TweenCollection>> ended;  // may still be on the call stack
+
+  Tween& take() {
+    if (free.empty()) return all.emplace_back();
+    Tween& tween = *free.back();
+    free.pop_back();
+    return tween;
+  }
+  void giveBack(Tween& tween) {
+    tween = Tween();
+    free.push_back(&tween);
+  }
+};
+
+static Pool& pool() {
+  static auto& pool = *new Pool;  // sequences that are statics elsewhere may outlive it otherwise
+  return pool;
+}
+
+void Tween::advance(float share) {
+  if (update) return update(share);
+  if (!property) return;
+  vec3 value;
+  if (path) {
+    value = path->Interp(std::clamp(ease(0, 1, share), 0.0f, 1.0f));
+  } else {
+    for (int axis = 0; axis < 3; ++axis) value[axis] = ease(from[axis], to[axis], share);
+  }
+  if (axes != 7) {
+    const vec3 now = property->get(*target);
+    for (int axis = 0; axis < 3; ++axis) {
+      if (!(axes >> axis & 1)) value[axis] = now[axis];
+    }
+  }
+  property->set(*target, value);
+}
+
+// Its time counts from here on: a step waits for those before it.
+static bool activate(Tween& tween) {
+  if (!tween.target) return false;
+  const bool begun = engine::guarded("The beginning of a motion", [&] {
+    if (tween.begin) tween.begin();
+    if (!tween.property || tween.path) return;
+    tween.from = tween.property->get(*tween.target);
+    if (!tween.property->turns) return;
+    for (int axis = 0; axis < 3; ++axis) tween.to[axis] = closestRot(tween.from[axis], tween.to[axis]);
+  });
+  if (!begun || !tween.target) return false;
+  const double now = engine::frameTime().now;
+  tween.end = now + tween.delay + (tween.end - tween.start);
+  tween.start = now + tween.delay;
+  tween.running = true;
+  pool().running.push_back(&tween);
+  return true;
+}
+
+static Tween& make(const TweenMaker::Target& object, float time, Ease ease, float delay, TweenMaker::OnEnd onEnd) {
+  Tween& tween = pool().take();
+  tween.target = object;
+  tween.ease = easeFunction(ease);
+  tween.end = time;
+  tween.delay = delay;
+  tween.onEnd = std::move(onEnd);
+  return tween;
+}
+
+struct Alone final : TweenMaker {
+  void take(Tween& tween) override {
+    if (!activate(tween)) pool().giveBack(tween);
+  }
+};
+
+}  // namespace detail
+
+using detail::Property;
+using detail::Tween;
+
+float closestRot(float from, float to) {
+  const float same = std::abs(to - from), more = std::abs(to + 360 - from), less = std::abs(to - 360 - from);
+  return same < more && same < less ? to : less < more ? to - 360 : to + 360;
+}
+
+// ---- what there is to ask for --------------------------------------------------------------------------------------
+
+static const Property& localOf(const TweenMaker::Target& object) {
+  return object && object->get<engine::Rect>() ? detail::kAnchored : detail::kLocalPosition;
+}
+
+#define GAME_MOTION(name, property_, axes_)                                                                           \
+  void TweenMaker::name(const Target& object, const vec3& to, float time, Ease ease, float delay, OnEnd onEnd) { \
+    Tween& tween = detail::make(object, time, ease, delay, std::move(onEnd));                                    \
+    tween.property = &property_;                                                                                 \
+    tween.axes = axes_;                                                                                          \
+    tween.to = to;                                                                                               \
+    take(tween);                                                                                                 \
+  }
+GAME_MOTION(MoveTo, detail::kPosition, 7)
+GAME_MOTION(MoveToX, detail::kPosition, 1)
+GAME_MOTION(MoveToY, detail::kPosition, 2)
+GAME_MOTION(MoveToZ, detail::kPosition, 4)
+GAME_MOTION(LocalMoveTo, localOf(object), 7)
+GAME_MOTION(LocalMoveToX, localOf(object), 1)
+GAME_MOTION(LocalMoveToY, localOf(object), 2)
+GAME_MOTION(ScaleTo, detail::kScale, 7)
+GAME_MOTION(RotateTo, detail::kRotation, 7)
+GAME_MOTION(LocalRotateTo, detail::kLocalRotation, 7)
+#undef GAME_MOTION
+
+#define GAME_PATH(name, property_, axes_)                                                                             \
+  void TweenMaker::name(const Target& object, const Path& to, float time, Ease ease, float delay, OnEnd onEnd) { \
+    auto path = std::make_unique<CRSpline>(CRSpline::through(to));                                               \
+    Tween& tween = detail::make(object, time, ease, delay, std::move(onEnd));                                    \
+    tween.property = &property_;                                                                                 \
+    tween.axes = axes_;                                                                                          \
+    tween.path = std::move(path);                                                                                \
+    take(tween);                                                                                                 \
+  }
+GAME_PATH(PathTo, detail::kPosition, 7)
+GAME_PATH(PathToX, detail::kPosition, 1)
+GAME_PATH(PathToZ, detail::kPosition, 4)
+GAME_PATH(LocalPathTo, detail::kLocalPosition, 7)
+#undef GAME_PATH
+
+void TweenMaker::Custom(const Target& object, float time, std::function<void()> begin,
+                        std::function<void(float)> update, float delay, OnEnd onEnd) {
+  Tween& tween = detail::make(object, time, Ease::Linear, delay, std::move(onEnd));
+  tween.begin = std::move(begin);
+  tween.update = std::move(update);
+  take(tween);
+}
+
+void TweenMaker::Number(const Target& object, float from, float to, float time, Ease ease,
+                        std::function<void(float)> show, float delay, OnEnd onEnd) {
+  Custom(
+      object, time, {}, [=, ease = easeFunction(ease)](float share) { show(ease(from, to, share)); }, delay,
+      [=, onEnd = std::move(onEnd)] {
+        show(to);  // also where the ease stays short of it
+        if (onEnd) onEnd();
+      });
+}
+
+void TweenMaker::WaitFor(const Target& object, float time, OnEnd onEnd) {
+  take(detail::make(object, time, Ease::Linear, 0, std::move(onEnd)));
+}
+
+// ---- one after the other, and all at once --------------------------------------------------------------------------
+
+TweenCollection::~TweenCollection() { Reset(); }
+
+void TweenCollection::Reset() {
+  std::vector<Step> steps = std::move(steps_);
+  steps_.clear();
+  started_ = false;
+  wasReset();
+  for (Step& step : steps) {
+    if (step.inner) {
+      step.inner->parent_ = nullptr;
+      step.inner->Reset();
+      detail::pool().ended.push_back(std::move(step.inner));
+    } else if (step.tween && step.tween->owner == this) {
+      step.tween->owner = nullptr;
+      step.tween->onEnd = nullptr;
+      if (step.tween->running) {
+        step.tween->removed = true;
+      } else {
+        detail::pool().giveBack(*step.tween);
+      }
+    }
+  }
+}
+
+void TweenCollection::take(Tween& tween) {
+  tween.owner = this;
+  add({&tween, nullptr});
+}
+
+template <class C>
+C& TweenCollection::addInner() {
+  auto made = std::make_unique<C>(false);
+  C& inner = *made;
+  inner.parent_ = this;
+  add({nullptr, std::move(made)});
+  return inner;
+}
+Sequence& TweenCollection::AddSequence() { return addInner<Sequence>(); }
+Group& TweenCollection::AddGroup() { return addInner<Group>(); }
+
+void TweenCollection::add(Step step) {
+  steps_.push_back(std::move(step));
+  added(steps_.size() - 1);
+}
+
+// False where it cannot run: then all of it has stopped.
+bool TweenCollection::run(Step& step) {
+  if (step.inner) {
+    if (!step.inner->Start()) return false;
+  } else if (!detail::activate(*step.tween)) {
+    interrupt();
+    return false;
+  }
+  if (auto call = std::exchange(onStart_, nullptr)) engine::guarded("The start of a motion", call);
+  return true;
+}
+
+bool TweenCollection::Start() {
+  autoStart_ = true;
+  if (steps_.empty() || started_) return true;
+  started_ = true;
+  return begin();
+}
+
+void TweenCollection::interrupt() {
+  TweenCollection* at = this;
+  while (true) {
+    const std::weak_ptr life = at->life_;
+    TweenCollection* const above = at->parent_;
+    if (auto call = std::exchange(at->onInterrupt_, nullptr)) engine::guarded("The interruption of a motion", call);
+    if (life.expired()) return;
+    if (!above) return at->Reset();
+    at = above;
+  }
+}
+
+void TweenCollection::finish() {
+  const std::weak_ptr life = life_;
+  started_ = false;
+  if (auto call = std::exchange(onEnd_, nullptr)) engine::guarded("The end of a motion", call);
+  if (!life.expired() && parent_) parent_->stepEnded(nullptr);
+}
+
+void Sequence::added(size_t index) {
+  if (!autoStart_ || index != now_) return;
+  started_ = true;
+  run(steps_[index]);
+}
+
+bool Sequence::begin() { return run(steps_[now_]); }
+
+void Sequence::stepEnded(const Tween*) {
+  steps_[now_].tween = nullptr;
+  if (++now_ < steps_.size()) {
+    run(steps_[now_]);
+    return;
+  }
+  for (Step& step : steps_) {
+    if (step.inner) detail::pool().ended.push_back(std::move(step.inner));
+  }
+  steps_.clear();
+  now_ = 0;
+  finish();
+}
+
+void Group::added(size_t index) {
+  ++open_;
+  if (!autoStart_) return;
+  started_ = true;
+  run(steps_[index]);
+}
+
+bool Group::begin() {
+  const std::weak_ptr life = life_;
+  for (size_t i = 0; i < steps_.size(); ++i) {
+    if (!run(steps_[i])) return false;
+    if (life.expired() || !started_) return true;
+  }
+  return true;
+}
+
+void Group::stepEnded(const Tween* ended) {
+  for (Step& step : steps_) {
+    if (ended && step.tween == ended) step.tween = nullptr;
+  }
+  if (--open_ > 0) return;
+  const std::weak_ptr life = life_;
+  finish();
+  if (!life.expired() && !started_) Reset();
+}
+
+// ---- each frame ----------------------------------------------------------------------------------------------------
+
+TweenMaker& QTween::Instance() {
+  static detail::Alone alone;
+  return alone;
+}
+
+int QTween::Running() { return static_cast<int>(detail::pool().running.size()); }
+
+void QTween::ResetAll() {
+  for (Tween* tween : detail::pool().running) tween->removed = true;
+}
+
+static void dropRemoved(detail::Pool& pool) {
+  pool.ended.clear();
+  std::erase_if(pool.running, [&](Tween* tween) {
+    const bool removed = tween->removed;
+    if (removed) pool.giveBack(*tween);
+    return removed;
+  });
+}
+
+void QTween::onDestroyed() {
+  ResetAll();
+  dropRemoved(detail::pool());
+}
+
+void QTween::onUpdate() {
+  detail::Pool& pool = detail::pool();
+  dropRemoved(pool);
+  const double now = engine::frameTime().now;
+  const auto stop = [](Tween& tween) {
+    if (tween.owner) {
+      tween.owner->interrupt();
+    } else {
+      tween.removed = true;
+    }
+  };
+  // The newest first. What begins meanwhile waits for the next frame.
+  for (size_t i = pool.running.size(); i-- > 0;) {
+    Tween& tween = *pool.running[i];
+    if (tween.removed) continue;
+    if (!tween.target) {
+      stop(tween);
+      continue;
+    }
+    if (!(tween.start < now)) continue;
+    const bool ends = tween.end < now;
+    const bool worked = engine::guarded("A motion", [&] {
+      tween.advance(ends ? 1 : static_cast<float>((now - tween.start) / (tween.end - tween.start)));
+      if (!ends || tween.removed) return;
+      if (auto call = std::exchange(tween.onEnd, nullptr)) call();
+    });
+    if (!worked) {
+      stop(tween);
+    } else if (ends && !tween.removed) {
+      tween.removed = true;
+      if (TweenCollection* owner = std::exchange(tween.owner, nullptr)) owner->stepEnded(&tween);
+    }
+  }
+}
+
+}  // namespace game
