@@ -4,6 +4,7 @@
 #include "engine/scene/world.h"
 #include "engine/ui/widgets/button.h"
 #include "game/entry/game_component.h"
+#include "game/entry/types.h"
 #include "game/play/player_city.h"
 
 namespace app {
@@ -38,8 +39,7 @@ struct City::Parts {
 City::City(engine::App& game, const CityPlaces& places)
     : parts_(new Parts{.game = game,
                        .texts = {base::joinPath(places.content, "built-in"), base::joinPath(places.content, "text")}}) {
-  game::registerPlayTypes();
-  engine::registerComponent<game::GameComponent>();
+  game::registerGameTypes();
   auto& session = engine::makeObject("Game").add<game::GameComponent>();
   parts_->session = engine::Ref<game::GameComponent>(&session);
   parts_->started = session.Started.on([parts = parts_.get()] { parts->enter(); });

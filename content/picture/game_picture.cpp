@@ -12,8 +12,8 @@
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
+#include "game/entry/types.h"
 #include "game/proof/panel.h"
-#include "game/view/shown_board.h"
 
 namespace content {
 
@@ -103,7 +103,7 @@ void drawGame(const GameWish& wish) {
   base::Subscription replay;
   runGame(options, [&](App& app) {
     game::proof::registerProofTypes();
-    game::registerViewTypes();
+    game::registerGameTypes();
     constexpr std::string_view kScenes = "scenes/";
     if (wish.name.rfind(kScenes, 0) == 0) {
       app.scenes().load(wish.name.substr(kScenes.size()));

@@ -5,6 +5,7 @@
 #include "game/data/observable/one_shot.h"
 #include "game/data/records/setting.h"
 #include "game/transactions/actions/registry.h"
+#include "game/view/tween/tween.h"
 #include "sdk/device/register_types.h"
 #include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/config.h"
@@ -55,6 +56,11 @@ void GameComponent::followLoggingRules(const IProtoDatabase& db) {
   const auto loaded = sdk::Config::Load(lines);
   if (!loaded.IsSuccessful()) return Log::Error("Failed to parse logging_config.");
   sdk::Config::SetCurrent(loaded.Loaded);
+}
+
+void GameComponent::onCreated() {
+  object().setPersistent(true);
+  object().add<QTween>();
 }
 
 void GameComponent::onUpdate() {

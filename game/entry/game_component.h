@@ -26,7 +26,7 @@ class GameComponent final : public engine::Component {
   ModelRoot* Root() { return started_ ? &session_->Root : nullptr; }
   base::Event<> Started;  // once: the player's city is there
 
-  void onCreated() override { object().setPersistent(true); }
+  void onCreated() override;
   void onUpdate() override;
   void onPaused(bool paused) override;
   void onDestroyed() override;

@@ -11,6 +11,7 @@
 #include "game/shell/synchronisation.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
+#include "game/ui/screens/screen_systems.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -35,6 +36,7 @@ struct Session::Parts {
   ServiceClientEndpointCaller server;
   ClientTransactionProcessor processor;
   CitySystems city;
+  ScreenSystems screens;
   Synchronisation synchronisation;
   base::Subscription variants;
 };
@@ -62,6 +64,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
             .Processor = &processor,
             .Storage = &packages.Storage(),
             .LocalPlayer = [this] { return player.Pid.Value(); }}),
+      screens(root, host, protoDB),
       synchronisation(root, save, packages, processor, realtimeScheduler) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   variants = processor.Variants.Changed.on([this] { applyVariants(); });
@@ -96,6 +99,7 @@ base::Task<> Session::PerformStartupBlobCheckAsync() {
 void Session::Update(float seconds) {
   parts_->realtimeScheduler.Update();
   parts_->city.Update(seconds);
+  parts_->screens.Update();
 }
 
 void Session::OnPaused(bool paused) {

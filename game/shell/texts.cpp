@@ -1,6 +1,7 @@
 #include "game/shell/texts.h"
 
 #include "base/io/files.h"
+#include "game/shell/words.h"
 
 namespace game {
 
@@ -18,6 +19,7 @@ GameTexts::GameTexts(std::string builtIn, std::string delivered)
           [this](const std::string& code) { return LocaleFilesOf(*this, code); }) {
   package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>(kLocale));
   LoadPreferredStrings(package_, kLocale);
+  inUse_ = useLocalization(package_);
 }
 
 std::vector<std::string> GameTexts::DeliveredFiles() const {

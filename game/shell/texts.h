@@ -1,6 +1,7 @@
 // The game's words in the player's language, from the packages that come with the content.
 #pragma once
 
+#include "base/data/hold.h"
 #include "sdk/localization/localization_package.h"
 
 namespace game {
@@ -21,6 +22,7 @@ class GameTexts final : sdk::localization::LocaleAssets {
 
   const std::string builtIn_, delivered_;
   mutable sdk::localization::LocalizationPackage package_;
+  base::Hold inUse_;  // by every label
 };
 
 }  // namespace game

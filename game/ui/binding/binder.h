@@ -30,6 +30,9 @@ class UIBinderBase : public engine::Component {
   engine::Ref<ViewModelBase> hostViewModel;  // where another one than the nearest is meant
   BindEvents bindEvents = BindEvents::None;
 
+  // The view model that the widgets of an object follow; none where there is none.
+  static ViewModelBase* hostOf(const engine::SceneObject& object);
+
   void ForceBind() { bind(); }
   virtual void OnGesture();  // the button on the object was tapped
 
@@ -44,7 +47,6 @@ class UIBinderBase : public engine::Component {
   void bind();           // reports what fails in there
   bool mayBind() const;  // its host, if any, has what it shows
   ViewModelBase* host() const { return host_.get(); }
-  static ViewModelBase* hostOf(const engine::SceneObject& object);
 
   base::Any value(const BoundProperty& property) const { return host_ ? property.of(*host_) : base::Any(); }
   template <class T>

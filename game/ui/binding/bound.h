@@ -14,6 +14,8 @@ class ViewModelBase;
 
 // A member of the view model; each change of it binds again.
 struct BoundProperty {
+  BoundProperty() = default;
+  BoundProperty(std::string name, int index = -1) : name(std::move(name)), index(index) {}
   std::string name;
   int index = -1;  // none
 
@@ -31,7 +33,9 @@ struct BoundProperty {
 };
 
 // Read along with the others, without being followed.
-struct ReadProperty : BoundProperty {};
+struct ReadProperty : BoundProperty {
+  using BoundProperty::BoundProperty;
+};
 
 // A function of the view model without arguments.
 struct BoundFunction {

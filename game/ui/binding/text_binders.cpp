@@ -1,6 +1,7 @@
 #include "game/ui/binding/text_binders.h"
 
 #include "base/text/date.h"
+#include "engine/scene/messages.h"
 #include "base/text/format.h"
 #include "game/shell/words.h"
 

@@ -3,6 +3,7 @@
 #include "engine/scene/authored.h"
 #include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
+#include "game/ui/binding/tween_binders.h"
 #include "game/ui/binding/value_binders.h"
 
 namespace game {
@@ -38,6 +39,10 @@ void registerBindingTypes() {
   engine::registerComponent<UISpriteBinder>();
   engine::registerComponent<UIParticleBinder>();
   engine::registerComponent<UIParticleSizer>();
+  engine::registerComponent<UIAlphaBinder>();
+  engine::registerComponent<UIRotationBinder>();
+  engine::registerComponent<UISliderBinder>();
+  engine::registerComponent<UIAnimatorBinder>();
   engine::registerComponent<UIStateSwitchBinder>();
   engine::registerComponent<UIAnimatorStateSwitchBinder>();
   engine::registerComponent<UILocKeySwitchBinder>();

@@ -5,41 +5,56 @@
 #include <filesystem>
 
 #include "base/io/files.h"
-#include "engine/draw/types.h"
 #include "engine/scene/faults.h"
-#include "engine/sound/types.h"
 #include "engine/ui/theme.h"
-#include "engine/ui/types.h"
-#include "engine/ui/widgets/types.h"
-#include "game/play/player_city.h"
+#include "game/entry/types.h"
 #include "game/proof/panel.h"
-#include "game/proof/street.h"
-#include "sdk/device/register_types.h"
+#include "game/ui/binding/binder.h"
 #include "tests/kit/scene/stage.h"
 
 namespace {
 
-TEST(Templates, CanAllBeRead) {
+using game::BoundKind;
+using game::UIBinderBase;
+
+std::string pathOf(const engine::SceneObject& object) {
+  return object.parent() ? pathOf(*object.parent()) + "/" + object.name() : object.name();
+}
+
+// What a widget names is there to be read, or to be called without arguments.
+void checkNames(const std::string& file, const UIBinderBase& binder) {
+  const game::ViewModelBase* host = binder.hostViewModel ? binder.hostViewModel.get() : UIBinderBase::hostOf(binder.object());
+  if (!host) return;  // a piece of which others make a screen
+  const base::Record* record = host->type().record;
+  game::eachBound(*binder.type().record, binder.type().whole(const_cast<UIBinderBase&>(binder)),
+                  [&](BoundKind kind, const std::string& name) {
+                    const base::Record::Member* member = record && !name.empty() ? record->find(name) : nullptr;
+                    const bool fits = name.empty() || (member && (kind == BoundKind::Called
+                                                                      ? member->entry->call && !member->entry->type
+                                                                      : member->entry->read != nullptr));
+                    EXPECT_TRUE(fits) << file << ": " << pathOf(binder.object()) << " binds \"" << name << "\", which "
+                                      << host->type().name << " lacks";
+                  });
+}
+
+TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   const std::string build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
   if (!base::folderExists(build + "/content/built-in")) GTEST_SKIP() << "the content is not built";
   kit::Stage stage;
   engine::sendFaultsTo({[](const std::string& text, std::exception_ptr) { ADD_FAILURE() << text; }});
-  engine::registerDrawTypes();
-  engine::registerSoundTypes();
-  engine::registerInterfaceTypes();
-  engine::registerWidgetTypes();
-  game::proof::registerStreetTypes();
+  game::registerGameTypes();
   game::proof::registerProofTypes();
-  game::registerPlayTypes();
-  sdk::registerDeviceTypes();
   stage.app->assets().addFolder(build + "/content/built-in");
   stage.app->assets().addFolder(build + "/content/clips");
   engine::Theme::use("ui/theme");
   int count = 0;
   for (const std::string& path : stage.app->assets().builtInPaths()) {
     try {
-      EXPECT_TRUE(engine::load<engine::Asset>(path)) << path;
+      const auto asset = engine::load<engine::Asset>(path);
+      EXPECT_TRUE(asset) << path;
       ++count;
+      if (const auto original = engine::load<engine::SceneObject>(path))
+        original->each<UIBinderBase>([&](UIBinderBase& binder) { checkNames(path, binder); }, engine::Search::All);
     } catch (const base::Error& error) {
       ADD_FAILURE() << error.message();
     }

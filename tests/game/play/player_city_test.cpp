@@ -5,14 +5,13 @@
 
 #include "base/io/files.h"
 #include "engine/draw/camera.h"
-#include "engine/draw/types.h"
 #include "engine/scene/layers.h"
-#include "engine/sound/types.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/entry/game_component.h"
+#include "game/entry/types.h"
 #include "game/play/city_eye.h"
 #include "game/screens/city_screen.h"
 #include "game/shell/local_player_info.h"
@@ -27,10 +26,7 @@ class Play : public testing::Test {
  protected:
   Play() {
     const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
-    engine::registerDrawTypes();
-    engine::registerSoundTypes();
-    registerPlayTypes();
-    engine::registerComponent<GameComponent>();
+    registerGameTypes();
     for (const char* folder : {"built-in", "clips", "delivered"})
       stage.app->assets().addFolder(base::joinPath(content, folder));
     engine::Theme::use("ui/theme");

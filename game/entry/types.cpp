@@ -1,0 +1,27 @@
+#include "game/entry/types.h"
+
+#include "engine/draw/types.h"
+#include "engine/sound/types.h"
+#include "engine/ui/widgets/types.h"
+#include "game/entry/game_component.h"
+#include "game/play/player_city.h"
+#include "game/ui/binding/types.h"
+#include "game/ui/screens/table.h"
+#include "game/view/tween/tween.h"
+#include "sdk/device/register_types.h"
+
+namespace game {
+
+void registerGameTypes() {
+  engine::registerDrawTypes();
+  engine::registerSoundTypes();
+  engine::registerWidgetTypes();
+  sdk::registerDeviceTypes();
+  engine::registerComponent<QTween>();
+  registerBindingTypes();
+  registerScreenTypes();
+  registerPlayTypes();
+  engine::registerComponent<GameComponent>();
+}
+
+}  // namespace game

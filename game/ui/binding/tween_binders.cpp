@@ -1,0 +1,142 @@
+#include "game/ui/binding/tween_binders.h"
+
+#include "game/ui/binding/text_binders.h"
+
+namespace game {
+
+using base::Any;
+
+// ---- opacity -------------------------------------------------------------------------------------------------------
+
+float UIAlphaBinder::alphaNow() const {
+  return _targetCanvas ? _targetCanvas->alpha : _targetGraphic ? _targetGraphic->alpha() : 1;
+}
+
+void UIAlphaBinder::show(float alpha) {
+  if (_targetCanvas) {
+    _targetCanvas->alpha = alpha;
+  } else if (_targetGraphic) {
+    _targetGraphic->setAlpha(alpha);
+  }
+}
+
+void UIAlphaBinder::OnBind() {
+  if (!_targetGraphic && !_targetCanvas) {
+    widget(_targetGraphic);
+    widget(_targetCanvas);
+  }
+  const auto given = value<float>(bindProperty);
+  if (!given || (!_targetGraphic && !_targetCanvas)) return;
+  const float alpha = std::clamp(offset + scale * *given, 0.0f, 1.0f);
+  if (alpha == lastAlpha_) return;
+  lastAlpha_ = alpha;
+  const bool hidden = disableWhenTransparent && !object().activeSelf();
+  const auto complete = [this, alpha] {
+    if (disableWhenTransparent && object().activeSelf() != (alpha > 0.001f)) object().setActive(alpha > 0.001f);
+  };
+  fade_.Reset();
+  if (duration <= 0 || (hidden && snapOn)) {
+    show(alpha);
+    return complete();
+  }
+  object().setActive(true);
+  fade_.Number(object(), alphaNow(), alpha, duration, Ease::Linear, [this](float now) { show(now); }, 0, complete);
+}
+
+// ---- rotation ------------------------------------------------------------------------------------------------------
+
+void UIRotationBinder::OnBind() {
+  glm::vec3 angles = transform().localEuler();
+  if (!target_) target_ = angles;
+  const BoundProperty* const axes[] = {&bindXRotation, &bindYRotation, &bindZRotation};
+  for (int axis = 0; axis < 3; ++axis) {
+    const Any given = value(*axes[axis]);
+    if (given.as<float>() || given.as<int32_t>()) angles[axis] = static_cast<float>(*numberIn(given));
+  }
+  const glm::vec3 way = angles - *target_;
+  if (glm::dot(way, way) < 0.001f) return;
+  target_ = angles;
+  turn_.Reset();
+  turn_.LocalRotateTo(object(), angles, duration, easeType);
+}
+
+// ---- sliders and bars ----------------------------------------------------------------------------------------------
+
+float UISliderBinder::wanted() const {
+  if (!bindProperty.name.empty()) return static_cast<float>(numberIn(value(bindProperty)).value_or(0));
+  const auto part = numberIn(value(valueProperty)), total = numberIn(value(totalProperty));
+  if (!part || !total || *part == 0) return 0;
+  if (*total == 0) return *part > 0 ? 1.0f : 0.0f;  // more than nothing: full
+  return static_cast<float>(*part / *total);
+}
+
+float UISliderBinder::scaled(float value) const {
+  float lastFrom = 0, lastTo = 0;
+  for (size_t i = 0; i < std::min(preScaleValues.size(), scaleToValues.size()); ++i) {
+    const float from = preScaleValues[i], to = scaleToValues[i];
+    if (from < 0 || to < 0) break;
+    if (value <= from) return from == lastFrom ? to : lastTo + (value - lastFrom) / (from - lastFrom) * (to - lastTo);
+    lastFrom = from;
+    lastTo = to;
+  }
+  return value;
+}
+
+void UISliderBinder::OnBind() {
+  engine::Slider* slider = widget(_target);
+  const engine::Ref<engine::Picture> bar(slider ? nullptr : object().get<engine::Picture>());
+  const bool first = !std::exchange(bound_, true);
+  const float to = scaled(wanted());
+  if ((!slider && !bar) || to == target_) return;
+  const float old = std::exchange(target_, to);
+  const auto show = [this, bar](float now) {
+    if (_target) _target->set(now);
+    if (bar) bar->setAmount(now);
+  };
+  const bool softly = ease && !(first && ignoreEaseOnFirstBind) &&
+                      (easeDirection == EaseDirection::Both || (easeDirection == EaseDirection::Positive) == (to > old));
+  slide_.Reset();
+  if (softly) {
+    slide_.Number(object(), slider ? slider->value() : bar->amount(), to, duration, easeType, show, 0,
+                  [this] { SlideComplete.raise(); });
+  } else {
+    show(to);
+    SlideComplete.raise();
+  }
+}
+
+// ---- animators -----------------------------------------------------------------------------------------------------
+
+engine::Routine UIAnimatorBinder::rest(engine::Ref<engine::Animator> animator, float seconds) {
+  co_yield engine::Seconds{seconds};
+  if (animator) animator->enable(false);
+}
+
+void UIAnimatorBinder::OnBind() {
+  engine::Animator* target = widget(animator);
+  if (!target || !target->object().active()) return;
+  const std::string id = IdProperty.name.empty() ? Id : text(IdProperty);
+  if (AnimatorEnabledDuration > 0) {
+    target->enable(true);
+    resting_.stop();
+    resting_ = start(rest(target, AnimatorEnabledDuration));
+  }
+  const Any given = value(BindProperty);
+  if (!given) {
+    if (!id.empty()) target->setTrigger(id);
+    return;
+  }
+  const std::string state = given.text();
+  if (!BindOnNoStateChange && !lastState_.empty() && state == lastState_) return;
+  lastState_ = state;
+  if (const bool* on = given.as<bool>()) target->setBool(id, *on);
+  if (const int32_t* number = given.as<int32_t>()) target->setInteger(id, *number);
+  if (const float* number = given.as<float>()) target->setFloat(id, *number);
+}
+
+void UIAnimatorBinder::onDisabled() {
+  if (ClearStateOnDisable) lastState_.clear();
+  if (bindEvents & BindEvents::Visible && mayBind()) bind();
+}
+
+}  // namespace game

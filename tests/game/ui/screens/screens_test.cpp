@@ -1,0 +1,211 @@
+#include "game/ui/screens/screen_systems.h"
+
+#include "base/io/files.h"
+#include "engine/device/input.h"
+#include "engine/scene/faults.h"
+#include "engine/ui/label.h"
+#include "engine/ui/theme.h"
+#include "engine/ui/widgets/interface_steps.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/entry/types.h"
+#include "game/shell/model_root.h"
+#include "game/shell/texts.h"
+#include "game/ui/screens/dialog_base.h"
+#include "game/ui/screens/show.h"
+#include "game/view/tween/tween.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+// Writes down what it is told.
+class Told final : public GameController {
+ public:
+  Told(std::string name, int32_t priority, std::string& log) : name_(std::move(name)), priority_(priority), log_(log) {}
+  std::string Name() const override { return name_; }
+  int32_t GetPriority() const override { return priority_; }
+  State CheckState() override { return state; }
+  void Enter() override { note("+"); }
+  void Suspend() override { note("z"); }
+  void Resume() override { note("!"); }
+  void Cleanup() override { note("-"); }
+  State state = State::READY;
+
+ private:
+  void note(const char* what) { log_ += name_ + what + " "; }
+  const std::string name_;
+  const int32_t priority_;
+  std::string& log_;
+};
+
+struct Queue : testing::Test {
+  kit::Stage stage;
+  engine::SceneObject& host = engine::makeObject("Host");
+  BackButtonStack back;
+  ToDoList outer{host, back}, inner{host, back, &outer};
+  std::string log;
+  std::shared_ptr<Told> add(ToDoList& list, std::string name, int32_t priority,
+                            GameController::State state = GameController::State::READY) {
+    auto made = std::make_shared<Told>(std::move(name), priority, log);
+    made->state = state;
+    list.Add(made);
+    return made;
+  }
+  std::string taken() { return std::exchange(log, {}); }
+};
+
+TEST_F(Queue, TheMoreImportantInterruptsAndHandsBack) {
+  const auto a = add(inner, "A", GameController::MID);
+  EXPECT_EQ(taken(), "") << "nobody before the city is there";
+  inner.Enable();
+  const auto b = add(inner, "B", GameController::HIGH);
+  stage.frame();
+  const auto c = add(inner, "C", GameController::MINIGAME);
+  stage.frame();
+  EXPECT_EQ(taken(), "A+ Az B+ ");
+  b->Exit();
+  stage.frame();
+  EXPECT_EQ(taken(), "A! B- ") << "C waits, though it outranks A";
+  a->Exit();
+  EXPECT_EQ(taken(), "C+ A- ") << "within the call";
+  ASSERT_EQ(c->History.size(), 0u);
+}
+
+TEST_F(Queue, WhoIsNotReadyIsAskedAgainAndWhoGivesUpLeaves) {
+  inner.Enable();
+  const auto late = add(inner, "late", GameController::HIGH, GameController::State::PENDING);
+  add(inner, "gone", GameController::MID, GameController::State::ABORT);
+  add(inner, "next", GameController::MID);
+  stage.frames(2);
+  EXPECT_EQ(taken(), "gone- next+ ");
+  late->state = GameController::State::READY;
+  stage.frame();
+  EXPECT_EQ(taken(), "nextz late+ ");
+  const auto waiting = add(inner, "waiting", GameController::LOW);
+  waiting->Exit();
+  EXPECT_EQ(taken(), "waiting- ");
+}
+
+TEST_F(Queue, TheTutorialKeepsOthersAway) {
+  outer.Enable();
+  inner.Enable();
+  const auto tutorial = add(outer, "FTUE", GameController::MID);
+  add(inner, "dialog", GameController::MAX);
+  add(inner, "DynamicQuestDialog", GameController::MID);
+  stage.frame();
+  EXPECT_EQ(taken(), "FTUE+ dialog- DynamicQuestDialog+ ");
+}
+
+TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
+  struct Broken final : GameController {
+    std::string Name() const override { return "broken"; }
+    int32_t GetPriority() const override { return MID; }
+    void Enter() override { throw base::NotFound("no template"); }
+  };
+  engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { log += text + " "; }});
+  inner.Enable();
+  inner.Add(std::make_shared<Broken>());
+  add(inner, "next", GameController::MID);
+  stage.frame();
+  engine::sendFaultsTo({});
+  EXPECT_NE(log.find("no template"), std::string::npos);
+  EXPECT_TRUE(log.ends_with("next+ ")) << log;
+}
+
+// With the templates and records that are shipped.
+struct Screens : testing::Test {
+  kit::Stage stage;
+  const std::string content{base::folderOf(base::folderOf(kit::shippedDefinitions()))};
+  std::optional<engine::InterfaceSteps> steps;
+  std::optional<GameTexts> texts;
+  ProtoDatabase db;
+  ModelRoot root;
+  std::optional<ScreenSystems> screens;
+  std::vector<std::string> faults;
+
+  Screens() {
+    engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
+    registerGameTypes();
+    steps.emplace(*stage.app);
+    for (const char* folder : {"built-in", "clips"}) stage.app->assets().addFolder(base::joinPath(content, folder));
+    engine::Theme::use("ui/theme");
+    texts.emplace(base::joinPath(content, "built-in"), base::joinPath(content, "text"));
+    EXPECT_TRUE(db.LoadFile(kit::shippedDefinitions()));
+    root.ProtoDB = &db;
+    engine::SceneObject& host = engine::makeObject("Host");
+    host.add<QTween>();
+    screens.emplace(root, host, db);
+    engine::SceneObject& canvas = engine::copy(*engine::load<engine::SceneObject>("ui/screen"));
+    engine::copy(*engine::load<engine::SceneObject>("Interface/Roots"), canvas.find("Canvas"));
+    screens->Enable();
+    stage.frame();
+  }
+  ~Screens() override {
+    EXPECT_EQ(faults, std::vector<std::string>());
+    screens.reset();
+    engine::sendFaultsTo({});
+  }
+  engine::SceneObject* dialog() const {
+    const auto children = screens->Context.DialogRoot->children();
+    return children.empty() || children.back()->gone() ? nullptr : children.back();
+  }
+  static std::string text(const engine::SceneObject& object, const char* path) {
+    return object.find(path)->get<engine::Label>()->text();
+  }
+};
+
+TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
+  int pressed = 0;
+  const auto hears = screens->BackButton.Pressed.on([&] { ++pressed; });
+  screens->BackButton.OnBackButton();
+  ASSERT_TRUE(dialog());
+  EXPECT_EQ(ToDoList::Instance().Controller()->GetPriority(), GameController::EXITGAME);
+  EXPECT_EQ(text(*dialog(), "Title"), "Leave the city?");
+  EXPECT_EQ(text(*dialog(), "First/Face/Label"), "Leave");
+  stage.frames(10, 0.1);
+  EXPECT_EQ(screens->Scrim.ScrimRatio.Value(), 1);
+  screens->BackButton.OnBackButton();
+  stage.frames(10, 0.1);
+  EXPECT_FALSE(dialog());
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_EQ(screens->Scrim.ScrimRatio.Value(), 0);
+  EXPECT_EQ(screens->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
+  EXPECT_EQ(pressed, 2);
+}
+
+TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
+  int closed = 0;
+  ShowOutOfCurrency(1'250'000, [&] {
+    ++closed;
+    EXPECT_FALSE(ToDoList::Busy());
+  });
+  ASSERT_TRUE(dialog());
+  EXPECT_NE(text(*dialog(), "Body").find("1,250,000"), std::string::npos) << text(*dialog(), "Body");
+  engine::send(dialog(), "Close");
+  engine::send(dialog(), "Close");
+  stage.frames(3);
+  EXPECT_EQ(closed, 1);
+}
+
+TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
+  DialogScrimSystem& scrim = screens->Scrim;
+  const float duration = 0.5f;  // as the record says
+  base::Hold first = DialogScrimSystem::GetHandle();
+  EXPECT_NEAR(scrim.ScrimRatio.Value(), 1 / 60.0f / duration, 0.01f);
+  base::Hold second = DialogScrimSystem::GetHandle();
+  first.release();
+  first.release();
+  stage.frames(2, 0.1);
+  const float reached = scrim.ScrimRatio.Value();
+  EXPECT_GT(reached, 0.3f);
+  second.release();
+  stage.frame(0.1);
+  EXPECT_LT(scrim.ScrimRatio.Value(), reached);
+  EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::Dialogs) << "until the dark has gone";
+  stage.frames(10, 0.1);
+  EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,139 @@
+#include "game/view/tween/tween.h"
+
+#include "engine/scene/faults.h"
+#include "engine/scene/world.h"
+#include "tests/kit/scene/stage.h"
+
+namespace {
+
+using namespace game;
+using engine::SceneObject;
+
+struct Tweens : testing::Test {
+  kit::Stage stage;
+  SceneObject& driver = engine::makeObject("Driver");
+  SceneObject& object = engine::makeObject("Thing");
+  std::vector<std::string> told;
+  Tweens() { driver.add<QTween>(); }
+  TweenMaker::OnEnd tell(std::string what) {
+    return [this, what = std::move(what)] { told.push_back(what); };
+  }
+  float x() const { return object.transform().localPosition().x; }
+};
+
+TEST_F(Tweens, MoveFromWhereTheThingIsWhenTheirTurnComes) {
+  Sequence steps;
+  steps.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear, 0, tell("first"));
+  steps.LocalMoveTo(object, {20, 5, 0}, 1, Ease::Linear, 0.5f, tell("second"));
+  steps.SetOnEnd(tell("all"));
+  stage.frames(5, 0.1);
+  EXPECT_NEAR(x(), 4, 1.01);
+  EXPECT_TRUE(steps.IsRunning());
+  stage.frames(30, 0.1);
+  EXPECT_EQ(object.transform().localPosition(), glm::vec3(20, 5, 0));
+  EXPECT_EQ(told, (std::vector<std::string>{"first", "second", "all"}));
+  EXPECT_FALSE(steps.IsRunning());
+}
+
+TEST_F(Tweens, AResetDropsTheStepWithoutItsEnd) {
+  Sequence slide;
+  slide.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear, 0, tell("old"));
+  stage.frames(6, 0.1);
+  const float from = x();
+  slide.Reset();
+  slide.LocalMoveToX(object, {0, 0, 0}, 1, Ease::Linear, 0, tell("new"));
+  stage.frame(0.1);
+  EXPECT_LT(x(), from);
+  EXPECT_GT(x(), 0);
+  stage.frames(12, 0.1);
+  EXPECT_EQ(told, std::vector<std::string>{"new"});
+  EXPECT_EQ(QTween::Running(), 0);
+}
+
+TEST_F(Tweens, AGroupEndsWithItsLastMemberAndTheSequenceAroundItGoesOn) {
+  Sequence all;
+  Group& both = all.AddGroup();
+  both.SetOnEnd(tell("both"));
+  both.WaitFor(driver, 0.2f, tell("short"));
+  both.WaitFor(driver, 0.5f, tell("long"));
+  all.WaitFor(driver, 0.1f, tell("after"));
+  stage.frames(20, 0.1);
+  EXPECT_EQ(told, (std::vector<std::string>{"short", "long", "both", "after"}));
+}
+
+TEST_F(Tweens, WhoWaitsForAStepHearsWhenItsObjectHasGone) {
+  Sequence outer;
+  outer.SetOnInterrupt(tell("outer"));
+  Sequence& inner = outer.AddSequence();
+  inner.SetOnInterrupt(tell("inner"));
+  inner.SetOnEnd(tell("never"));
+  inner.WaitFor(driver, 0.1f);
+  inner.LocalMoveToX(object, {1, 0, 0}, 1, Ease::Linear);  // gone before its turn
+  engine::destroy(engine::Ref<SceneObject>(object));
+  stage.frames(5, 0.1);
+  EXPECT_EQ(told, (std::vector<std::string>{"inner", "outer"}));
+  EXPECT_FALSE(outer.IsRunning());
+  EXPECT_EQ(QTween::Running(), 0);
+}
+
+TEST_F(Tweens, AFailingEndStopsItsOwnSequenceOnly) {
+  int faults = 0;
+  engine::sendFaultsTo({[&](const std::string&, std::exception_ptr) { ++faults; }});
+  Sequence bad;
+  bad.WaitFor(driver, 0, [] { throw std::runtime_error("no"); });
+  bad.WaitFor(driver, 0, tell("never"));
+  QTween::Instance().WaitFor(driver, 0, tell("other"));
+  stage.frames(5, 0.1);
+  engine::sendFaultsTo({});
+  EXPECT_EQ(told, std::vector<std::string>{"other"});
+  EXPECT_EQ(faults, 1);
+}
+
+TEST_F(Tweens, EndsMayThrowAwayTheWholeSequence) {
+  auto slide = std::make_unique<Sequence>();
+  slide->WaitFor(driver, 0, [&] { slide.reset(); });
+  slide->WaitFor(driver, 0, tell("never"));
+  stage.frames(5, 0.1);
+  EXPECT_FALSE(slide);
+  auto group = std::make_unique<Group>();
+  group->SetOnEnd([&] { group.reset(); });
+  group->WaitFor(driver, 0);
+  stage.frames(5, 0.1);
+  EXPECT_FALSE(group);
+  EXPECT_TRUE(told.empty());
+}
+
+TEST_F(Tweens, TurnTheShortWay) {
+  EXPECT_EQ(closestRot(350, 10), 370);
+  EXPECT_EQ(closestRot(10, 350), -10);
+  EXPECT_EQ(closestRot(180, 0), 360);
+  EXPECT_EQ(closestRot(0, 180), -180);
+}
+
+TEST_F(Tweens, FollowAPathThroughItsPoints) {
+  QTween::Instance().LocalPathTo(object, {{0, 0, 0}, {1, 0, 0}, {9, 3, 0}}, 1, Ease::Linear);
+  stage.frame(0.1);
+  stage.frames(4, 0.1);
+  EXPECT_NEAR(x(), 1, 1e-3);  // half of the time, whatever the distances
+  stage.frames(8, 0.1);
+  EXPECT_NEAR(x(), 9, 1e-5);
+}
+
+// Each ease against figures worked out by hand.
+TEST(Eases, GoTheirWay) {
+  struct Case {
+    Ease ease;
+    float share, value;
+  };
+  const Case cases[] = {
+      {Ease::Linear, 1.5f, 1},          {Ease::EaseInQuad, 1.5f, 2.25f},    {Ease::EaseOutQuad, 0.5f, 0.75f},
+      {Ease::EaseInOutCubic, 0.25f, 0.0625f}, {Ease::EaseOutSine, 1.0f / 3, 0.5f}, {Ease::EaseSingleBounce, 0.5f, 1},
+      {Ease::EaseSingleBounce, 1, 0},   {Ease::EaseOutExpo, 1, 1 - 1 / 1024.0f}, {Ease::EaseInExpo, 0, 1 / 1024.0f},
+      {Ease::EaseOutBack, 0.58f, 1.1f}, {Ease::EaseInBack, 0.42f, -0.1f},   {Ease::EaseOutElastic, 1, 1},
+      {Ease::EaseOutBounce, 4 / 11.0f, 1}, {Ease::EaseInOutBounce, 0.5f, 0.5f}, {Ease::EaseInCirc, 0.6f, 0.2f},
+      {Ease::EaseOutQuint, 0.5f, 31 / 32.0f}, {Ease::EaseInOutQuart, 0.75f, 1 - 1 / 32.0f}};
+  for (const Case& one : cases) EXPECT_NEAR(eased(one.ease, 0, 1, one.share), one.value, 2e-3) << base::nameOf(one.ease);
+  EXPECT_NEAR(eased(Ease::EaseBezierCubic, 10, 11, 0.5f), 3, 1e-5);  // its middle does not move along with the start
+}
+
+}  // namespace
