@@ -162,7 +162,7 @@ TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   ASSERT_TRUE(dialog());
   EXPECT_EQ(ToDoList::Instance().Controller()->GetPriority(), GameController::EXITGAME);
   EXPECT_EQ(text(*dialog(), "Title"), "Leave the city?");
-  EXPECT_EQ(text(*dialog(), "First/Face/Label"), "Leave");
+  EXPECT_EQ(text(*dialog(), "Buttons/First/Face/Label"), "Leave");
   stage.frames(10, 0.1);
   EXPECT_EQ(screens->Scrim.ScrimRatio.Value(), 1);
   screens->BackButton.OnBackButton();
