@@ -4,6 +4,7 @@
 #include "app/options.h"
 #include "app/services.h"
 #include "base/error/error.h"
+#include "engine/app/replay.h"
 #include "game/proof/panel.h"
 
 int main(int count, char** words) {
@@ -19,7 +20,9 @@ int main(int count, char** words) {
     const auto services = app::startServices(options.dataFolder, content);
     std::optional<app::City> city;
     std::shared_ptr<engine::SceneLoad> first;
+    base::Subscription fingers;
     engine::runGame(options, [&](engine::App& game) {
+      if (!options.fingers.empty()) fingers = engine::replayFingers(game, options.fingers);
       game::proof::registerProofTypes();
       city.emplace(game, app::CityPlaces{content, options.dataFolder, services ? services->port() : 0});
       first = game.scenes().load("Tallmast");

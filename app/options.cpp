@@ -14,6 +14,7 @@ const char* const kHelp =
     "  --city            go straight into the player's city\n"
     "  --offscreen       draw without a display\n"
     "  --frames N        leave after so many frames\n"
+    "  --fingers FILE    touches, line by line: \"12 down 540 900\"\n"
     "  --picture FILE    keep the last frame as a PNG picture\n"
     "  --content FOLDER  content that goes before what is built in\n"
     "  --data FOLDER     where the player's files lie\n";
@@ -51,6 +52,8 @@ Options readOptions(int count, char** words) {
     const std::string value = words[++i];
     if (option == "--frames") {
       options.frames = readCount(option, value);
+    } else if (option == "--fingers") {
+      options.fingers = value;
     } else if (option == "--picture") {
       options.picture = value;
     } else if (option == "--content") {

@@ -2,12 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <sstream>
 
 #include "base/io/files.h"
 #include "content/picture/stage.h"
 #include "engine/app/game.h"
-#include "engine/device/input.h"
+#include "engine/app/replay.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/layers.h"
@@ -22,37 +21,6 @@ using namespace engine;
 namespace {
 
 constexpr double kStep = 1.0 / 60;
-
-struct Move {
-  int frame;
-  InputEvent event;
-};
-
-std::vector<Move> readFingers(const std::string& file) {
-  std::vector<Move> moves;
-  if (file.empty()) return moves;
-  std::istringstream lines(base::readText(file));
-  std::string line;
-  while (std::getline(lines, line)) {
-    if (line.empty() || line[0] == '#') continue;
-    std::istringstream words(line);
-    Move move{0, {InputEvent::Kind::TouchDown}};
-    std::string what;
-    if (!(words >> move.frame >> what >> move.event.position.x >> move.event.position.y))
-      throw base::BadFormat(file + ": \"" + line + "\" makes no sense");
-    words >> move.event.number;
-    if (what == "down")
-      move.event.kind = InputEvent::Kind::TouchDown;
-    else if (what == "move")
-      move.event.kind = InputEvent::Kind::TouchMove;
-    else if (what == "up")
-      move.event.kind = InputEvent::Kind::TouchUp;
-    else
-      throw base::BadFormat(file + ": a finger goes down, moves or goes up, but not \"" + what + "\"");
-    moves.push_back(move);
-  }
-  return moves;
-}
 
 // A template without a camera gets one that sees all of it.
 void addCamera(const GameWish& wish) {
@@ -98,8 +66,6 @@ void drawGame(const GameWish& wish) {
   options.picture = wish.out;
   options.contentFolders = {wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "clips")};
   options.dataFolder = player.path();
-  const std::vector<Move> moves = readFingers(wish.fingers);
-  int frame = 0;
   base::Subscription replay;
   runGame(options, [&](App& app) {
     game::proof::registerProofTypes();
@@ -119,12 +85,7 @@ void drawGame(const GameWish& wish) {
         addCamera(wish);
       }
     }
-    replay = app.at(Phase::After).on([&] {
-      ++frame;
-      for (const Move& move : moves) {
-        if (move.frame == frame) input().post(move.event);
-      }
-    });
+    if (!wish.fingers.empty()) replay = replayFingers(app, wish.fingers);
   });
 }
 

@@ -11,7 +11,9 @@
 #include "game/shell/synchronisation.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
+#include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
+#include "game/view/animation/engine_time.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -37,6 +39,9 @@ struct Session::Parts {
   ClientTransactionProcessor processor;
   CitySystems city;
   ScreenSystems screens;
+  SoundSystem sounds;
+  GameSounds gameSounds;
+  KilnSimulationTimeScheduler simulationScheduler;
   Synchronisation synchronisation;
   base::Subscription variants;
 };
@@ -65,6 +70,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
             .Storage = &packages.Storage(),
             .LocalPlayer = [this] { return player.Pid.Value(); }}),
       screens(root, host, protoDB),
+      sounds(host, protoDB),
+      gameSounds(sounds, screens.BackButton),
       synchronisation(root, save, packages, processor, realtimeScheduler) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   variants = processor.Variants.Changed.on([this] { applyVariants(); });
@@ -80,6 +87,9 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.TransactionContext = &parts_->context;
   Root.ExpressionEvalContext = &parts_->expressions;
   Root.RealtimeScheduler = &parts_->realtimeScheduler;
+  Root.SimulationScheduler = &parts_->simulationScheduler;
+  Root.SoundSystem = &parts_->sounds;
+  Root.GameSounds = &parts_->gameSounds;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -97,6 +107,8 @@ base::Task<> Session::PerformStartupBlobCheckAsync() {
 }
 
 void Session::Update(float seconds) {
+  parts_->sounds.Update(seconds);
+  parts_->simulationScheduler.Update();
   parts_->realtimeScheduler.Update();
   parts_->city.Update(seconds);
   parts_->screens.Update();

@@ -6,7 +6,13 @@
 #include "game/entry/game_component.h"
 #include "game/play/player_city.h"
 #include "game/ui/binding/types.h"
+#include "game/ui/hud/types.h"
+#include "game/ui/motion/kit.h"
+#include "game/ui/pickups/types.h"
 #include "game/ui/screens/table.h"
+#include "game/ui/widgets/types.h"
+#include "game/view/animation/types.h"
+#include "game/view/audio/triggers.h"
 #include "game/view/tween/tween.h"
 #include "sdk/device/register_types.h"
 
@@ -18,8 +24,14 @@ void registerGameTypes() {
   engine::registerWidgetTypes();
   sdk::registerDeviceTypes();
   engine::registerComponent<QTween>();
+  registerAudioTypes();
+  registerAnimationTypes();
   registerBindingTypes();
+  registerGameWidgets();
+  registerMotionKit();
+  registerPickupTypes();
   registerScreenTypes();
+  registerHudTypes();
   registerPlayTypes();
   engine::registerComponent<GameComponent>();
 }

@@ -8,6 +8,7 @@
 #include "game/play/city_hand.h"
 #include "game/play/city_life.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -26,6 +27,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
+  root.GameSounds->Apply();
   asked_ = root.GameboardModel->LookAtAsked.on([eye](float x, float z) { eye->lookAt({x, 0, z}); });
 }
 

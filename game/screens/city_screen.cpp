@@ -3,7 +3,6 @@
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "engine/scene/frame_time.h"
-#include "engine/sound/audio_source.h"
 #include "engine/ui/card.h"
 #include "engine/ui/label.h"
 #include "engine/ui/picture.h"
@@ -39,9 +38,6 @@ void CityScreen::Show(ModelRoot& root, const GameTexts& texts) {
   GameboardModel& board = *root.GameboardModel;
   tool_.emplace(*root.ProtoDB, board, *root.BuildModeModel, *root.LandSubdivisionSystem);
 
-  following_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] { showAmounts(); });
-  following_ += board.Population.Changed.on([this] { showAmounts(); });
-  following_ += board.CityScore.Changed.on([this] { showAmounts(); });
   following_ += root.LocalPlayerInfo->Blob.QuestProgress.Changed.on([this] { showQuest(); });
   following_ += root.LocalPlayerInfo->Blob.CompletedQuest.Changed.on([this] { showQuest(); });
   following_ += root.BuildModeModel->TilesChanged.on([this] { showPlan(); });
@@ -55,21 +51,12 @@ void CityScreen::Show(ModelRoot& root, const GameTexts& texts) {
     write((std::string("Tools/") + tool.name + "/Face/Label").c_str(), texts(std::string("BuildModeTool") + tool.name));
     following_ += button->get<engine::Button>()->clicked.on([this, &tool] { take(tool.mode, tool.zone, tool.name); });
   }
-  showAmounts();
   showQuest();
 }
 
 void CityScreen::write(const char* label, const std::string& text) {
   engine::SceneObject* found = object().find(label);
   if (auto* shown = found ? found->get<engine::Label>() : nullptr) shown->setText(text);
-}
-
-void CityScreen::showAmounts() {
-  GameboardModel& board = *root_->GameboardModel;
-  const auto amount = [](int32_t number) { return base::format("{0:N0}", number); };
-  write("Coins/Amount", amount(board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value()));
-  write("People/Amount", amount(board.Population.Value()));
-  write("Score/Amount", amount(board.CityScore.Value()));
 }
 
 void CityScreen::showQuest() {
@@ -90,10 +77,6 @@ void CityScreen::showQuest() {
     icon->get<engine::Picture>()->setSprite("stickers/" + quest->Icon);
 }
 
-void CityScreen::click() {
-  if (engine::SceneObject* sound = object().find("Click")) sound->get<engine::AudioSource>()->play();
-}
-
 void CityScreen::say(const std::string& text) {
   engine::SceneObject* toast = object().find("Toast");
   if (!toast) return;
@@ -110,7 +93,6 @@ void CityScreen::onUpdate() {
 
 void CityScreen::OpenTools() {
   if (!root_) return;
-  click();
   object().find("Tools")->setActive(true);
   object().find("Build")->setActive(false);
   write("Tools/Title", (*texts_)("BuildModeTitleNone"));
@@ -120,7 +102,6 @@ void CityScreen::OpenTools() {
 }
 
 void CityScreen::take(BuildModeType mode, ZoneType zone, const char* name) {
-  click();
   taken_ = name;
   tool_->Take(mode, zone);
   for (const Tool& tool : kTools) {
@@ -143,7 +124,6 @@ void CityScreen::showPlan() {
 }
 
 void CityScreen::Apply() {
-  click();
   if (tool_->Apply(nullptr)) CloseTools();
 }
 
@@ -161,7 +141,7 @@ void CityScreen::Tap(TileCoordinates tile) {
   if (const auto* waiting = root_->GameboardModel->TapToCollectData.TryGetValue(building.index)) {
     const int32_t coins = (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
     if (coins > 0) say((*texts_)("CarTapFlyoff_Coin", {{"amount", base::Any(coins)}}));
-    click();
+    RaiseAudio("BuildingCoinTap");
     CommitDetached(root_->TransactionProcessor,
                    std::make_shared<CollectTapToCollectCurrency>(root_->GameboardModel->CityId.Value(), building,
                                                                  base::OffsetDate::utc(base::utcNow())));

@@ -1,4 +1,4 @@
-// Lies over the player's city: what he has, which quest is next, and the tools to build with. Whoever watches the board
+// Lies over the player's city: which quest is next, and the tools to build with. Whoever watches the board
 // tells it what the finger does there.
 #pragma once
 
@@ -42,10 +42,8 @@ class CityScreen final : public engine::Component {
   void take(BuildModeType mode, ZoneType zone, const char* name);
   void say(const std::string& text);
   void write(const char* label, const std::string& text);
-  void showAmounts();
   void showQuest();
   void showPlan();
-  void click();
 
   ModelRoot* root_ = nullptr;
   const GameTexts* texts_ = nullptr;

@@ -3,14 +3,21 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/data/per_run.h"
 #include "engine/scene/app.h"
 
 namespace engine {
+
+base::Event<>& Button::anyClicked() {
+  static base::PerRun<base::Event<>> any;
+  return *any;
+}
 
 void Button::OnPointerClicked(PointerEvent&) {
   const Ref<Button> self(this);
   clicked.raise();
   if (self) tell(tapped);
+  anyClicked().raise();
 }
 
 // ---- springy ------------------------------------------------------------------------------------------------------

@@ -11,6 +11,7 @@ class Button : public Component, public IPressHandler, public IClickHandler {
  public:
   Listeners tapped;
   base::Event<> clicked;
+  static base::Event<>& anyClicked();  // of this run; after the button's own listeners
 
   void OnPointerPressed(PointerEvent&) override {}
   void OnPointerClicked(PointerEvent& event) override;

@@ -1,6 +1,8 @@
 #include "game/ui/binding/types.h"
 
 #include "engine/scene/authored.h"
+#include "game/ui/binding/function_binders.h"
+#include "game/ui/binding/spawn_binders.h"
 #include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/tween_binders.h"
@@ -25,6 +27,13 @@ void registerBindingTypes() {
   registerBoundNames();
   registerModels();
   engine::registerComponent<ViewModelBinder>();
+  engine::registerComponent<UIFunctionBinder>();
+  engine::registerComponent<UITrackingBinder>();
+  engine::registerComponent<UITouchTrackingBinder>();
+  engine::registerComponent<UIPrefabSpawnBinder>();
+  engine::registerComponent<SimplePrefabSpawnBinder>();
+  engine::registerComponent<UILayoutViewModelBinder>();
+  engine::registerComponent<UITimedBindQueueBinder>();
   engine::registerComponent<UILabelBinder>();
   engine::registerComponent<UILocLabelBinder>();
   engine::registerComponent<UIColorBinder>();

@@ -14,8 +14,8 @@
 
 #include "base/data/any.h"
 #include "base/data/event.h"
-#include "engine/scene/component.h"
-#include "game/ui/binding/bindable.h"
+#include "engine/scene/object.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 

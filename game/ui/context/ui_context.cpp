@@ -1,7 +1,8 @@
 #include "game/ui/context/ui_context.h"
 
+#include "game/shell/bindable.h"
 #include "game/shell/model_root.h"
-#include "game/ui/binding/bindable.h"
+#include "game/ui/context/viewport_follower.h"
 
 template <>
 struct base::Names<game::LocatorType> {
@@ -60,6 +61,9 @@ void Locator::onStarted() {
   }
 }
 
-void registerContextTypes() { engine::registerComponent<Locator>(); }
+void registerContextTypes() {
+  engine::registerComponent<Locator>();
+  engine::registerComponent<ViewportFollower>();
+}
 
 }  // namespace game

@@ -2,7 +2,7 @@
 // slides in from beyond an edge and out again.
 #pragma once
 
-#include "game/ui/binding/bindable.h"
+#include "game/shell/bindable.h"
 #include "game/view/tween/tween.h"
 
 namespace game {

@@ -2,18 +2,12 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
-#include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
-#include "game/shell/model_root.h"
+#include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/scrim.h"
 
 namespace game {
-
-const ProtoPrefab* GetDialogData(std::string_view id) {
-  const ModelRoot* root = ModelRoot::Current();
-  return root && root->ProtoDB ? root->ProtoDB->GetDataByTypeAndId<ProtoPrefab>(id) : nullptr;
-}
 
 void ModalController::Enter() {
   const ProtoPrefab* data = GetDialogData(id_);

@@ -11,9 +11,6 @@
 
 namespace game {
 
-struct ProtoPrefab;
-const ProtoPrefab* GetDialogData(std::string_view id);  // of a screen, a tooltip or a marker; none when there is none
-
 class ModalController : public GameController {
  public:
   ModalController(std::string id, int32_t priority) : id_(std::move(id)), priority_(priority) {}

@@ -12,11 +12,11 @@ void ShowExitGame();
 void ShowSettings();
 void ShowOutOfCurrency(int32_t missing, std::function<void()> closed = {});
 void ShowDiagram(std::string_view name);  // "MERGING", in any case
-void ShowMinigameConfirm(const std::string& minigame);
+void ShowMinigameConfirm(const std::string& minigame, std::function<void()> play);
 // Keys of the package "Dialogs". The callback runs as soon as the player leaves it.
 void ShowForcedDialog(std::function<void()> callback, std::string title, std::string text, std::string button,
                       std::string icon = {});
-// The player must be online for something: shows that he is not, and answers whether it had to.
-bool ShowOfflineUnlessOnline();
+// Something needs the net: tells the player where there is none, and answers whether it had to.
+bool ShowOfflineUnless(bool online);
 
 }  // namespace game

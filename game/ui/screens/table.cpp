@@ -7,7 +7,10 @@
 
 #define SCREENS(ROW) \
   ROW(SimpleDialog)  \
-  ROW(ForcedDialog) \
+  ROW(ForcedDialog)  \
+  ROW(MinigameConfirm) \
+  ROW(Settings)      \
+  ROW(Offline)       \
   ROW(Diagram) \
   ROW(OutOfCurrency)
 

@@ -1,0 +1,166 @@
+#include "game/ui/binding/spawn_binders.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "engine/ui/rect.h"
+
+namespace game {
+
+using base::Any;
+using engine::Ref;
+using engine::SceneObject;
+
+// ---- one copy ------------------------------------------------------------------------------------------------------
+
+void UIPrefabSpawnBinder::HandlePropertyChanged(std::string_view name) {
+  if (name == bindProperty.name) OnSpawn();
+}
+
+void UIPrefabSpawnBinder::FreeInstance() {
+  engine::destroy(instance_);
+  instance_ = nullptr;
+  child_ = nullptr;
+}
+
+void UIPrefabSpawnBinder::onDisabled() {
+  if (destroyOnUnload) FreeInstance();
+}
+
+void UIPrefabSpawnBinder::OnSpawn() {
+  const auto mayGoOn = [this] {  // a copy is there
+    if (KeepInstance) return false;
+    FreeInstance();
+    return !BindIsToggle;
+  };
+  if (instance_ && !onlyRespawnOnChange && !mayGoOn()) return;
+  if (clearPrefabToSpawnOnBind || onlyRespawnOnChange) prefabToSpawn = nullptr;
+  if (!prefabToSpawn && !bindProperty.name.empty()) {
+    const std::string path = text(bindProperty);
+    if (!path.empty() && onlyRespawnOnChange && path == oldName_) return;
+    if (!path.empty()) prefabToSpawn = engine::load<SceneObject>(path);
+    oldName_ = path;
+  }
+  if (instance_ && onlyRespawnOnChange && !mayGoOn()) return;
+  if (prefabToSpawn) {
+    SceneObject& parent = spawnAnchor ? *spawnAnchor : object();
+    SceneObject& made = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
+    made.setLayers(parent.layer());
+    instance_ = made;
+    child_ = made.get<ViewModelBase>();
+    if (initializeSpawnedViewModel && child_ && !child_->IsInitialized()) {
+      std::vector<Any> given;
+      if (!initializeBindProperty.name.empty()) given.push_back(value(initializeBindProperty));
+      child_->Initialize(host(), given);
+    }
+    OnSpawned.raise();
+  }
+  if (!initializeSpawnedViewModel) ViewModelBinder::OnBind();
+}
+
+void SimplePrefabSpawnBinder::onCreated() {
+  ViewModelBinder::onCreated();
+  child_ = nullptr;  // always a copy's, never the one beside this binder
+}
+
+void SimplePrefabSpawnBinder::HandlePropertyChanged(std::string_view name) {
+  if (name == PrefabProperty.name || !child_) {
+    OnSpawn();
+  } else {
+    bind();
+  }
+}
+
+void SimplePrefabSpawnBinder::OnSpawn() {
+  if (!PrefabProperty.name.empty()) {
+    const std::string path = text(PrefabProperty);
+    if (!prefabToSpawn || path != lastName_) {
+      prefabToSpawn = path.empty() ? Ref<SceneObject>() : engine::load<SceneObject>(path);
+      engine::destroy(instance_);
+      instance_ = nullptr;
+      child_ = nullptr;
+      lastName_ = path;
+    }
+  }
+  if (instance_ || !prefabToSpawn) return;
+  SceneObject& made = engine::copy(*prefabToSpawn, &object(), engine::Attach::Fresh);
+  made.setLayers(object().layer());
+  if (auto* rect = made.get<engine::Rect>()) rect->setSizeDelta({0, 0});
+  instance_ = made;
+  child_ = made.get<ViewModelBase>();
+  bind();
+}
+
+void SimplePrefabSpawnBinder::OnBind() {
+  if (!child_) return;
+  const std::vector<Any> given = models();
+  if (std::all_of(given.begin(), given.end(), [](const Any& one) { return static_cast<bool>(one); }))
+    child_->Initialize(host(), given);
+}
+
+// ---- one for each element ------------------------------------------------------------------------------------------
+
+void UILayoutViewModelBinder::onCreated() {
+  UIBinderBase::onCreated();
+  engine::destroyChildren(object());  // those that designers left there to look at
+}
+
+void UILayoutViewModelBinder::HandlePropertyChanged(std::string_view) {
+  if (!manualBind) bind();
+}
+
+void UILayoutViewModelBinder::OnBind() {
+  if (dontBindIfInActive && !object().active()) return;
+  std::vector<Made> old = std::exchange(made_, {});
+  const Any list = value(bindProperty), given = value(prefabProviderProperty);
+  const auto* provider = given.as<PrefabProvider>();
+  const bool isList = list && list.type().shape == base::Shape::List;
+  const base::Holder* holder = isList ? list.type().holder : nullptr;
+  const size_t count = holder && (provider || prefabToSpawn) ? holder->size(list.data()) : 0;
+  if (!reuseObjects) {
+    for (const Made& one : old) engine::destroy(one.object);
+    old.clear();
+  }
+  for (size_t i = 0; i < count; ++i) {
+    const Any element = Any::copyOf(holder->element(), holder->at(const_cast<void*>(list.data()), i));
+    const auto kept = std::find_if(old.begin(), old.end(),
+                                   [&](const Made& one) { return one.object && one.element == element; });
+    if (kept != old.end()) {
+      if (auto* model = kept->object->get<ViewModelBase>()) model->NotifyAllPropertiesChanged();
+      made_.push_back(*kept);
+      old.erase(kept);
+      continue;
+    }
+    const Ref<SceneObject> chosen = provider ? (*provider)(element) : prefabToSpawn;
+    if (!chosen) continue;
+    SceneObject& copy = engine::copy(*chosen, &object());
+    copy.setLayers(object().layer());
+    const std::string number = std::to_string(i + 1);
+    copy.rename(chosen->name() + (number.size() < 2 ? "_0" : "_") + number);
+    if (auto* model = copy.get<ViewModelBase>(); model && !model->IsInitialized()) {
+      const Any models[] = {element, static_cast<int32_t>(i + 1)};
+      model->Initialize(host(), models);
+    }
+    made_.push_back({element, copy});
+  }
+  for (const Made& one : old) engine::destroy(one.object);
+  for (size_t i = 0; reuseObjects && i < made_.size(); ++i)
+    if (made_[i].object) made_[i].object->setSiblingIndex(static_cast<int>(i));
+}
+
+// ---- one after the other -------------------------------------------------------------------------------------------
+
+void UITimedBindQueueBinder::OnBind() {
+  if (!running_.running() && object().active()) running_ = start(run(this));
+}
+
+engine::Routine UITimedBindQueueBinder::run(Ref<UITimedBindQueueBinder> self) {
+  if (!self->bindProperty.name.empty() && !self->value<bool>(self->bindProperty).value_or(false)) co_return;
+  co_yield engine::Seconds{self->startDelay};
+  for (size_t i = 0; self && i < self->BinderQueue.size(); ++i) {
+    if (self->BinderQueue[i]) self->BinderQueue[i]->ForceBind();
+    const float pause = i < self->BindDurations.size() ? self->BindDurations[i] : 0;
+    if (pause > 0) co_yield engine::Seconds{pause};
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,29 @@
+#include "game/ui/context/viewport_follower.h"
+
+#include "engine/ui/canvas.h"
+#include "game/ui/context/ui_context.h"
+
+namespace game {
+
+using engine::SceneObject;
+using glm::vec3;
+
+glm::vec3 placeOnInterface(const SceneObject& object) {
+  const vec3 at = object.transform().position();
+  const UIContext& context = UIContext::Instance();
+  const bool inside = context.UICamera && engine::cameraOf(object) == context.UICamera.get();
+  if (inside || !context.UICamera || !context.CityCamera) return at;
+  const vec3 screen = context.CityCamera->worldToScreen(at);
+  return vec3(glm::vec2(context.UICamera->screenToWorld(vec3(glm::vec2(screen), 0))), 0);
+}
+
+bool ViewportFollower::UpdatePosition() {
+  const UIContext& context = UIContext::Instance();
+  if (!target || !context.UICamera || !context.CityCamera) return false;
+  vec3 place = placeOnInterface(*target) + myOffset;
+  place.z = 0;
+  transform().setPosition(place);
+  return true;
+}
+
+}  // namespace game

@@ -1,0 +1,69 @@
+// The player's purse: how many coins, how full it is, what a plan would take from it, and what the city brings an hour.
+#pragma once
+
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+struct ModelRoot;
+
+class CoinWalletViewModel final : public ViewModelBase {
+ public:
+  enum class SpendState : int32_t { CANNOT_AFFORD, SPEND, GAIN };
+  enum class BankRateState : int32_t { HIDDEN, RECALCULATING, NORMAL };
+
+  float highlightDurationSeconds = 2, highlightParticlesStartSeconds = 0.2f, highlightParticlesStopSeconds = 1;
+  std::string highlightBankSpeedSoundId;
+  float coinEffectDurationSeconds = 0.5f, coinEffectMaxBurstPerSecond = 25, coinEffectMaxNormalPerSecond = 5;
+
+  int32_t GetGoldAmount() const;
+  int32_t maxGold() const;
+  float GetTotalPercent() const { return share(0); }
+  float GetPlanningSpendPercent() const;
+  float GetPlanningGainPercent() const;
+  SpendState GetSpendState() const;
+  int32_t GetBankSpeed() const;
+  float GetSpeedDelta() const { return speedDelta_; }
+  float GetBankSpeedHighlightTime() const { return highlightTime_; }
+  bool GetBankSpeedHighlightingParticles() const;
+  float GetRecalculatingPercent() const;
+  bool IsRecalculatingBankSpeed() const { return GetRecalculatingPercent() > 0; }
+  BankRateState GetBankRateState() const;
+  float GetCoinParticleRate() const;
+
+  void UpdatePlanningCosts();
+  void onStarted() override;
+  void onUpdate() override;
+
+ private:
+  float share(int32_t spent) const;
+  bool ratesShown() const;
+  void coinsChanged(int32_t before, int32_t now);
+  void rateChanged();
+
+  const ModelRoot* root_ = nullptr;
+  base::Subscriptions following_;
+  int32_t visibleSpeed_ = 0;
+  float speedDelta_ = 0, highlightTime_ = 1e9f;
+  float effectTime_ = -1, coinEffectMaxPerSecond_ = 0;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::CoinWalletViewModel::SpendState> {
+  using E = game::CoinWalletViewModel::SpendState;
+  static constexpr EnumName list[] = {{"CANNOT_AFFORD", E::CANNOT_AFFORD}, {"SPEND", E::SPEND}, {"GAIN", E::GAIN}};
+};
+template <>
+struct base::Names<game::CoinWalletViewModel::BankRateState> {
+  using E = game::CoinWalletViewModel::BankRateState;
+  static constexpr EnumName list[] = {
+      {"HIDDEN", E::HIDDEN}, {"RECALCULATING", E::RECALCULATING}, {"NORMAL", E::NORMAL}};
+};
+BINDABLE(CoinWalletViewModel, ViewModelBase, highlightDurationSeconds, highlightParticlesStartSeconds,
+         highlightParticlesStopSeconds, highlightBankSpeedSoundId, coinEffectDurationSeconds,
+         coinEffectMaxBurstPerSecond, coinEffectMaxNormalPerSecond, GetGoldAmount, maxGold, GetTotalPercent,
+         GetPlanningSpendPercent, GetPlanningGainPercent, GetSpendState, GetBankSpeed, GetSpeedDelta,
+         GetBankSpeedHighlightTime, GetBankSpeedHighlightingParticles, GetRecalculatingPercent,
+         IsRecalculatingBankSpeed, GetBankRateState, GetCoinParticleRate);

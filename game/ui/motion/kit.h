@@ -1,0 +1,77 @@
+// How things move on the screen, once for all screens: templates put these on their pieces. Everything is thick card: it
+// comes with one small overshoot and leaves at once.
+//
+//   "Arrives": {"how": "Dialog"}       when it is shown
+//   "Swells": {}                       when its counter gets something; call "Swell"
+//   "UICountBinder": {...}             numbers run to their new value
+#pragma once
+
+#include "engine/ui/label.h"
+#include "game/ui/binding/binder.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+// Each time its object is shown.
+class Arrives final : public engine::Component {
+ public:
+  enum class How : int32_t {
+    Dialog,  // grows and rises a little
+    Parts,   // its children rise one after the other
+    Hop,     // jumps up, and gives when it lands
+    Stamp,   // comes down large
+  };
+  How how = How::Dialog;
+  float delay = 0;
+  void onEnabled() override;
+  void onDisabled() override;
+
+ private:
+  void grow(engine::SceneObject& object, float from, float over, float seconds, float after);
+  std::vector<std::unique_ptr<Sequence>> moves_;
+  std::vector<std::pair<engine::Ref<engine::SceneObject>, glm::vec3>> places_;  // where they belong
+};
+
+// A counter that has got something.
+class Swells final : public engine::Component {
+ public:
+  float size = 1.16f;
+  void Swell();
+  void onDisabled() override;
+
+ private:
+  Sequence swell_;
+};
+
+// A number that runs to its new value; in the player's way of writing.
+class UICountBinder final : public UIBinderBase {
+ public:
+  UICountBinder() { bindEvents = BindEvents::Start; }
+  engine::Ref<engine::Label> _target;
+  BoundProperty bindProperty;
+  std::string stringFormat = "{0:N0}";
+  float duration = 0.4f;
+
+ protected:
+  void OnBind() override;
+
+ private:
+  void show(int64_t number);
+  Sequence run_;
+  std::optional<int64_t> to_;
+  int64_t shown_ = 0;
+};
+
+void registerMotionKit();
+
+}  // namespace game
+
+template <>
+struct base::Names<game::Arrives::How> {
+  using E = game::Arrives::How;
+  static constexpr EnumName list[] = {
+      {"Dialog", E::Dialog}, {"Parts", E::Parts}, {"Hop", E::Hop}, {"Stamp", E::Stamp}};
+};
+AUTHORED(Arrives, how, delay);
+AUTHORED(Swells, size, Swell);
+BINDABLE(UICountBinder, UIBinderBase, _target, bindProperty, stringFormat, duration);

@@ -1,0 +1,113 @@
+#include "game/ui/pickups/doober.h"
+
+#include "base/data/random.h"
+#include "engine/motion/animator.h"
+#include "engine/scene/messages.h"
+#include "engine/scene/world.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/group.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/context/viewport_follower.h"
+
+namespace game {
+
+using engine::SceneObject;
+using glm::vec3;
+
+void ControlDoober(const DooberParams& params, SceneObject& object, int32_t index, UIDoober::Landed landed) {
+  object.setParent(UIContext::Instance().DooberRoot.get(), engine::Keep::World);
+  object.getOrAdd<UIDoober>().Collect(params, index, std::move(landed));
+}
+
+// Beside its start, so that many do not look like one.
+static vec3 patternOffset(const DooberParams& params, int32_t index) {
+  float radius = params.PatternParam1, turn = glm::radians(30.0f * static_cast<float>(index % 12));
+  switch (params.SpawnPattern) {
+    case DooberSpawnPattern::Single:
+      return vec3(0);
+    case DooberSpawnPattern::CircleArea:
+      turn = base::chance().between(0.0f, 6.2831853f);
+      break;
+    case DooberSpawnPattern::CircleEdge:
+      break;
+    case DooberSpawnPattern::Spiral:
+      radius *= static_cast<float>(index);
+      break;
+  }
+  return {radius * std::cos(turn), radius * std::sin(turn), 0};
+}
+
+void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
+  settle();
+  params_ = std::move(params);
+  landed_ = std::move(landed);
+  if (params_.StartTarget) transform().setPosition(placeOnInterface(*params_.StartTarget));
+  transform().setLocalPosition(transform().localPosition() + patternOffset(params_, index));
+  if (params_.Duration() <= 0) return arrive();
+  flight_.Reset();
+  flight_.Custom(object(), params_.Duration(), [this] { begin(); }, [this](float share) { move(share); }, 0,
+                 [this] { arrive(); });
+}
+
+// A point that makes the line leave along an axis.
+static vec3 outer(const vec3& end, const vec3& next, PushType push) {
+  const vec3 away = end - next;
+  if (push == PushType::NONE) return end + away;
+  const bool wide = push == PushType::X || (push == PushType::NATURAL && std::abs(away.x) > std::abs(away.y));
+  const float length = 2 * glm::length(away);
+  return end + (wide ? vec3(std::copysign(length, away.x), 0, 0) : vec3(0, std::copysign(length, away.y), 0));
+}
+
+void UIDoober::begin() {
+  const vec3 from = transform().localPosition();
+  vec3 to(0);
+  if (params_.EndTarget) {
+    transform().setPosition(placeOnInterface(*params_.EndTarget));
+    to = transform().localPosition();
+    transform().setLocalPosition(from);
+  }
+  const vec3 way = to - from, side(-way.y / 2, way.x / 2, 0);
+  std::vector<vec3> points{vec3(0), from};
+  for (const DooberControlPoint& point : params_.ControlPoints)
+    points.push_back(from + way * base::chance().between(point.MinDistance, point.MaxDistance) +
+                     side * base::chance().between(point.MinMagnitude, point.MaxMagnitude));
+  points.push_back(to);
+  points.front() = outer(points[1], points[2], params_.PushTowardsAxes);
+  points.push_back(outer(points.back(), points[points.size() - 2], params_.PushTowardsAxes));
+  path_.emplace(std::move(points));
+  move(0);
+}
+
+// Each curve is stretched over the whole flight.
+void UIDoober::move(float share) {
+  const auto at = [share](const engine::Curve& curve) { return curve.at(share * curve.lastTime()); };
+  transform().setLocalPosition(path_->Interp(std::clamp(at(params_.PositionCurve), 0.0f, 1.0f)));
+  if (params_.ScaleCurve.keys().size() > 1) {
+    const float size = at(params_.ScaleCurve);
+    transform().setLocalScale({size, size, transform().localScale().z});
+  }
+  if (params_.AlphaCurve.keys().size() > 1) {
+    const float alpha = at(params_.AlphaCurve);
+    if (auto* graphic = object().get<engine::Graphic>()) graphic->setAlpha(alpha);
+    if (auto* group = object().get<engine::OpacityGroup>()) group->alpha = alpha;
+  }
+}
+
+void UIDoober::settle() {
+  if (const auto landed = std::exchange(landed_, nullptr)) landed();
+}
+
+void UIDoober::arrive() {
+  settle();
+  const std::string& trigger = params_.TriggerNameToSendToEndTarget;
+  if (params_.EndTarget && !trigger.empty()) {
+    if (auto* animator = params_.EndTarget->get<engine::Animator>(); animator && animator->hasParameter(trigger))
+      animator->setTrigger(trigger);
+    engine::send(params_.EndTarget, trigger);
+  }
+  if (params_.KillDoober) engine::destroy(engine::Ref<SceneObject>(object()));
+}
+
+void UIDoober::onDestroyed() { settle(); }
+
+}  // namespace game

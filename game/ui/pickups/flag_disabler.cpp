@@ -1,0 +1,20 @@
+#include "game/ui/pickups/flag_disabler.h"
+
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+void FlagDisabler::onCreated() {
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->LocalPlayerInfo) return;
+  changed_ = root->LocalPlayerInfo->Blob.Flags.CollectionModified.on([this](const auto&...) { UpdateValue(); });
+  UpdateValue();
+}
+
+void FlagDisabler::UpdateValue() {
+  const bool set = ModelRoot::Instance().LocalPlayerInfo->Blob.Flags.Items().valueOr(flag, 0) > 0;
+  if (object().activeSelf() != set) object().setActive(set);
+}
+
+}  // namespace game

@@ -1,0 +1,22 @@
+// Shows its object only while a flag of the player is set: what he has not reached yet is not there.
+#pragma once
+
+#include "base/data/event.h"
+#include "engine/scene/object.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class FlagDisabler final : public engine::Component {
+ public:
+  std::string flag;
+  void onCreated() override;
+
+ private:
+  void UpdateValue();
+  base::Subscription changed_;
+};
+
+}  // namespace game
+
+AUTHORED(FlagDisabler, flag);

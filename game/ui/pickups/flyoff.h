@@ -1,0 +1,115 @@
+// Words and bars that rise from a thing of the city and fade: "+12", "New: a bakery", whose visit this is.
+//
+//   SpawnFlyoff<FlyoffTextSimple>("ui/fly", house).Initialize("CarTapFlyoff_Coin", 12);
+#pragma once
+
+#include "engine/motion/curve.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/data/observable/observable.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/context/viewport_follower.h"
+#include "sdk/localization/localizer_token.h"
+
+namespace game {
+
+class Flyoff : public ViewModelBase {
+ public:
+  engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // over 0 to 1; empty ones change nothing
+  float durationSeconds = 1;
+  float extraTTLSeconds = 0;  // it stays so long after that
+
+  float GetAlpha() const { return alpha_; }
+  std::string GetLocKey() const { return locKey_; }
+  void SetViewportFollower(engine::Ref<ViewportFollower> follower) { follower_ = follower; }
+
+ protected:
+  void begin(std::string locKey);
+  virtual void at(float) {}  // seconds that have passed
+
+ private:
+  static engine::Routine run(engine::Ref<Flyoff> self);
+  void show(float share, const glm::vec3& from);
+  engine::Ref<ViewportFollower> follower_;
+  std::string locKey_;
+  float alpha_ = 1;
+};
+
+class FlyoffTextSimple final : public Flyoff {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(std::string locKey, int32_t amount);
+  int32_t GetAmount() const { return amount_; }
+
+ private:
+  int32_t amount_ = 0;
+};
+
+class FlyoffTextLocToken final : public Flyoff {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(std::string locKey, sdk::localization::TokenPtr token, int32_t integer = 0);
+  sdk::localization::TokenPtr GetLocToken() const { return token_; }
+  int32_t GetInteger() const { return integer_; }
+
+ private:
+  sdk::localization::TokenPtr token_;
+  int32_t integer_ = 0;
+};
+
+// The name may come later than the visitor.
+class FlyoffTextVisitor final : public Flyoff {
+ public:
+  using ViewModelBase::Initialize;
+  FlyoffTextVisitor() { extraTTLSeconds = 2; }
+  void Initialize(std::string locKey, const IObservable<std::string>& name);
+  std::string GetVisitorName() const;
+
+ private:
+  const IObservable<std::string>* name_ = nullptr;
+  base::Subscription changed_;
+};
+
+class FlyOffProgressBar final : public Flyoff {
+ public:
+  using ViewModelBase::Initialize;
+  float barAnimDurationSeconds = 1;
+  int32_t CurrentValue = 0, MaxValue = 0, BuildingLevel = 0;
+  float Ratio = 0;
+  std::string SpriteName;
+  void Initialize(std::string locKey, int32_t current, int32_t max, int32_t delta, int32_t buildingLevel,
+                  std::string spriteName);
+
+ protected:
+  void at(float seconds) override;
+
+ private:
+  int32_t from_ = 0, delta_ = 0;
+};
+
+// Over an object of the city, and with it wherever the camera goes.
+template <class F>
+F& SpawnFlyoff(std::string_view path, engine::SceneObject& over) {
+  const auto original = engine::load<engine::SceneObject>(path);
+  if (!original) throw base::NotFound("The template " + std::string(path) + " is missing.");
+  engine::SceneObject& holder = engine::makeObject("Flyoff", UIContext::Instance().FlyoffRoot.get());
+  holder.setLayer(UIContext::Instance().FlyoffRoot->layer());
+  auto& follower = holder.add<ViewportFollower>();
+  follower.target = over;
+  engine::SceneObject& made = engine::copy(*original, &holder, engine::Attach::Fresh);
+  made.setLayers(holder.layer());
+  F* flyoff = made.below<F>(engine::Search::All);
+  if (!flyoff) throw base::NotFound(std::string(path) + " shows nothing of that kind.");
+  flyoff->SetViewportFollower(follower);
+  return *flyoff;
+}
+
+}  // namespace game
+
+BINDABLE(Flyoff, ViewModelBase, alphaCurve, riseCurve, scaleCurve, rotateCurve, durationSeconds, extraTTLSeconds,
+         GetAlpha, GetLocKey);
+BINDABLE(FlyoffTextSimple, Flyoff, GetAmount);
+BINDABLE(FlyoffTextLocToken, Flyoff, GetLocToken, GetInteger);
+BINDABLE(FlyoffTextVisitor, Flyoff, GetVisitorName);
+BINDABLE(FlyOffProgressBar, Flyoff, barAnimDurationSeconds, CurrentValue, MaxValue, BuildingLevel, Ratio, SpriteName);

@@ -1,0 +1,161 @@
+#include "game/ui/pickups/reward_run.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/daily_task.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/item_cap.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+
+constexpr const char* kCurrencyOrder[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite", "Rep"};
+constexpr int32_t kNoCap = 10000, kMostIcons = 50, kPerIcon = 5;
+
+int32_t questCap(const ModelRoot& root, const std::string& item) {
+  const base::OptText& id = root.GameboardModel->DynamicQuestId.Value();
+  const auto* quest = id ? root.ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+  int32_t most = 0;
+  if (quest && quest->goal1 && quest->goal1->item == item) most = std::max(most, quest->goal1->amount);
+  if (quest && quest->goal2 && quest->goal2->item == item) most = std::max(most, quest->goal2->amount);
+  return most;
+}
+
+int32_t capOf(const ModelRoot& root, const std::string& item) {
+  const int32_t cap = std::max(ItemCap(*root.ProtoDB, root.LocalPlayerInfo->Blob, item), questCap(root, item));
+  return cap < 1 ? kNoCap : cap;
+}
+
+}  // namespace
+
+std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
+  if (amount < 4) return std::vector<int32_t>(static_cast<size_t>(std::max(amount, 0)), 1);
+  const int32_t n = static_cast<int32_t>(2 * std::sqrt(static_cast<float>(amount))) + amount / 20;
+  const auto c = static_cast<float>(n / 2);
+  const float a = static_cast<float>(amount) / (c * c * static_cast<float>(n) - c * c * c / 3);
+  std::vector<int32_t> batches;
+  float carried = 0;
+  for (int32_t i = 0; i < n; ++i) {
+    const float from = static_cast<float>(i) + 0.5f - c, share = (c * c * a - a * from * from) * 1.2f;
+    int32_t batch = 1;
+    if (share > 1) {
+      batch = static_cast<int32_t>(share);
+      carried += share - static_cast<float>(batch);
+      if (carried >= 1) {
+        ++batch;
+        --carried;
+      }
+    }
+    batches.push_back(batch);
+  }
+  return batches;
+}
+
+DooberWorker::DooberWorker(Winnings winnings, std::string overrideId)
+    : root_(ModelRoot::Instance()), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
+  for (const char* id : kCurrencyOrder) {
+    int32_t* amount = winnings_.find(id);
+    if (!amount) continue;
+    *amount = std::min(*amount, capOf(root_, id));
+    if (*amount <= 0) continue;
+    kinds_[id];
+    maxAmount.SetValue(std::max(maxAmount.Value(), *amount));
+  }
+}
+
+const Observable<float>* DooberWorker::Left(const std::string& id) const {
+  const auto found = kinds_.find(id);
+  return found == kinds_.end() ? nullptr : found->second.left.get();
+}
+
+// The counters of the currencies, and once more the button of a quest that wants them.
+std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor) {
+  std::vector<Stream> all;
+  const UIContext& context = UIContext::Instance();
+  const auto* container = context.DooberRoot ? context.DooberRoot->get<DooberParamContainer>() : nullptr;
+  if (!container) return all;
+  for (const char* id : kCurrencyOrder) {
+    if (!kinds_.count(id)) continue;
+    const DooberParams* authored = container->GetDooberParamsByName(overrideId_.empty() ? id : overrideId_);
+    if (!authored) continue;
+    const int32_t amount = *winnings_.find(id);
+    Stream stream{id, *authored, GetNumDoobersPerSpawnForDooberAmount(
+                                     std::min(kMostIcons, (amount + kPerIcon - 1) / kPerIcon))};
+    for (const int32_t batch : stream.batches) stream.expected += batch;
+    // The largest prize takes two seconds, smaller ones less.
+    const float seconds = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value());
+    stream.params.DelayBetweenSpawns =
+        std::max(0.0f, (seconds - authored->Duration()) / static_cast<float>(stream.batches.size()));
+    stream.params.StartTarget = anchor ? anchor(id) : nullptr;
+    const bool wanted = questCap(root_, id) >= 1 && context.DynamicQuestButton;
+    if (wanted) stream.expected *= 2;
+    expected_ += stream.expected;
+    all.push_back(stream);
+    if (!wanted) continue;
+    stream.params.EndTarget = context.DynamicQuestButton;
+    all.push_back(stream);
+  }
+  return all;
+}
+
+void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done) {
+  UIContext::Instance().DooberRoot->root().start(run(shared_from_this(), streams(anchor), pauses, std::move(done)));
+}
+
+engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
+                                  std::function<void()> done) {
+  base::Hold frozen = self->root_.GameboardModel->FreezeInventory();
+  if (pauses.before > 0) co_yield engine::RealSeconds{pauses.before};
+  SceneObject& host = UIContext::Instance().DooberRoot->root();
+  for (const Stream& stream : streams) host.start(spawn(self, stream));
+  if (pauses.least > 0) {
+    co_yield engine::RealSeconds{pauses.least};
+  } else {
+    co_yield engine::NextFrame{};
+  }
+  while (self->landed_ < self->expected_) co_yield engine::NextFrame{};
+  if (pauses.after > 0) co_yield engine::RealSeconds{pauses.after};
+  if (done) done();
+}
+
+engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream stream) {
+  const auto shared = std::make_shared<const Stream>(std::move(stream));
+  const auto original = engine::load<SceneObject>(shared->params.PrefabPath);
+  int32_t index = 0;
+  for (const int32_t batch : shared->batches) {
+    for (int32_t i = 0; i < batch; ++i, ++index) {
+      Kind& kind = self->kinds_[shared->id];
+      kind.left->SetValue(1 - static_cast<float>(++kind.spawned) / static_cast<float>(shared->expected));
+      if (!original) {  // nothing can fly, but the counter must not wait for it
+        self->landed(*shared);
+        continue;
+      }
+      SceneObject& icon = engine::copy(*original, UIContext::Instance().DooberRoot.get(), engine::Attach::Fresh);
+      icon.setLayers(UIContext::Instance().DooberRoot->layer());
+      ControlDoober(shared->params, icon, index, [self, shared] { self->landed(*shared); });
+    }
+    co_yield engine::Seconds{shared->params.DelayBetweenSpawns};
+  }
+}
+
+// Each raises the counter by its share; the last one brings the rest.
+void DooberWorker::landed(const Stream& stream) {
+  Kind& kind = kinds_[stream.id];
+  ++kind.landed;
+  ++landed_;
+  const auto share =
+      static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
+  const int32_t more = std::max(0, share - kind.awarded);
+  kind.awarded += more;
+  if (more > 0 && ModelRoot::Current() == &root_) root_.GameboardModel->AddCurrency(stream.id, more);
+}
+
+}  // namespace game

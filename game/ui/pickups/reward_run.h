@@ -1,0 +1,64 @@
+// A reward on its way: it becomes icons that fly to the counters and raise them one by one, while the counters do not
+// follow the save. At the end they show exactly what the save holds.
+//
+//   auto run = std::make_shared<DooberWorker>(winnings);
+//   run->Run([&](const std::string& id) { return iconOf(id); }, {}, [] { closeDialog(); });
+//
+// The save is changed by whoever gives the reward; he freezes the counters first, if he does so before `Run`.
+#pragma once
+
+#include "base/data/hold.h"
+#include "game/data/observable/observable.h"
+#include "game/ui/pickups/doober.h"
+
+namespace game {
+
+struct ModelRoot;
+
+class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
+ public:
+  using Winnings = base::OrderedMap<std::string, int32_t>;
+  using Anchor = std::function<engine::SceneObject*(const std::string& id)>;  // where a kind of them begins
+
+  // Amounts that the player cannot use are cut off, here and in what is shown. With `overrideId` all of them fly as
+  // that kind does.
+  explicit DooberWorker(Winnings winnings, std::string overrideId = {});
+
+  struct Pauses {
+    float before = 0, least = 0, after = 0;  // real seconds; the second counts from the first icon on
+  };
+  void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done);
+
+  // For the screen that shows the reward.
+  const Winnings& Amounts() const { return winnings_; }
+  Observable<int32_t> maxAmount;
+  const Observable<float>* Left(const std::string& id) const;  // 1 before the first icon has left, 0 after the last
+
+ private:
+  struct Stream {
+    std::string id;
+    DooberParams params;
+    std::vector<int32_t> batches;
+    int32_t expected = 0;  // by all streams of this kind
+  };
+  struct Kind {
+    int32_t spawned = 0, landed = 0, awarded = 0;
+    std::unique_ptr<Observable<float>> left = std::make_unique<Observable<float>>(1.0f);
+  };
+  static engine::Routine run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
+                             std::function<void()> done);
+  static engine::Routine spawn(std::shared_ptr<DooberWorker> self, Stream stream);
+  std::vector<Stream> streams(const Anchor& anchor);
+  void landed(const Stream& stream);
+
+  const ModelRoot& root_;
+  Winnings winnings_;
+  const std::string overrideId_;
+  std::unordered_map<std::string, Kind> kinds_;
+  int32_t expected_ = 0, landed_ = 0;
+};
+
+// How many icons leave together, for so many of them: few, then many, then few again.
+std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount);
+
+}  // namespace game

@@ -1,0 +1,57 @@
+#include "game/ui/screens/game_sounds.h"
+
+#include "engine/device/preferences.h"
+#include "engine/ui/widgets/button.h"
+#include "game/shell/stats.h"
+#include "game/ui/screens/dialog_base.h"
+
+namespace game {
+
+namespace {
+constexpr const char *kMuteMusic = "mutemusic", *kMuteEffects = "mutesfx";
+
+bool on(const char* key) { return engine::preferences().getInt(key).value_or(0) == 0; }
+auto sound(const char* id) {
+  return [id](auto&&...) { RaiseAudio(id); };
+}
+}  // namespace
+
+GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton) : sounds_(sounds) {
+  following_ += DialogSimple::Opening().on(sound("sndUIAlert"));
+  following_ += DialogTween::Opening().on(sound("sndUISidebarIn"));
+  following_ += DialogTween::Closing().on(sound("sndUISidebarOut"));
+  following_ += backButton.Pressed.on(sound("ButtonBackClick"));
+  following_ += engine::Button::anyClicked().on(sound("ButtonClick"));
+  sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // the rest is silent until the game is ready
+}
+
+bool GameSounds::MusicOn() const { return on(kMuteMusic); }
+bool GameSounds::EffectsOn() const { return on(kMuteEffects); }
+
+void GameSounds::Apply() {
+  sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());
+  for (const auto group : {ProtoSoundGroup::fx, ProtoSoundGroup::fanfare, ProtoSoundGroup::vo})
+    sounds_.SetGroupMute(group, !EffectsOn());
+}
+
+void GameSounds::store(const char* key, bool mute) {
+  engine::preferences().set(key, mute ? 1 : 0);
+  engine::preferences().save();
+  Apply();
+}
+
+void GameSounds::SetMusicMuted(bool mute, const std::string& where) {
+  if (mute == !MusicOn()) return;
+  store(kMuteMusic, mute);
+  TrackCount({.counter = "dialog", .kingdom = where, .phylum = mute ? "music_off" : "music_on"});
+  RaiseAudio("ButtonClick");
+}
+
+void GameSounds::SetSFXMuted(bool mute, const std::string& where) {
+  if (mute == !EffectsOn()) return;
+  store(kMuteEffects, mute);
+  TrackCount({.counter = "dialog", .kingdom = where, .phylum = mute ? "sound_off" : "sound_on"});
+  RaiseAudio("ButtonClick");
+}
+
+}  // namespace game

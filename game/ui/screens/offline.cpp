@@ -1,0 +1,14 @@
+// Something needs the net, and there is none.
+#include "game/ui/screens/screen.h"
+#include "game/ui/screens/show.h"
+
+namespace game {
+
+bool ShowOfflineUnless(bool online) {
+  if (!online) ShowScreen<ScreenModel>({"OfflineDialog", GameController::MAX});
+  return !online;
+}
+
+void registerOffline() { engine::registerComponent<ScreenModel>(); }
+
+}  // namespace game

@@ -1,0 +1,50 @@
+// Music, sounds, the legal pages, and who and what this is.
+#include "engine/device/facts.h"
+#include "engine/device/window.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/game_sounds.h"
+#include "game/ui/screens/screen.h"
+#include "game/ui/screens/show.h"
+
+namespace game {
+
+class SettingsDialogViewModel final : public ScreenModel {
+ public:
+  bool AudioMusic() const { return sounds() && sounds()->MusicOn(); }
+  bool AudioSoundEffects() const { return sounds() && sounds()->EffectsOn(); }
+  std::string InfoPlayerId() const {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->LocalPlayerInfo ? base::Any(root->LocalPlayerInfo->Pid.Value()).text() : std::string();
+  }
+  std::string InfoGameVersion() const { return engine::deviceFacts().appVersion; }
+
+  void ToggleAudioMusic(bool on) {
+    if (sounds()) sounds()->SetMusicMuted(!on, "SettingsDialog");
+  }
+  void ToggleAudioSoundEffects(bool on) {
+    if (sounds()) sounds()->SetSFXMuted(!on, "SettingsDialog");
+  }
+  void ShowLegalTermsOfService() { open("/terms-of-service/"); }
+  void ShowLegalPrivacyPolicy() { open("/privacy-policy/"); }
+
+ private:
+  static GameSounds* sounds() { return ModelRoot::Current() ? ModelRoot::Current()->GameSounds : nullptr; }
+  static void open(const char* page) {
+    const base::OptText host = ModelRoot::Instance().ProtoDB->SettingAsText("legal_host");
+    if (host && !host->empty()) engine::openAddress(*host + page);
+  }
+};
+
+}  // namespace game
+
+BINDABLE(SettingsDialogViewModel, ScreenModel, AudioMusic, AudioSoundEffects, InfoPlayerId, InfoGameVersion,
+         ToggleAudioMusic, ToggleAudioSoundEffects, ShowLegalTermsOfService, ShowLegalPrivacyPolicy);
+
+namespace game {
+
+void ShowSettings() { ShowScreen<SettingsDialogViewModel>({"SettingsDialog"}); }
+void registerSettings() { engine::registerComponent<SettingsDialogViewModel>(); }
+
+}  // namespace game

@@ -1,0 +1,91 @@
+#include "game/ui/widgets/adaptive.h"
+
+#include "engine/device/screen.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+static float screenRatio() {
+  const glm::vec2 size = engine::screen().size();
+  return size.y > 0 ? size.x / size.y : 0;
+}
+
+void UIAspectRatioAdjust::onStarted() {
+  position_ = transform().localPosition();
+  turn_ = transform().localEuler();
+  scale_ = transform().localScale();
+  parent_ = object().parent();
+  onLateUpdate();
+}
+
+void UIAspectRatioAdjust::onLateUpdate() {
+  const float ratio = screenRatio();
+  if (std::abs(ratio - ratio_) < 1e-4f || ratio <= 0) return;
+  ratio_ = ratio;
+  apply(GetXformIndex(ratio));
+}
+
+int UIAspectRatioAdjust::GetXformIndex(float ratio) const {
+  const auto rounded = [](float value) { return std::round(value * 100) / 100; };  // as people name them
+  const float now = rounded(ratio);
+  int best = -1;
+  float least = 1e9f;
+  for (size_t i = 0; i < _xform.size(); ++i) {
+    const glm::vec2& parts = _xform[i]._aspectRatio;
+    if (parts.x == 0 || parts.y == 0) continue;
+    const float candidate = rounded(parts.x / parts.y);
+    if (candidate == now) return static_cast<int>(i);
+    const bool otherSide = (candidate < 1 && now > 1) || (candidate > 1 && now < 1);
+    if (!RoundToClosestFit || otherSide || std::abs(candidate - now) >= least) continue;
+    least = std::abs(candidate - now);
+    best = static_cast<int>(i);
+  }
+  return best;
+}
+
+void UIAspectRatioAdjust::apply(int index) {
+  const LandscapeTransform none;
+  const LandscapeTransform& change = index < 0 ? none : _xform[static_cast<size_t>(index)];
+  const engine::Ref<SceneObject> parent = change._parent ? change._parent : parent_;
+  if (parent && parent.get() != object().parent()) object().setParent(parent.get(), engine::Keep::World);
+  transform().setLocalPosition(position_ + glm::vec3(change._offset, 0));
+  transform().setLocalEuler(turn_ + glm::vec3(change._rotate, 0));
+  transform().setLocalScale(scale_ + glm::vec3(change._scale, 0));
+}
+
+void AdaptiveDirectionLayoutGroup::onUpdate() {
+  const auto* rect = DriverRect ? DriverRect.get() : object().get<engine::Rect>();
+  if (!rect) return;
+  const bool column = (rect->size().x < AspectRatioThreshold * rect->size().y) != Invert;
+  if (column == vertical) return;
+  vertical = column;
+  OrientationChanging.raise();
+  rebuild();
+}
+
+void AdaptiveDirectionReorderer::onUpdate() {
+  if (!LayoutGroup || shown_ == LayoutGroup->IsVertical()) return;
+  shown_ = LayoutGroup->IsVertical();
+  const auto& chosen = *shown_ ? VerticalChildren : HorizontalChildren;
+  int place = 0;
+  for (const auto& child : chosen) {
+    if (!child) continue;
+    if (child->parent() != &object()) child->setParent(&object());
+    child->setSiblingIndex(place++);
+    child->setActive(true);
+  }
+  const auto children = object().children();
+  for (size_t i = static_cast<size_t>(place); i < children.size(); ++i) children[i]->setActive(false);
+}
+
+void AdaptiveSliderDirection::onResized() {
+  auto* slider = object().get<engine::Slider>();
+  const auto* rect = object().get<engine::Rect>();
+  if (!slider || !rect) return;
+  const bool upright = rect->size().x < AspectRatioThreshold * rect->size().y;
+  slider->setDirection(upright ? engine::Slider::Direction::BottomToTop : engine::Slider::Direction::LeftToRight);
+}
+
+}  // namespace game

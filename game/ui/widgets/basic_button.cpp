@@ -1,0 +1,32 @@
+#include "game/ui/widgets/basic_button.h"
+
+#include "game/shell/sound.h"
+#include "game/ui/binding/function_binders.h"
+
+namespace game {
+
+void BasicButton::fade(const engine::Color& color) {
+  if (normalColor == pressedColor) return;
+  if (auto* graphic = object().get<engine::Graphic>()) graphic->fade(color, fadeDuration);
+}
+
+void BasicButton::OnPointerPressed(engine::PointerEvent&) { fade(pressedColor); }
+void BasicButton::OnPointerReleased(engine::PointerEvent&) { fade(normalColor); }
+
+void BasicButton::OnPointerClicked(engine::PointerEvent& event) {
+  const engine::Ref<engine::SceneObject> self(object());
+  for (const std::string& sound : soundIds) RaiseAudio(sound);
+  Button::OnPointerClicked(event);
+  if (self) self->each<UIBinderBase>([&](UIBinderBase& binder) {
+    if (&binder.object() == self.get()) binder.OnGesture();
+  });
+}
+
+void ButtonDisabler::SetEnabled(bool enabled) {
+  if (!target) target = object().get<engine::Graphic>();
+  if (target) target->touchTarget = enabled;
+  if (enabledIndicator) enabledIndicator->setActive(enabled);
+  if (disabledIndicator) disabledIndicator->setActive(!enabled);
+}
+
+}  // namespace game

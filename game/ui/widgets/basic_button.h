@@ -1,0 +1,50 @@
+// A button that sounds and counts for itself; the click that all buttons make comes from `Button::anyClicked`.
+#pragma once
+
+#include "engine/ui/graphic.h"
+#include "engine/ui/widgets/button.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class BasicButton : public engine::Button, public engine::IReleaseHandler {
+ public:
+  std::vector<std::string> soundIds;  // beside the click that all of them make
+  engine::Color normalColor, pressedColor;
+  float fadeDuration = 0.15f;  // between the two; they are white: nothing changes
+
+  void OnPointerPressed(engine::PointerEvent& event) override;
+  void OnPointerReleased(engine::PointerEvent& event) override;
+  void OnPointerClicked(engine::PointerEvent& event) override;
+
+ private:
+  void fade(const engine::Color& color);
+};
+
+// The list that it stands in can still be dragged with a finger that began on it.
+class BasicDraggableButton final : public BasicButton, public engine::IAllowsDragInput {};
+
+// Whether a button can be pressed, and what shows it.
+class ButtonDisabler : public engine::Component {
+ public:
+  engine::Ref<engine::Graphic> target;  // takes the touches; without one that of its own object
+  engine::Ref<engine::SceneObject> enabledIndicator, disabledIndicator;
+  void SetEnabled(bool enabled);
+};
+class ButtonDisablerAlways final : public ButtonDisabler {
+ public:
+  void onStarted() override { SetEnabled(false); }
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::BasicButton> {
+  using Base = engine::Button;
+  using T = game::BasicButton;
+  static constexpr Entry list[] = {field<&T::soundIds>("soundIds"), field<&T::normalColor>("normalColor"),
+                                   field<&T::pressedColor>("pressedColor"), field<&T::fadeDuration>("fadeDuration")};
+};
+BINDABLE(BasicDraggableButton, BasicButton);
+AUTHORED(ButtonDisabler, target, enabledIndicator, disabledIndicator, SetEnabled);
+BINDABLE(ButtonDisablerAlways, ButtonDisabler);

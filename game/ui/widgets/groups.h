@@ -1,0 +1,44 @@
+// Buttons that belong together: tabs with their pages, and choices of which one holds.
+#pragma once
+
+#include "engine/ui/widgets/button.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+struct TabPage {
+  engine::Ref<engine::Button> Tab;
+  engine::Ref<engine::SceneObject> Page;
+};
+
+// Each tab shows its page and hides the others.
+class TabControl final : public engine::Component {
+ public:
+  std::vector<TabPage> TabPages;
+  void OnTabClicked(const TabPage& page);
+  void onCreated() override;
+
+ private:
+  base::Subscriptions tapped_;
+};
+
+// One of a group is chosen, on all screens that show the group.
+class ButtonGroupViewModel final : public ViewModelBase, public engine::IClickHandler {
+ public:
+  std::string group, id;
+  bool defaultToSelected = false;
+  static void Force(const std::string& group, const std::string& id);
+
+  bool GetState() const;
+  void OnPointerClicked(engine::PointerEvent&) override { Force(group, id); }
+  void onStarted() override;
+
+ private:
+  base::Subscription changed_;
+};
+
+}  // namespace game
+
+AUTHORED(TabPage, Tab, Page);
+AUTHORED(TabControl, TabPages);
+BINDABLE(ButtonGroupViewModel, ViewModelBase, group, id, defaultToSelected, GetState);

@@ -1,0 +1,152 @@
+#include "game/ui/widgets/pages.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+#include "engine/ui/groups.h"
+
+namespace game {
+
+using Direction = CustomScrollRect::FocusDirection;
+
+float CustomScrollRect::RubberDelta(float overStretching, float viewSize) {
+  return (1 - 1 / (std::abs(overStretching) * 0.55f / viewSize + 1)) * viewSize * std::copysign(1.0f, overStretching);
+}
+
+// Once the content has its size.
+bool CustomScrollRect::findPages() {
+  if (!points_.empty()) return true;
+  if (!m_Content || m_Content->size() == glm::vec2(0)) return false;
+  const auto* grid = m_Content->object().get<engine::GridLayout>();
+  const glm::vec2 cell = grid ? grid->cellSize : glm::vec2(0), size = m_Content->size();
+  for (const engine::SceneObject* page : m_Content->object().children()) {
+    if (!page->activeSelf() || !page->get<engine::Rect>()) continue;
+    const float middle = static_cast<float>(points_.size()) + 0.5f;
+    points_.push_back(m_Horizontal ? glm::vec2(size.x / 2 - middle * cell.x, 0)
+                                   : glm::vec2(0, size.y / 2 - middle * cell.y));
+    groups_.emplace_back(page->get<engine::OpacityGroup>());
+    if (SnapWhenReady < 0 && SnapToChild && SnapToChild(*page)) SnapWhenReady = static_cast<int>(points_.size()) - 1;
+  }
+  SnapToFocusPoint(SnapWhenReady);
+  return !points_.empty();
+}
+
+int CustomScrollRect::GetNearestFocus(const glm::vec2& contentPlace) const {
+  size_t nearest = 0;
+  for (size_t i = 1; i < points_.size(); ++i) {
+    const auto far = [&](size_t at) { return glm::dot(points_[at] - contentPlace, points_[at] - contentPlace); };
+    if (far(i) < far(nearest)) nearest = i;
+  }
+  return static_cast<int>(nearest);
+}
+
+void CustomScrollRect::showPages(int focus) {
+  for (size_t i = 0; i < groups_.size(); ++i) {
+    const float alpha = std::abs(static_cast<int>(i) - focus) <= 1 ? 1 : 0;
+    if (groups_[i] && groups_[i]->alpha != alpha) groups_[i]->alpha = alpha;
+  }
+}
+
+void CustomScrollRect::SnapToFocusPoint(int page) {
+  if (page < 0 || page >= static_cast<int>(points_.size())) return;
+  place(points_[static_cast<size_t>(page)]);
+  CurrentFocus = page;
+  showPages(page);
+  OnFocusTargetVisible.raise(page, Direction::Enter);
+}
+
+void CustomScrollRect::FocusOnPoint(int page) {
+  if (page < 0 || page >= static_cast<int>(points_.size())) return;
+  OnFocusTargetVisible.raise(CurrentFocus, Direction::Exit);
+  CurrentFocus = -1;
+  target_ = points_[static_cast<size_t>(page)];
+  focusing_ = true;
+}
+
+void CustomScrollRect::place(glm::vec2 place) {
+  const glm::vec2 now = m_Content->anchored();
+  if (!m_Horizontal) place.x = now.x;
+  if (!m_Vertical) place.y = now.y;
+  if (place != now) m_Content->setAnchored(place);
+}
+
+glm::vec2 CustomScrollRect::beyond(const glm::vec2& by) const {
+  if (m_MovementRestriction == MovementRestriction::Unrestricted) return {0, 0};
+  const engine::Rect& window = view();
+  const engine::Box room = window.box();
+  const auto corners = m_Content->corners();
+  glm::vec2 low = glm::vec2(window.transform().toLocal(corners[0])), high = glm::vec2(window.transform().toLocal(corners[2]));
+  glm::vec2 back(0);
+  for (int axis = 0; axis < 2; ++axis) {
+    const float excess = room.size()[axis] - (high[axis] - low[axis]);
+    if (excess > 0) {  // a small content counts as filling the view, hung by its pivot
+      low[axis] -= excess * m_Content->pivot()[axis];
+      high[axis] += excess * (1 - m_Content->pivot()[axis]);
+    }
+    const float before = room.low[axis] - low[axis] - by[axis], after = room.high[axis] - high[axis] - by[axis];
+    if (before < -0.001f) back[axis] = before;
+    if (after > 0.001f && (axis == 1 || back[axis] == 0)) back[axis] = after;
+  }
+  return back;
+}
+
+void CustomScrollRect::OnDragStarted(engine::PointerEvent& event) {
+  const auto at = engine::screenToRect(view(), event.position);
+  if (event.button != engine::PointerEvent::Button::Primary || !active() || !m_Content || !at) return;
+  focusing_ = false;
+  grip_ = *at;
+  start_ = m_Content->anchored();
+  dragStart_ = engine::frameTime().realNow;
+  dragging_ = true;
+  OnFocusTargetVisible.raise(CurrentFocus, Direction::Exit);
+}
+
+void CustomScrollRect::OnDragMoved(engine::PointerEvent& event) {
+  const auto at = engine::screenToRect(view(), event.position);
+  if (!dragging_ || !at) return;
+  glm::vec2 to = start_ + *at - grip_;
+  const glm::vec2 back = beyond(to - glm::vec2(m_Content->anchored()));
+  to += back;
+  for (int axis = 0; axis < 2 && m_MovementRestriction == MovementRestriction::Elastic; ++axis) {
+    if (back[axis] != 0) to[axis] -= RubberDelta(back[axis], view().size()[axis]);
+  }
+  place(to);
+}
+
+void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
+  if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) || points_.empty()) return;
+  const glm::vec2 now = m_Content->anchored();
+  const float moved = m_Horizontal ? start_.x - now.x : now.y - start_.y;
+  const bool swipe = engine::frameTime().realNow - dragStart_ <= m_SwipeToNextTime && std::abs(moved) > m_SwipeToNextDistance;
+  const int page = swipe ? std::clamp(GetNearestFocus(start_) + (moved > 0 ? 1 : -1), 0, static_cast<int>(points_.size()) - 1)
+                         : GetNearestFocus(now);
+  if (page == CurrentFocus) {
+    OnFocusTargetVisible.raise(page, Direction::Cancel);
+  } else {
+    CurrentFocus = -1;
+  }
+  target_ = points_[static_cast<size_t>(page)];
+  focusing_ = true;
+}
+
+void CustomScrollRect::onLateUpdate() {
+  if (!findPages() || dragging_ || !focusing_) return;
+  const glm::vec2 from = m_Content->anchored();
+  glm::vec2 to = glm::mix(from, target_, std::min(m_FocusSpeed * static_cast<float>(engine::frameTime().delta), 1.0f));
+  const float left = glm::length(to - target_);
+  if (CurrentFocus < 0 && left < view().size().x) {
+    CurrentFocus = GetNearestFocus(target_);
+    showPages(CurrentFocus);
+    OnFocusTargetVisible.raise(CurrentFocus, m_Horizontal ? (to.x < target_.x ? Direction::FromLeft : Direction::FromRight)
+                                             : to.y < target_.y ? Direction::FromBelow
+                                                                : Direction::FromAbove);
+  } else if (CurrentFocus < 0) {
+    showPages(GetNearestFocus(to));
+  }
+  if (left < 0.5f) {
+    to = target_;
+    focusing_ = false;
+  }
+  place(to);
+}
+
+}  // namespace game

@@ -1,0 +1,53 @@
+#include "game/ui/widgets/small.h"
+
+#include "engine/device/window.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+#include "engine/ui/label.h"
+
+namespace game {
+
+void ClickableLinkHandler::OnPointerClicked(engine::PointerEvent& event) {
+  const auto* label = object().get<engine::Label>();
+  const auto link = label ? label->linkAt(event.position) : std::nullopt;
+  if (link && (link->starts_with("https://") || link->starts_with("http://"))) engine::openAddress(*link);
+}
+
+void SelfDisableOnComplete::onUpdate() {
+  if (!ReferenceAnim) return;
+  const double now = engine::frameTime().now;
+  if (ReferenceAnim->normalizedTime() >= 0.999f || (ended_ < 0 && !ReferenceAnim->playing())) {
+    ReferenceAnim->setNormalizedTime(0);
+    ReferenceAnim->stop();
+    ended_ = now;
+  }
+  if (ended_ < 0 || now <= ended_ + WaitforSec) return;
+  ended_ = -1;
+  ReferenceAnim->play(AnimName);
+  object().setActive(false);
+}
+
+void DisableChildrenWhenDisabled::onDisabled() {
+  for (size_t i = 0; i < object().children().size(); ++i) object().children()[i]->setActive(false);
+}
+
+void RectTransformFollower::onLateUpdate() {
+  auto* own = object().get<engine::Rect>();
+  if (!Source || !own) return;
+  own->setPivot(Source->pivot());
+  own->setAnchorMin(Source->anchorMin());
+  own->setAnchorMax(Source->anchorMax());
+  own->setOffsets(Source->offsetMin(), Source->offsetMax());
+  transform().setRotation(Source->transform().rotation());
+  transform().setLocalScale(Source->transform().localScale());
+}
+
+void UIGrid::Reposition() {
+  const auto children = object().children();
+  for (size_t i = 0; i < children.size(); ++i) {
+    const float from = static_cast<float>(i) - static_cast<float>(children.size() - 1) / 2;
+    children[i]->transform().setLocalPosition({cellWidth * from, 0, -0.02f});
+  }
+}
+
+}  // namespace game

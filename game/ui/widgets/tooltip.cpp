@@ -1,0 +1,138 @@
+#include "game/ui/widgets/tooltip.h"
+
+#include "base/data/per_run.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/data/records/presentation.h"
+#include "game/input/input_system.h"
+#include "game/ui/binding/function_binders.h"
+#include "game/ui/context/dialog_data.h"
+#include "game/ui/context/ui_context.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+engine::Ref<SceneObject>& shown() {
+  static engine::Ref<SceneObject> shown;
+  return shown;
+}
+}  // namespace
+
+SceneObject* Tooltip::Shown() { return shown().get(); }
+
+base::Event<>& Tooltip::OnTooltipHidden() {
+  static base::PerRun<base::Event<>> hidden;
+  return *hidden;
+}
+
+void Tooltip::Show(SceneObject& target, const glm::vec3& offset, const std::string& prefabId,
+                   const std::string& headerKey, const std::string& bodyKey) {
+  if (bodyKey.empty()) return Hide();
+  auto* model = Shown() ? Shown()->get<TooltipViewModel>() : nullptr;
+  const bool again = model && model->Compare(target, headerKey, bodyKey);
+  Hide();
+  const ProtoPrefab* data = again ? nullptr : GetDialogData(prefabId.empty() ? "GenericTooltip" : prefabId);
+  const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
+  if (!original) return;
+  SceneObject& root = *UIContext::Instance().TooltipRoot;
+  SceneObject& made = engine::copy(*original, &root, engine::Attach::Fresh);
+  made.setLayers(root.layer());
+  shown() = made;
+  if (auto* words = made.get<TooltipViewModel>()) {
+    words->Initialize(target, offset, headerKey, bodyKey);
+  } else {
+    Hide();
+  }
+}
+
+void Tooltip::Hide() {
+  if (!shown()) return;
+  engine::destroy(shown());
+  shown() = nullptr;
+  OnTooltipHidden().raise();
+}
+
+// From the frame after the one that opened it: that tap must not close it.
+void Tooltip::onStarted() {
+  InputSystem& input = InputSystem::Instance();
+  const auto hide = [this](const auto&) {
+    if (Shown() == &object()) Hide();
+  };
+  gestures_ += input.AnyClick.on(hide);
+  gestures_ += input.AnyTiltPeek.on(hide);
+  gestures_ += input.AnyTwistPinch.on(hide);
+  gestures_ += input.AnyDrag.on([hide](const engine::PointerEvent& event) {
+    if (glm::dot(event.delta, event.delta) > 1) hide(event);
+  });
+}
+
+// ---- its words -----------------------------------------------------------------------------------------------------
+
+void TooltipViewModel::Initialize(SceneObject& target, const glm::vec3& offset, std::string headerKey,
+                                  std::string bodyKey) {
+  headerKey_ = std::move(headerKey);
+  bodyKey_ = std::move(bodyKey);
+  follower_ = object().get<ViewportFollower>();
+  if (follower_) {
+    follower_->target = target;
+    follower_->myOffset = offset;
+  }
+  onLateUpdate();
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+SceneObject* TooltipViewModel::Target() const { return follower_ ? follower_->target.get() : nullptr; }
+
+bool TooltipViewModel::Compare(const SceneObject& target, std::string_view headerKey, std::string_view bodyKey) const {
+  return Target() == &target && headerKey == headerKey_ && bodyKey == bodyKey_;
+}
+
+void TooltipViewModel::onLateUpdate() {
+  if (follower_ && !follower_->UpdatePosition()) object().setActive(false);  // what it speaks of has gone
+}
+
+// ---- where it hangs ------------------------------------------------------------------------------------------------
+
+TooltipPositioner::Aim TooltipPositioner::aim(float tipAngle, float anchorAngleDelta) {
+  const float biased = tipAngle + anchorAngleDelta, turn = -glm::radians(biased);
+  const float x = std::fmod(biased / 45 + 5, 2.0f) - 1, s = std::sin(turn), c = std::cos(turn);
+  constexpr float kHalf = 0.70710678f;
+  const float blend = std::clamp(x * x * x * x, 0.0f, 1.0f);
+  if (c >= 0 && c >= std::abs(s)) return {blend, {0, s * kHalf + 0.5f}};
+  if (s >= 0 && s >= std::abs(c)) return {blend, {0.5f - c * kHalf, 1}};
+  if (c <= 0 && std::abs(s) <= -c) return {blend, {1, s * kHalf + 0.5f}};
+  return {blend, {0.5f - c * kHalf, 0}};
+}
+
+void TooltipPositioner::onLateUpdate() {
+  const engine::Camera* camera = UIContext::Instance().UICamera.get();
+  if (!camera || !anchor90 || !anchor45) return;
+  const glm::vec3 seen = camera->worldToViewport(transform().position());
+  const float angle = -glm::degrees(std::atan2(seen.y - 0.5f + ybias, 0.5f - seen.x));
+  const Aim to = aim(angle, anchorAngleDelta);
+  for (const auto& piece : tip) {
+    if (!piece) continue;
+    piece->transform().setEuler({0, 0, angle});
+    piece->transform().setLocalScale(
+        glm::mix(anchor90->transform().localScale(), anchor45->transform().localScale(), to.blend));
+  }
+  for (const auto& part : bubble) {
+    if (!part) continue;
+    part->setPivot(to.pivot);
+    part->transform().setPosition(glm::mix(anchor90->transform().position(), anchor45->transform().position(), to.blend));
+  }
+}
+
+void TooltipButton::OnPointerClicked(engine::PointerEvent&) {
+  object().each<UITouchTrackingBinder>([&](UITouchTrackingBinder& binder) {
+    if (&binder.object() == &object()) binder.OnGesture();
+  });
+  Tooltip::Show(object(), {offset, 0}, prefabId, headerKey, locKey);
+  OnClicked.raise();
+}
+
+}  // namespace game

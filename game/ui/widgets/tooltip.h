@@ -1,0 +1,81 @@
+// One bubble at a time says what something is. It points at its target, hangs towards the middle of the screen, and
+// goes with the next touch anywhere.
+//
+//   Tooltip::Show(button, {0, 60, 0}, "", "Tax_title", "Tax_body");   // once more: it goes
+#pragma once
+
+#include "engine/ui/rect.h"
+#include "engine/ui/widgets/button.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/context/viewport_follower.h"
+
+namespace game {
+
+// On the root of its template.
+class TooltipViewModel : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(engine::SceneObject& target, const glm::vec3& offset, std::string headerKey, std::string bodyKey);
+  virtual bool Compare(const engine::SceneObject& target, std::string_view headerKey, std::string_view bodyKey) const;
+
+  std::string GetHeaderLocKey() const { return headerKey_; }
+  std::string GetBodyLocKey() const { return bodyKey_; }
+  bool GetState() const { return headerKey_.empty(); }  // words without a title
+  engine::SceneObject* Target() const;
+  engine::Ref<engine::Component> Owner;  // who has opened it
+
+  void onLateUpdate() override;
+
+ private:
+  engine::Ref<ViewportFollower> follower_;
+  std::string headerKey_, bodyKey_;
+};
+
+// Closes it at the next gesture; stands beside the view model.
+class Tooltip final : public engine::Component {
+ public:
+  static void Show(engine::SceneObject& target, const glm::vec3& offset, const std::string& prefabId,
+                   const std::string& headerKey, const std::string& bodyKey);
+  static void Hide();
+  static engine::SceneObject* Shown();
+  static base::Event<>& OnTooltipHidden();
+
+  void onStarted() override;
+
+ private:
+  base::Subscriptions gestures_;
+};
+
+// Turns the tip and the bubble so that they hang towards the middle of the screen.
+class TooltipPositioner final : public engine::Component {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers + 1;
+  std::vector<engine::Ref<engine::SceneObject>> tip;
+  engine::Ref<engine::SceneObject> anchor90, anchor45;  // size of the tip and place of the bubble: straight, aslant
+  std::vector<engine::Ref<engine::Rect>> bubble;
+  float anchorAngleDelta = 0;
+  float ybias = 0;  // aims below the middle by this part of the screen
+  void onLateUpdate() override;
+
+  struct Aim {
+    float blend;  // 0: straight, 1: aslant
+    glm::vec2 pivot;
+  };
+  static Aim aim(float tipAngle, float anchorAngleDelta);
+};
+
+class TooltipButton final : public engine::Component, public engine::IPressHandler, public engine::IClickHandler {
+ public:
+  std::string prefabId, headerKey, locKey;
+  glm::vec2 offset{0};
+  base::Event<> OnClicked;
+  void OnPointerPressed(engine::PointerEvent&) override {}
+  void OnPointerClicked(engine::PointerEvent& event) override;
+};
+
+}  // namespace game
+
+BINDABLE(TooltipViewModel, ViewModelBase, GetHeaderLocKey, GetBodyLocKey, GetState);
+AUTHORED(Tooltip);
+AUTHORED(TooltipPositioner, tip, anchor90, anchor45, bubble, anchorAngleDelta, ybias);
+AUTHORED(TooltipButton, prefabId, headerKey, locKey, offset);

@@ -1,0 +1,38 @@
+#include "game/ui/widgets/types.h"
+
+#include "game/ui/widgets/adaptive.h"
+#include "game/ui/widgets/basic_button.h"
+#include "game/ui/widgets/groups.h"
+#include "game/ui/widgets/pages.h"
+#include "game/ui/widgets/safe_area.h"
+#include "game/ui/widgets/small.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+void registerGameWidgets() {
+  engine::registerComponent<BasicButton>();
+  engine::registerComponent<BasicDraggableButton>();
+  engine::registerComponent<ButtonDisabler>();
+  engine::registerComponent<ButtonDisablerAlways>();
+  engine::registerComponent<TabControl>();
+  engine::registerComponent<ButtonGroupViewModel>();
+  engine::registerComponent<ClickableLinkHandler>();
+  engine::registerComponent<SelfDisableOnComplete>();
+  engine::registerComponent<DisableChildrenWhenDisabled>();
+  engine::registerComponent<RectTransformFollower>();
+  engine::registerComponent<UIGrid>();
+  engine::registerComponent<UISafeArea>();
+  engine::registerComponent<SafeAreaToHudBackgroundRect>();
+  engine::registerComponent<Tooltip>();
+  engine::registerComponent<TooltipViewModel>();
+  engine::registerComponent<TooltipPositioner>();
+  engine::registerComponent<TooltipButton>();
+  engine::registerComponent<CustomScrollRect>();
+  engine::registerComponent<UIAspectRatioAdjust>();
+  engine::registerComponent<AdaptiveDirectionLayoutGroup>();
+  engine::registerComponent<AdaptiveDirectionReorderer>();
+  engine::registerComponent<AdaptiveSliderDirection>();
+}
+
+}  // namespace game

@@ -1,0 +1,94 @@
+#include "game/view/animation/event_helper.h"
+
+#include "engine/scene/world.h"
+#include "engine/ui/label.h"
+
+namespace game {
+
+using engine::Animator;
+using engine::SceneObject;
+
+void AnimationEventHelper::AddProp(const std::string& name, SceneObject& prop) {
+  if (!name.empty()) props_.emplace_back(name, prop);
+}
+
+SceneObject* AnimationEventHelper::GetProp(std::string_view name) const {
+  for (const auto& [known, prop] : props_) {
+    if (known == name) return prop.get();
+  }
+  return nullptr;
+}
+
+void AnimationEventHelper::RemoveProp(std::string_view name, bool destroys) {
+  const auto found = std::find_if(props_.begin(), props_.end(), [&](const auto& one) { return one.first == name; });
+  if (found == props_.end()) return;
+  if (destroys) engine::destroy(found->second);
+  props_.erase(found);
+}
+
+void AnimationEventHelper::DestroyAllProps() {
+  for (const auto& [name, prop] : props_) engine::destroy(prop);
+  props_.clear();
+}
+
+template <class F>
+void AnimationEventHelper::each(F&& apply) {
+  for (const auto& target : TargetAnimators) {
+    if (target) apply(*target);
+  }
+  object().each<Animator>(apply);
+}
+
+void AnimationEventHelper::SendAnimationSetTrigger(const Event& event) {
+  each([&](Animator& animator) { animator.setTrigger(event.stringParameter); });
+}
+void AnimationEventHelper::SendAnimationSetBool(const Event& event) {
+  each([&](Animator& animator) { animator.setBool(event.stringParameter, event.intParameter != 0); });
+}
+void AnimationEventHelper::SendAnimationSetInt(const Event& event) {
+  each([&](Animator& animator) { animator.setInteger(event.stringParameter, event.intParameter); });
+}
+void AnimationEventHelper::SendAnimationSetFloat(const Event& event) {
+  each([&](Animator& animator) { animator.setFloat(event.stringParameter, event.floatParameter); });
+}
+
+void AnimationEventHelper::MatchAnimatorBoolParameter(const Event& event) {
+  auto* own = object().get<Animator>();
+  if (!own || !own->hasParameter(event.stringParameter) || TargetAnimators.empty() || !TargetAnimators.front()) return;
+  own->setBool(event.stringParameter, TargetAnimators.front()->getBool(event.stringParameter));
+}
+
+void AnimationEventHelper::AnimationHelperEnableAllTargets() {
+  for (const auto& target : TargetAnimators) {
+    if (target) target->object().setActive(true);
+  }
+}
+
+void AnimationEventHelper::AnimationHelperDisableSelf() { object().setActive(false); }
+
+void AnimationEventHelper::AnimationHelperDestroySelf() {
+  auto* own = object().get<Animator>();
+  if (!own) return;
+  for (const auto& target : TargetAnimators) {
+    auto* other = target ? target->object().get<AnimationEventHelper>() : nullptr;
+    if (other) std::erase(other->TargetAnimators, engine::Ref<Animator>(own));
+  }
+  engine::destroy(engine::Ref<SceneObject>(object()));
+}
+
+// ---- shown once ----------------------------------------------------------------------------------------------------
+
+static bool shownOnce = false;
+
+void AnimatorPlayOnceThenHold::SetEnabled(bool shown) { shownOnce = shown; }
+
+void AnimatorPlayOnceThenHold::onEnabled() {
+  if (MasterAnimator && shownOnce) MasterAnimator->setTrigger(HoldTrigger);
+  shownOnce = true;
+}
+
+void AnimatedAlpha::onLateUpdate() {
+  if (auto* label = object().get<engine::Label>(); label && label->alpha() != alpha) label->setAlpha(alpha);
+}
+
+}  // namespace game

@@ -1,0 +1,61 @@
+// Lets a clip reach beyond its own animator: other animators, the things in a figure's hands, its own end. Clips call
+// these functions by name.
+#pragma once
+
+#include "engine/motion/animator.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class AnimationEventHelper final : public engine::Component {
+ public:
+  using Event = engine::AnimationEvent;
+  std::vector<engine::Ref<engine::Animator>> TargetAnimators;
+
+  // Things by name; of several with one name the oldest is meant.
+  void AddProp(const std::string& name, engine::SceneObject& prop);
+  engine::SceneObject* GetProp(std::string_view name) const;
+  void RemoveProp(std::string_view name, bool destroys);
+  void DestroyAllProps();
+  void ClearPropReferences() { props_.clear(); }
+
+  // To all targets, then to the animators on this object and below it.
+  void SendAnimationSetTrigger(const Event& event);
+  void SendAnimationSetBool(const Event& event);
+  void SendAnimationSetInt(const Event& event);
+  void SendAnimationSetFloat(const Event& event);
+  void MatchAnimatorBoolParameter(const Event& event);  // as the first target has it
+  void AnimationHelperEnableAllTargets();
+  void AnimationHelperDisableSelf();
+  void AnimationHelperDestroySelf();
+
+ private:
+  template <class F>
+  void each(F&& apply);
+  std::vector<std::pair<std::string, engine::Ref<engine::SceneObject>>> props_;
+};
+
+// A long beginning that is shown once: later ones jump to its end.
+class AnimatorPlayOnceThenHold final : public engine::Component {
+ public:
+  engine::Ref<engine::Animator> MasterAnimator;
+  std::string HoldTrigger;
+  void onEnabled() override;
+  static void SetEnabled(bool shown);
+};
+
+// For clips that fade a label.
+class AnimatedAlpha final : public engine::Component {
+ public:
+  float alpha = 1;
+  void onEnabled() override { onLateUpdate(); }
+  void onLateUpdate() override;
+};
+
+}  // namespace game
+
+AUTHORED(AnimationEventHelper, TargetAnimators, SendAnimationSetTrigger, SendAnimationSetBool, SendAnimationSetInt,
+         SendAnimationSetFloat, MatchAnimatorBoolParameter, AnimationHelperEnableAllTargets, AnimationHelperDisableSelf,
+         AnimationHelperDestroySelf);
+AUTHORED(AnimatorPlayOnceThenHold, MasterAnimator, HoldTrigger);
+AUTHORED(AnimatedAlpha, alpha);

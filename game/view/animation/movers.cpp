@@ -1,0 +1,103 @@
+#include "game/view/animation/movers.h"
+
+#include "base/data/random.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+using base::chance;
+
+static float delta() { return static_cast<float>(engine::frameTime().delta); }
+
+// Keeps the axes that are not chosen.
+static void write(engine::Transform& place, ControllerType type, const glm::vec3& value, const bool (&axes)[3]) {
+  const auto changed = [&](glm::vec3 now) {
+    for (int axis = 0; axis < 3; ++axis) {
+      if (axes[axis]) now[axis] = value[axis];
+    }
+    return now;
+  };
+  if (type == ControllerType::TRANSLATION) place.setLocalPosition(changed(place.localPosition()));
+  if (type == ControllerType::ROTATION) place.setLocalEuler(changed(place.localEuler()));
+  if (type == ControllerType::SCALE) place.setLocalScale(changed(place.localScale()));
+}
+
+// ---- waves ---------------------------------------------------------------------------------------------------------
+
+void SineController::onEnabled() {
+  for (int axis = 0; axis < 3; ++axis) time_[axis] = chance().between(MinMaxTimeOffsetSeconds.x, MinMaxTimeOffsetSeconds.y);
+  for (int axis = 0; axis < 3; ++axis) frequencyLerp_[axis] = chance().between(0.0f, 1.0f);
+}
+
+void SineController::onUpdate() {
+  time_ += delta();
+  dirty_ = true;
+}
+
+glm::vec3 SineController::Value() {
+  if (!std::exchange(dirty_, false)) return value_;  // also where references go round in a circle
+  const float middle = (MinMaxValues.x + MinMaxValues.y) / 2, height = (MinMaxValues.y - MinMaxValues.x) / 2;
+  for (int axis = 0; axis < 3; ++axis) {
+    const float hertz = glm::mix(MinMaxFrequencyHz.x, MinMaxFrequencyHz.y, frequencyLerp_[axis]);
+    if (hertz > 0) time_[axis] = std::fmod(time_[axis], 1 / hertz);
+    value_[axis] = middle + height * std::sin(time_[axis] * 6.2831855f * hertz);
+  }
+  if (AddReference) value_ += AddReference->Value();
+  if (MulReference) value_ *= MulReference->Value();
+  return value_;
+}
+
+void SineController::onLateUpdate() {
+  if (controllerType != ControllerType::NONE) write(transform(), controllerType, Value(), {AxisX, AxisY, AxisZ});
+}
+
+// ---- cycles --------------------------------------------------------------------------------------------------------
+
+void CycleController::onStarted() {
+  share_ = chance().between(MinStartPercent, MaxStartPercent);
+  seconds_ = std::max(0.0001f, glm::mix(MinSpeedSeconds, MaxSpeedSeconds, chance().between(0.0f, 1.0f)));
+}
+
+void CycleController::onUpdate() {
+  share_ += delta() / seconds_;
+  if (share_ > 1) share_ -= std::ceil(share_) - 1;
+  const float at = std::clamp(way(share_), 0.0f, 1.0f);
+  write(transform(), controllerType, StartValue + (StopValue - StartValue) * at, {true, true, true});
+}
+
+// ---- coins, shaking, the end ---------------------------------------------------------------------------------------
+
+void CoinRotator::onStarted() {
+  const int axes = chance().between(0, 3);
+  if (axes == 0) return enable(false);
+  const auto speed = [&] { return _rotationSpeed * chance().between(-1.0f, 1.0f); };
+  const bool first = chance().between(0, 2) == 0;
+  if (axes == 2 || first) spin_.x = speed();
+  if (axes == 2 || !first) spin_.y = speed();
+}
+
+void CoinRotator::onUpdate() {
+  transform().setLocalEuler(transform().localEuler() + glm::vec3(spin_ * (delta() * 60), 0));
+}
+
+void ItemShake::onCreated() { phase_ = chance().between(0.0f, 3.0f); }
+
+void ItemShake::Reset(bool enabled) {
+  on_ = enabled;
+  intro_ = cycle_ = 0;
+}
+
+void ItemShake::onUpdate() {
+  if (!on_) return;
+  intro_ = std::clamp(intro_ + delta() * IntroSpeed, 0.0f, 1.0f);
+  transform().setLocalEuler({0, 0, intro_ * WiggleDegrees * std::sin(cycle_ * CurveRadians + phase_)});
+  cycle_ += delta();
+}
+
+void SelfDestruct::onStarted() { engine::destroyLater(engine::Ref<engine::SceneObject>(object()), seconds); }
+void SelfDestruct::onDisabled() {
+  if (started()) engine::destroy(engine::Ref<engine::SceneObject>(object()));
+}
+
+}  // namespace game

@@ -1,0 +1,100 @@
+// Things that move by themselves: they bob, sway, spin and shake by a formula, without a clip.
+#pragma once
+
+#include "engine/scene/object.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+enum class ControllerType : int32_t { TRANSLATION, ROTATION, SCALE, NONE };  // NONE: only a value for others
+
+// A wave on chosen axes. Waves add to and multiply each other by reference.
+class SineController final : public engine::Component {
+ public:
+  engine::Ref<SineController> AddReference, MulReference;
+  ControllerType controllerType = ControllerType::NONE;
+  glm::vec2 MinMaxValues{0}, MinMaxFrequencyHz{0}, MinMaxTimeOffsetSeconds{0};
+  bool AxisX = false, AxisY = false, AxisZ = false;
+
+  glm::vec3 Value();
+  void onEnabled() override;
+  void onUpdate() override;
+  void onLateUpdate() override;
+
+ private:
+  glm::vec3 frequencyLerp_{0}, time_{0}, value_{0};
+  bool dirty_ = true;
+};
+
+// From one value to another, again and again.
+class CycleController : public engine::Component {
+ public:
+  ControllerType controllerType = ControllerType::ROTATION;
+  glm::vec3 StartValue{0}, StopValue{0};
+  float MinSpeedSeconds = 0, MaxSpeedSeconds = 0;  // of a cycle
+  float MinStartPercent = 0, MaxStartPercent = 0;  // where it begins in the first
+  void onStarted() override;
+  void onUpdate() override;
+
+ protected:
+  virtual float way(float share) const = 0;
+
+ private:
+  float share_ = 0, seconds_ = 1;
+};
+class BounceController final : public CycleController {  // there and back, like a ball
+  float way(float share) const override { return 4 * share * (1 - share); }
+};
+class LinearController final : public CycleController {  // there, and begins anew
+  float way(float share) const override { return share; }
+};
+
+// Spins a coin about one axis, about two, or not at all.
+class CoinRotator final : public engine::Component {
+ public:
+  float _rotationSpeed = 0;  // degrees a frame at 60 frames a second, at most
+  void onStarted() override;
+  void onUpdate() override;
+
+ private:
+  glm::vec2 spin_{0};
+};
+
+// Wiggles to be seen.
+class ItemShake final : public engine::Component {
+ public:
+  float IntroSpeed = 7, CurveRadians = 10, WiggleDegrees = 12.5f;
+  void Reset(bool enabled);
+  void onCreated() override;
+  void onUpdate() override;
+
+ private:
+  float intro_ = 0, cycle_ = 0, phase_ = 0;
+  bool on_ = false;
+};
+
+// Ends its object after a while, or as soon as that is switched off.
+class SelfDestruct final : public engine::Component {
+ public:
+  float seconds = 1;
+  void onStarted() override;
+  void onDisabled() override;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::ControllerType> {
+  using E = game::ControllerType;
+  static constexpr EnumName list[] = {
+      {"TRANSLATION", E::TRANSLATION}, {"ROTATION", E::ROTATION}, {"SCALE", E::SCALE}, {"NONE", E::NONE}};
+};
+AUTHORED(SineController, AddReference, MulReference, controllerType, MinMaxValues, MinMaxFrequencyHz,
+         MinMaxTimeOffsetSeconds, AxisX, AxisY, AxisZ);
+AUTHORED(CycleController, controllerType, StartValue, StopValue, MinSpeedSeconds, MaxSpeedSeconds, MinStartPercent,
+         MaxStartPercent);
+BINDABLE(BounceController, CycleController);
+BINDABLE(LinearController, CycleController);
+AUTHORED(CoinRotator, _rotationSpeed);
+AUTHORED(ItemShake, IntroSpeed, CurveRadians, WiggleDegrees, Reset);
+AUTHORED(SelfDestruct, seconds);

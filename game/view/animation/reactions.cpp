@@ -1,0 +1,52 @@
+#include "game/view/animation/reactions.h"
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/frame_time.h"
+
+namespace game {
+
+using engine::MeshRenderer;
+using engine::SceneObject;
+
+// The last part is how strong the flash is.
+static void flash(SceneObject& object, float strength) {
+  static const engine::PropertyId id = engine::propertyId("_FlashProperties");
+  static engine::ValueBlock block;
+  object.each<MeshRenderer>([&](MeshRenderer& renderer) {
+    renderer.read(block);
+    block.set(id, glm::vec4(1, 1, 1, strength));
+    renderer.write(block);
+  });
+}
+
+engine::Routine FlashReact(engine::Ref<SceneObject> object, float duration) {
+  if (!object) co_return;
+  flash(*object, 1);
+  co_yield engine::NextFrame{};
+  for (float elapsed = 0; object && elapsed < duration;) {
+    elapsed += static_cast<float>(engine::frameTime().delta);
+    flash(*object, std::max(1 - elapsed / duration, 0.0f));
+    co_yield engine::NextFrame{};
+  }
+  if (object) flash(*object, 0);
+}
+
+engine::Routine ScaleAndFlashReact(engine::Ref<SceneObject> object, float duration, float scaleMult) {
+  if (!object) co_return;
+  const glm::vec3 from = object->transform().localScale() * scaleMult, to = object->transform().localScale();
+  object->transform().setLocalScale(from);
+  flash(*object, 1);
+  co_yield engine::NextFrame{};
+  for (float elapsed = 0; object && elapsed < duration;) {
+    elapsed += static_cast<float>(engine::frameTime().delta);
+    const float share = std::min(elapsed / duration, 1.0f);
+    flash(*object, 1 - share);
+    object->transform().setLocalScale(from + (to - from) * share);
+    co_yield engine::NextFrame{};
+  }
+  if (!object) co_return;
+  flash(*object, 0);
+  object->transform().setLocalScale(to);
+}
+
+}  // namespace game

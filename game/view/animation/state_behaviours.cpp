@@ -1,0 +1,84 @@
+#include "game/view/animation/state_behaviours.h"
+
+#include "base/data/random.h"
+#include "engine/scene/world.h"
+#include "game/view/animation/event_helper.h"
+#include "game/view/audio/looping_sounds.h"
+
+namespace game {
+
+using engine::Animator;
+using engine::AnimatorState;
+using engine::SceneObject;
+
+void TimedBehaviour::onStateEntered(Animator& animator, const AnimatorState& state, int) {
+  done_ = When == TransitionType::OnEnter;
+  if (done_) act(animator, state);
+}
+
+void TimedBehaviour::onStateUpdated(Animator& animator, const AnimatorState& state, int) {
+  if (done_ || When != TransitionType::AfterDelay || Delay > state.seconds()) return;
+  done_ = true;
+  act(animator, state);
+}
+
+void TimedBehaviour::onStateExited(Animator& animator, const AnimatorState& state, int) {
+  if (When == TransitionType::OnExit) act(animator, state);
+  done_ = false;
+}
+
+void AttachPropBehavior::act(Animator& animator, const AnimatorState&) {
+  SceneObject& host = animator.object();
+  auto* props = host.get<AnimationEventHelper>();
+  SceneObject* bone = PropBone.empty() ? &host : host.find(PropBone);
+  if (!props || !Prefab || !bone) return;
+  SceneObject& prop = engine::copy(*Prefab, bone);
+  props->AddProp(PropName, prop);
+  prop.transform().setLocalPosition(PositionOffset);
+  prop.transform().setLocalEuler(RotationOffset);
+  if (PropParent == PropAttachParent::Parent && host.parent()) prop.setParent(host.parent(), engine::Keep::World);
+  prop.transform().setLocalScale(glm::vec3(1));
+}
+
+void RemovePropBehavior::act(Animator& animator, const AnimatorState&) {
+  auto* props = animator.object().get<AnimationEventHelper>();
+  if (props && !PropName.empty()) props->RemoveProp(PropName, true);
+}
+
+void ChangeMixerSnapshotBehavior::act(Animator& animator, const AnimatorState&) {
+  if (!ConditionFlag.empty() && animator.getBool(ConditionFlag) != ConditionIsTrue) return;
+  if (SnapshotName.empty()) return;
+  RaiseAdvancedAudio({.eventType = AdvancedAudioEventType::ChangeMixerSnapshot,
+                      .fadeTime = transitionTimeSeconds,
+                      .snapshotName = SnapshotName});
+}
+
+void SendAnimationEventBehavior::act(Animator& animator, const AnimatorState&) {
+  engine::sendEvent(animator.object(), {functionName, stringParameter, intParameter, floatParameter});
+}
+
+void SetIntegerBehavior::act(Animator& animator, const AnimatorState&) { animator.setInteger(ParameterName, Value); }
+
+void RandomIntegerAnimationBehavior::act(Animator& animator, const AnimatorState&) {
+  animator.setInteger(ParameterName, base::chance().between(InclusiveMin, ExclusiveMax));
+}
+
+void RandomSpeedBehavior::onStateEntered(Animator& animator, const AnimatorState&, int) {
+  oldSpeed_ = animator.speed;
+  if (!speed_ || RerollEveryTime) speed_ = base::chance().between(MinSpeed, MaxSpeed);
+  animator.speed = *speed_;
+}
+
+void RandomSpeedBehavior::onStateExited(Animator& animator, const AnimatorState&, int) {
+  if (!DoNotReset) animator.speed = oldSpeed_;
+}
+
+void DestroyOnAnimState::onUpdate() {
+  const auto* animator = object().get<Animator>();
+  if (!animator) return;
+  const std::string state = animator->state().name;
+  if (std::find(animStateNames.begin(), animStateNames.end(), state) != animStateNames.end())
+    engine::destroy(engine::Ref<SceneObject>(object()));
+}
+
+}  // namespace game

@@ -1,0 +1,143 @@
+// What animators can do beside moving: each belongs to a state of a controller, and acts when that state is entered, when
+// it is left, or some time into it.
+#pragma once
+
+#include "base/data/event.h"
+#include "engine/motion/animator.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+enum class TransitionType : int32_t { OnEnter, OnExit, AfterDelay };
+
+// Once for each stay in the state, also where it loops.
+class TimedBehaviour : public engine::StateBehaviour {
+ public:
+  TransitionType When = TransitionType::OnEnter;
+  float Delay = 0;  // seconds into the state
+
+  void onStateEntered(engine::Animator& animator, const engine::AnimatorState& state, int) override;
+  void onStateUpdated(engine::Animator& animator, const engine::AnimatorState& state, int) override;
+  void onStateExited(engine::Animator& animator, const engine::AnimatorState& state, int) override;
+
+ protected:
+  virtual void act(engine::Animator& animator, const engine::AnimatorState& state) = 0;
+
+ private:
+  bool done_ = false;
+};
+
+// Puts a thing into the hand of a figure; see `AnimationEventHelper` for how it is found again.
+class AttachPropBehavior final : public TimedBehaviour {
+ public:
+  enum class PropAttachParent : int32_t { Bone, Parent };
+  AttachPropBehavior() { When = TransitionType::AfterDelay; }
+  std::string PropName;
+  engine::Ref<engine::SceneObject> Prefab;
+  PropAttachParent PropParent = PropAttachParent::Bone;
+  std::string PropBone = "gameRoot";  // empty: the animated object itself
+  glm::vec3 PositionOffset{0}, RotationOffset{0};
+
+ protected:
+  void act(engine::Animator& animator, const engine::AnimatorState& state) override;
+};
+
+class RemovePropBehavior final : public TimedBehaviour {
+ public:
+  RemovePropBehavior() { When = TransitionType::OnExit; }
+  std::string PropName;
+
+ protected:
+  void act(engine::Animator& animator, const engine::AnimatorState& state) override;
+};
+
+class ChangeMixerSnapshotBehavior final : public TimedBehaviour {
+ public:
+  std::string SnapshotName;
+  std::string ConditionFlag;  // a switch of the animator that must stand as the next says
+  bool ConditionIsTrue = false;
+  float transitionTimeSeconds = 0;
+
+ protected:
+  void act(engine::Animator& animator, const engine::AnimatorState& state) override;
+};
+
+// Calls a function of the components on the animated object.
+class SendAnimationEventBehavior final : public TimedBehaviour {
+ public:
+  std::string functionName, stringParameter;
+  int32_t intParameter = 0;
+  float floatParameter = 0;
+
+ protected:
+  void act(engine::Animator& animator, const engine::AnimatorState& state) override;
+};
+
+class SetIntegerBehavior final : public TimedBehaviour {
+ public:
+  std::string ParameterName;
+  int32_t Value = 0;
+
+ protected:
+  void act(engine::Animator& animator, const engine::AnimatorState& state) override;
+};
+
+class RandomIntegerAnimationBehavior final : public TimedBehaviour {
+ public:
+  std::string ParameterName;
+  int32_t InclusiveMin = 0, ExclusiveMax = 100;
+
+ protected:
+  void act(engine::Animator& animator, const engine::AnimatorState& state) override;
+};
+
+// Nobody walks exactly like his neighbour.
+class RandomSpeedBehavior final : public engine::StateBehaviour {
+ public:
+  float MinSpeed = 0.9f, MaxSpeed = 1.1f;
+  bool RerollEveryTime = false, DoNotReset = false;
+  void onStateEntered(engine::Animator& animator, const engine::AnimatorState&, int) override;
+  void onStateExited(engine::Animator& animator, const engine::AnimatorState&, int) override;
+
+ private:
+  std::optional<float> speed_;
+  float oldSpeed_ = 1;
+};
+
+class StateTransitionMonitor final : public engine::StateBehaviour {
+ public:
+  base::Event<engine::Animator&, const engine::AnimatorState&> StateEntered, StateExited;
+  void onStateEntered(engine::Animator& a, const engine::AnimatorState& s, int) override { StateEntered.raise(a, s); }
+  void onStateExited(engine::Animator& a, const engine::AnimatorState& s, int) override { StateExited.raise(a, s); }
+};
+
+// Ends its object when the animator on it gets to one of these states.
+class DestroyOnAnimState final : public engine::Component {
+ public:
+  std::vector<std::string> animStateNames;
+  void onUpdate() override;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::TransitionType> {
+  using E = game::TransitionType;
+  static constexpr EnumName list[] = {{"OnEnter", E::OnEnter}, {"OnExit", E::OnExit}, {"AfterDelay", E::AfterDelay}};
+};
+template <>
+struct base::Names<game::AttachPropBehavior::PropAttachParent> {
+  using E = game::AttachPropBehavior::PropAttachParent;
+  static constexpr EnumName list[] = {{"Bone", E::Bone}, {"Parent", E::Parent}};
+};
+AUTHORED(TimedBehaviour, When, Delay);
+BINDABLE(AttachPropBehavior, TimedBehaviour, PropName, Prefab, PropParent, PropBone, PositionOffset, RotationOffset);
+BINDABLE(RemovePropBehavior, TimedBehaviour, PropName);
+BINDABLE(ChangeMixerSnapshotBehavior, TimedBehaviour, SnapshotName, ConditionFlag, ConditionIsTrue,
+         transitionTimeSeconds);
+BINDABLE(SendAnimationEventBehavior, TimedBehaviour, functionName, stringParameter, intParameter, floatParameter);
+BINDABLE(SetIntegerBehavior, TimedBehaviour, ParameterName, Value);
+BINDABLE(RandomIntegerAnimationBehavior, TimedBehaviour, ParameterName, InclusiveMin, ExclusiveMax);
+AUTHORED(RandomSpeedBehavior, MinSpeed, MaxSpeed, RerollEveryTime, DoNotReset);
+AUTHORED(StateTransitionMonitor);
+AUTHORED(DestroyOnAnimState, animStateNames);

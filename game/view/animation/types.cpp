@@ -1,0 +1,32 @@
+#include "game/view/animation/types.h"
+
+#include "game/view/animation/event_helper.h"
+#include "game/view/animation/movers.h"
+#include "game/view/animation/random_start.h"
+#include "game/view/animation/state_behaviours.h"
+
+namespace game {
+
+void registerAnimationTypes() {
+  engine::registerComponent<AnimationEventHelper>();
+  engine::registerComponent<AnimatorPlayOnceThenHold>();
+  engine::registerComponent<AnimatedAlpha>();
+  engine::registerComponent<DestroyOnAnimState>();
+  engine::registerComponent<SineController>();
+  engine::registerComponent<BounceController>();
+  engine::registerComponent<LinearController>();
+  engine::registerComponent<CoinRotator>();
+  engine::registerComponent<ItemShake>();
+  engine::registerComponent<SelfDestruct>();
+  engine::registerComponent<RandomStartingTransform>();
+  engine::registerAsset<AttachPropBehavior>();
+  engine::registerAsset<RemovePropBehavior>();
+  engine::registerAsset<ChangeMixerSnapshotBehavior>();
+  engine::registerAsset<SendAnimationEventBehavior>();
+  engine::registerAsset<SetIntegerBehavior>();
+  engine::registerAsset<RandomIntegerAnimationBehavior>();
+  engine::registerAsset<RandomSpeedBehavior>();
+  engine::registerAsset<StateTransitionMonitor>();
+}
+
+}  // namespace game

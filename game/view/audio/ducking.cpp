@@ -1,0 +1,88 @@
+#include "game/view/audio/ducking.h"
+
+#include "engine/scene/faults.h"
+
+namespace game {
+
+namespace {
+constexpr float kUsualSeconds = 0.1f;
+constexpr float kAtOnce = 1e-6f;
+size_t at(ProtoSoundGroup group) { return static_cast<size_t>(group); }
+}  // namespace
+
+float SoundDuckHelper::DuckInfo::target() const {
+  float volume = 1;
+  for (const auto& factor : factors) volume *= factor.value_or(1);
+  return volume;
+}
+
+// The deepest wish of each asker holds until it takes it back.
+void SoundDuckHelper::set(Group group, Group by, float factor, float seconds, std::function<void()> done) {
+  DuckInfo& info = infos_[at(group)];
+  std::optional<float>& held = info.factors[at(by)];
+  if (factor >= 1) {
+    held.reset();
+  } else if (!held || factor < *held) {
+    held = factor;
+  }
+  info.time = seconds;
+  info.passed = 0;
+  info.done = std::move(done);
+}
+
+void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, float seconds) {
+  if (factor.empty()) return;
+  float share = 1;
+  if (base::parse(factor, share) != base::Parse::Ok) {
+    engine::reportWarning("\"" + factor + "\" is no volume to push sounds back to.");
+    return;
+  }
+  set(group, by, std::min(1.0f, share * groups_[at(Group::music)]->Volume()), seconds > 0 ? seconds : kAtOnce);
+}
+
+void SoundDuckHelper::restore(Group group, Group by, float seconds) {
+  set(group, by, 1, seconds > 0 ? seconds : kUsualSeconds);
+}
+
+void SoundDuckHelper::FanfareStarted(const ProtoSound& sound) {
+  restore(Group::fanfare, Group::fanfare, kUsualSeconds);
+  duck(Group::music, Group::fanfare, sound.MusicDuckingVolume, sound.TimeToDuckingVolume);
+  duck(Group::fx, Group::fanfare, sound.FXDuckingVolume, sound.TimeToDuckingVolume);
+}
+
+void SoundDuckHelper::FanfareEnded(const ProtoSound& sound) {
+  restore(Group::music, Group::fanfare, sound.restoretime);
+  restore(Group::fx, Group::fanfare, kAtOnce);
+}
+
+void SoundDuckHelper::VOStarted(const ProtoSound& sound) {
+  restore(Group::vo, Group::vo, kAtOnce);
+  duck(Group::music, Group::vo, sound.MusicDuckingVolume, sound.TimeToDuckingVolume);
+  duck(Group::fanfare, Group::vo, sound.FanfareDuckingVolume, sound.TimeToDuckingVolume);
+  duck(Group::fx, Group::vo, sound.FXDuckingVolume, sound.TimeToDuckingVolume);
+}
+
+void SoundDuckHelper::VOEnded(const ProtoSound& sound) {
+  for (const Group group : {Group::music, Group::fanfare, Group::fx}) restore(group, Group::vo, sound.restoretime);
+}
+
+void SoundDuckHelper::FadeOutMusic(float seconds, std::function<void()> done) {
+  set(Group::music, Group::music, 0, std::max(seconds, kAtOnce), std::move(done));
+}
+
+void SoundDuckHelper::MusicStarted() { restore(Group::music, Group::music, kUsualSeconds); }
+
+void SoundDuckHelper::UpdateDucking(float seconds) {
+  for (size_t i = 0; i < infos_.size(); ++i) {
+    DuckInfo& info = infos_[i];
+    if (info.time <= 0) continue;
+    info.passed += seconds;
+    const float share = std::clamp(info.passed / info.time, 0.0f, 1.0f), now = groups_[i]->Volume();
+    groups_[i]->SetVolume(now + (info.target() - now) * share);
+    if (share < 1) continue;
+    info.time = 0;
+    if (const auto done = std::exchange(info.done, nullptr)) done();
+  }
+}
+
+}  // namespace game

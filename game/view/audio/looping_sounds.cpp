@@ -1,0 +1,89 @@
+#include "game/view/audio/looping_sounds.h"
+
+#include "base/data/random.h"
+#include "engine/scene/faults.h"
+#include "game/shell/model_root.h"
+#include "game/view/audio/sound_system.h"
+
+namespace game {
+
+void RaiseAdvancedAudio(const AdvancedAudioEventSettings& settings) {
+  const ModelRoot* root = ModelRoot::Current();
+  if (root && root->SoundSystem) root->SoundSystem->OnAdvancedAudioEvent(settings);
+}
+
+void LoopingSounds::On(const AdvancedAudioEventSettings& settings) {
+  switch (settings.eventType) {
+    case AdvancedAudioEventType::StartTriggerSoundLoop:
+      return start(settings.loopingSoundSettings);
+    case AdvancedAudioEventType::StopTriggerSoundLoop:
+      return stop(settings.loopingSoundSettings);
+    case AdvancedAudioEventType::ChangeMixerSnapshot:
+      return system_.ChangeMixerSnapshot(settings.snapshotName, settings.fadeTime);
+    case AdvancedAudioEventType::StopLoopingSound:
+    case AdvancedAudioEventType::QueueSound:
+      break;
+  }
+  if (settings.soundId.empty()) return engine::reportWarning("A sound was asked for without its id.");
+  if (settings.eventType == AdvancedAudioEventType::QueueSound)
+    return system_.QueueSound(settings.queueAfterSoundId, settings.soundId, settings.delayTime);
+  endLoop(settings.soundId, settings.fadeTime);
+}
+
+void LoopingSounds::StopAll() {
+  for (const auto& [source, routine] : running_) routine.stop();
+  running_.clear();
+}
+
+static float delay(float fixed, bool random, float least, float most) {
+  return random ? base::chance().between(least, most) : std::max(fixed, 0.0f);
+}
+
+engine::Routine LoopingSounds::run(LoopingSoundSettings s) {
+  const auto pick = [&s]() -> const std::string& {
+    return s.soundIds[static_cast<size_t>(base::chance().between(0, static_cast<int>(s.soundIds.size())))];
+  };
+  std::string id = pick();
+  if (system_.IsSoundEventPlaying(id) || s.playAfterDelay > 0 || s.randomizeStartDelay)
+    co_yield engine::Seconds{delay(s.playAfterDelay, s.randomizeStartDelay, s.minStartDelay, s.maxStartDelay)};
+  for (int32_t repeats = 0;; ++repeats) {
+    if (!s.sourceObject || !s.sourceObject->active()) co_return;
+    system_.OnAudioEvent(
+        {.id = id, .fadeTime = s.fadeIn && repeats == 0 ? s.fadeInTime : 0, .position = s.sourceObject.get()});
+    if (!s.isLooping || (s.loopCount != -1 && repeats >= s.loopCount)) co_return;
+    co_yield engine::Seconds{delay(s.loopingDelay, s.randomizeLoopDelay, s.minLoopDelay, s.maxLoopDelay)};
+    id = pick();
+  }
+}
+
+void LoopingSounds::start(const LoopingSoundSettings& settings) {
+  if (!settings.sourceObject || settings.soundIds.empty()) return;
+  engine::RoutineRef& running = running_[settings.sourceObject.id()];
+  running.stop();
+  running = system_.host_.start(run(settings));
+}
+
+void LoopingSounds::stop(const LoopingSoundSettings& settings) {
+  if (const auto found = running_.find(settings.sourceObject.id()); found != running_.end()) {
+    found->second.stop();
+    running_.erase(found);
+  }
+  if (settings.playOnDestroy) return;
+  for (const std::string& id : settings.soundIds) {
+    const ProtoSound* sound = system_.find(id);
+    if (sound && sound->loop) endLoop(id, !settings.fadeOut ? 0 : settings.fadeOutTime > 0 ? settings.fadeOutTime : -1);
+  }
+}
+
+void LoopingSounds::endLoop(const std::string& id, float fade) {
+  const ProtoSound* sound = system_.find(id);
+  if (!sound) return engine::reportWarning("There is no sound " + id + " to stop.");
+  for (SoundGroup::Voice& voice : system_.of(sound->group).Voices()) {
+    if (!voice.playing() || !voice.sound || voice.sound->id != id) continue;
+    voice.source->loop = false;  // this round is the last
+    const float left = voice.source->clip->length() - voice.source->time();
+    if (fade != 0) SoundGroup::Fade(voice, 0, fade < 0 ? left : fade);
+  }
+}
+
+}  // namespace game

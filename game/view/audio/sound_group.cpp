@@ -1,0 +1,146 @@
+#include "game/view/audio/sound_group.h"
+
+#include <algorithm>
+
+#include "base/data/random.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
+
+namespace game {
+
+namespace {
+constexpr int kUsualCopies = 2;
+}
+
+SoundGroup::SoundGroup(engine::SceneObject& object, int voices) : voices_(static_cast<size_t>(voices)) {
+  for (Voice& voice : voices_) voice.source = object.add<engine::AudioSource>();
+}
+
+bool SoundGroup::IsPlaying() const {
+  return std::any_of(voices_.begin(), voices_.end(), [](const Voice& voice) { return voice.playing(); });
+}
+
+bool SoundGroup::IsPlaying(std::string_view id, bool evenIfEnding) const {
+  return std::any_of(voices_.begin(), voices_.end(), [&](const Voice& voice) {
+    return voice.playing() && voice.sound && voice.sound->id == id && (evenIfEnding || !voice.ending);
+  });
+}
+
+bool SoundGroup::MakeRoom(const ProtoSound& sound) {
+  const int64_t now = engine::frameTime().frame;
+  Voice *oldest = nullptr, *newest = nullptr;
+  int copies = 0;
+  for (Voice& voice : voices_) {
+    if (!voice.playing() || !voice.sound || voice.sound->id != sound.id) continue;
+    if (voice.started >= now) return false;  // heard once, however many ask for it in a frame
+    ++copies;
+    if (!oldest || voice.started < oldest->started) oldest = &voice;
+    if (!newest || voice.started >= newest->started) newest = &voice;
+  }
+  const int most = sound.maxSimultaneousVoices < 1 ? kUsualCopies : sound.maxSimultaneousVoices;
+  if (copies >= most) Stop(sound.killNewestIfMaxReached ? *newest : *oldest);
+  return true;
+}
+
+SoundGroup::Voice* SoundGroup::Choose(const ProtoSound& sound) {
+  Voice* chosen = nullptr;
+  const auto rank = [](const Voice& voice) { return voice.sound ? voice.sound->priority : 0; };
+  for (Voice& voice : voices_) {
+    if (!voice.playing()) return &voice;
+    if (rank(voice) >= sound.priority) continue;
+    if (!chosen || rank(voice) < rank(*chosen) || (rank(voice) == rank(*chosen) && voice.started > chosen->started))
+      chosen = &voice;
+  }
+  return chosen;
+}
+
+SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const Play& how) {
+  if (!voice.source || sound.soundFiles.empty()) return nullptr;
+  if (sound.throwawayChance > 0 && sound.throwawayChance >= base::chance().between(1, 100)) return nullptr;
+  const std::string& file = sound.soundFiles[static_cast<size_t>(base::chance().between(0, static_cast<int>(sound.soundFiles.size())))];
+  auto clip = engine::load<engine::AudioClip>(file);
+  if (!clip) clip = engine::load<engine::AudioClip>("Sounds/" + file);
+  if (!clip) {
+    engine::reportWarning("The sound " + sound.id + " lacks its file " + file + ".");
+    return nullptr;
+  }
+  Stop(voice);
+  voice = {.source = voice.source, .sound = &sound, .started = engine::frameTime().frame};
+  voice.own = std::clamp(base::chance().between(sound.volumeMin, std::max(sound.volumeMin, sound.volumeMax)), 0.0f, 1.0f);
+  voice.source->clip = clip;
+  voice.source->loop = sound.loop && how.loops;
+  voice.source->pitch = how.pitch;
+  voice.source->outlet = how.outlet;
+  voice.source->mute = mute_;
+  if (how.fadeIn > 0) {
+    voice.level = 0;
+    Fade(voice, 1, how.fadeIn);
+  }
+  apply(voice);
+  voice.source->play();
+  return &voice;
+}
+
+void SoundGroup::apply(Voice& voice) const {
+  // Sounds that belong to a place are silent until somebody moves them.
+  if (voice.source) voice.source->volume = voice.sound && voice.sound->is3D ? 0 : voice.own * volume_ * voice.level;
+}
+
+void SoundGroup::Fade(Voice& voice, float level, float seconds, Callback done) {
+  voice.from = voice.level;
+  voice.to = level;
+  voice.fadeTime = seconds;
+  voice.fadePassed = 0;
+  voice.faded = std::move(done);
+}
+
+void SoundGroup::Stop(Voice& voice, float fadeSeconds) {
+  if (fadeSeconds > 0 && voice.playing()) {
+    voice.ending = true;
+    return Fade(voice, 0, fadeSeconds, [&voice] { Stop(voice); });
+  }
+  voice.faded = nullptr;
+  voice.fadeTime = 0;
+  if (voice.source) voice.source->stop();
+}
+
+bool SoundGroup::Stop(const ProtoSound& sound, float fadeSeconds) {
+  for (Voice& voice : voices_) {
+    if (!voice.playing() || !voice.sound || voice.ending) continue;
+    const auto &theirs = voice.sound->soundFiles, &ours = sound.soundFiles;
+    bool shares = false;
+    for (size_t i = 0; theirs.size() == ours.size() && i < ours.size(); ++i) shares |= theirs[i] == ours[i];
+    if (!shares) continue;
+    Stop(voice, fadeSeconds);
+    return true;
+  }
+  return false;
+}
+
+void SoundGroup::SetVolume(float volume) {
+  volume_ = volume;
+  for (Voice& voice : voices_) apply(voice);
+}
+
+void SoundGroup::SetMute(bool mute) {
+  mute_ = mute;
+  for (Voice& voice : voices_) {
+    if (voice.source) voice.source->mute = mute;
+  }
+}
+
+void SoundGroup::Update(float seconds) {
+  for (Voice& voice : voices_) {
+    if (voice.fadeTime <= 0) continue;
+    voice.fadePassed += seconds;
+    const float share = std::clamp(voice.fadePassed / voice.fadeTime, 0.0f, 1.0f);
+    voice.level = voice.from + (voice.to - voice.from) * share;
+    apply(voice);
+    if (share < 1) continue;
+    voice.fadeTime = 0;
+    if (const auto done = std::exchange(voice.faded, nullptr)) done();
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,241 @@
+#include "game/view/audio/sound_system.h"
+
+#include "base/data/random.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+namespace {
+constexpr float kCrossFade = 0.5f;
+constexpr const char* kOutlets[] = {"MX Sub", "FX Sub", "Fanfare Sub", "VO Sub"};
+
+engine::Routine waiting(float seconds, std::function<void()> call) {
+  co_yield engine::Seconds{seconds};
+  call();
+}
+}  // namespace
+
+SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
+    : host_(host),
+      db_(db),
+      mixer_(engine::load<engine::AudioMixer>("GameAudioMixer")),
+      groups_{{host, 2}, {host, 10}, {host, 2}, {host, 1}},
+      ducking_({&groups_[0], &groups_[1], &groups_[2], &groups_[3]}),
+      loops_(*this) {
+  for (SoundGroup& group : groups_) group.SetMute(true);
+  raised_ = AudioRaised().on([this](const AudioRequest& request) { OnAudioEvent(request); });
+}
+
+SoundSystem::~SoundSystem() {
+  for (SoundGroup& group : groups_) {
+    for (SoundGroup::Voice& voice : group.Voices()) {
+      if (voice.source) engine::destroy(engine::Ref<engine::Component>(*voice.source));
+    }
+  }
+}
+
+const ProtoSound* SoundSystem::find(std::string_view id) const {
+  const auto* sound = db_.GetDataByTypeAndId<ProtoSound>(id);
+  return sound && !sound->soundFiles.empty() ? sound : nullptr;
+}
+
+engine::AudioOutlet SoundSystem::outletOf(const ProtoSound& sound) const {
+  if (!mixer_) return {};
+  if (!sound.mixerChannel.empty()) {
+    if (const int group = mixer_->findGroup(sound.mixerChannel); group >= 0) return {mixer_, group};
+    engine::reportWarning("The sound " + sound.id + " wants the mixer's group " + sound.mixerChannel +
+                          ", which does not exist.");
+  }
+  return {mixer_, mixer_->findGroup(kOutlets[static_cast<size_t>(sound.group)])};
+}
+
+void SoundSystem::later(float seconds, std::function<void()> call) {
+  host_.start(waiting(seconds, [life = std::weak_ptr(life_), call = std::move(call)] {
+    if (!life.expired()) call();
+  }));
+}
+
+// ---- what is raised ------------------------------------------------------------------------------------------------
+
+void SoundSystem::OnAudioEvent(const AudioRequest& request) {
+  const ProtoSound* sound = find(request.id);
+  if (!sound) return;
+  if (request.stop) {
+    if (request.delay > 0) return later(request.delay, [this, sound] { stop(*sound, 0); });
+    return stop(*sound, request.fadeTime);
+  }
+  const float fade = request.fadeTime, pitch = request.freqMult;
+  if (request.delay > 0) return later(request.delay, [=, this] { play(*sound, fade, pitch); });
+  play(*sound, fade, pitch);
+}
+
+void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
+  SoundGroup& group = of(sound.group);
+  if (group.Mute() && sound.group != Group::music) return;  // a muted song goes on, to be heard later
+  if (sound.group == Group::music) {
+    if (group.IsPlaying(sound.id, false)) return;
+    std::erase_if(queue_, [&](const Waiting& one) {
+      const ProtoSound* after = find(one.after);
+      return after && after->group == Group::music;
+    });
+    playlist_.clear();
+    return playSong(sound, fadeIn, true);
+  }
+  if (!group.MakeRoom(sound)) return;
+  if (sound.group == Group::fx) {
+    if (SoundGroup::Voice* voice = group.Choose(sound)) start(*voice, sound, fadeIn, pitch);
+  } else if (!sound.loop) {
+    sound.group == Group::fanfare ? playFanfare(sound, fadeIn, pitch) : playVoice(sound, fadeIn);
+  }
+}
+
+SoundGroup::Voice* SoundSystem::start(SoundGroup::Voice& voice, const ProtoSound& sound, float fadeIn, float pitch,
+                                      bool loops) {
+  return of(sound.group).Start(voice, sound, {fadeIn, pitch, outletOf(sound), loops});
+}
+
+// The voice that begins, while the others of its group fade away.
+static SoundGroup::Voice& crossFade(SoundGroup& group) {
+  SoundGroup::Voice* free = nullptr;
+  for (SoundGroup::Voice& voice : group.Voices()) {
+    if (!voice.playing()) {
+      if (!free) free = &voice;
+    } else if (!voice.ending) {
+      SoundGroup::Stop(voice, kCrossFade);
+    }
+  }
+  return free ? *free : group.Voices().front();
+}
+
+void SoundSystem::playSong(const ProtoSound& sound, float fadeIn, bool loops) {
+  SoundGroup& music = of(Group::music);
+  const float fade = fadeIn > 0 ? fadeIn : music.IsPlaying() ? kCrossFade : 0;
+  if (start(crossFade(music), sound, fade, 1, loops)) ducking_.MusicStarted();
+}
+
+static float soundingTime(const SoundGroup::Voice& voice) {
+  const float pitch = std::abs(voice.source->pitch);
+  return pitch > 0 ? std::max(voice.source->clip->length() / pitch - voice.sound->restoreoffset, 1e-6f) : 1e-6f;
+}
+
+void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
+  auto& voices = of(Group::fanfare).Voices();
+  const bool full = std::all_of(voices.begin(), voices.end(), [](const auto& voice) { return voice.playing(); });
+  if (full) return;
+  const SoundGroup::Voice* voice = start(crossFade(of(Group::fanfare)), sound, fadeIn, pitch);
+  if (!voice) return;
+  ducking_.FanfareStarted(sound);
+  fanfare_ = {&sound, soundingTime(*voice)};
+}
+
+void SoundSystem::playVoice(const ProtoSound& sound, float fadeIn) {
+  SoundGroup::Voice& only = of(Group::vo).Voices().front();
+  if ((only.playing() && !sound.overrideExisting) || !start(only, sound, fadeIn)) return;
+  ducking_.VOStarted(sound);
+  voice_ = {&sound, soundingTime(only)};
+}
+
+void SoundSystem::stop(const ProtoSound& sound, float fade) {
+  if (sound.group == Group::fanfare || sound.group == Group::vo) endPushing(sound.group);
+  of(sound.group).Stop(sound, fade);
+}
+
+void SoundSystem::endPushing(Group group) {
+  Started& started = group == Group::fanfare ? fanfare_ : voice_;
+  const ProtoSound* sound = std::exchange(started, {}).sound;
+  if (!sound) return;
+  group == Group::fanfare ? ducking_.FanfareEnded(*sound) : ducking_.VOEnded(*sound);
+}
+
+// ---- music ---------------------------------------------------------------------------------------------------------
+
+void SoundSystem::StartPlayingGameMusicOverride(std::vector<std::string> songs, bool inOrder, float delay) {
+  if (songs.empty()) return;
+  if (delay > 0) {
+    return later(delay, [=, this] { StartPlayingGameMusicOverride(songs, inOrder); });
+  }
+  if (songs.size() == 1) return OnAudioEvent({.id = songs[0]});
+  playlist_ = std::move(songs);
+  inOrder_ = inOrder;
+  song_ = playlist_.size() - 1;
+  nextSong();
+}
+
+void SoundSystem::nextSong() {
+  std::vector<size_t> others;  // never the same twice, where there is a choice
+  for (size_t i = 0; i < playlist_.size(); ++i) {
+    if (playlist_[i] != lastSong_) others.push_back(i);
+  }
+  song_ = inOrder_ || others.empty()
+              ? (song_ + 1) % playlist_.size()
+              : others[static_cast<size_t>(base::chance().between(0, static_cast<int>(others.size())))];
+  lastSong_ = playlist_[song_];
+  if (const ProtoSound* sound = find(lastSong_)) playSong(*sound, 0, false);
+}
+
+void SoundSystem::StopPlayingGameMusicOverride() {
+  playlist_.clear();
+  for (SoundGroup::Voice& voice : of(Group::music).Voices()) SoundGroup::Stop(voice);
+}
+
+void SoundSystem::FadeAndStopMusic() {
+  for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
+    if (!voice.playing() || voice.ending) continue;
+    return ducking_.FadeOutMusic(voice.sound->musicFadeoutTime, [this] { StopPlayingGameMusicOverride(); });
+  }
+}
+
+// ---- one after the other -------------------------------------------------------------------------------------------
+
+bool SoundSystem::IsSoundEventPlaying(std::string_view id) const {
+  const ProtoSound* sound = find(id);
+  return sound && of(sound->group).IsPlaying(id);
+}
+
+void SoundSystem::QueueSound(const std::string& after, const std::string& id, float delay) {
+  if (!IsSoundEventPlaying(after)) return OnAudioEvent({.id = id});
+  // Behind those that wait for it already.
+  std::string last = after;
+  for (const Waiting& one : queue_) {
+    if (one.after == last) last = one.id;
+  }
+  queue_.push_back({last, id, delay});
+}
+
+void SoundSystem::releaseQueue() {
+  for (size_t i = 0; i < queue_.size(); ++i) {
+    const bool itsTurnIsFar = std::any_of(queue_.begin(), queue_.begin() + static_cast<std::ptrdiff_t>(i),
+                                          [&](const Waiting& one) { return one.id == queue_[i].after; });
+    if (itsTurnIsFar || IsSoundEventPlaying(queue_[i].after)) continue;
+    const Waiting next = queue_[i];
+    queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(i));
+    return later(next.delay, [this, id = next.id] { OnAudioEvent({.id = id}); });
+  }
+}
+
+// ---- the rest ------------------------------------------------------------------------------------------------------
+
+void SoundSystem::StopAllLoopingSounds(Group group) {
+  for (SoundGroup::Voice& voice : of(group).Voices()) {
+    if (voice.playing() && voice.source->loop) SoundGroup::Stop(voice);
+  }
+}
+
+void SoundSystem::ChangeMixerSnapshot(const std::string& name, float seconds) {
+  if (mixer_) mixer_->transitionTo(name, seconds);
+}
+
+void SoundSystem::Update(float seconds) {
+  if (!playlist_.empty() && !IsPlaying(Group::music)) nextSong();
+  ducking_.UpdateDucking(seconds);
+  for (const Group group : {Group::fanfare, Group::vo}) {
+    Started& started = group == Group::fanfare ? fanfare_ : voice_;
+    if (started.sound && (started.left -= seconds) <= 0) endPushing(group);
+  }
+  for (SoundGroup& group : groups_) group.Update(seconds);
+  releaseQueue();
+}
+
+}  // namespace game

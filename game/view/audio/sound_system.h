@@ -1,0 +1,82 @@
+// Plays what the game raises (game/shell/sound.h): the record of a sound says which files it may pick, how loud, and in
+// which of the four groups. One song sounds at a time; fanfares and voices push the others back.
+#pragma once
+
+#include <optional>
+
+#include "game/data/records/i_proto_database.h"
+#include "game/shell/sound.h"
+#include "game/view/audio/ducking.h"
+#include "game/view/audio/looping_sounds.h"
+
+namespace game {
+
+class SoundSystem {
+ public:
+  using Group = ProtoSoundGroup;
+
+  // `host` runs what has to wait, carries the voices and outlives this. All groups are mute until somebody says
+  // otherwise: the player's settings.
+  SoundSystem(engine::SceneObject& host, const IProtoDatabase& db);
+  ~SoundSystem();
+  void Update(float seconds);  // each frame
+
+  void OnAudioEvent(const AudioRequest& request);
+  void OnAdvancedAudioEvent(const AdvancedAudioEventSettings& settings) { loops_.On(settings); }
+  void QueueSound(const std::string& after, const std::string& id, float delay);  // once the other has ended
+
+  bool IsSoundEventPlaying(std::string_view id) const;
+  bool IsPlaying(Group group) const { return of(group).IsPlaying(); }
+  void SetGroupMute(Group group, bool mute) { of(group).SetMute(mute); }
+  bool GetGroupMute(Group group) const { return of(group).Mute(); }
+  void StopAllLoopingSounds(Group group);
+  SoundGroup& GetSoundGroup(Group group) { return of(group); }
+
+  // Song after song, until another one is asked for.
+  void StartPlayingGameMusicOverride(std::vector<std::string> songs, bool inOrder, float delay = 0);
+  void StopPlayingGameMusicOverride();
+  void FadeAndStopMusic();
+  void ChangeMixerSnapshot(const std::string& name, float seconds);
+
+ private:
+  friend class LoopingSounds;
+  struct Started {  // a fanfare or voice that pushes others back
+    const ProtoSound* sound = nullptr;
+    float left = 0;
+  };
+  struct Waiting {
+    std::string after, id;
+    float delay;
+  };
+  SoundGroup& of(Group group) const { return const_cast<SoundGroup&>(groups_[static_cast<size_t>(group)]); }
+  const ProtoSound* find(std::string_view id) const;
+  engine::AudioOutlet outletOf(const ProtoSound& sound) const;
+  SoundGroup::Voice* start(SoundGroup::Voice& voice, const ProtoSound& sound, float fadeIn, float pitch = 1,
+                           bool loops = true);
+  void play(const ProtoSound& sound, float fadeIn, float pitch);
+  void playSong(const ProtoSound& sound, float fadeIn, bool loops);
+  void playFanfare(const ProtoSound& sound, float fadeIn, float pitch);
+  void playVoice(const ProtoSound& sound, float fadeIn);
+  void stop(const ProtoSound& sound, float fade);
+  void endPushing(Group group);
+  void nextSong();
+  void releaseQueue();
+  void later(float seconds, std::function<void()> call);
+
+  engine::SceneObject& host_;
+  const IProtoDatabase& db_;
+  engine::Ref<engine::AudioMixer> mixer_;
+  SoundGroup groups_[4];
+  SoundDuckHelper ducking_;
+  Started fanfare_, voice_;
+  std::vector<Waiting> queue_;
+  std::vector<std::string> playlist_;
+  bool inOrder_ = true;
+  size_t song_ = 0;
+  std::string lastSong_;
+  LoopingSounds loops_;
+  std::shared_ptr<bool> life_ = std::make_shared<bool>(true);  // for what waits
+  base::Subscription raised_;
+};
+
+}  // namespace game

@@ -1,0 +1,142 @@
+#include "game/view/audio/triggers.h"
+
+#include "base/data/random.h"
+#include "engine/scene/messages.h"
+#include "game/shell/sound.h"
+
+namespace game {
+
+namespace {
+constexpr double kSettling = 0.1;  // what is switched on and off within a moment stays quiet
+
+void stop(const std::string& id, float delay, float fade) {
+  RaiseAudio({.id = id, .stop = true, .delay = delay, .fadeTime = fade});
+}
+}  // namespace
+
+void PlaySFX::onEnabled() { RaiseAudio({.id = soundID, .stop = stopAudio, .delay = delay, .fadeTime = fadeInTime}); }
+
+void PlaySFX::onDisabled() {
+  stop(soundID, delay, fadeOutTime == 0 ? 0 : 0.25f);
+  object().setActive(false);
+}
+
+void PlaySoundSequence::onEnabled() {
+  if (std::exchange(played_, true)) return;
+  for (const std::string& sound : Sounds) RaiseAudio(sound);
+}
+
+void PlaySoundSequence::onDisabled() {
+  played_ = false;
+  for (const std::string& sound : Sounds) RaiseAdvancedAudio({.soundId = sound});
+}
+
+// ---- again and again -----------------------------------------------------------------------------------------------
+
+void TriggerSound::onEnabled() {
+  if (playOnAwake) engine::sendLater(object(), "StartSounds", kSettling);
+}
+
+void TriggerSound::StartSounds() {
+  if (playOnAwake && !object().active()) return;
+  AdvancedAudioEventSettings settings{.eventType = AdvancedAudioEventType::StartTriggerSoundLoop,
+                                      .loopingSoundSettings = sound};
+  settings.loopingSoundSettings.sourceObject = object();
+  RaiseAdvancedAudio(settings);
+}
+
+void TriggerSound::TriggerStartSounds() {
+  if (sound.loopCount < 0) sound.loopCount = 1;  // its object goes: not for ever
+  StartSounds();
+}
+
+void TriggerSound::TriggerStopLoopingSounds() {
+  AdvancedAudioEventSettings settings{.eventType = AdvancedAudioEventType::StopTriggerSoundLoop,
+                                      .loopingSoundSettings = sound};
+  settings.loopingSoundSettings.sourceObject = object();
+  RaiseAdvancedAudio(settings);
+}
+
+void TriggerSound::onDisabled() {
+  if (playOnDisable) {
+    TriggerStartSounds();
+  } else if (stopLoopOnDisable) {
+    TriggerStopLoopingSounds();
+  }
+}
+
+void TriggerSound::onDestroyed() {
+  if (sound.playOnDestroy) {
+    TriggerStartSounds();
+  } else if (sound.stopLoopOnDestroy) {
+    TriggerStopLoopingSounds();
+  }
+}
+
+// ---- silence and moods ---------------------------------------------------------------------------------------------
+
+void TriggerSoundStop::onEnabled() {
+  if (_stopOnAwake) engine::sendLater(object(), "StopSounds", _stopOnAwakeDelay + kSettling);
+}
+void TriggerSoundStop::onDisabled() {
+  if (_stopOnDisable) StopSounds();
+}
+void TriggerSoundStop::onDestroyed() {
+  if (_stopOnDestroy) StopSounds();
+}
+void TriggerSoundStop::StopSounds() {
+  if (_stopOnAwake && !object().active()) return;
+  const auto first = std::find_if(_soundIds.begin(), _soundIds.end(), [](const auto& id) { return !id.empty(); });
+  if (first != _soundIds.end()) stop(*first, 0, _fadeOutTime);
+}
+
+void TriggerChangeSnapshot::onEnabled() {
+  if (_playOnAwake) engine::sendLater(object(), "StartChangeSnapshot", _onAwakeDelay + kSettling);
+}
+void TriggerChangeSnapshot::onDisabled() {
+  if (_playOnDisable) StartChangeSnapshot();
+}
+void TriggerChangeSnapshot::onDestroyed() {
+  if (_playOnDestroy) StartChangeSnapshot();
+}
+void TriggerChangeSnapshot::StartChangeSnapshot() {
+  if ((_playOnAwake && !object().active()) || _SnapshotName.empty()) return;
+  RaiseAdvancedAudio({.eventType = AdvancedAudioEventType::ChangeMixerSnapshot,
+                      .fadeTime = _transitionTimeSeconds,
+                      .snapshotName = _SnapshotName});
+}
+
+// ---- clips and taps ------------------------------------------------------------------------------------------------
+
+void AnimationSoundHandler::playSound(std::string id) {
+  RaiseAudio(id);
+  if (m_stopOnDisable && std::find(playing_.begin(), playing_.end(), id) == playing_.end()) playing_.push_back(id);
+}
+
+void AnimationSoundHandler::stopSound(std::string id) {
+  stop(id, 0, m_fadeTime);
+  std::erase(playing_, id);
+}
+
+void AnimationSoundHandler::onDisabled() {
+  for (const std::string& id : std::exchange(playing_, {})) stop(id, m_delay, m_fadeTime);
+}
+
+void TapReactionSound::PlaySound() {
+  if (soundIDs.empty()) return;
+  if (!playSequential) next_ = static_cast<size_t>(base::chance().between(0, static_cast<int>(soundIDs.size())));
+  RaiseAudio(soundIDs[next_]);
+  next_ = (next_ + 1) % soundIDs.size();
+}
+
+void registerAudioTypes() {
+  engine::registerComponent<PlaySFX>();
+  engine::registerComponent<PlaySoundSequence>();
+  engine::registerComponent<TriggerSound>();
+  engine::registerComponent<TriggerSoundStop>();
+  engine::registerComponent<TriggerChangeSnapshot>();
+  engine::registerComponent<AnimationSoundHandler>();
+  engine::registerComponent<TapReactionSound>();
+}
+
+}  // namespace game

@@ -1,0 +1,107 @@
+// Sounds that templates ask for, without code: when an object comes, goes, or its clip says so.
+#pragma once
+
+#include "game/shell/bindable.h"
+#include "game/view/audio/looping_sounds.h"
+
+namespace game {
+
+// While it is there. Going, it takes its object along.
+class PlaySFX final : public engine::Component {
+ public:
+  std::string soundID;
+  bool stopAudio = false;  // ends the sound instead of beginning it
+  float delay = 0, fadeInTime = 0, fadeOutTime = 0;
+  void onEnabled() override;
+  void onDisabled() override;
+};
+
+// All at once, each time it is shown again; not the first time.
+class PlaySoundSequence final : public engine::Component {
+ public:
+  std::vector<std::string> Sounds;
+  void onEnabled() override;
+  void onStarted() override { played_ = false; }
+  void onDisabled() override;
+
+ private:
+  bool played_ = true;
+};
+
+// A sound that comes again and again for as long as its object is there.
+class TriggerSound final : public engine::Component {
+ public:
+  LoopingSoundSettings sound;
+  bool playOnAwake = true, playOnDisable = false, stopLoopOnDisable = true;
+
+  void StartSounds();
+  void TriggerStartSounds();
+  void TriggerStopLoopingSounds();
+  void onEnabled() override;
+  void onDisabled() override;
+  void onDestroyed() override;
+};
+
+class TriggerSoundStop final : public engine::Component {
+ public:
+  std::vector<std::string> _soundIds;  // the first that is given
+  bool _stopOnAwake = true, _stopOnDestroy = false, _stopOnDisable = false;
+  float _stopOnAwakeDelay = 0, _fadeOutTime = 1;
+  void StopSounds();
+  void onEnabled() override;
+  void onDisabled() override;
+  void onDestroyed() override;
+};
+
+class TriggerChangeSnapshot final : public engine::Component {
+ public:
+  std::string _SnapshotName;
+  bool _playOnAwake = true, _playOnDisable = false, _playOnDestroy = false;
+  float _onAwakeDelay = 0, _transitionTimeSeconds = 0;
+  void StartChangeSnapshot();
+  void onEnabled() override;
+  void onDisabled() override;
+  void onDestroyed() override;
+};
+
+// For clips: their events name the sound.
+class AnimationSoundHandler final : public engine::Component {
+ public:
+  bool m_stopOnDisable = false;
+  float m_delay = 0, m_fadeTime = 0;
+  void playSound(std::string id);
+  void stopSound(std::string id);
+  void onDisabled() override;
+
+ private:
+  std::vector<std::string> playing_;
+};
+
+// Another sound for each tap, in their order or by chance.
+class TapReactionSound final : public engine::Component {
+ public:
+  std::vector<std::string> soundIDs;
+  bool playSequential = true;
+  void PlaySound();
+
+ private:
+  size_t next_ = 0;
+};
+
+void registerAudioTypes();
+
+}  // namespace game
+
+AUTHORED(LoopingSoundSettings, soundIds, playAfterDelay, playOnDestroy, randomizeStartDelay, minStartDelay,
+         maxStartDelay, fadeIn, fadeInTime, fadeOut, fadeOutTime, isLooping, loopCount, loopingDelay,
+         randomizeLoopDelay, minLoopDelay, maxLoopDelay, stopLoopOnDestroy);
+AUTHORED(PlaySFX, soundID, stopAudio, delay, fadeInTime, fadeOutTime);
+AUTHORED(PlaySoundSequence, Sounds);
+AUTHORED(TriggerSound, sound, playOnAwake, playOnDisable, stopLoopOnDisable, StartSounds, TriggerStartSounds,
+         TriggerStopLoopingSounds);
+AUTHORED(TriggerSoundStop, _soundIds, _stopOnAwake, _stopOnDestroy, _stopOnDisable, _stopOnAwakeDelay, _fadeOutTime,
+         StopSounds);
+AUTHORED(TriggerChangeSnapshot, _SnapshotName, _playOnAwake, _playOnDisable, _playOnDestroy, _onAwakeDelay,
+         _transitionTimeSeconds, StartChangeSnapshot);
+AUTHORED(AnimationSoundHandler, m_stopOnDisable, m_delay, m_fadeTime, playSound, stopSound);
+AUTHORED(TapReactionSound, soundIDs, playSequential, PlaySound);
