@@ -114,9 +114,10 @@ UIRootViewModel* UIRootViewModel::Instance() { return instance().get(); }
 
 void UIRootViewModel::onStarted() {
   instance() = this;
-  root_ = ModelRoot::Current();
   Initialize();
-  if (!root_ || !root_->GameboardModel) return NotifyAllPropertiesChanged();
+  const ModelRoot* session = ModelRoot::Current();
+  if (!session || !session->City || !session->LocalPlayerInfo) return NotifyAllPropertiesChanged();
+  root_ = session;
   GameboardModel& board = *root_->GameboardModel;
   following_ += board.OnGameboardInitialized.on([this] { cityChanged(); });
   following_ += board.TilesChanged.on([this] { tilesChanged(); });
@@ -179,26 +180,26 @@ void UIRootViewModel::tilesChanged() {
 UIRootViewModel::ZoneToolStatus UIRootViewModel::GetZoneStatus(ZoneType zone) const {
   if (const auto forced = forced_.find(zone); forced != forced_.end())
     return forced->second ? ZoneToolStatus::Locked : ZoneToolStatus::New;
-  if (!root_ || !root_->GameboardModel || root_->GameboardModel->GetZoneLimit(zone) == 0) return ZoneToolStatus::Locked;
+  if (!root_ || root_->GameboardModel->GetZoneLimit(zone) == 0) return ZoneToolStatus::Locked;
   return ZoneCountRemaining(zone) > 0 ? ZoneToolStatus::Active : ZoneToolStatus::Max;
 }
 
 int32_t UIRootViewModel::ZoneCountRemaining(ZoneType zone) const {
-  if (!root_ || !root_->GameboardModel) return 0;
+  if (!root_) return 0;
   return root_->GameboardModel->GetZoneLimit(zone) - root_->GameboardModel->GetZoneCount(zone);
 }
 
 bool UIRootViewModel::NotAtZoneLimit(ZoneType zone) const { return ZoneCountRemaining(zone) > 0; }
 
 float UIRootViewModel::GetZonePercent(ZoneType zone) const {
-  if (!root_ || !root_->GameboardModel) return 0;
+  if (!root_) return 0;
   const auto limit = static_cast<float>(root_->GameboardModel->GetZoneLimit(zone));
   const auto count = static_cast<float>(root_->GameboardModel->GetZoneCount(zone));
   return limit > 0 ? std::clamp(count / limit, 0.0f, 1.0f) : count > 0 ? 1.0f : 0.0f;
 }
 
 int32_t UIRootViewModel::CakeCost(ZoneType zone) const {
-  if (!root_ || !root_->ProtoDB) return 0;
+  if (!root_) return 0;
   const ProtoBuilding* base = ProtoBuilding::GetCake2(*root_->ProtoDB, zone, 0);
   if (!base) return 0;
   return BuffHelper::Apply(*root_->ProtoDB, root_->LocalPlayerInfo->Blob, BuffType::ZONE_COST, base->ConstructionData.Cost,
@@ -223,7 +224,7 @@ static int32_t unused(const ModelRoot& root, const PlayerBlob& blob, const std::
 }
 
 int32_t UIRootViewModel::NumBuildingsStored() const {
-  if (!root_ || !root_->GameboardModel || !root_->GameboardModel->Blob()) return 0;
+  if (!root_ || !root_->GameboardModel->Blob()) return 0;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
   int32_t all = 0;
   for (const auto& [id, stored] : blob.Storage.Items()) all += unused(*root_, blob, id, stored);
@@ -231,7 +232,7 @@ int32_t UIRootViewModel::NumBuildingsStored() const {
 }
 
 bool UIRootViewModel::HasStorageBuilding() const {
-  if (!root_ || !root_->GameboardModel || !root_->GameboardModel->Blob()) return false;
+  if (!root_ || !root_->GameboardModel->Blob()) return false;
   const PlayerBlob& blob = *root_->GameboardModel->Blob();
   for (const auto& [id, stored] : blob.Storage.Items()) {
     if (unused(*root_, blob, id, stored) > 0) return true;
@@ -265,10 +266,10 @@ void UIRootViewModel::OnStorageButtonPressed() {
 // ---- people --------------------------------------------------------------------------------------------------------
 
 int32_t UIRootViewModel::GetPopulation() const {
-  return root_ && root_->GameboardModel ? root_->GameboardModel->Population.Value() : 0;
+  return root_ ? root_->GameboardModel->Population.Value() : 0;
 }
 int32_t UIRootViewModel::GetCityScore() const {
-  return root_ && root_->GameboardModel ? root_->GameboardModel->CityScore.Value() : 0;
+  return root_ ? root_->GameboardModel->CityScore.Value() : 0;
 }
 
 std::string UIRootViewModel::PopulationString() const {
@@ -290,7 +291,7 @@ namespace {
 // The milestone that was reached, and the next; none after the last.
 std::pair<const ProtoPopulationMilestoneData*, const ProtoPopulationMilestoneData*> milestones(const ModelRoot* root) {
   const auto* record =
-      root && root->ProtoDB ? root->ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population") : nullptr;
+      root ? root->ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population") : nullptr;
   if (!record) return {};
   const auto at = static_cast<size_t>(std::max(root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
   const auto entry = [&](size_t i) { return i < record->Milestones.size() ? &record->Milestones[i] : nullptr; };
@@ -335,7 +336,7 @@ void UIRootViewModel::OnSettingsPressed() { ShowSettings(); }
 void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
 std::string UIRootViewModel::GetInspectState() const {
-  const GameController* top = root_ && root_->InnerToDoList ? root_->InnerToDoList->Controller() : nullptr;
+  const GameController* top = root_ ? root_->InnerToDoList->Controller() : nullptr;
   return top && top->Name() == "BuildingInspect" ? "ON" : "OFF";
 }
 
