@@ -21,7 +21,8 @@ void GameComponent::Begin(const Places& places) {
   if (!db_.LoadFile(places.definitions))
     throw base::NotFound("The game's definitions cannot be read: " + places.definitions);
   followLoggingRules(db_);
-  packages_.emplace(places.servicesPort, preferences_);
+  packages_.emplace(places.servicesPort, preferences_, places.player,
+                    [this] { return db_.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke"); });
   packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, db_.SettingAsInt("auth_cooldownSeconds")));
   sdk::LogExceptions(begin(places.player));
 }
@@ -70,6 +71,7 @@ void GameComponent::onUpdate() {
 }
 
 void GameComponent::onPaused(bool paused) {
+  if (packages_) packages_->OnPaused(paused);
   if (started_) session_->OnPaused(paused);
 }
 

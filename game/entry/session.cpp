@@ -80,6 +80,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
 
 Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder)
     : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder)) {
+  packages.ServerVersion = [this] { return parts_->processor.BatchLabel(); };
   Root.ProtoDB = &protoDB;
   Root.ClientPackages = &packages;
   Root.LocalPlayerInfo = &parts_->player;
@@ -100,7 +101,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
 }
 
-Session::~Session() = default;
+Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
 base::Task<> Session::PerformStartupBlobCheckAsync() {
   return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return Root.GameboardModel->Start(); });

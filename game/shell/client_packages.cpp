@@ -1,7 +1,11 @@
 #include "game/shell/client_packages.h"
 
+#include "base/io/files.h"
+#include "engine/device/facts.h"
+#include "game/shell/login_prompts.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
-#include "sdk/tasks/logging/log.h"
+#include "sdk/services/authentication/network_stand_in.h"
 
 namespace game {
 
@@ -9,70 +13,169 @@ namespace {
 
 using Log = sdk::Log<ClientPackages>;
 
-sdk::NetSettings networkAt(int port) {
-  sdk::NetSettings settings;
-  settings.ActiveCheckPort = port;
-  return settings;
+constexpr float kSecondsAfterNo = 60;  // until the login asks again what nobody has answered
+
+// Accounts of the first versions of the game stood in settings of their own.
+void takeOver(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts) {
+  constexpr const char *id = "install.id", *secret = "install.secret", *token = "install.token";
+  if (!preferences.HasKey(id)) return;
+  int64_t install = 0;
+  base::parse(preferences.GetString(id), install);
+  if (install != 0 && accounts.GetAccounts().empty()) {
+    sdk::AccountDetails account;
+    account.InstallCredentials = sdk::InstallCredentials{install, preferences.GetString(secret)};
+    account.GameAccount.emplace();
+    account.QisToken = sdk::QisToken{.Token = preferences.GetString(token)};
+    accounts.Save(account);
+  }
+  for (const char* key : {id, secret, token}) preferences.DeleteKey(key);
+  preferences.Save();
 }
 
-sdk::ServicesSettingsPtr servicesAt(int port, std::shared_ptr<sdk::ThreadDispatcherBase> dispatcher) {
-  sdk::ServicesSettings settings;
-  settings.QorvaneAppId = ClientPackages::AppId;
-  settings.QorvaneServiceUrl = "http://127.0.0.1:" + std::to_string(port) + "/";
-  settings.ThreadDispatcher = std::move(dispatcher);
+std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::PreferencesBase& preferences,
+                                                             const std::string& folder,
+                                                             std::function<bool()> queueEverything,
+                                                             const std::shared_ptr<LoginPrompts>& prompts) {
+  sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
+  sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = false;
+
+  sdk::NetSettings network;
+  network.ActiveCheckPort = port;
+  sdk::ServicesSettings services;
+  services.QorvaneAppId = ClientPackages::AppId;
+  services.QorvaneServiceUrl = "http://127.0.0.1:" + std::to_string(port) + "/";
+
+  sdk::ZarediVireveSettings settings;
+  settings.AppId = ClientPackages::AppId;
+  settings.AppVersion = engine::deviceFacts().appVersion;
+  sdk::CommonSettings& common = settings.CommonSettings;
+  common.TaskExceptionDelegate = [](std::exception_ptr error) {
+    Log::Error(error, "Uncaught UnobservedTaskException");
+  };
+  common.ConsoleLoggingMatchPattern.reset();  // the definitions say what is logged
+  common.OverridePreferences = std::shared_ptr<sdk::PreferencesBase>(std::shared_ptr<void>(), &preferences);
+  common.OverrideThreadDispatcher = std::make_shared<sdk::KilnThreadDispatcher>(std::move(queueEverything));
+  common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
+  common.ServicesSettings = services.Build();
+  if (!folder.empty()) {
+    settings.LogSettings.StoragePath = base::joinPath(folder, "logService");
+    settings.AccountsCopy = base::joinPath(folder, "accounts.json");
+  }
+  settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
+  settings.AuthenticationFlow.DisableSso = true;
+  settings.AuthenticationFlow.HandleFrictionlessRecovery = [](sdk::FrictionlessRecovery) {
+    return base::finished(sdk::FrictionlessRecoveryChoice::Cancel);
+  };
+  const auto friends = std::make_shared<sdk::FacebookWrapperStandIn>();
+  friends->AskUser = [prompts] {
+    return prompts->AskNetworkUser ? prompts->AskNetworkUser() : base::finished(base::OptText());
+  };
+  settings.FacebookSettings.FacebookWrapper = friends;
+  settings.FacebookSettings.FacebookPermissions = {"public_profile", "email", "user_friends"};
   return settings.Build();
 }
 
 }  // namespace
 
-ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences)
-    : dispatcher_(std::make_shared<sdk::KilnThreadDispatcher>()),
-      web_(
-          std::make_shared<sdk::KilnWebClient>(std::make_shared<const sdk::NetSettings>(networkAt(port)), dispatcher_)),
-      client_(std::make_shared<sdk::ServiceClient>(web_, servicesAt(port, dispatcher_))),
-      status_(web_, dispatcher_, std::make_shared<const sdk::NetSettings>(networkAt(port))),
-      storage_(client_),
-      login_(client_, preferences),
+// Says in each log entry which game and which server it is about.
+class ClientPackages::VersionInserter final : public sdk::LogServiceAppender::IEntryModifier {
+ public:
+  void SetServer(const base::OptText& version) {
+    const std::lock_guard guard(lock_);
+    server_ = version.value_or("");
+  }
+  void Modify(sdk::LogEntry::Fields& entry) override {
+    entry.set("versionClient", client_);
+    const std::lock_guard guard(lock_);
+    if (!server_.empty()) entry.set("versionServer", server_);
+  }
+
+ private:
+  const std::string client_ = engine::deviceFacts().appVersion;
+  std::mutex lock_;  // lines come from every thread
+  std::string server_;
+};
+
+ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder,
+                               std::function<bool()> queueEverything)
+    : prompts_(std::make_shared<LoginPrompts>()),
+      sdk_(std::make_unique<sdk::ZarediVireve>(
+          settingsFor(port, preferences, folder, std::move(queueEverything), prompts_))),
+      client_(sdk_->ServicesCommon()->Client()),
+      storage_(sdk_->Storage()->Service()),
+      versions_(std::make_shared<VersionInserter>()),
       reachable_(port != 0) {
-  expired_ = client_->SessionExpired.on([this] {
+  sdk_->Log()->Appender().AddEntryModifier(versions_);
+  takeOver(preferences, *sdk_->Authentication()->AccountStore());
+  session_ += client_->Events().Ready.on([this] { refresh(); });
+  session_ += client_->SessionExpired.on([this] {
     Log::Info("session is expired: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
+  session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
 }
 
-ClientPackages::~ClientPackages() { client_->Dispose(); }
+ClientPackages::~ClientPackages() {
+  life_.end();
+  sdk_->OnAppShutdown();
+}
+
+void ClientPackages::OnPaused(bool paused) { sdk_->Pause(paused); }
 
 void ClientPackages::Start() {
   started_ = true;
+  sdk_->OnAppStarted();
   if (!reachable_) return LoginAttempted.SetValue(true);
-  status_.StartPeriodicCheck();
-  attemptLogin();
+  sdk_->Net()->NetStatus()->StartPeriodicCheck();
+  sdk::LogExceptions(attemptLogin(false));
 }
 
 void ClientPackages::Update(float seconds) {
+  sdk_->Update(seconds);
+  if (ServerVersion) versions_->SetServer(ServerVersion());
   if (cooldown_ > 0) cooldown_ -= seconds;
-  if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldown_ <= 0 && status_.IsOnline())
-    attemptLogin();
+  if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldown_ <= 0 &&
+      sdk_->Net()->NetStatus()->IsOnline())
+    sdk::LogExceptions(attemptLogin(false));
 }
 
-base::Task<> ClientPackages::attemptLogin() {
+base::Task<> ClientPackages::attemptLogin(bool loginNew) {
   loggingIn_ = true;
-  cooldown_ = LoginCooldownSeconds;
-  const auto loggingIn = login_.Login();
-  sdk::ServiceSessionPtr session;
-  try {
-    session = co_await base::within(life_, loggingIn);
-  } catch (const base::Error& error) {
-    Log::Error("LoginTask failed: {0}", error.message());
-  }
-  if (session) {
-    client_->SetSession(session);
-    Pid.SetValue(session->PlayerId());
-    AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
-    LoggedIn.SetValue(true);
+  for (;;) {
+    cooldown_ = LoginCooldownSeconds;
+    const auto& flow = sdk_->Authentication()->Flow();
+    const auto loggingIn = loginNew ? flow->LoginNew(true) : flow->Login(true);
+    bool unproven = false;
+    try {
+      const sdk::LoginResult result = co_await base::within(life_, loggingIn);
+      if (result.IsSuccessful()) {
+        refresh();
+        LoggedIn.SetValue(true);
+      } else {
+        Log::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
+        unproven = result.ErrorInfo()->Error.LoginError == sdk::LoginError::SecuringCanceledLogin;
+      }
+    } catch (const base::Error& error) {
+      Log::Error("LoginTask failed: {0}", error.message());
+    }
+    LoginAttempted.SetValue(true);  // also while he is asked: his city does not wait for that
+    if (!unproven) break;
+    if (!prompts_->TryAgain) {
+      cooldown_ = kSecondsAfterNo;
+      break;
+    }
+    const auto asking = prompts_->TryAgain();
+    loginNew = !co_await base::within(life_, asking);
   }
   loggingIn_ = false;
-  LoginAttempted.SetValue(true);
+}
+
+// Who plays, as the session says.
+void ClientPackages::refresh() {
+  const sdk::ServiceSessionPtr session = client_->Session();
+  if (!session) return;
+  Pid.SetValue(session->PlayerId());
+  AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
 }
 
 base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string, std::string) {
@@ -81,8 +184,15 @@ base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string, s
 base::Task<std::optional<PurchaseRecord>> ClientPackages::ValidateReceipt(sdk::Pid, std::string) {
   return base::finished(std::optional<PurchaseRecord>());
 }
-base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sdk::Pid) {
-  return base::finished(sdk::Result<std::string, std::string>::Error("Only developers may do that."));
+base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sdk::Pid playerId) {
+  using R = sdk::Result<std::string, std::string>;
+  return sdk::CallbackOrForwardErrors(
+      sdk_->Identity()->Service()->Impersonate(playerId),
+      [](const base::Task<sdk::IdentityResult<sdk::AccountImpersonated>>& ended) -> R {
+        const auto& result = ended.value();
+        if (result.IsSuccessful()) return R::Success(sdk::jsonText(sdk::toJson(result.SuccessValue())));
+        return R::Error(result.ErrorInfo()->Error.Message.value_or("Only developers may do that."));
+      });
 }
 void ClientPackages::Track(std::string, std::string, base::Value) {}
 

@@ -25,11 +25,12 @@
 
 namespace sdk {
 
-constexpr uint32_t kOnlyRead = 1;    // never written
-constexpr uint32_t kAlways = 2;      // written as null where there is no value
-constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `skipped`
+constexpr uint32_t kOnlyRead = 1;   // never written
+constexpr uint32_t kAlways = 2;     // written as null where there is no value
+constexpr uint32_t kNotLogged = 4;  // a name that is known and skipped: see `skipped`
 
-// How a value of a type stands in JSON: `write(value)` gives the JSON, `read(json, value)` sets it from what is not null.
+// How a value of a type stands in JSON: `write(value)` gives the JSON, `read(json, value)` sets it from what is not
+// null.
 template <class T>
 struct JsonForm;
 
@@ -79,11 +80,12 @@ base::Value writeRecord(const base::Record& record, const void* object);
 void readRecord(const JsonRecord& record, const base::Value& json, void* object);
 
 int64_t wholeNumber(const base::Value& json, int64_t least, int64_t most);  // cut toward zero, kept inside the limits
-bool textNumber(const base::Value& json, int64_t& number);                   // false when the text is no number
+bool textNumber(const base::Value& json, int64_t& number);                  // false when the text is no number
 
 template <class T>
-concept TextId = !std::is_enum_v<T> && !std::is_same_v<T, std::string> && !base::HasFields<T> &&
-                 std::is_constructible_v<T, std::string_view> && requires(const T& id) {
+concept TextId =
+    !std::is_enum_v<T> && !std::is_same_v<T, std::string> && !base::HasFields<T> &&
+    (std::is_constructible_v<T, std::string_view> || std::is_constructible_v<T, base::OptText>)&&requires(const T& id) {
   { id.ToString() } -> std::convertible_to<std::string>;
 };
 
@@ -114,8 +116,10 @@ struct JsonForm {
     } else if constexpr (base::detail::isOrderedMap<T>) {
       base::ValueMap items;
       for (const auto& [key, item] : value) {
-        if constexpr (detail::TextId<typename T::key_type>) items.set(key.ToString(), toJson(item));
-        else items.set(key, toJson(item));
+        if constexpr (detail::TextId<typename T::key_type>)
+          items.set(key.ToString(), toJson(item));
+        else
+          items.set(key, toJson(item));
       }
       return items;
     } else if constexpr (base::Named<T>) {
@@ -136,50 +140,69 @@ struct JsonForm {
       using Table = base::Fields<T>;
       std::string_view name = base::typeOf<T>().shortName();
       if constexpr (requires { Table::jsonName; }) name = Table::jsonName;
-      detail::readRecord({base::recordOf<T>(), name, requires { Table::confidential; }}, json, &value);
-    } else if constexpr (std::is_same_v<T, base::Value>) {
-      value = json;
-    } else if constexpr (base::detail::isOptional<T>) {
-      JsonForm<typename T::value_type>::read(json, value.emplace());
-    } else if constexpr (base::detail::isOrderedMap<T>) {
-      for (const auto& [key, item] : json.asMap()) {
-        typename T::mapped_type read{};
-        if (!item.isNull()) JsonForm<typename T::mapped_type>::read(item, read);
-        value.set(typename T::key_type(std::string_view(key)), std::move(read));
-      }
-    } else if constexpr (base::Named<T>) {
-      if (const auto known = base::parseName<T>(json.asText())) value = *known;
-    } else if constexpr (std::is_same_v<T, bool>) {
-      value = json.asBool();
-    } else if constexpr (std::is_integral_v<T>) {
-      value = static_cast<T>(
-          detail::wholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
-    } else if constexpr (std::is_floating_point_v<T>) {
-      value = static_cast<T>(json.asDouble());
-    } else if constexpr (std::is_same_v<T, std::string> || detail::TextId<T>) {
-      value = T(json.asText());
-    } else {
-      for (const base::Value& item : json.asList()) {
-        typename T::value_type read{};
-        if (!item.isNull()) JsonForm<typename T::value_type>::read(item, read);
-        if constexpr (requires { value.push_back(std::move(read)); }) value.push_back(std::move(read));
-        else value.add(std::move(read));
-      }
+      detail::readRecord({base::recordOf<T>(), name, requires { Table::confidential;
     }
+  }, json, &value);
+} else if constexpr (std::is_same_v<T, base::Value>) {
+  value = json;
+}
+else if constexpr (base::detail::isOptional<T>) {
+  JsonForm<typename T::value_type>::read(json, value.emplace());
+}
+else if constexpr (base::detail::isOrderedMap<T>) {
+  for (const auto& [key, item] : json.asMap()) {
+    typename T::mapped_type read{};
+    if (!item.isNull()) JsonForm<typename T::mapped_type>::read(item, read);
+    value.set(typename T::key_type(std::string_view(key)), std::move(read));
   }
-};
+}
+else if constexpr (base::Named<T>) {
+  if (const auto known = base::parseName<T>(json.asText())) value = *known;
+}
+else if constexpr (std::is_same_v<T, bool>) {
+  value = json.asBool();
+}
+else if constexpr (std::is_integral_v<T>) {
+  value = static_cast<T>(detail::wholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+}
+else if constexpr (std::is_floating_point_v<T>) {
+  value = static_cast<T>(json.asDouble());
+}
+else if constexpr (std::is_same_v<T, std::string> || detail::TextId<T>) {
+  value = T(json.asText());
+}
+else {
+  for (const base::Value& item : json.asList()) {
+    typename T::value_type read{};
+    if (!item.isNull()) JsonForm<typename T::value_type>::read(item, read);
+    if constexpr (requires { value.push_back(std::move(read)); })
+      value.push_back(std::move(read));
+    else
+      value.add(std::move(read));
+  }
+}
+}  // namespace sdk
+}
+;
 
-// A whole number as a text: JSON of other makers keeps no more than 53 bits. What is no number leaves the value as it is.
+// A whole number as a text: JSON of other makers keeps no more than 53 bits. What is no number leaves the value as it
+// is.
 struct NumberText {
   template <class T>
   static base::Value write(const T& value) {
-    if constexpr (base::detail::isOptional<T>) return value ? write(*value) : base::Value();
-    else return std::to_string(value);
+    if constexpr (base::detail::isOptional<T>)
+      return value ? write(*value) : base::Value();
+    else
+      return std::to_string(value);
   }
   template <class T>
   static void read(const base::Value& json, T& value) {
     int64_t number = 0;
-    if (detail::textNumber(json, number)) value = static_cast<T>(number);
+    if (!detail::textNumber(json, number)) return;
+    if constexpr (base::detail::isOptional<T>)
+      value = static_cast<typename T::value_type>(number);
+    else
+      value = static_cast<T>(number);
   }
 };
 

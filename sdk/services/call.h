@@ -109,7 +109,8 @@ class ServiceOperation : public ServiceRequest {
   // Texts and lists must not be empty, other things be there.
   template <class T>
   ServiceOperation& needs(const T& value, std::string_view name) {
-    if constexpr (requires { std::string_view(value); } || requires { std::string_view(*value); }) {
+    if constexpr (
+        requires { std::string_view(value); } || requires { std::string_view(*value); }) {
       Checks.NotNullOrEmpty(value, name);
     } else if constexpr (requires { value.empty(); }) {
       Checks.False(value.empty(), name);
@@ -178,6 +179,11 @@ class ServiceOperation : public ServiceRequest {
   }
   ServiceOperation& at(ServicesSettingsPtr elsewhere) {
     options_.Settings = std::move(elsewhere);
+    return *this;
+  }
+  // In the name of another session than the client's.
+  ServiceOperation& as(ServiceSessionPtr session) {
+    options_.Session = std::move(session);
     return *this;
   }
   // Without session and identity; only the headers given here go along.

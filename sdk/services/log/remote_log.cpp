@@ -65,11 +65,10 @@ std::shared_ptr<ILogServiceClient> logClientOf(ServiceClientPtr client) {
 }
 
 RemoteLog::RemoteLog(Options options) : package_(partsOf(options)) {
-  Config::RegisterAppender(
-      "splunk", std::make_shared<LogServiceAppender>(std::make_shared<LogSampler>(options.sampleRate), Service(),
-                                                     options.mainThread,
-                                                     std::vector<std::shared_ptr<LogServiceAppender::IEntryModifier>>(),
-                                                     std::move(options.engineVersion)));
+  appender_ = std::make_shared<LogServiceAppender>(
+      std::make_shared<LogSampler>(options.sampleRate), Service(), options.mainThread,
+      std::vector<std::shared_ptr<LogServiceAppender::IEntryModifier>>(), std::move(options.engineVersion));
+  Config::RegisterAppender("splunk", appender_);
   if (options.matchPattern.empty()) return;
   rule_ = std::make_shared<Config::LogConfig>(true, options.level, options.matchPattern,
                                               std::set<std::string>{"splunk"}, std::nullopt, true);

@@ -6,6 +6,7 @@
 #include "sdk/net/service_client.h"
 #include "sdk/tasks/logging/config.h"
 #include "sdk/tasks/remote_log/log_package.h"
+#include "sdk/tasks/remote_log/log_service_appender.h"
 
 namespace sdk {
 
@@ -26,9 +27,11 @@ class RemoteLog {
   RemoteLog(const RemoteLog&) = delete;
 
   const std::shared_ptr<BatchedLogService>& Service() const { return package_.Service(); }
+  LogServiceAppender& Appender() const { return *appender_; }  // takes what the game adds to each entry
 
  private:
   LogPackage package_;
+  std::shared_ptr<LogServiceAppender> appender_;
   Config::Rule rule_;
 };
 

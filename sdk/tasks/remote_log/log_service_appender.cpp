@@ -61,7 +61,7 @@ LogServiceAppender::LogServiceAppender(std::shared_ptr<LogSampler> logSampler, s
     : sampler_(std::move(logSampler)),
       service_(std::move(logService)),
       mainThread_(std::move(mainThread)),
-      modifiers_(std::move(entryModifiers)) {
+      modifiers_(std::make_shared<const Modifiers>(std::move(entryModifiers))) {
   if (!Preconditions::NotNull(service_, "logService")) return;
   device_.set("DeviceOS", DeviceInfo::OperatingSystem());
   device_.set("DeviceId", DeviceInfo::DeviceUniqueIdentifier());
@@ -74,6 +74,13 @@ LogServiceAppender::LogServiceAppender(std::shared_ptr<LogSampler> logSampler, s
   device_.set("DeviceClientId", base::nameOf(DeviceInfo::ClientId()));
   device_.set("DevicePlatform", base::nameOf(DeviceInfo::Platform()));
   device_.set("KilnVersion", std::move(engineVersion));
+}
+
+void LogServiceAppender::AddEntryModifier(std::shared_ptr<IEntryModifier> modifier) {
+  const std::lock_guard guard(lock_);
+  Modifiers more = *modifiers_;
+  more.push_back(std::move(modifier));
+  modifiers_ = std::make_shared<const Modifiers>(std::move(more));
 }
 
 void LogServiceAppender::WriteMessage(const LogMessage& line) {
@@ -105,7 +112,12 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
   } else if (!line.StackTrace.empty()) {
     entry.set("stackTrace", shortTrace(line.StackTrace));
   }
-  for (const auto& modifier : modifiers_) modifier->Modify(entry);
+  std::shared_ptr<const Modifiers> modifiers;
+  {
+    const std::lock_guard guard(lock_);
+    modifiers = modifiers_;
+  }
+  for (const auto& modifier : *modifiers) modifier->Modify(entry);
   if (const PackageInfo package = PackageInfo::For(line.Name); !package.PackageName.empty()) {
     entry.set("PackageName", package.PackageName);
     if (!package.PackageVersion.empty()) entry.set("PackageVersion", package.PackageVersion);

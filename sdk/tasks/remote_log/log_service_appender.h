@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <vector>
 
 #include "sdk/tasks/logging/appender.h"
@@ -15,7 +16,7 @@ class LogServiceAppender : public AppenderBase {
  public:
   static constexpr size_t StackTraceMaxLength = 5000;  // UTF-16 units
 
-  // May change the fields of every entry.
+  // May change the fields of every entry; asked on the thread that logs.
   class IEntryModifier {
    public:
     virtual ~IEntryModifier() = default;
@@ -26,6 +27,8 @@ class LogServiceAppender : public AppenderBase {
   LogServiceAppender(std::shared_ptr<LogSampler> logSampler, std::shared_ptr<ILogService> logService,
                      std::shared_ptr<ThreadDispatcherBase> mainThread = nullptr,
                      std::vector<std::shared_ptr<IEntryModifier>> entryModifiers = {}, std::string engineVersion = {});
+
+  void AddEntryModifier(std::shared_ptr<IEntryModifier> modifier);
 
   bool UsesStackTrace() const override { return true; }
   bool UsesStackTraceForLevel(LogLevel level) const override { return level == LogLevel::Error; }
@@ -38,8 +41,10 @@ class LogServiceAppender : public AppenderBase {
   const std::shared_ptr<LogSampler> sampler_;
   const std::shared_ptr<ILogService> service_;
   const std::shared_ptr<ThreadDispatcherBase> mainThread_;
-  const std::vector<std::shared_ptr<IEntryModifier>> modifiers_;
-  LogEntry::Fields device_;  // goes out with every batch
+  using Modifiers = std::vector<std::shared_ptr<IEntryModifier>>;
+  std::mutex lock_;
+  std::shared_ptr<const Modifiers> modifiers_;  // replaced as a whole
+  LogEntry::Fields device_;                     // goes out with every batch
 };
 
 }  // namespace sdk

@@ -14,6 +14,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/registry.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/scene/stage.h"
@@ -38,7 +39,7 @@ struct Phone {
     }
   }
   void start(int port) {
-    packages.emplace(port, preferences);
+    packages.emplace(port, preferences, folder.path());
     session.emplace(db, *packages, engine::makeObject("session"), folder.path());
     packages->Start();
     run([&] { return packages->LoginAttempted.Value(); });
@@ -57,11 +58,12 @@ struct Phone {
   void stop() { session.reset(), packages.reset(), stage.restart(); }
   void build() {
     int32_t plot = 0;
-    for (const auto& [index, tile] : *session->Root.GameboardModel->data()) plot = tile->Id == TileData::kEmpty ? index : plot;
+    for (const auto& [index, tile] : *session->Root.GameboardModel->data())
+      plot = tile->Id == TileData::kEmpty ? index : plot;
     const TileCoordinates at(plot);
     const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", plot);
-    const auto building =
-        session->Root.TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, home}}));
+    const auto building = session->Root.TransactionProcessor->CommitAsync(
+        std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, home}}));
     run([&] { return building.ended(); });
     EXPECT_TRUE(building.value()->IsSuccess());
   }
@@ -95,7 +97,8 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();
   phone.stop();
 
-  // The same account, also with what the last session had not sent yet.
+  // The same account, also with what the last session had not sent yet, and with all settings lost.
+  phone.preferences.DeleteAll();
   phone.start(backend.port());
   EXPECT_TRUE(phone.packages->Pid.Value() == player);
   phone.agree();
@@ -104,6 +107,27 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->save(player).User, true); });
   EXPECT_TRUE(stored.ComputeChecksum() == sum);
   phone.stop();
+}
+
+TEST(Session, TakesOverTheAccountOfAnOlderGame) {
+  backend::Backend backend({.definitions = kit::shippedDefinitions()}, backend::allServices());
+  Phone phone;
+  const auto login = [&] {
+    phone.packages.emplace(backend.port(), phone.preferences);
+    phone.packages->Start();
+    phone.run([&] { return phone.packages->LoggedIn.Value(); });
+    return phone.packages->Pid.Value();
+  };
+  const sdk::Pid player = login();
+  const sdk::AccountDetails account = *phone.packages->Sdk().Authentication()->Flow()->Account();
+  phone.packages.reset();
+  phone.preferences.DeleteAll();
+  phone.preferences.SetString("install.id", std::to_string(account.InstallCredentials->Identifier));
+  phone.preferences.SetString("install.secret", account.InstallCredentials->Secret);
+  phone.preferences.SetString("install.token", account.QisToken->Token);
+  EXPECT_TRUE(login() == player);
+  EXPECT_FALSE(phone.preferences.HasKey("install.secret"));
+  phone.packages.reset();
 }
 
 }  // namespace

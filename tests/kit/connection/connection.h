@@ -21,8 +21,8 @@ struct Connection {
   }
 
   void login(const std::string& token, sdk::Pid player) {
-    const auto session = std::make_shared<sdk::ServiceSession>(
-        std::nullopt, player.ToQid(), sdk::Snid::QisGameAccount, sdk::Snuid(player.ToString()));
+    const auto session = std::make_shared<sdk::ServiceSession>(std::nullopt, player.ToQid(), sdk::Snid::QisGameAccount,
+                                                               sdk::Snuid(player.ToString()));
     session->SetPlayerId(player);
     client->SetSession(session);
     session->SetToken(token, base::Date::fromUnixSeconds(4e9));
@@ -35,10 +35,13 @@ struct Connection {
     return task.value();
   }
   void step() const {
+    queue->run();
     dispatcher->Update();
     std::this_thread::yield();
   }
 
+  // Functions that wait go on here, for all devices of a test.
+  inline static const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher = std::make_shared<sdk::FrameThreadDispatcher>();
   std::shared_ptr<sdk::WebClientBase> web =
       std::make_shared<sdk::KilnWebClient>(std::make_shared<const sdk::NetSettings>(), dispatcher);

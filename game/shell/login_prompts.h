@@ -1,0 +1,43 @@
+// What a login asks the player. Each question belongs to a screen, which hangs itself in; as long as none does, the
+// answer is no, and the player goes on as he is.
+#pragma once
+
+#include "sdk/services/authentication/flow_settings.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
+ public:
+  std::function<void(sdk::LoginFlowPtr)> AskEmail;
+  std::function<void(sdk::AuthCodeFlowPtr)> AskCode;
+  std::function<base::Task<base::OptText>()> AskNetworkUser;  // "name/password" at the social network
+  std::function<base::Task<bool>(std::string address)> ConfirmCreate;
+  // He did not prove who he is. True: he tries again; false: he starts anew.
+  std::function<base::Task<bool>()> TryAgain;
+  base::Event<> CodeAsked;  // a start that waits for the login goes on behind the screen
+
+  void OnPromptUserAccountLogin(sdk::LoginFlowPtr flow) override {
+    AskEmail ? AskEmail(std::move(flow)) : flow->Cancel();
+  }
+  base::Task<sdk::SecurityMethodChoice> OnHandleSecurityChallenge(base::OptText, sdk::SecurityChallengeInfo) override {
+    return base::finished(sdk::SecurityMethodChoice::EmailAuth);
+  }
+  void OnPromptAuthCode(sdk::AuthCodeFlowPtr flow) override {
+    CodeAsked.raise();
+    AskCode ? AskCode(std::move(flow)) : flow->Cancel();
+  }
+  // No screen of this game leads there.
+  void OnPromptEmailChange(sdk::LoginFlowPtr flow) override { flow->Cancel(); }
+  void OnPromptCaptcha(sdk::CaptchaChallengeFlowPtr flow) override {
+    flow->Fail(sdk::CaptchaChallengeFlowError::NotSupported);
+  }
+  base::Task<sdk::ConfirmCreateResult> OnConfirmCreateAccount(std::string address, bool) override {
+    if (!ConfirmCreate) return base::finished(sdk::ConfirmCreateResult{});
+    return sdk::CallbackOrForwardErrors(ConfirmCreate(std::move(address)), [](const base::Task<bool>& answered) {
+      return sdk::ConfirmCreateResult{answered.value(), std::nullopt};
+    });
+  }
+};
+
+}  // namespace game

@@ -1,0 +1,195 @@
+#include "sdk/bootstrap/zaredi_vireve.h"
+
+#include "sdk/core/device_info.h"
+#include "sdk/device/console_appender.h"
+#include "sdk/device/kiln_preferences.h"
+#include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/services/authentication/captcha.h"
+#include "sdk/tasks/task_util.h"
+
+namespace sdk {
+
+using SdkLog = Log<ZarediVireve>;
+
+FeaturesEnabledSwitch& FeaturesEnabledSwitch::Current() {
+  static FeaturesEnabledSwitch current;
+  return current;
+}
+
+void FeaturesEnabledSwitch::DisableAll() {
+  bool* first = &Current().AnalyticsEnabled;
+  std::fill_n(first, sizeof(FeaturesEnabledSwitch) / sizeof(bool), false);
+}
+
+void ZarediVireveSettings::check(MultiPreconditions& checks) const {
+  checks.NotNullOrEmpty(AppId, "zarediVireveId");
+  checks.NotNullOrEmpty(AppVersion, "zarediVireveVersion");
+  const ServicesSettingsPtr& services = CommonSettings.ServicesSettings;
+  if (services && services->QorvaneAppId && *services->QorvaneAppId != AppId) {
+    Log<ZarediVireveSettings>::Warn("The services settings are for app {0}, but this is app {1}.",
+                                    *services->QorvaneAppId, AppId);
+  }
+  if (services && CommonSettings.QorvaneServiceUrl &&
+      services->QorvaneServiceUrl != *CommonSettings.QorvaneServiceUrl) {
+    Log<sdk::CommonSettings>::Warn("The services settings lead to {0}, not to {1}.", services->QorvaneServiceUrl,
+                                   *CommonSettings.QorvaneServiceUrl);
+  }
+}
+
+// ---- the packages, each after those it needs ----
+struct ZarediVireve::Step {
+  bool FeaturesEnabledSwitch::*enabled;
+  const char* disabled;  // for the log
+  void (*build)(ZarediVireve& sdk);
+  void (*release)(ZarediVireve& sdk);
+};
+
+template <class Package, class Member>
+void ZarediVireve::build(Member ZarediVireve::*package) {
+  if (Preconditions::NotNull(servicesCommon_, "ServicesCommon"))
+    this->*package = std::make_shared<Package>(*servicesCommon_);
+}
+
+const ZarediVireve::Step ZarediVireve::kSteps[] = {
+    {&FeaturesEnabledSwitch::CommonEnabled, "Common disabled", [](ZarediVireve& sdk) { sdk.buildCommon(); },
+     [](ZarediVireve& sdk) { sdk.releaseCommon(); }},
+    {&FeaturesEnabledSwitch::LogEnabled, "ZarediVireveLog disabled", [](ZarediVireve& sdk) { sdk.buildLog(); },
+     [](ZarediVireve& sdk) { sdk.log_.reset(); }},
+    {&FeaturesEnabledSwitch::IdentityEnabled, "ZarediVireveIdentity disabled",
+     [](ZarediVireve& sdk) { sdk.build<IdentityPackage>(&ZarediVireve::identity_); },
+     [](ZarediVireve& sdk) { sdk.identity_.reset(); }},
+    {&FeaturesEnabledSwitch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
+     [](ZarediVireve& sdk) { sdk.buildAuthentication(); },
+     [](ZarediVireve& sdk) {
+       if (sdk.authentication_) sdk.authentication_->Dispose();
+       sdk.authentication_.reset();
+     }},
+    {&FeaturesEnabledSwitch::StorageEnabled, "ZarediVireveStorage disabled",
+     [](ZarediVireve& sdk) { sdk.build<StoragePackage>(&ZarediVireve::storage_); },
+     [](ZarediVireve& sdk) { sdk.storage_.reset(); }},
+    {&FeaturesEnabledSwitch::ProfileEnabled, "ZarediVireveProfile disabled",
+     [](ZarediVireve& sdk) { sdk.build<ProfilePackage>(&ZarediVireve::profile_); },
+     [](ZarediVireve& sdk) { sdk.profile_.reset(); }},
+};
+
+ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
+  if (!Preconditions::NotNull(settings, "settings")) return;
+  settings_ = std::move(settings);
+  for (const Step& step : kSteps) {
+    if (FeaturesEnabledSwitch::Current().*step.enabled) {
+      step.build(*this);
+    } else {
+      SdkLog::Info("{0}", step.disabled);
+    }
+  }
+}
+
+void ZarediVireve::Dispose() {
+  if (!std::exchange(alive_, nullptr)) return;
+  for (size_t i = std::size(kSteps); i-- > 0;) kSteps[i].release(*this);
+}
+
+void ZarediVireve::WhenReady(std::function<void(const ServiceSession&)> work) {
+  if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
+  const auto client = servicesCommon_->Client();
+  CallbackOrLogErrors(
+      client->WaitForReady(), SdkLog::Instance(), "Faulted while waiting for services available.",
+      [alive = std::weak_ptr(alive_), client, work = std::move(work)](const Task<bool>&) {
+        if (!alive.expired() && client->Session()) return work(*client->Session());
+        SdkLog::Warn("The SDK has ended before its first login; what should have followed is left out.");
+      });
+}
+
+void ZarediVireve::buildCommon() {
+  const CommonSettings& common = settings_->CommonSettings;
+  preferences_ = common.OverridePreferences ? common.OverridePreferences : std::make_shared<KilnPreferences>();
+  threadDispatcher_ =
+      common.OverrideThreadDispatcher ? common.OverrideThreadDispatcher : std::make_shared<KilnThreadDispatcher>();
+  heartBeat_ = threadDispatcher_->GenerateHeartBeat();
+  // They come from any thread.
+  faults_ = base::unseenFaults().on(
+      [tell = common.TaskExceptionDelegate, dispatcher = threadDispatcher_](std::exception_ptr error) {
+        const auto told = [tell, error] {
+          if (tell) return tell(error);
+          SdkLog::Error(error, "Encountered unobserved task exception.");
+        };
+        dispatcher->IsDisposed() ? told() : dispatcher->Invoke(told);
+      });
+  if (common.ForwardKilnLogs) forwarder_ = std::make_shared<LogCallbackForwarder>();
+  if (common.ConsoleLoggingMatchPattern) {
+    const auto rule =
+        std::make_shared<Config::LogConfig>(true, common.ConsoleLoggingLevel, *common.ConsoleLoggingMatchPattern,
+                                            std::set<std::string>{"console"}, std::nullopt, true);
+    Config::SetCurrent(std::make_shared<Config>(std::vector<Config::Rule>{rule}));
+  }
+
+  const auto net = common.NetSettings ? common.NetSettings : std::make_shared<const NetSettings>();
+  const auto web = makeWebClient(KilnWebClient::FullName, net, threadDispatcher_);
+  std::shared_ptr<NetStatusBase> status;
+  if (common.Reachability)
+    status = std::make_shared<ReachabilityNetStatus>(common.Reachability, net, threadDispatcher_);
+  net_ = std::make_shared<NetPackage>(web, threadDispatcher_, net, status);
+
+  ServicesSettings services = common.ServicesSettings ? *common.ServicesSettings : ServicesSettings();
+  if (!common.ServicesSettings && common.QorvaneServiceUrl) services.QorvaneServiceUrl = *common.QorvaneServiceUrl;
+  services.QorvaneAppId = settings_->AppId;
+  services.ThreadDispatcher = threadDispatcher_;
+  servicesCommon_ = std::make_shared<ServicesCommonPackage>(*net_, services.Build());
+}
+
+void ZarediVireve::releaseCommon() {
+  servicesCommon_.reset();
+  net_.reset();
+  heartBeat_.reset();
+  threadDispatcher_.reset();
+  preferences_.reset();
+  faults_.end();
+  forwarder_.reset();
+  if (settings_) TaskUtil::Cleanup();
+}
+
+void ZarediVireve::buildLog() {
+  if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
+  const LogSettings& log = settings_->LogSettings;
+  log_ =
+      std::make_shared<RemoteLog>(RemoteLog::Options{.client = servicesCommon_->Client(),
+                                                     .mainThread = threadDispatcher_,
+                                                     .storagePath = log.StoragePath,
+                                                     .matchPattern = log.SplunkLoggingMatchPattern.value_or(""),
+                                                     .level = log.SplunkLoggingLevel,
+                                                     .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate)});
+}
+
+void ZarediVireve::buildAuthentication() {
+  MultiPreconditions checks;
+  checks.NotNull(identity_, "identityPackage");
+  checks.NotNull(servicesCommon_, "common.ServicesCommon");
+  if (!checks.IsSuccessful()) return;
+  auto channels = settings_->InitialLoginChannels;
+  const bool hasNetwork = std::any_of(channels.begin(), channels.end(), [](const auto& channel) {
+    return channel->AuthenticationMethod() == AuthenticationMethod::Facebook;
+  });
+  if (!FeaturesEnabledSwitch::Current().AuthenticationFacebookEnabled) {
+    SdkLog::Info("ZarediVireveAuthenticationFacebook disabled");
+  } else if (!hasNetwork) {
+    auto network = settings_->FacebookSettings.FacebookWrapper;
+    if (!network) network = std::make_shared<FacebookWrapperNoOp>();
+    channels.push_back(std::make_shared<LoginChannelFacebook>(network, settings_->FacebookSettings));
+  }
+  AuthenticationFlowSettings flow = settings_->AuthenticationFlow;
+  if (FeaturesEnabledSwitch::Current().AuthenticationCaptchaEnabled) {
+    flow.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(flow.AuthFlowCallbacks);
+  } else {
+    SdkLog::Info("ZarediVireveAuthenticationCaptchaEnabled disabled");
+  }
+  authentication_ = std::make_shared<AuthenticationPackage>(
+      flow, *servicesCommon_, *preferences_,
+      AuthenticationPackage::Needs{
+          .Identity = identity_->Service(), .LoginChannels = channels, .AccountsCopy = settings_->AccountsCopy});
+  if (settings_->AcquiredSessionDelegate) {
+    WhenReady(
+        [acquired = settings_->AcquiredSessionDelegate](const ServiceSession& session) { acquired(session.Snid()); });
+  }
+}
+
+}  // namespace sdk

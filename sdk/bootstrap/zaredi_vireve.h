@@ -1,0 +1,82 @@
+// The maker's SDK as one object: it builds the connection that all services share, then every service that is switched
+// on, in the order of the table in zaredi_vireve.cpp.
+//
+//   FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
+//   ZarediVireve sdk(settings.Build());
+//   const auto logging = sdk.Authentication()->Flow()->Login(true);
+//
+// What is off, or lacks something it needs, is not built: its accessor answers none. Nothing throws.
+#pragma once
+
+#include "sdk/bootstrap/feature_switches.h"
+#include "sdk/bootstrap/settings.h"
+#include "sdk/services/authentication/authentication_package.h"
+#include "sdk/services/identity/identity_client.h"
+#include "sdk/services/log/remote_log.h"
+#include "sdk/services/profile/profile_client.h"
+#include "sdk/services/storage/storage_client.h"
+
+namespace sdk {
+
+class LogCallbackForwarder;
+
+class ZarediVireve {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.ZarediVireve.ZarediVireve";
+  explicit ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings);
+  ~ZarediVireve() { Dispose(); }
+  ZarediVireve(const ZarediVireve&) = delete;
+
+  const std::shared_ptr<const ZarediVireveSettings>& Settings() const { return settings_; }
+  const std::shared_ptr<PreferencesBase>& Preferences() const { return preferences_; }
+  const std::shared_ptr<ThreadDispatcherBase>& ThreadDispatcher() const { return threadDispatcher_; }
+  const std::shared_ptr<IHeartBeat>& HeartBeatCallback() const { return heartBeat_; }
+  const std::shared_ptr<NetPackageBase>& Net() const { return net_; }
+  const std::shared_ptr<ServicesCommonPackageBase>& ServicesCommon() const { return servicesCommon_; }
+  const std::shared_ptr<RemoteLog>& Log() const { return log_; }
+  const std::shared_ptr<IdentityPackageBase>& Identity() const { return identity_; }
+  const std::shared_ptr<AuthenticationPackage>& Authentication() const { return authentication_; }
+  const std::shared_ptr<StoragePackageBase>& Storage() const { return storage_; }
+  const std::shared_ptr<ProfilePackage>& Profile() const { return profile_; }
+
+  // The run of the game. Packages that care hang themselves into the events.
+  void OnAppStarted() { AppStarted.raise(); }
+  void Update(float seconds) { Frame.raise(seconds); }
+  void Pause(bool paused) { Paused.raise(paused); }
+  void OnAppShutdown() { AppShutdown.raise(); }
+  void Dispose();
+  base::Event<> AppStarted, AppShutdown;
+  base::Event<float> Frame;
+  base::Event<bool> Paused;
+
+  // Work for the first login of this run, in the order in which it was asked for.
+  void WhenReady(std::function<void(const ServiceSession&)> work);
+
+ private:
+  struct Step;
+  static const Step kSteps[];
+
+  void buildCommon();
+  void buildLog();
+  void buildAuthentication();
+  template <class Package, class Member>
+  void build(Member ZarediVireve::*package);
+  void releaseCommon();
+
+  std::shared_ptr<const ZarediVireveSettings> settings_;
+  std::shared_ptr<PreferencesBase> preferences_;
+  std::shared_ptr<ThreadDispatcherBase> threadDispatcher_;
+  std::shared_ptr<IHeartBeat> heartBeat_;
+  std::shared_ptr<NetPackageBase> net_;
+  std::shared_ptr<ServicesCommonPackageBase> servicesCommon_;
+  std::shared_ptr<RemoteLog> log_;
+  std::shared_ptr<IdentityPackageBase> identity_;
+  std::shared_ptr<AuthenticationPackage> authentication_;
+  std::shared_ptr<StoragePackageBase> storage_;
+  std::shared_ptr<ProfilePackage> profile_;
+  std::shared_ptr<LogCallbackForwarder> forwarder_;
+  base::Subscription faults_;
+  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers look at it
+};
+
+}  // namespace sdk

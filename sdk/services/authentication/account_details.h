@@ -1,0 +1,34 @@
+// One account that has been used on this device, with all that opens it again.
+#pragma once
+
+#include "sdk/services/identity/records.h"
+
+namespace sdk {
+
+struct AccountDetails {
+  std::optional<sdk::InstallCredentials> InstallCredentials;
+  std::optional<sdk::GameAccount> GameAccount;
+  std::optional<sdk::QisToken> QisToken;
+  std::optional<sdk::UserAccount> UserAccount;
+  std::optional<sdk::SsoToken> SsoToken;
+  base::Value Metadata;  // free, of the game
+
+  // Nothing but the installation leads back to this player: whoever loses its credentials loses the city.
+  bool IsAnonymous() const { return (!GameAccount->Logins || GameAccount->Logins->empty()) && !UserAccount; }
+  bool IsWhole() const { return InstallCredentials && GameAccount && QisToken; }
+
+  static AccountDetails From(const AccountCreated& created, const AccountDetails* existing);
+  static AccountDetails From(const AccountUpdated& updated, const AccountDetails& existing);
+  static AccountDetails From(const AccountImpersonated& impersonated);
+
+  std::string ToString() const;  // without secrets
+  friend bool operator==(const AccountDetails&, const AccountDetails&) = default;
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Fields<sdk::AccountDetails> {
+  static constexpr bool confidential = true;
+  static const std::span<const base::Entry> list;
+};

@@ -1,0 +1,155 @@
+// What else the current account can do: change and prove its address, stand in for another, and end.
+#include "sdk/services/authentication/flow_alone.h"
+#include "sdk/services/authentication/flow_failures.h"
+#include "sdk/tasks/task_util.h"
+
+namespace sdk {
+
+using flow::Category;
+using flow::failedAttach;
+
+namespace {
+
+constexpr flow::Reaction kUpdateEmail[] = {
+    {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "This is no mail address."},
+    {Category::AccountAlreadyExists, LoginError::AuthMethodAlreadyAttached, "Another account has this address."},
+    {Category::RequestDenied, LoginError::RequestDenied, "Update Email failed - "},
+    {Category::InvalidInstallCredentials, LoginError::InvalidInstallCredentials,
+     "The install credentials are invalid or have been revoked."},
+    {Category::NoConnection, LoginError::Unknown, "Update Email failed - no Internet connection."},
+    {Category::Unknown, LoginError::Unknown, "Update Email failed."}};
+
+VerifyResult unverified(VerifyError error, base::OptText message = {}) {
+  return VerifyResult::Error({error, std::move(message)});
+}
+
+}  // namespace
+
+// ---- address ----
+Task<AttachResult> AuthenticationFlow::UpdateEmail() {
+  return alone([this, self = shared_from_this()] {
+    if (!usable()) return base::finished(failedAttach(LoginError::Preconditions));
+    const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
+        AuthenticationMethod::QorvaneEmailUnverified, tracking_, true,
+        [this, self](LoginCredentials login) { return updateEmail(std::move(login)); });
+    const Task<AttachResult> entered = prompt->CompletionTask();
+    settings_.AuthFlowCallbacks->OnPromptEmailChange(prompt);
+    return entered;
+  });
+}
+
+Task<AttachResult> AuthenticationFlow::updateEmail(LoginCredentials login) {
+  const auto self = shared_from_this();
+  if (!Preconditions::NotNullStruct(account_)) co_return failedAttach(LoginError::Preconditions);
+  const auto updating = identity_->UpdateEmail(login, *account_->InstallCredentials);
+  const auto updated = co_await updating;
+  if (!updated.IsSuccessful()) {
+    const auto failure = updated.ErrorInfo();
+    co_return flow::asAttach(flow::failed(flow::reactionTo(kUpdateEmail, failure), failure, std::nullopt));
+  }
+  const auto entering = promptConfirmAuthCode(login.Identifier.value_or(""));
+  const MaybeLogin code = co_await entering;
+  if (code && account_) co_return AttachResult::Success(*account_);
+  co_return failedAttach(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
+}
+
+Task<VerifyResult> AuthenticationFlow::VerifyAccount() {
+  return alone([this] { return verifyAccount(); });
+}
+
+Task<VerifyResult> AuthenticationFlow::verifyAccount() {
+  const auto self = shared_from_this();
+  const bool hasEmail = account_ && account_->UserAccount && account_->UserAccount->Email;
+  if (!Preconditions::True(hasEmail, "User Email")) co_return unverified(VerifyError::Preconditions);
+  if (account_->UserAccount->Email->Verified) co_return unverified(VerifyError::AlreadyVerified);
+  const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
+    tracking_->FlowStep(TrackQisAccount::UserAccount, TrackFlowState::Verify, action, std::move(text));
+  };
+  track(TrackPromptAction::Submit);
+  const std::string address = account_->UserAccount->Email->Id;
+  const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, address, {}};
+  const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Verify);
+  const auto sent = co_await requesting;
+  if (!sent.IsSuccessful()) {
+    const base::OptText message = sent.ErrorInfo()->Error.Message;
+    track(TrackPromptAction::Fail, message);
+    co_return unverified(VerifyError::ServiceError, message);
+  }
+  track(TrackPromptAction::Success, base::nameOf(sent.SuccessValue()));
+  if (sent.SuccessValue() == VerificationMethod::Link) {
+    tracking_->EmailLink(TrackEmailLinkReason::ManualVerification, TrackPromptAction::View);
+    const auto telling = settings_.AuthFlowCallbacks->OnVerificationLinkSent(address);
+    co_await telling;
+    tracking_->EmailLink(TrackEmailLinkReason::ManualVerification, TrackPromptAction::Success);
+    co_return VerifyResult::Success(*account_);
+  }
+  const auto entering = promptAuthCode(address, AuthContext::Verify);
+  const MaybeLogin code = co_await entering;
+  if (!code || !account_) co_return unverified(VerifyError::ServiceError);
+  const auto proving =
+      refresh(*account_, SecurityLoginCredentials{SecurityLoginType::QorvaneEmailAuth, address, code->Secret});
+  const LoginResult refreshed = co_await proving;
+  if (refreshed.IsSuccessful()) co_return VerifyResult::Success(refreshed.SuccessValue());
+  co_return unverified(VerifyError::ServiceError, refreshed.ErrorInfo()->ToString());
+}
+
+// ---- another's account ----
+Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(AccountImpersonated impersonated) {
+  using R = Result<AccountDetails, ImpersonateError>;
+  return alone([this, impersonated = std::move(impersonated)] {
+    if (!usable() || !Preconditions::NotNullOrEmpty(impersonated.Token.Token, "impersonated"))
+      return base::finished(R::Error(ImpersonateError::Preconditions));
+    impersonating_ = true;
+    account_ = AccountDetails::From(impersonated);  // never stored
+    client_->SetSession(sessionOf(*account_));
+    return base::finished(R::Success(*account_));
+  });
+}
+
+// ---- the end ----
+Task<Result<LogoutError>> AuthenticationFlow::Logout() {
+  return alone([this] { return logout(); });
+}
+
+Task<Result<LogoutError>> AuthenticationFlow::logout() {
+  using R = Result<LogoutError>;
+  const auto self = shared_from_this();
+  if (!usable()) co_return R::Error(LogoutError::Preconditions);
+  if (!account_) co_return R::Error(LogoutError::NotLoggedIn);
+  const AccountDetails leaving = *account_;
+  const auto& user = leaving.UserAccount;
+  std::vector<Task<ChannelLogoutResult>> channels;
+  for (const auto& channel : channels_) {
+    const auto method = channel->AuthenticationMethod();
+    const bool used = isEmail(method)                            ? user && user->Email
+                      : method == AuthenticationMethod::Facebook ? user && user->Facebook
+                                                                 : true;
+    if (used) channels.push_back(channel->Logout());
+  }
+  const Task<> left = base::allOf(std::move(channels));
+  co_await left;
+  clear(leaving, true);
+  co_return R::Success();
+}
+
+void AuthenticationFlow::clear(const AccountDetails& account, bool keepGuest) {
+  const auto same = [&](const AccountDetails& other) {
+    return account.InstallCredentials->Identifier == other.InstallCredentials->Identifier;
+  };
+  if (!keepGuest || !account.IsAnonymous()) accountStore_->Delete(account.InstallCredentials->Identifier);
+  const auto token = tokenStore_->Get();
+  if (token && account.UserAccount && token->UserAccount->Id == account.UserAccount->Id) tokenStore_->Delete();
+  if (!account_ || !same(*account_)) return;
+  client_->SetSession(nullptr);
+  account_.reset();
+  impersonating_ = false;
+}
+
+// The services do not accept the account any more; there is nothing to come back to.
+void AuthenticationFlow::forget(const AccountDetails& refused) {
+  Log<AuthenticationFlow>::Warn("The services refuse the stored account {0}; this device forgets it.",
+                                refused.GameAccount ? refused.GameAccount->PlayerId.ToString() : "");
+  clear(refused, false);
+}
+
+}  // namespace sdk

@@ -1,0 +1,145 @@
+#include "sdk/services/authentication/account_store.h"
+
+#include "base/io/files.h"
+#include "sdk/core/json_reader.h"
+#include "sdk/core/preconditions.h"
+
+namespace sdk {
+
+using base::Value;
+
+namespace {
+
+using StoreLog = Log<AccountStorePreferences>;
+
+struct Reading {
+  std::vector<AccountDetails> accounts;
+  bool damaged = false;
+};
+
+// Whatever is still whole in the text.
+Reading read(const std::string& text) {
+  Reading reading;
+  if (text.empty()) return reading;
+  try {
+    JsonReader reader(text);
+    if (!reader.ReadArrayStart()) return reading;
+    for (bool more = reader.ReadArrayInitial(); more; more = reader.ReadArrayNext()) {
+      const Value element = reader.ReadObject(true);
+      try {
+        if (auto account = fromJson<AccountDetails>(element)) reading.accounts.push_back(std::move(*account));
+      } catch (const base::Error& error) {
+        reading.damaged = true;
+        StoreLog::Error("An account of this device cannot be read: {0}", error.message());
+      }
+    }
+  } catch (const base::Error& error) {
+    reading.damaged = true;
+    StoreLog::Error("The accounts of this device are damaged: {0}", error.name());
+  }
+  return reading;
+}
+
+bool isOf(const AccountDetails& account, int64_t deviceId) {
+  return account.InstallCredentials && account.InstallCredentials->Identifier == deviceId;
+}
+
+}  // namespace
+
+AccountStorePreferences::AccountStorePreferences(PreferencesBase& preferences, const std::string& appId,
+                                                 std::string copyPath, const std::string& prefix)
+    : preferences_(preferences), key_(prefix + "_" + appId), copyPath_(std::move(copyPath)) {
+  Preconditions::NotNullOrEmpty(appId, "appId");
+  Preconditions::NotNullOrEmpty(prefix, "preferencesKey");
+}
+
+std::string AccountStorePreferences::copied() const {
+  try {
+    return !copyPath_.empty() && base::fileExists(copyPath_) ? base::readFile(copyPath_) : "";
+  } catch (const base::Error& error) {
+    StoreLog::Error("The second copy of this device's accounts cannot be read: {0}", error.message());
+    return "";
+  }
+}
+
+std::vector<AccountDetails> AccountStorePreferences::GetAccounts() {
+  if (!Preconditions::False(disposed_, "isDisposed")) return {};
+  const std::string text = preferences_.HasKey(key_) ? preferences_.GetString(key_) : "";
+  Reading own = read(text);
+  const auto opens = [](const Reading& reading) {
+    return std::any_of(reading.accounts.begin(), reading.accounts.end(), std::mem_fn(&AccountDetails::IsWhole));
+  };
+  if (!own.damaged && !text.empty() && (own.accounts.empty() || opens(own))) return std::move(own.accounts);
+  if (own.damaged) {  // for whoever may still make sense of it
+    preferences_.SetString(key_ + "_damaged", text);
+    preferences_.Save();
+  }
+  Reading copy = read(copied());
+  if (copy.accounts.size() < own.accounts.size() && !(opens(copy) && !opens(own))) return std::move(own.accounts);
+  if (!copy.accounts.empty()) StoreLog::Warn("The accounts of this device were taken from their second copy.");
+  return std::move(copy.accounts);
+}
+
+std::optional<AccountDetails> AccountStorePreferences::GetLastUsedAccount() {
+  // The times are those of the services, whose clock may be set back, and two logins may share a second.
+  const int64_t used = preferences_.HasKey(key_ + "_last") ? preferences_.GetLong(key_ + "_last") : 0;
+  std::optional<AccountDetails> last;
+  for (AccountDetails& account : GetAccounts()) {
+    if (!account.IsWhole()) continue;  // nothing would open it; it stays stored
+    if (used != 0 && isOf(account, used)) return account;
+    if (!last || account.QisToken->IssuedAt > last->QisToken->IssuedAt) last = std::move(account);
+  }
+  return last;
+}
+
+void AccountStorePreferences::Save(const AccountDetails& account) {
+  MultiPreconditions checks;
+  checks.NotNullStruct(account.InstallCredentials, "accountToSave");
+  checks.False(disposed_, "isDisposed");
+  if (!checks.IsSuccessful()) return;
+  std::vector<AccountDetails> accounts = GetAccounts();
+  const auto same = std::find_if(accounts.begin(), accounts.end(), [&](const AccountDetails& known) {
+    return isOf(known, account.InstallCredentials->Identifier);
+  });
+  if (same == accounts.end()) {
+    accounts.push_back(account);
+  } else {
+    *same = account;
+  }
+  preferences_.SetLong(key_ + "_last", account.InstallCredentials->Identifier);
+  keep(accounts);
+}
+
+void AccountStorePreferences::Delete(int64_t deviceId) {
+  if (!Preconditions::False(disposed_, "isDisposed")) return;
+  std::vector<AccountDetails> accounts = GetAccounts();
+  std::erase_if(accounts, [&](const AccountDetails& account) { return isOf(account, deviceId); });
+  keep(accounts);
+}
+
+void AccountStorePreferences::DeleteAll() {
+  if (!Preconditions::False(disposed_, "isDisposed")) return;
+  keepCopy("[]");
+  preferences_.DeleteKey(key_);
+  preferences_.Save();
+}
+
+// The copy first: of two that tell different things the newer one must never be the only one to be lost.
+void AccountStorePreferences::keep(const std::vector<AccountDetails>& accounts) {
+  const std::string text = jsonText(toJson(accounts));
+  keepCopy(text);
+  preferences_.SetString(key_, text);
+  preferences_.Save();
+}
+
+void AccountStorePreferences::keepCopy(const std::string& text) const {
+  if (copyPath_.empty()) return;
+  try {
+    base::makeFolder(std::string(base::folderOf(copyPath_)));
+    base::replaceFile(copyPath_, text, base::Flush::Data, base::Access::Owner);
+  } catch (const base::Error& error) {
+    StoreLog::Error("The second copy of this device's accounts cannot be written: {0}", error.message());
+  }
+}
+
+}  // namespace sdk

@@ -1,0 +1,238 @@
+// Binding one more login to the current account, so that its player can be found from elsewhere.
+#include "sdk/services/authentication/flow_alone.h"
+#include "sdk/services/authentication/flow_failures.h"
+
+namespace sdk {
+
+using FlowLog = Log<AuthenticationFlow>;
+using flow::Category;
+using flow::failedAttach;
+using enum TrackFlowState;
+
+namespace {
+
+constexpr flow::Reaction kAttach[] = {{.category = Category::NoConnection,
+                                       .error = LoginError::NoConnection,
+                                       .message = "Attach failed - no Internet connection",
+                                       .named = true,
+                                       .leaves = true},
+                                      {.category = Category::InvalidCaptcha,
+                                       .error = LoginError::CaptchaVerificationFailed,
+                                       .message = "Attach failed - could not validate captcha token",
+                                       .named = true,
+                                       .leaves = true},
+                                      {Category::RequestDenied, LoginError::RequestDenied, "Attach failed - "},
+                                      {Category::InvalidInstallCredentials, LoginError::InvalidInstallCredentials,
+                                       "The install credentials are invalid or have been revoked."},
+                                      {.category = Category::Unknown,
+                                       .error = LoginError::Unknown,
+                                       .message = "Unexpected securing error: ",
+                                       .named = true,
+                                       .leaves = true}};
+
+}  // namespace
+
+Task<AttachResult> AuthenticationFlow::Attach(AuthenticationMethod method) {
+  return CallbackOrForwardErrors(alone([this, method] { return attachBy(method); }),
+                                 [self = shared_from_this(), method](const Task<AttachResult>& ended) {
+                                   if (ended.value().PeekSuccessful())
+                                     self->Registered.raise(IdentityServiceUtils::ToSnid(method));
+                                   return ended.value();
+                                 });
+}
+
+Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
+  const auto attaching = alone([this, token] {
+    if (impersonating_) return base::finished(failedAttach(LoginError::Impersonating));
+    MultiPreconditions checks;
+    checks.NotNullStruct(account_, "_accountDetails");
+    checks.NotNullOrEmpty(token.Token, "ssoToken");
+    checks.False(disposed_, "isDisposed");
+    if (!checks.IsSuccessful()) return base::finished(failedAttach(LoginError::Preconditions));
+    return attach({AuthenticationMethod::QorvaneSso, {}, token.Token});
+  });
+  return CallbackOrForwardErrors(attaching, [self = shared_from_this(), token](const Task<AttachResult>& ended) {
+    if (ended.value().PeekSuccessful()) {
+      for (const auto method : token.AuthenticationContexts)
+        self->Registered.raise(IdentityServiceUtils::ToSnid(method));
+    }
+    return ended.value();
+  });
+}
+
+Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
+  const auto self = shared_from_this();
+  if (impersonating_) co_return failedAttach(LoginError::Impersonating);
+  MultiPreconditions checks;
+  checks.False(disposed_, "isDisposed");
+  checks.NotNullStruct(account_, "_accountDetails");
+  if (!checks.IsSuccessful()) co_return failedAttach(LoginError::Preconditions);
+  Task<AttachResult> next;
+  if (isEmail(method)) {
+    const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
+        method, tracking_, false, [this, self](LoginCredentials login) { return attachEmail(std::move(login)); });
+    next = prompt->CompletionTask();
+    settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
+  } else if (method == AuthenticationMethod::QorvaneSso) {
+    const auto info = tokenStore_->Get();
+    if (!info) co_return failedAttach(LoginError::NoLoginAvailable);
+    next = attach({method, {}, info->SsoToken->Token});
+  } else {
+    LoginChannelBase* channel = channelOf(method);
+    if (!channel) co_return failedAttach(LoginError::ChannelNotConfigured);
+    const auto asking = channel->Login();
+    const ChannelLoginResult login = co_await asking;
+    if (!login.IsSuccessful()) co_return flow::asAttach(flow::channelFailed(method, login.ErrorInfo()));
+    next = attach(login.SuccessValue());
+  }
+  const AttachResult result = co_await next;
+  co_return result;
+}
+
+// What the player typed. An address that somebody uses already must be proved before it says anything.
+Task<AttachResult> AuthenticationFlow::attachEmail(LoginCredentials login) {
+  const auto self = shared_from_this();
+  const auto asking = identity_->UserAccountExists(login);
+  const auto exists = co_await asking;
+  if (!exists.IsSuccessful()) {
+    const auto failure = exists.ErrorInfo();
+    const Category category = failure->Error.Category;
+    co_return failedAttach(category == Category::NoConnection          ? LoginError::NoConnection
+                           : category == Category::InvalidEmailAddress ? LoginError::InvalidEmailAddress
+                                                                       : LoginError::SecuringCanceledLogin,
+                           login, {}, failure);
+  }
+  Task<AttachResult> next;
+  if (!exists.SuccessValue()) {
+    const Act act = [this, self, login] { return attach(login); };
+    next = createOrAttachEmail(login, act);
+  } else {
+    const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
+    const auto sent = co_await requesting;
+    if (!sent.IsSuccessful()) {
+      co_return failedAttach(
+          LoginError::RequestAuthCodeError, login,
+          "Failed Server response on Account Verification Request: " + sent.ErrorInfo()->Error.Message.value_or(""));
+    }
+    if (sent.SuccessValue() != VerificationMethod::Code) {
+      co_return failedAttach(LoginError::InvalidVerificationMethod, login,
+                             "Verification method not implemented yet: " + base::nameOf(sent.SuccessValue()));
+    }
+    const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
+    const MaybeLogin code = co_await entering;
+    if (!code) co_return failedAttach(LoginError::SecuringCanceledLogin, login);
+    next = attach(*code);
+  }
+  const AttachResult result = co_await next;
+  co_return result;
+}
+
+// A mail address that is new to the services is confirmed once more, and may come with consent to the maker's mails.
+Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials login, Act act) {
+  const auto self = shared_from_this();
+  Task<AttachResult> acting;
+  if ((account_ && account_->UserAccount) || !isEmail(login.Type)) {
+    acting = act();
+    const AttachResult plain = co_await acting;
+    co_return plain;
+  }
+  const std::string address = login.Identifier.value_or("");
+  bool show = static_cast<bool>(consent_.SaveEmailContact);
+  if (show && account_ && consent_.ShouldShowConsentPrompt) {
+    const auto asking = consent_.ShouldShowConsentPrompt(address);
+    const std::optional<bool> wanted = co_await asking;
+    show = wanted.value_or(true);
+  }
+  const std::string shown = show ? "optin_requested" : "na";
+  tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::View, shown);
+  const auto confirming = settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, show);
+  const ConfirmCreateResult confirmed = co_await confirming;
+  if (!confirmed.Confirmed) {
+    tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Cancel, shown);
+    co_return failedAttach(LoginError::SecuringCanceledLogin, login);
+  }
+  const std::optional<bool> optIn = show ? confirmed.OptIn : std::nullopt;
+  const std::string decision = !optIn ? "na" : *optIn ? "optin" : "optout";
+  tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Submit, decision);
+  acting = act();
+  const AttachResult result = co_await acting;
+  if (result.IsSuccessful()) {
+    tracking_->FlowStep(login.Type, Create, TrackPromptAction::Success, decision);
+    if (consent_.SaveEmailContact) consent_.SaveEmailContact(address, settings_.Locale, optIn);
+  } else {
+    const std::string what =
+        result.ErrorInfo()->Error.Match([](const AttachConflict&) { return std::string("AttachConflict"); },
+                                        [](const LoginErrorInfo& error) { return base::nameOf(error.LoginError); });
+    tracking_->FlowStep(login.Type, Create, TrackPromptAction::Fail, what);
+  }
+  co_return result;
+}
+
+Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
+  const auto self = shared_from_this();
+  Security security;
+  AttachResult result = failedAttach(LoginError::Unknown, login);
+  bool leaves = true;
+  for (;;) {
+    if (!account_) co_return failedAttach(LoginError::Preconditions);
+    const AccountDetails account = *account_;
+    const auto asking = identity_->Attach(*account.InstallCredentials, request(login, security));
+    const auto answer = co_await asking;
+    if (answer.IsSuccessful()) {
+      FlowLog::Info("account secured: {0}", answer.SuccessValue());
+      adopt(AccountDetails::From(answer.SuccessValue(), account));
+      const auto verifying = verifyNew(login, answer.SuccessValue().VerificationMethod);
+      const LoginResult verified = co_await verifying;
+      co_return flow::asAttach(verified);
+    }
+    const auto failure = answer.ErrorInfo();
+    const Category category = failure->Error.Category;
+    if (category == Category::SecurityChallenge) {
+      const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
+      const auto proof = co_await proving;
+      if (proof.IsSuccessful()) {
+        security = proof.SuccessValue();
+        continue;
+      }
+      result = AttachResult::Error(AttachError::Right(proof.ErrorInfo()->Error),
+                                   "Attach account failed because of security challenge", proof.ErrorInfo());
+    } else if (category == Category::ExtLoginAttachedToDifferentAccount ||
+               category == Category::LoginAttachedToDifferentUserAccount) {
+      const auto player = conflictingPlayer(failure->Error.Detail);
+      FlowLog::Info("Attach failed due to conflicting game state for player ID: {0}", player ? player->ToString() : "");
+      co_return AttachResult::Error(AttachError::Left({login, player}));  // the channel stays: he may switch with it
+    } else if (category == Category::AuthMethodAlreadyAttached) {
+      const auto checking = alreadyAttached(login);
+      result = co_await checking;
+    } else {
+      const flow::Reaction& reaction = flow::reactionTo(kAttach, failure);
+      leaves = reaction.leaves;
+      result = flow::asAttach(flow::failed(reaction, failure, login));
+    }
+    break;
+  }
+  LoginChannelBase* channel = channelOf(login.Type);
+  if (!result.IsSuccessful() && leaves && channel) {
+    const auto leaving = channel->Logout();
+    const auto left = co_await leaving;
+    left.DiscardErrors();
+  }
+  co_return result;
+}
+
+// To whom? If to this very player, all is well.
+Task<AttachResult> AuthenticationFlow::alreadyAttached(LoginCredentials login) {
+  const auto self = shared_from_this();
+  if (account_ && account_->UserAccount) {
+    const auto asking = identity_->Info(login, settings_.CustomAttributes);
+    const auto info = co_await asking;
+    if (info.IsSuccessful() && account_ && account_->UserAccount) {
+      const auto& owner = info.SuccessValue().UserAccount;
+      if (owner && owner->Id == account_->UserAccount->Id) co_return AttachResult::Success(*account_);
+    }
+  }
+  co_return failedAttach(LoginError::AuthMethodAlreadyAttached, login,
+                         "Login already bound to account under different snuid");
+}
+
+}  // namespace sdk

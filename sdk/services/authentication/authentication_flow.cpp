@@ -1,0 +1,98 @@
+// What all operations of the flow share: the current account, its session, and how failures are told.
+#include "sdk/services/authentication/authentication_flow.h"
+
+#include "sdk/services/authentication/flow_alone.h"
+#include "sdk/services/authentication/flow_failures.h"
+
+namespace sdk {
+
+using FlowLog = Log<AuthenticationFlow>;
+
+AuthenticationFlow::AuthenticationFlow(Parts parts)
+    : settings_(std::move(parts.Settings)),
+      accountStore_(std::move(parts.AccountStore)),
+      tokenStore_(std::move(parts.TokenStore)),
+      tracking_(std::move(parts.Tracking)),
+      identity_(std::move(parts.Identity)),
+      client_(std::move(parts.Client)),
+      consent_(std::move(parts.Consent)) {
+  for (auto& channel : parts.LoginChannels) {
+    if (channelOf(channel->AuthenticationMethod())) throw base::BadArgument("Two login channels serve one method.");
+    channels_.push_back(std::make_shared<LoginChannelTracked>(std::move(channel), tracking_));
+  }
+}
+
+LoginChannelBase* AuthenticationFlow::channelOf(AuthenticationMethod method) const {
+  for (const auto& channel : channels_) {
+    if (channel->AuthenticationMethod() == method) return channel.get();
+  }
+  return nullptr;
+}
+
+LoginRequest AuthenticationFlow::request(MaybeLogin login, Security security) const {
+  return {.Login = std::move(login),
+          .Locale = settings_.Locale,
+          .Security = std::move(security),
+          .CustomAttributes = settings_.CustomAttributes};
+}
+
+void AuthenticationFlow::adopt(AccountDetails account) {
+  account_ = std::move(account);
+  SaveAndSetSession(*account_);
+}
+
+// Stored first: the services client tells everybody of the session, and from then on actions go out under it.
+void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {
+  accountStore_->Save(account);
+  if (account.UserAccount && account.SsoToken) tokenStore_->Save({account.UserAccount, account.SsoToken});
+  client_->SetSession(sessionOf(account));
+}
+
+ServiceSessionPtr sessionOf(const AccountDetails& account) {
+  const Pid player = account.GameAccount->PlayerId;
+  const auto session =
+      std::make_shared<ServiceSession>(std::nullopt, player.ToQid(), Snid::QisGameAccount, Snuid(player.ToString()),
+                                       account.InstallCredentials->Identifier);
+  session->SetPlayerId(player);
+  session->SetToken(account.QisToken->Token, account.QisToken->ExpiresAt);
+  return session;
+}
+
+// ---- failures ----
+LoginResult flow::failed(LoginError error, std::optional<LoginCredentials> login, base::OptText message,
+                         ErrorInfo<>::Inner inner) {
+  return LoginResult::Error({error, std::move(login)}, std::move(message), std::move(inner));
+}
+
+LoginResult flow::failed(const Reaction& reaction, const IdentityFailure& failure,
+                         const std::optional<LoginCredentials>& login) {
+  std::string message = reaction.message;
+  if (message.ends_with(' ')) message += failure->Error.Message.value_or("");
+  return failed(reaction.error, reaction.named ? login : std::nullopt, message, failure);
+}
+
+LoginResult flow::channelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info) {
+  const auto& [failure, login] = info->Error;
+  const std::string who = "login " + base::nameOf(method);
+  if (failure == LoginChannelFailure::Canceled)
+    return failed(LoginError::SecuringCanceledLogin, login, who + " canceled login");
+  if (failure == LoginChannelFailure::NotSupported)
+    return failed(LoginError::ChannelNotSupported, login, who + " not supported");
+  return failed(LoginError::ChannelFailedLogin, login, who + " failed to login", info);
+}
+
+AttachResult flow::asAttach(const LoginResult& result) {
+  if (result.IsSuccessful()) return AttachResult::Success(result.SuccessValue());
+  const auto info = result.ErrorInfo();
+  return AttachResult::Error(AttachError::Right(info->Error), info->Message, info->InnerError, info->Exception);
+}
+
+LoginResult flow::asLogin(const AttachResult& result) {
+  if (result.IsSuccessful()) return LoginResult::Success(result.SuccessValue());
+  const auto info = result.ErrorInfo();
+  const LoginErrorInfo error = info->Error.Match([](const AttachConflict&) { return LoginErrorInfo{}; },
+                                                 [](const LoginErrorInfo& own) { return own; });
+  return LoginResult::Error(error, info->Message, info->InnerError, info->Exception);
+}
+
+}  // namespace sdk

@@ -1,0 +1,131 @@
+// Who plays: logs in with what this device knows, makes and finds accounts, secures them with logins, and leaves them.
+//
+//   const auto logging = flow->Login(true);         // the last player of this device, or a new one
+//   const LoginResult result = co_await logging;
+//   flow->Attach(AuthenticationMethod::Facebook);   // now he can be found again from elsewhere
+//
+// One operation runs at a time; further ones wait for it. A failed one changes nothing: account, stores and session
+// stay as they were. Only when the services say that they do not know a stored account, or refuse its credentials, is
+// it forgotten; trouble of theirs, or on the way, never costs one. `README.md` tells the whole story.
+#pragma once
+
+#include "sdk/net/service_client.h"
+#include "sdk/services/authentication/account_store.h"
+#include "sdk/services/authentication/flow_settings.h"
+#include "sdk/services/authentication/sso_token_store.h"
+#include "sdk/tasks/task_lock.h"
+
+namespace sdk {
+
+ServiceSessionPtr sessionOf(const AccountDetails& account);  // as the other services see the player
+
+class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlow> {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Authentication.AuthenticationFlow";
+  using Security = std::optional<SecurityLoginCredentials>;  // the answer to a challenge
+  struct Parts {
+    AuthenticationFlowSettings Settings;
+    std::shared_ptr<AccountStoreBase> AccountStore;
+    std::shared_ptr<SingularSsoTokenStore> TokenStore;
+    FlowTrackingPtr Tracking;
+    std::shared_ptr<IdentityServiceBase> Identity;
+    ServiceClientPtr Client;  // gets the session
+    std::vector<std::shared_ptr<LoginChannelBase>> LoginChannels;
+    EmailConsent Consent;
+  };
+  explicit AuthenticationFlow(Parts parts);  // throws BadArgument for two channels of one method
+
+  // ---- logging in ----
+  // `createIfNotFound`: a login that nobody has used yet gets a new player.
+  Task<LoginResult> Login(bool frictionlessRecover);     // the last account of this device, else a new player
+  Task<LoginResult> LoginNew(bool frictionlessRecover);  // first looks for logins that the device holds already
+  Task<LoginResult> LoginExisting();
+  Task<LoginResult> Login(AccountDetails stored);
+  Task<LoginResult> Login(AuthenticationMethod method, bool createIfNotFound);
+  Task<LoginResult> Login(SsoToken token, bool createIfNotFound);
+  Task<LoginResult> Login(LoginCredentials login, bool createIfNotFound);
+
+  // ---- the current account ----
+  const AccountDetails* Account() const { return account_ ? &*account_ : nullptr; }
+  Task<AttachResult> Attach(AuthenticationMethod method);
+  Task<AttachResult> Attach(SsoToken token);
+  base::Event<Snid> Registered;  // a login has been attached
+  Task<AttachResult> UpdateEmail();
+  Task<VerifyResult> VerifyAccount();
+  // Somebody else's account, until `Logout` or the next start.
+  Task<Result<AccountDetails, ImpersonateError>> Impersonate(AccountImpersonated impersonated);
+  // The device forgets the account, if a login leads back to it. A guest's only key stays, and the next login finds it.
+  Task<Result<LogoutError>> Logout();
+
+  const std::vector<std::shared_ptr<LoginChannelBase>>& LoginChannels() const { return channels_; }
+  void Dispose() { disposed_ = true; }
+
+  // ---- for other ways to an account ----
+  Task<Result<SecurityLoginCredentials, LoginErrorInfo>> ResolveSecurityChallenge(
+      SecurityChallengeInfo challenge, std::optional<LoginCredentials> login);
+  // The same for what a refused request tells of the challenge.
+  Task<Result<SecurityLoginCredentials, LoginErrorInfo>> ResolveSecurityChallenge(
+      const IdentityServiceError& refusal, std::optional<LoginCredentials> login);
+  void SaveAndSetSession(const AccountDetails& account);
+
+ private:
+  using MaybeLogin = std::optional<LoginCredentials>;
+  using Act = std::function<Task<AttachResult>()>;
+
+  template <class F>
+  auto alone(F operation);  // waits for the operation before it
+  bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
+  void adopt(AccountDetails account);
+  void forget(const AccountDetails& refused);
+  LoginChannelBase* channelOf(AuthenticationMethod method) const;
+  LoginRequest request(MaybeLogin login, Security security) const;
+
+  // login.cpp
+  Task<LoginResult> refresh(AccountDetails account, Security security = {});
+  Task<LoginResult> loginDefault(bool frictionlessRecover);
+  Task<LoginResult> loginNew(bool frictionlessRecover);
+  Task<LoginResult> loginBy(AuthenticationMethod method, bool createIfNotFound);
+  Task<LoginResult> loginFrictionless();
+  Task<MaybeLogin> findLogin();
+  // creation.cpp
+  Task<LoginResult> createGuest(Security security = {});
+  Task<LoginResult> create(LoginCredentials login, Security security = {});
+  Task<LoginResult> createOrRecover(LoginCredentials login, bool createIfNotFound);
+  Task<LoginResult> recover(LoginCredentials login, bool createIfNotFound);
+  Task<LoginResult> verifyNew(LoginCredentials login, std::optional<VerificationMethod> method);
+  // challenges.cpp
+  Task<Result<SecurityLoginCredentials, LoginErrorInfo>> proveByMail(SecurityChallengeInfo challenge);
+  Task<Result<SecurityLoginCredentials, LoginErrorInfo>> proveByCaptcha(SecurityChallengeInfo challenge,
+                                                                        MaybeLogin login);
+  Task<MaybeLogin> promptAuthCode(std::string address, AuthContext context);
+  Task<QorvaneAccountAuthCodeFlow::CodeResult> checkCode(LoginCredentials login, AuthContext context);
+  Task<Result<IdentityServiceError>> sendCode(std::string address, AuthContext context);
+  Task<MaybeLogin> promptConfirmAuthCode(std::string address);
+  Task<QorvaneAccountAuthCodeFlow::CodeResult> confirmEmail(LoginCredentials login);
+  // attach.cpp
+  Task<AttachResult> attachBy(AuthenticationMethod method);
+  Task<AttachResult> attach(LoginCredentials login);
+  Task<AttachResult> attachEmail(LoginCredentials login);
+  Task<AttachResult> createOrAttachEmail(LoginCredentials login, Act act);
+  Task<AttachResult> alreadyAttached(LoginCredentials login);
+  // account_side.cpp
+  Task<AttachResult> updateEmail(LoginCredentials login);
+  Task<VerifyResult> verifyAccount();
+  Task<Result<LogoutError>> logout();
+  void clear(const AccountDetails& account, bool keepGuest);
+
+  const AuthenticationFlowSettings settings_;
+  const std::shared_ptr<AccountStoreBase> accountStore_;
+  const std::shared_ptr<SingularSsoTokenStore> tokenStore_;
+  const FlowTrackingPtr tracking_;
+  const std::shared_ptr<IdentityServiceBase> identity_;
+  const ServiceClientPtr client_;
+  const EmailConsent consent_;
+  std::vector<std::shared_ptr<LoginChannelBase>> channels_;
+  std::optional<AccountDetails> account_;
+  TaskLock gate_;
+  int running_ = 0;
+  bool impersonating_ = false, disposed_ = false;
+};
+
+}  // namespace sdk

@@ -1,0 +1,36 @@
+// Everything that logs a player in and remembers him on this device.
+#pragma once
+
+#include "sdk/net/services_common_package.h"
+#include "sdk/services/authentication/migration_flow.h"
+
+namespace sdk {
+
+class AuthenticationPackage {
+ public:
+  struct Needs {
+    std::shared_ptr<IdentityServiceBase> Identity;
+    std::vector<std::shared_ptr<LoginChannelBase>> LoginChannels;
+    CountSink Counts;          // of the tracking service; none: the steps are not counted
+    EmailConsent Consent;      // of the messaging service
+    std::string AccountsCopy;  // the file of the second copy of all accounts
+  };
+  AuthenticationPackage(const AuthenticationFlowSettings& settings, const ServicesCommonPackageBase& common,
+                        PreferencesBase& preferences, Needs needs);
+
+  const std::shared_ptr<AccountStoreBase>& AccountStore() const { return accountStore_; }
+  const std::shared_ptr<SingularSsoTokenStore>& SsoTokenStore() const { return tokenStore_; }
+  const FlowTrackingPtr& Tracking() const { return tracking_; }
+  const std::shared_ptr<AuthenticationFlow>& Flow() const { return flow_; }
+  const std::shared_ptr<sdk::MigrationFlow>& MigrationFlow() const { return migrationFlow_; }
+  void Dispose();
+
+ private:
+  std::shared_ptr<AccountStoreBase> accountStore_;
+  std::shared_ptr<SingularSsoTokenStore> tokenStore_;
+  FlowTrackingPtr tracking_;
+  std::shared_ptr<AuthenticationFlow> flow_;
+  std::shared_ptr<sdk::MigrationFlow> migrationFlow_;
+};
+
+}  // namespace sdk

@@ -1,0 +1,213 @@
+// Proofs that the services ask for: codes that went out by mail, and captchas.
+#include "sdk/services/authentication/flow_failures.h"
+
+namespace sdk {
+
+using FlowLog = Log<AuthenticationFlow>;
+using flow::Category;
+using ProofResult = Result<SecurityLoginCredentials, LoginErrorInfo>;
+using CodeResult = QorvaneAccountAuthCodeFlow::CodeResult;
+
+namespace {
+
+ProofResult unproven(LoginError error, std::optional<LoginCredentials> login = {}, base::OptText message = {},
+                     ErrorInfo<>::Inner inner = nullptr) {
+  return ProofResult::Error({error, std::move(login)}, std::move(message), std::move(inner));
+}
+
+AuthSecretError secretError(Category category) {
+  switch (category) {
+    case Category::AuthMalformed:
+    case Category::MalformedRequest:
+    case Category::InvalidAuthCode:
+      return AuthSecretError::Invalid;
+    case Category::InvalidAuthToken:
+    case Category::EmailUpdateRequestExpired:
+      return AuthSecretError::Expired;
+    case Category::NotFound:
+      return AuthSecretError::NotFound;
+    case Category::Inactive:
+      return AuthSecretError::Inactive;
+    case Category::ServerInternal:
+      return AuthSecretError::ServerInternal;
+    case Category::RequestDenied:
+      return AuthSecretError::RequestDenied;
+    default:
+      return AuthSecretError::Unknown;
+  }
+}
+
+// A page of the web, not a file or a script; in the clear only on this machine.
+bool isPage(std::string_view url) {
+  return (url.starts_with("https://") && url.size() > 8) || url.starts_with("http://127.0.0.1") ||
+         url.starts_with("http://localhost");
+}
+
+}  // namespace
+
+Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(const IdentityServiceError& refusal, MaybeLogin login) {
+  const auto challenge = SecurityChallengeInfo::ParseUnwrapping(refusal.Detail);
+  if (challenge) return ResolveSecurityChallenge(*challenge, std::move(login));
+  return base::finished(
+      unproven(LoginError::SecurityChallenge, std::move(login), "The services ask for a proof and do not say which."));
+}
+
+Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallengeInfo challenge, MaybeLogin login) {
+  const auto self = shared_from_this();
+  if (!usable()) co_return unproven(LoginError::Preconditions);
+  tracking_->SecurityChallengePrompt(TrackPromptAction::View);
+  const base::OptText identifier = login ? login->Identifier : std::nullopt;
+  const auto choosing = settings_.AuthFlowCallbacks->OnHandleSecurityChallenge(identifier, challenge);
+  const SecurityMethodChoice choice = co_await choosing;
+  tracking_->SecurityChallengePrompt(TrackPromptAction::Submit, choice);
+  Task<ProofResult> proving;
+  if (choice == SecurityMethodChoice::EmailAuth && challenge.EmailAuthId) {
+    proving = proveByMail(challenge);
+  } else if (choice == SecurityMethodChoice::Captcha && challenge.Captcha) {
+    proving = proveByCaptcha(challenge, login);
+  } else {  // a way that was not offered, or that this flow does not know
+    tracking_->SecurityChallengePrompt(TrackPromptAction::Fail, choice, "not implemented");
+    co_return unproven(LoginError::NoLoginAvailable, {},
+                       "This security challenge cannot be answered by " + base::nameOf(choice) + ".");
+  }
+  const ProofResult result = co_await proving;
+  co_return result;
+}
+
+Task<ProofResult> AuthenticationFlow::proveByMail(SecurityChallengeInfo challenge) {
+  const auto self = shared_from_this();
+  const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
+    tracking_->SecurityChallengePrompt(action, SecurityMethodChoice::EmailAuth, std::move(text));
+  };
+  const std::string address = challenge.EmailAuthId->Id;
+  const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, address, {}};
+  const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::SecurityChallenge);
+  const auto sent = co_await requesting;
+  if (!sent.IsSuccessful()) {
+    const auto failure = sent.ErrorInfo();
+    const std::string message = failure->Error.Message.value_or("");
+    track(TrackPromptAction::Fail, message);
+    if (failure->Error.Category == Category::RequestDenied)
+      co_return unproven(LoginError::RequestDenied, {}, "Request auth code failed - " + message, failure);
+    co_return unproven(LoginError::SecuringCanceledLogin, login, message);
+  }
+  if (sent.SuccessValue() != VerificationMethod::Code) {
+    const std::string message =
+        "Verification method not supported for security challenge: " + base::nameOf(sent.SuccessValue());
+    track(TrackPromptAction::Fail, message);
+    co_return unproven(LoginError::SecuringCanceledLogin, login, message);
+  }
+  const auto entering = promptAuthCode(address, AuthContext::SecurityChallenge);
+  const MaybeLogin code = co_await entering;
+  if (!code) {
+    track(TrackPromptAction::Fail);
+    co_return unproven(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
+  }
+  track(TrackPromptAction::Success);
+  co_return ProofResult::Success({SecurityLoginType::QorvaneEmailAuth, address, code->Secret});
+}
+
+Task<ProofResult> AuthenticationFlow::proveByCaptcha(SecurityChallengeInfo challenge, MaybeLogin login) {
+  const auto self = shared_from_this();
+  if (!isPage(challenge.Captcha->Label)) {
+    const std::string message = "SecurityMethodChoice.Captcha: Uri is not valid.";
+    FlowLog::Error("{0}", message);
+    co_return unproven(LoginError::Unknown, login, message);
+  }
+  Task<CaptchaResult> answering;
+  {
+    const auto prompt = std::make_shared<CaptchaChallengeFlow>(challenge.Captcha->Label, tracking_);
+    answering = prompt->CompletionTask();
+    settings_.AuthFlowCallbacks->OnPromptCaptcha(prompt);
+  }
+  const CaptchaResult answer = co_await answering;
+  if (answer.IsSuccessful())
+    co_return ProofResult::Success({SecurityLoginType::Captcha, challenge.Captcha->Id, answer.SuccessValue()});
+  const bool cancelled = answer.ErrorInfo()->Error == CaptchaChallengeFlowError::Cancel;
+  tracking_->SecurityChallengePrompt(cancelled ? TrackPromptAction::Cancel : TrackPromptAction::Fail,
+                                     SecurityMethodChoice::Captcha);
+  co_return unproven(cancelled ? LoginError::SecuringCanceledLogin : LoginError::CaptchaVerificationFailed, login,
+                     cancelled ? "User canceled resolving the captcha challenge." : "Captcha flow failed.",
+                     answer.ErrorInfo());
+}
+
+// ---- codes ----
+Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptAuthCode(std::string address, AuthContext context) {
+  const auto self = shared_from_this();
+  const auto prompt = std::make_shared<QorvaneAccountAuthCodeFlow>(
+      AuthenticationMethod::QorvaneEmailUnverified, tracking_, address, context,
+      [this, self, context](LoginCredentials login) { return checkCode(std::move(login), context); },
+      [this, self, address, context] { return sendCode(address, context); });
+  const Task<MaybeLogin> entered = prompt->CompletionTask();
+  settings_.AuthFlowCallbacks->OnPromptAuthCode(prompt);
+  return entered;
+}
+
+Task<CodeResult> AuthenticationFlow::checkCode(LoginCredentials login, AuthContext context) {
+  const auto self = shared_from_this();
+  const auto asking = identity_->Info(login, settings_.CustomAttributes);
+  const auto info = co_await asking;
+  if (info.IsSuccessful()) co_return CodeResult::Success();
+  const Category category = info.ErrorInfo()->Error.Category;
+  if (category != Category::AuthMalformed && category != Category::MalformedRequest)
+    co_return CodeResult::Error(secretError(category));
+  const auto again = identity_->RequestAuthCode(login, settings_.Locale, context);  // a fresh one is on its way
+  const auto sent = co_await again;
+  sent.DiscardErrors();
+  co_return CodeResult::Error(AuthSecretError::Expired);
+}
+
+Task<Result<IdentityServiceError>> AuthenticationFlow::sendCode(std::string address, AuthContext context) {
+  const LoginCredentials login{AuthenticationMethod::QorvaneEmailUnverified, std::move(address), {}};
+  using R = Result<IdentityServiceError>;
+  return CallbackOrForwardErrors(
+      identity_->RequestAuthCode(login, settings_.Locale, context),
+      [](const Task<IdentityResult<VerificationMethod>>& ended) -> R {
+        const auto& sent = ended.value();
+        if (!sent.IsSuccessful()) return R::Error(sent.ErrorInfo());
+        if (sent.SuccessValue() == VerificationMethod::Code) return R::Success();
+        return R::Error({400,
+                         Category::InvalidAuthToken,
+                         "Wrong Verification method in response: " + base::nameOf(sent.SuccessValue()),
+                         {}});
+      });
+}
+
+// ---- a new address for the account ----
+Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptConfirmAuthCode(std::string address) {
+  const auto self = shared_from_this();
+  const auto prompt = std::make_shared<QorvaneAccountAuthCodeFlow>(
+      AuthenticationMethod::QorvaneEmailUnverified, tracking_, address, AuthContext::ChangeEmail,
+      [this, self](LoginCredentials login) { return confirmEmail(std::move(login)); },
+      [this, self, address]() -> Task<Result<IdentityServiceError>> {
+        tracking_->EmailEditVerifyAction(TrackPromptAction::Resend, address);
+        if (!account_)
+          return base::finished(Result<IdentityServiceError>::Error({1, Category::PreconditionFailure, {}, {}}));
+        const LoginCredentials login{AuthenticationMethod::QorvaneEmailUnverified, address, {}};
+        return identity_->UpdateEmail(login, *account_->InstallCredentials);
+      });
+  tracking_->EmailEditVerifyAction(TrackPromptAction::View, address);
+  const Task<MaybeLogin> entered = prompt->CompletionTask();
+  settings_.AuthFlowCallbacks->OnPromptAuthCode(prompt);
+  return entered;
+}
+
+Task<CodeResult> AuthenticationFlow::confirmEmail(LoginCredentials login) {
+  const auto self = shared_from_this();
+  tracking_->EmailEditVerifyAction(TrackPromptAction::Submit);
+  if (!account_) co_return CodeResult::Error(AuthSecretError::Preconditions);
+  const AccountDetails account = *account_;
+  const auto confirming = identity_->ConfirmUpdateEmail(login, *account.InstallCredentials, settings_.CustomAttributes);
+  const auto confirmed = co_await confirming;
+  if (!confirmed.IsSuccessful()) {
+    const AuthSecretError error = secretError(confirmed.ErrorInfo()->Error.Category);
+    tracking_->EmailEditVerifyAction(TrackPromptAction::Fail, base::nameOf(error));
+    co_return CodeResult::Error(error);
+  }
+  FlowLog::Info("account updated and verified: {0}", confirmed.SuccessValue());
+  adopt(AccountDetails::From(confirmed.SuccessValue(), account));
+  tracking_->EmailEditVerifyAction(TrackPromptAction::Success);
+  co_return CodeResult::Success();
+}
+
+}  // namespace sdk

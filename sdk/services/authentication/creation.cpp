@@ -1,0 +1,232 @@
+// New players, and old ones who come back by a login of theirs.
+#include "sdk/core/device_info.h"
+#include "sdk/services/authentication/flow_failures.h"
+
+namespace sdk {
+
+using FlowLog = Log<AuthenticationFlow>;
+using flow::Category;
+using flow::failed;
+using enum TrackFlowState;
+
+namespace {
+
+constexpr flow::Reaction kCreateGuest[] = {
+    {Category::NoConnection, LoginError::NoConnection, "Create account failed - no Internet connection."},
+    {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "Create account failed - invalid email address."},
+    {Category::RequestDenied, LoginError::RequestDenied, "Create account failed - "},
+    {.category = Category::Unknown,
+     .error = LoginError::Unknown,
+     .message = "Create account failed.",
+     .tracked = true}};
+constexpr flow::Reaction kCreate[] = {
+    {Category::NoConnection, LoginError::NoConnection, "Create account failed - no Internet connection.", true, true},
+    {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "Create account failed - invalid email address."},
+    {Category::RequestDenied, LoginError::RequestDenied, "Create account failed - "},
+    {Category::Unknown, LoginError::Unknown, "Create account failed.", true, true}};
+constexpr flow::Reaction kExists[] = {
+    {Category::NoConnection, LoginError::NoConnection, "User account exists failed - no Internet connection.", true},
+    {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress,
+     "User account exists failed - invalid email address", true},
+    {Category::Unknown, LoginError::Unknown, "User account exists failed.", true}};
+constexpr flow::Reaction kRecover[] = {
+    {Category::RequestDenied, LoginError::RequestDenied, "Recover account failed - "},
+    {Category::InvalidEmailAddress, LoginError::InvalidEmailAddress, "Recover account failed - invalid email address",
+     true},
+    {Category::NoConnection, LoginError::NoConnection,
+     "Error while attempting to recover the account - no Internet connection.", true},
+    {Category::Unknown, LoginError::Unknown, "Error while attempting to recover the account.", true, true}};
+
+AdvertisementIds advertisementIds() {
+  AdvertisementIds ids;
+  ids.set(AdvertisementIdentitifer::AndroidId, DeviceInfo::AndroidId());
+  ids.set(AdvertisementIdentitifer::GoogleAdvertisingId, DeviceInfo::GoogleAdvertisingId());
+  return ids;
+}
+
+}  // namespace
+
+Task<LoginResult> AuthenticationFlow::createGuest(Security security) {
+  const auto self = shared_from_this();
+  const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
+    tracking_->FlowStep(TrackQisAccount::GameAccount, Create, action, std::move(text));
+  };
+  for (;;) {
+    track(TrackPromptAction::Submit);
+    LoginRequest wanted = request(std::nullopt, security);
+    wanted.Locale = "en_US";
+    wanted.AdvertisementIdentifiers = advertisementIds();
+    const auto asking = identity_->Create(wanted);
+    const auto answer = co_await asking;
+    if (answer.IsSuccessful()) {
+      FlowLog::Info("account created: {0}", answer.SuccessValue());
+      track(TrackPromptAction::Success);
+      adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
+      co_return LoginResult::Success(*account_);
+    }
+    const auto failure = answer.ErrorInfo();
+    if (failure->Error.Category != Category::SecurityChallenge) {
+      const flow::Reaction& reaction = flow::reactionTo(kCreateGuest, failure);
+      if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+      co_return failed(reaction, failure, std::nullopt);
+    }
+    track(TrackPromptAction::Cancel);
+    const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
+    const auto proof = co_await proving;
+    if (!proof.IsSuccessful()) {
+      const LoginErrorInfo& error = proof.ErrorInfo()->Error;
+      track(TrackPromptAction::Fail, base::nameOf(error.LoginError));
+      co_return LoginResult::Error(error, "Create account failed because of security challenge", proof.ErrorInfo());
+    }
+    security = proof.SuccessValue();
+  }
+}
+
+Task<LoginResult> AuthenticationFlow::create(LoginCredentials login, Security security) {
+  const auto self = shared_from_this();
+  const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
+    tracking_->FlowStep(login.Type, Create, action, std::move(text));
+  };
+  for (;;) {
+    track(TrackPromptAction::Submit);
+    LoginRequest wanted = request(login, security);
+    wanted.AdvertisementIdentifiers = advertisementIds();
+    const auto asking = identity_->Create(wanted);
+    const auto answer = co_await asking;
+    if (answer.IsSuccessful()) {
+      const AccountCreated& created = answer.SuccessValue();
+      track(TrackPromptAction::Success);
+      FlowLog::Info("secure account created: {0}", created);
+      adopt(AccountDetails::From(created, nullptr));
+      const auto verifying = verifyNew(login, created.VerificationMethod);
+      const LoginResult result = co_await verifying;
+      co_return result;
+    }
+    const auto failure = answer.ErrorInfo();
+    if (failure->Error.Category != Category::SecurityChallenge) {
+      const flow::Reaction& reaction = flow::reactionTo(kCreate, failure);
+      if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+      co_return failed(reaction, failure, login);
+    }
+    track(TrackPromptAction::Cancel);
+    const auto proving = ResolveSecurityChallenge(failure->Error, login);
+    const auto proof = co_await proving;
+    if (!proof.IsSuccessful()) co_return LoginResult::Error(proof.ErrorInfo());
+    security = proof.SuccessValue();
+  }
+}
+
+// The address belongs to the account already; proving it is offered, and may wait.
+Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::optional<VerificationMethod> method) {
+  const auto self = shared_from_this();
+  if (login.Type != AuthenticationMethod::QorvaneEmailUnverified || !method) co_return LoginResult::Success(*account_);
+  const std::string address = login.Identifier.value_or("");
+  if (*method == VerificationMethod::Link) {
+    tracking_->EmailLink(TrackEmailLinkReason::OptionalVerification, TrackPromptAction::View);
+    const auto telling = settings_.AuthFlowCallbacks->OnVerificationLinkSent(address);
+    co_await telling;
+    tracking_->EmailLink(TrackEmailLinkReason::OptionalVerification, TrackPromptAction::Success);
+    co_return LoginResult::Success(*account_);
+  }
+  const auto entering = promptAuthCode(address, AuthContext::Create);
+  const MaybeLogin code = co_await entering;
+  if (!code) co_return LoginResult::Success(*account_);
+  const auto proving =
+      refresh(*account_, SecurityLoginCredentials{SecurityLoginType::QorvaneEmailAuth, address, code->Secret});
+  const LoginResult refreshed = co_await proving;
+  if (refreshed.IsSuccessful() || !account_) co_return refreshed;
+  FlowLog::Warn("The address stays unproven for now: {0}", refreshed.ErrorInfo()->Message);
+  co_return LoginResult::Success(*account_);
+}
+
+Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, bool createIfNotFound) {
+  const auto self = shared_from_this();
+  FlowLog::Trace("CreateOrRecoverAccount loginCredentials={0} createGameAccountIfNotFound={1}", login,
+                 createIfNotFound);
+  Task<LoginResult> next;
+  if (!createIfNotFound) {
+    next = recover(login, false);
+  } else {
+    const auto asking = identity_->GameAccountExists(login);
+    const auto exists = co_await asking;
+    if (!exists.IsSuccessful()) {
+      const auto failure = exists.ErrorInfo();
+      co_return failed(flow::reactionTo(kExists, failure), failure, login);
+    }
+    if (exists.SuccessValue()) {
+      tracking_->FlowStep(login.Type, AccountRecovery, TrackPromptAction::View);
+      next = recover(login, true);
+    } else {
+      FlowLog::Info("failed to recover account, creating new with attached credentials");
+      const Act act = [this, self, login] {
+        return CallbackOrForwardErrors(create(login),
+                                       [](const Task<LoginResult>& ended) { return flow::asAttach(ended.value()); });
+      };
+      next = CallbackOrForwardErrors(createOrAttachEmail(login, act),
+                                     [](const Task<AttachResult>& ended) { return flow::asLogin(ended.value()); });
+    }
+  }
+  const LoginResult result = co_await next;
+  co_return result;
+}
+
+Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool createIfNotFound) {
+  const auto self = shared_from_this();
+  const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
+    tracking_->FlowStep(login.Type, AccountRecovery, action, std::move(text));
+  };
+  if (login.Type == AuthenticationMethod::QorvaneEmailUnverified) {  // the address must be proved first
+    const auto requesting = identity_->RequestAuthCode(login, settings_.Locale, AuthContext::Recover);
+    const auto sent = co_await requesting;
+    if (!sent.IsSuccessful()) {
+      const std::string message =
+          "Failed Server response on Account Verification Request: " + sent.ErrorInfo()->Error.Message.value_or("");
+      track(TrackPromptAction::Fail, message);
+      co_return failed(LoginError::RequestAuthCodeError, login, message);
+    }
+    if (sent.SuccessValue() != VerificationMethod::Code) {
+      const std::string message = "Verification method not implemented yet: " + base::nameOf(sent.SuccessValue());
+      track(TrackPromptAction::Fail, message);
+      co_return failed(LoginError::InvalidVerificationMethod, login, message);
+    }
+    const auto entering = promptAuthCode(login.Identifier.value_or(""), AuthContext::Recover);
+    const MaybeLogin code = co_await entering;
+    if (!code) co_return failed(LoginError::SecuringCanceledLogin, login, "User canceled getting an auth code");
+    login = *code;
+  }
+  Security security;
+  for (;;) {
+    track(TrackPromptAction::Submit);
+    LoginRequest wanted = request(login, security);
+    wanted.AdvertisementIdentifiers = advertisementIds();
+    const auto asking = identity_->Recover(wanted);
+    const auto answer = co_await asking;
+    if (answer.IsSuccessful()) {
+      FlowLog::Info("account recovered: {0}", answer.SuccessValue());
+      track(TrackPromptAction::Success);
+      adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
+      co_return LoginResult::Success(*account_);
+    }
+    const auto failure = answer.ErrorInfo();
+    const Category category = failure->Error.Category;
+    if (category == Category::SecurityChallenge) {
+      const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
+      const auto proof = co_await proving;
+      if (!proof.IsSuccessful()) co_return LoginResult::Error(proof.ErrorInfo());
+      track(TrackPromptAction::Cancel);
+      security = proof.SuccessValue();
+      createIfNotFound = false;
+      continue;
+    }
+    if (category == Category::NotFound && createIfNotFound) {
+      const auto creating = create(login, security);
+      const LoginResult result = co_await creating;
+      co_return result;
+    }
+    const flow::Reaction& reaction = flow::reactionTo(kRecover, failure);
+    if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+    co_return failed(reaction, failure, login);
+  }
+}
+
+}  // namespace sdk

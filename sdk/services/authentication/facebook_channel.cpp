@@ -1,0 +1,94 @@
+#include "sdk/services/authentication/facebook_channel.h"
+
+#include "sdk/tasks/task_util.h"
+
+namespace sdk {
+
+namespace {
+
+using ChannelLog = Log<LoginChannelFacebook>;
+
+ChannelLoginResult failed(LoginChannelFailure failure, bool named = true) {
+  LoginChannelErrorInfo info{failure, std::nullopt};
+  if (named) info.LoginCredentials = LoginCredentials{AuthenticationMethod::Facebook, {}, {}};
+  return ChannelLoginResult::Error(info);
+}
+
+}  // namespace
+
+std::string LoginChannelErrorInfo::ToString() const {
+  return base::nameOf(LoginChannelFailure) + (LoginCredentials ? " " + LoginCredentials->ToString() : "");
+}
+
+Task<ChannelLoginResult> LoginChannelFacebook::Login() {
+  const auto self = shared_from_this();
+  const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
+  const auto ready = Callback(starting, [](const Task<>& ended) { (void)ended.errors(); });
+  co_await ready;
+  const auto loggingIn = facebook_->Login(settings_.FacebookPermissions);
+  const FacebookLoginResult result = co_await loggingIn;
+  if (result.Error) {
+    ChannelLog::Trace("Facebook login Failure");
+    co_return failed(LoginChannelFailure::Unknown);
+  }
+  if (result.Cancelled) {
+    ChannelLog::Trace("Facebook login Cancelled");
+    co_return failed(LoginChannelFailure::Canceled);
+  }
+  if (!result.AccessToken || result.AccessToken->TokenString.empty()) {
+    ChannelLog::Error("The network has logged the player in and given no token.");
+    co_return failed(LoginChannelFailure::Unknown);
+  }
+  const LoginCredentials login{sdk::AuthenticationMethod::Facebook, {}, result.AccessToken->TokenString};
+  co_return ChannelLoginResult::Success(login);
+}
+
+Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
+  const auto self = shared_from_this();
+  const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
+  const auto ready = Callback(starting, [](const Task<>& ended) { (void)ended.errors(); });
+  co_await ready;
+  if (!IsAuthenticated()) co_return failed(LoginChannelFailure::Canceled, false);
+  const auto loggingIn = Login();
+  const ChannelLoginResult result = co_await loggingIn;
+  co_return result;
+}
+
+// The network may never answer, and the first start of the game waits for this.
+Task<ChannelLoginResult> LoginChannelFacebook::LoginFrictionless() {
+  TaskSource<ChannelLoginResult> source;
+  const auto silent = loginSilently();
+  silent.onEnd([source, silent] { source.follow(silent); });
+  const auto late = TaskUtil::Delay(base::TimeSpan::exact(kSilentSeconds));
+  late.onEnd([source] {
+    if (source.task().ended()) return;
+    if (source.tryDone(failed(LoginChannelFailure::Canceled, false)))
+      ChannelLog::Warn("The social network does not answer; the login goes on without it.");
+  });
+  return source.task();
+}
+
+Task<ChannelLogoutResult> LoginChannelFacebook::Logout() {
+  const auto self = shared_from_this();
+  if (!facebook_->IsInitialized()) {
+    ChannelLog::Trace("Not Initialized trying to init before logout");
+    const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
+    const auto ready = Callback(starting, [](const Task<>& ended) { (void)ended.errors(); });
+    co_await ready;
+    if (!facebook_->IsInitialized()) {
+      ChannelLog::Error("Failed to init Facebook plugin");
+      co_return ChannelLogoutResult::Error(LoginChannelErrorInfo{});
+    }
+  }
+  ChannelLog::Trace("Trying to logout from Facebook");
+  if (facebook_->IsLoggedIn()) facebook_->Logout();
+  // The network takes its time. Nobody can do anything about one that never lets go.
+  for (int wait = 0; wait < 10 && facebook_->IsLoggedIn(); ++wait) {
+    const auto moment = TaskUtil::Delay(base::TimeSpan::exact(0.1));
+    co_await moment;
+  }
+  if (facebook_->IsLoggedIn()) ChannelLog::Trace("Facebook logged in After max attempts of delay logout");
+  co_return ChannelLogoutResult::Success();
+}
+
+}  // namespace sdk

@@ -1,0 +1,74 @@
+// Logging in with the social network. What speaks to the network itself stands behind `FacebookWrapperBase`.
+#pragma once
+
+#include "base/text/date.h"
+#include "sdk/services/authentication/login_channel.h"
+
+namespace sdk {
+
+struct FacebookAccessToken {
+  std::string TokenString;
+  base::Date ExpirationTime;
+  std::vector<std::string> Permissions;
+  std::string UserId;
+  std::optional<base::Date> LastRefresh;
+};
+struct FacebookLoginResult {
+  std::optional<FacebookAccessToken> AccessToken;
+  base::OptText Error;
+  base::Value ResultDictionary;
+  base::OptText RawResult;
+  bool Cancelled = false;
+};
+
+class FacebookWrapperBase {
+ public:
+  virtual ~FacebookWrapperBase() = default;
+  virtual bool IsInitialized() const = 0;
+  virtual bool IsLoggedIn() const = 0;
+  virtual std::optional<FacebookAccessToken> CurrentAccessToken() const = 0;
+  virtual Task<> Init(std::string appId, base::OptText clientToken) = 0;  // only the first call counts
+  virtual Task<FacebookLoginResult> Login(std::vector<std::string> permissions) = 0;
+  virtual void Logout() = 0;
+};
+
+// For a build without the network: nobody is logged in there, and nobody can be.
+class FacebookWrapperNoOp final : public FacebookWrapperBase {
+ public:
+  bool IsInitialized() const override { return false; }
+  bool IsLoggedIn() const override { return false; }
+  std::optional<FacebookAccessToken> CurrentAccessToken() const override { return std::nullopt; }
+  Task<> Init(std::string, base::OptText) override { return base::finished(); }
+  Task<FacebookLoginResult> Login(std::vector<std::string>) override {
+    return base::finished(FacebookLoginResult{.Error = "You cannot use FacebookWrapper in this mode."});
+  }
+  void Logout() override {}
+};
+
+struct LoginChannelFacebookSettings {
+  std::string FacebookAppId;
+  std::vector<std::string> FacebookPermissions{"email"};
+  std::shared_ptr<FacebookWrapperBase> FacebookWrapper;
+};
+
+class LoginChannelFacebook final : public LoginChannelBase, public std::enable_shared_from_this<LoginChannelFacebook> {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Authentication.Facebook.LoginChannelFacebook";
+  static constexpr double kSilentSeconds = 10;  // the start of the game does not wait longer for the network
+
+  LoginChannelFacebook(std::shared_ptr<FacebookWrapperBase> facebook, LoginChannelFacebookSettings settings)
+      : facebook_(std::move(facebook)), settings_(std::move(settings)) {}
+  sdk::AuthenticationMethod AuthenticationMethod() const override { return sdk::AuthenticationMethod::Facebook; }
+  bool SupportsFrictionless() const override { return true; }
+  bool IsAuthenticated() const override { return facebook_->IsInitialized() && facebook_->IsLoggedIn(); }
+  Task<ChannelLoginResult> Login() override;
+  Task<ChannelLoginResult> LoginFrictionless() override;
+  Task<ChannelLogoutResult> Logout() override;
+
+ private:
+  Task<ChannelLoginResult> loginSilently();
+  const std::shared_ptr<FacebookWrapperBase> facebook_;
+  const LoginChannelFacebookSettings settings_;
+};
+
+}  // namespace sdk

@@ -1,0 +1,177 @@
+#include "sdk/services/authentication/flow_tracking.h"
+
+#include "sdk/tasks/continuations.h"
+
+namespace sdk {
+
+namespace {
+
+using TrackingLog = Log<AuthenticationFlowTracking>;
+
+// Texts in the order of the values.
+template <class E, size_t N>
+std::string textOf(E value, const char* const (&texts)[N], const char* enumeration, const char* otherwise) {
+  const auto at = static_cast<size_t>(value);
+  if (at < N) return texts[at];
+  TrackingLog::Error("Unexpected {0}: {1}", enumeration, static_cast<int32_t>(value));
+  return otherwise;
+}
+
+std::string word(AuthenticationMethod method) {
+  static constexpr const char* texts[] = {"sso",        "email",         "email",      "email",
+                                          "phone",      "facebook_auth", "apple_auth", "google_auth",
+                                          "folio_anon", "siwa_auth",     "line"};
+  return textOf(method, texts, "AuthenticationMethod", "unknown_auth");
+}
+std::string word(TrackFlowState state) {
+  static constexpr const char* texts[] = {"refresh",
+                                          "connect",
+                                          "connect_frictionless",
+                                          "create_confirm",
+                                          "frictionless_choice",
+                                          "create",
+                                          "account_recovery",
+                                          "logout",
+                                          "verify"};
+  return textOf(state, texts, "TrackFlowState", "unknown_state");
+}
+std::string word(TrackPromptAction action) {
+  static constexpr const char* texts[] = {"view", "cancel", "submit", "success", "fail", "resend"};
+  return textOf(action, texts, "TrackPromptAction", "unknown_action");
+}
+std::string word(TrackQisAccount account) {
+  static constexpr const char* texts[] = {"game_account", "user_account"};
+  return textOf(account, texts, "TrackQisAccount", "unknown_qis_account");
+}
+std::string word(TrackAuthCodeReason reason) {
+  static constexpr const char* texts[] = {"verification", "verification_existing", "security_challenge",
+                                          "email_update"};
+  return textOf(reason, texts, "TrackAuthCodeReason", "unknown_auth_code_reason");
+}
+std::string word(TrackEmailLinkReason reason) {
+  static constexpr const char* texts[] = {"verification", "manual_verification"};
+  return textOf(reason, texts, "TrackEmailLinkReason", "unknown_email_link_reason");
+}
+std::string word(TrackAuthenticationPromptSource source) {
+  static constexpr const char* texts[] = {"title_screen", "settings_page", "friends_list",
+                                          "inbox",        "interstitial",  "level_leaderboard"};
+  return textOf(source, texts, "TrackAuthenticationPromptSource", "unknown_authentication_prompt_source");
+}
+std::string word(TrackSettingsAction action) {
+  static constexpr const char* texts[] = {"logout", "fb_disconnect", "email_verify", "email_update", "password_change"};
+  return textOf(action, texts, "TrackSettingsAction", "unknown_settings_action");
+}
+std::string word(SecurityMethodChoice choice) {
+  static constexpr const char* texts[] = {"facebook_auth", "auth_code", "password", "captcha"};
+  return textOf(choice, texts, "SecurityMethodChoice", "unknown_security_method_choice");
+}
+
+// The place in the funnel: each state begins at one, and its prompt moves on by up to two.
+std::string step(TrackFlowState state, TrackPromptAction action) {
+  static constexpr int starts[] = {0, 3, 3, 6, 6, 9, 12, 15, 18};
+  const auto at = static_cast<size_t>(state);
+  const bool known = at < std::size(starts);
+  if (!known) TrackingLog::Error("Unexpected TrackFlowState: {0}", static_cast<int32_t>(state));
+  const bool under = action == TrackPromptAction::Cancel || action == TrackPromptAction::Submit;
+  return std::to_string((known ? starts[at] : -9) + (action == TrackPromptAction::View ? 0 : under ? 1 : 2));
+}
+
+}  // namespace
+
+void AuthenticationFlowTracking::send(const char* counter, CountTaxonomy taxonomy) {
+  const int32_t value = sessionCounter_++;
+  if (!sink_) return;
+  try {
+    sink_(counter, value, taxonomy);
+  } catch (...) {  // nobody's login fails for a count
+    TrackingLog::Error(std::current_exception(), "A step of the login could not be counted.");
+  }
+}
+
+void AuthenticationFlowTracking::FlowStep(AuthenticationMethod method, TrackFlowState state, TrackPromptAction action,
+                                          Text contextOrError) {
+  send(CounterAuth, {word(method), word(state), word(action), std::move(contextOrError), step(state, action)});
+}
+void AuthenticationFlowTracking::FlowStep(TrackQisAccount account, TrackFlowState state, TrackPromptAction action,
+                                          Text contextOrError) {
+  send(CounterAuth, {word(account), word(state), word(action), std::move(contextOrError), step(state, action)});
+}
+void AuthenticationFlowTracking::AuthCode(TrackAuthCodeReason reason, TrackPromptAction action, Text contextOrError) {
+  send(CounterAuth, {"auth_code", word(reason), word(action), std::move(contextOrError), {}});
+}
+void AuthenticationFlowTracking::EmailLink(TrackEmailLinkReason reason, TrackPromptAction action) {
+  send(CounterAuth, {"email_link", word(reason), word(action), {}, {}});
+}
+void AuthenticationFlowTracking::RecoverPrompt(const AttachConflict* conflict, TrackPromptAction action,
+                                               Text contextOrError) {
+  if (!conflict) return;
+  send(CounterAuth, {word(conflict->LoginCredentials.Type),
+                     "confirmation_switch_existing",
+                     word(action),
+                     std::move(contextOrError),
+                     {}});
+}
+void AuthenticationFlowTracking::SecurityChallengePrompt(TrackPromptAction action,
+                                                         std::optional<SecurityMethodChoice> choice,
+                                                         Text contextOrError) {
+  send(CounterAuth, {"security_challenge", "todo_reason", word(action), choice ? Text(word(*choice)) : contextOrError,
+                     choice ? contextOrError : Text()});
+}
+void AuthenticationFlowTracking::CaptchaChallengePrompt(TrackPromptAction action,
+                                                        std::optional<CaptchaChallengeFlowError> error) {
+  const Text number = error ? Text(std::to_string(static_cast<int32_t>(*error))) : Text();
+  send(CounterAuth, {"captcha", {}, word(action), number, number});
+}
+void AuthenticationFlowTracking::AuthenticationPrompt(TrackAuthenticationPromptSource source) {
+  send(CounterAuth, {"signup", {}, "view", word(source), "2"});
+}
+void AuthenticationFlowTracking::AuthenticationPrompt(TrackAuthenticationPromptSource source,
+                                                      std::optional<AuthenticationMethod> method) {
+  send(CounterAuth, {"signup", method ? word(*method) : "guest_login", "submit", word(source), "2"});
+}
+void AuthenticationFlowTracking::SettingsAction(TrackSettingsAction action) {
+  send(CounterUpdate, {KingdomSettings, word(action), "submit", {}, "2"});
+}
+void AuthenticationFlowTracking::SettingsAction(TrackSettingsAction state, TrackPromptAction action,
+                                                Text contextOrError) {
+  send(CounterUpdate, {KingdomSettings, word(state), word(action), std::move(contextOrError), "2"});
+}
+void AuthenticationFlowTracking::EmailEditAction(TrackPromptAction action, Text contextOrError) {
+  static constexpr const char* steps[] = {"1", "2", "2", "3", "3", "2"};
+  send(CounterUpdate, {"email_edit", "update", word(action), std::move(contextOrError),
+                       textOf(action, steps, "TrackPromptAction", "unknown_action")});
+}
+void AuthenticationFlowTracking::EmailEditVerifyAction(TrackPromptAction action, Text contextOrError) {
+  send(CounterUpdate, {"email_edit", "email_updated", word(action), std::move(contextOrError), "4"});
+}
+
+template <class R>
+Task<R> LoginChannelTracked::tracked(TrackFlowState state, Task<R> (LoginChannelBase::*action)()) {
+  const auto method = AuthenticationMethod();
+  tracking_->FlowStep(method, state, TrackPromptAction::Submit);
+  return CallbackOrForwardErrors((channel_.get()->*action)(),
+                                 [tracking = tracking_, method, state](const Task<R>& ended) {
+                                   const R& result = ended.value();
+                                   if (result.PeekSuccessful()) {
+                                     tracking->FlowStep(method, state, TrackPromptAction::Success);
+                                   } else if (const auto failure = result.ErrorInfo()->Error.LoginChannelFailure;
+                                              failure == LoginChannelFailure::Canceled) {
+                                     tracking->FlowStep(method, state, TrackPromptAction::Cancel);
+                                   } else {
+                                     tracking->FlowStep(method, state, TrackPromptAction::Fail, base::nameOf(failure));
+                                   }
+                                   return result;
+                                 });
+}
+
+Task<ChannelLoginResult> LoginChannelTracked::Login() {
+  return tracked(TrackFlowState::Connect, &LoginChannelBase::Login);
+}
+Task<ChannelLoginResult> LoginChannelTracked::LoginFrictionless() {
+  return tracked(TrackFlowState::ConnectFrictionless, &LoginChannelBase::LoginFrictionless);
+}
+Task<ChannelLogoutResult> LoginChannelTracked::Logout() {
+  return tracked(TrackFlowState::Logout, &LoginChannelBase::Logout);
+}
+
+}  // namespace sdk

@@ -1,0 +1,216 @@
+// Ways in: the account that this device knows, a login that it holds already, a login that the player names.
+#include "sdk/services/authentication/flow_alone.h"
+#include "sdk/services/authentication/flow_failures.h"
+
+namespace sdk {
+
+using FlowLog = Log<AuthenticationFlow>;
+using flow::Category;
+using flow::failed;
+using enum TrackFlowState;
+
+namespace {
+
+LoginResult unusable() { return failed(LoginError::Preconditions); }
+
+constexpr flow::Reaction kRefresh[] = {
+    {Category::NotFound, LoginError::AccountNotFound, "Token issue failed - account not found"},
+    {Category::NoConnection, LoginError::NoConnection, "Token issue failed - no Internet connection."},
+    {Category::RequestDenied, LoginError::RequestDenied, "Token issue failed - "},
+    {.category = Category::InvalidInstallCredentials,
+     .error = LoginError::InvalidInstallCredentials,
+     .message = "The install credentials are invalid or have been revoked.",
+     .tracked = true},
+    {.category = Category::Unknown, .error = LoginError::Unknown, .message = "Token issue failed.", .tracked = true}};
+
+}  // namespace
+
+// ---- entrances ----
+Task<LoginResult> AuthenticationFlow::Login(bool frictionlessRecover) {
+  return alone([this, frictionlessRecover] { return loginDefault(frictionlessRecover); });
+}
+Task<LoginResult> AuthenticationFlow::LoginNew(bool frictionlessRecover) {
+  return alone([this, frictionlessRecover] { return loginNew(frictionlessRecover); });
+}
+Task<LoginResult> AuthenticationFlow::LoginExisting() {
+  return alone([this] {
+    FlowLog::Trace("logging in existing flow");
+    if (!usable()) return base::finished(unusable());
+    const auto last = accountStore_->GetLastUsedAccount();
+    return last ? refresh(*last) : base::finished(failed(LoginError::NoLoginAvailable));
+  });
+}
+Task<LoginResult> AuthenticationFlow::Login(AccountDetails stored) {
+  return alone([this, stored = std::move(stored)] {
+    MultiPreconditions checks;
+    checks.True(stored.InstallCredentials && stored.QisToken, "accountToLogin");
+    checks.False(disposed_, "isDisposed");
+    return checks.IsSuccessful() ? refresh(stored) : base::finished(unusable());
+  });
+}
+Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool createIfNotFound) {
+  return alone([this, method, createIfNotFound] { return loginBy(method, createIfNotFound); });
+}
+Task<LoginResult> AuthenticationFlow::Login(SsoToken token, bool createIfNotFound) {
+  return Login(LoginCredentials{AuthenticationMethod::QorvaneSso, {}, std::move(token.Token)}, createIfNotFound);
+}
+Task<LoginResult> AuthenticationFlow::Login(LoginCredentials login, bool createIfNotFound) {
+  return alone([this, login = std::move(login), createIfNotFound] {
+    FlowLog::Trace("logging in user account via login credentials");
+    return usable() ? createOrRecover(login, createIfNotFound) : base::finished(unusable());
+  });
+}
+
+Task<LoginResult> AuthenticationFlow::loginDefault(bool frictionlessRecover) {
+  FlowLog::Trace("logging in default flow");
+  if (!usable()) return base::finished(unusable());
+  const auto last = accountStore_->GetLastUsedAccount();
+  return last ? refresh(*last) : loginNew(frictionlessRecover);
+}
+
+Task<LoginResult> AuthenticationFlow::loginNew(bool frictionlessRecover) {
+  if (!usable()) return base::finished(unusable());
+  const bool looking = settings_.HandleFrictionlessRecovery && frictionlessRecover;
+  FlowLog::Trace(looking ? "attempting frictionless authentication" : "creating new");
+  return looking ? loginFrictionless() : createGuest();
+}
+
+// ---- the account that is stored here ----
+Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security security) {
+  const auto self = shared_from_this();
+  const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
+    tracking_->FlowStep(TrackQisAccount::GameAccount, Refresh, action, std::move(text));
+  };
+  for (;;) {
+    FlowLog::Trace("found previous account {0}, refresh token",
+                   account.GameAccount ? account.GameAccount->PlayerId.ToString() : "");
+    track(TrackPromptAction::Submit);
+    const auto asking = identity_->RefreshToken(
+        *account.InstallCredentials, account.QisToken->Token, security,
+        account.SsoToken ? base::OptText(account.SsoToken->Token) : std::nullopt, settings_.CustomAttributes);
+    const auto answer = co_await asking;
+    if (answer.IsSuccessful()) {
+      track(TrackPromptAction::Success);
+      adopt(AccountDetails::From(answer.SuccessValue(), account));
+      co_return LoginResult::Success(*account_);
+    }
+    const auto failure = answer.ErrorInfo();
+    const Category category = failure->Error.Category;
+    if (category == Category::SecurityChallenge) {
+      track(TrackPromptAction::Cancel);
+      const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
+      const auto proof = co_await proving;
+      if (!proof.IsSuccessful()) {
+        co_return LoginResult::Error(proof.ErrorInfo()->Error, "Create account failed because of security challenge",
+                                     proof.ErrorInfo());
+      }
+      security = proof.SuccessValue();
+      continue;
+    }
+    // The services have the last word on what they know; whatever else went wrong says nothing about the account.
+    if (category == Category::NotFound || category == Category::InvalidInstallCredentials) forget(account);
+    const flow::Reaction& reaction = flow::reactionTo(kRefresh, failure);
+    if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
+    co_return failed(reaction, failure, std::nullopt);
+  }
+}
+
+// ---- a login of the player's choice ----
+Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool createIfNotFound) {
+  const auto self = shared_from_this();
+  FlowLog::Trace("logging into account by {0}, create if not found: {1}", base::nameOf(method), createIfNotFound);
+  if (!usable()) co_return unusable();
+  if (isEmail(method)) {
+    Task<AttachResult> entered;
+    {
+      const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
+          method, tracking_, false, [this, self, createIfNotFound](LoginCredentials login) {
+            return CallbackOrForwardErrors(
+                createOrRecover(std::move(login), createIfNotFound),
+                [](const Task<LoginResult>& ended) { return flow::asAttach(ended.value()); });
+          });
+      entered = prompt->CompletionTask();
+      settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
+    }  // the screen alone holds the prompt now
+    const AttachResult result = co_await entered;
+    co_return flow::asLogin(result);
+  }
+  if (method == AuthenticationMethod::QorvaneSso) {
+    const auto info = tokenStore_->Get();
+    if (!info) co_return failed(LoginError::NoLoginAvailable);
+    const LoginCredentials login{method, {}, info->SsoToken->Token};
+    const auto recovering = createOrRecover(login, false);
+    const LoginResult result = co_await recovering;
+    co_return result;
+  }
+  LoginChannelBase* channel = channelOf(method);
+  if (!channel) co_return failed(LoginError::ChannelNotConfigured);
+  const auto asking = channel->Login();
+  const ChannelLoginResult login = co_await asking;
+  if (!login.IsSuccessful()) co_return flow::channelFailed(method, login.ErrorInfo());
+  const auto recovering = createOrRecover(login.SuccessValue(), createIfNotFound);
+  const LoginResult result = co_await recovering;
+  co_return result;
+}
+
+// ---- a login that the device holds already ----
+Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::findLogin() {
+  const auto self = shared_from_this();
+  const auto info = settings_.DisableSso ? std::nullopt : tokenStore_->Get();
+  if (info) {
+    tracking_->FlowStep(AuthenticationMethod::QorvaneSso, ConnectFrictionless, TrackPromptAction::Submit);
+    tracking_->FlowStep(AuthenticationMethod::QorvaneSso, ConnectFrictionless, TrackPromptAction::Success);
+    const LoginCredentials login{AuthenticationMethod::QorvaneSso, info->UserAccount->Id.ToString(),
+                                 info->SsoToken->Token};
+    const auto asking = flow::settled(identity_->UserAccountExists(login), login.Type);
+    const auto known = co_await asking;
+    if (known && known->IsSuccessful() && known->SuccessValue()) co_return login;
+    if (known) FlowLog::Info("The sign-on token of this device leads to no account.");
+  }
+  for (const auto& channel : channels_) {
+    if (!channel->SupportsFrictionless()) continue;
+    const auto asking = flow::settled(channel->LoginFrictionless(), channel->AuthenticationMethod());
+    const auto found = co_await asking;
+    if (found && found->IsSuccessful()) co_return found->SuccessValue();
+    if (found)
+      FlowLog::Info("login {0} failed or canceled frictionless login: {1}",
+                    base::nameOf(channel->AuthenticationMethod()), found->ErrorInfo()->Error);
+  }
+  co_return std::nullopt;
+}
+
+Task<LoginResult> AuthenticationFlow::loginFrictionless() {
+  const auto self = shared_from_this();
+  const auto looking = findLogin();
+  const MaybeLogin login = co_await looking;
+  Task<LoginResult> next;
+  if (!login) {
+    FlowLog::Trace("failed at frictionless login, creating new");
+    next = createGuest();
+  } else {
+    FlowLog::Trace("frictionless login successful, prompting game for option to recover");
+    const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
+      tracking_->FlowStep(login->Type, FrictionlessChoice, action, std::move(text));
+    };
+    track(TrackPromptAction::View);
+    const auto asking = settings_.HandleFrictionlessRecovery(FrictionlessRecovery{login->Type});
+    const FrictionlessRecoveryChoice choice = co_await asking;
+    if (choice == FrictionlessRecoveryChoice::RecoverOrCreateAttached) {
+      track(TrackPromptAction::Success);
+      next = createOrRecover(*login, true);
+    } else if (choice == FrictionlessRecoveryChoice::Cancel) {
+      FlowLog::Trace("game denied account recover, creating new");
+      track(TrackPromptAction::Cancel);
+      next = create(*login);
+    } else {
+      const std::string message =
+          "Unknown FrictionlessRecoveryChoice enum: " + std::to_string(static_cast<int32_t>(choice)) + ".";
+      track(TrackPromptAction::Fail, message);
+      co_return failed(LoginError::Unknown, login, message);
+    }
+  }
+  const LoginResult result = co_await next;
+  co_return result;
+}
+
+}  // namespace sdk

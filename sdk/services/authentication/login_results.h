@@ -1,0 +1,161 @@
+// How logging in, securing an account and leaving it can fail. Each failure carries an English message and, where the
+// services refused, their own error behind it.
+#pragma once
+
+#include "sdk/core/either.h"
+#include "sdk/core/result.h"
+#include "sdk/services/authentication/account_details.h"
+
+namespace sdk {
+
+enum class LoginError : int32_t {
+  Unknown,
+  Preconditions,
+  ChannelNotConfigured,
+  ChannelFailedLogin,
+  SecuringCanceledLogin,  // by the player
+  Impersonating,
+  InvalidEmailAddress,
+  NoLoginAvailable,
+  EmailUpdateRequestExpired,
+  SecurityChallenge,
+  AuthMethodAlreadyAttached,
+  NoConnection,
+  InvalidExtToken,
+  InvalidAuthToken,
+  ChannelNotSupported,
+  AccountNotFound,
+  RequestAuthCodeError,
+  InvalidVerificationMethod,
+  CaptchaVerificationFailed,
+  RequestDenied,
+  InvalidInstallCredentials
+};
+
+struct LoginErrorInfo {
+  sdk::LoginError LoginError = sdk::LoginError::Unknown;
+  std::optional<sdk::LoginCredentials> LoginCredentials;
+  std::string ToString() const;
+  friend bool operator==(const LoginErrorInfo&, const LoginErrorInfo&) = default;
+};
+
+// The login belongs to another player; whoever asked may switch to him.
+struct AttachConflict {
+  sdk::LoginCredentials LoginCredentials;
+  std::optional<Pid> PlayerId;
+  std::string ToString() const;
+  friend bool operator==(const AttachConflict&, const AttachConflict&) = default;
+};
+using AttachError = Either<AttachConflict, LoginErrorInfo>;
+
+using LoginResult = Result<AccountDetails, LoginErrorInfo>;
+using AttachResult = Result<AccountDetails, AttachError>;
+
+enum class AuthSecretError : int32_t {
+  Unknown,
+  Invalid,
+  NotFound,
+  Inactive,
+  ServerInternal,
+  Expired,
+  Cancel,
+  Preconditions,
+  RequestDenied
+};
+enum class SecurityMethodChoice : int32_t { Facebook, EmailAuth, EmailPassword, Captcha };
+enum class CaptchaChallengeFlowError : int32_t {
+  Internal = -1,
+  Network = -2,
+  Cancel = -3,
+  NotSupported = -4,
+  Preconditions = -5
+};
+using CaptchaResult = Result<std::string, CaptchaChallengeFlowError>;  // the answer's token
+
+enum class VerifyError : int32_t { Preconditions, AlreadyVerified, NotVerifiable, ServiceError, Unknown };
+struct VerifyErrorInfo {
+  VerifyError Error = VerifyError::Unknown;
+  base::OptText ErrMesg;
+  std::string ToString() const;
+};
+using VerifyResult = Result<AccountDetails, VerifyErrorInfo>;
+
+enum class ImpersonateError : int32_t { Unknown, InvalidEmailAddress, Preconditions };
+enum class LogoutError : int32_t { Unknown, Preconditions, NotLoggedIn };
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::LoginError> {
+  using enum sdk::LoginError;
+  static constexpr EnumName list[] = {{"Unknown", Unknown},
+                                      {"Preconditions", Preconditions},
+                                      {"ChannelNotConfigured", ChannelNotConfigured},
+                                      {"ChannelFailedLogin", ChannelFailedLogin},
+                                      {"SecuringCanceledLogin", SecuringCanceledLogin},
+                                      {"Impersonating", Impersonating},
+                                      {"InvalidEmailAddress", InvalidEmailAddress},
+                                      {"NoLoginAvailable", NoLoginAvailable},
+                                      {"EmailUpdateRequestExpired", EmailUpdateRequestExpired},
+                                      {"SecurityChallenge", SecurityChallenge},
+                                      {"AuthMethodAlreadyAttached", AuthMethodAlreadyAttached},
+                                      {"NoConnection", NoConnection},
+                                      {"InvalidExtToken", InvalidExtToken},
+                                      {"InvalidAuthToken", InvalidAuthToken},
+                                      {"ChannelNotSupported", ChannelNotSupported},
+                                      {"AccountNotFound", AccountNotFound},
+                                      {"RequestAuthCodeError", RequestAuthCodeError},
+                                      {"InvalidVerificationMethod", InvalidVerificationMethod},
+                                      {"CaptchaVerificationFailed", CaptchaVerificationFailed},
+                                      {"RequestDenied", RequestDenied},
+                                      {"InvalidInstallCredentials", InvalidInstallCredentials}};
+};
+template <>
+struct base::Names<sdk::AuthSecretError> {
+  using enum sdk::AuthSecretError;
+  static constexpr EnumName list[] = {{"Unknown", Unknown},
+                                      {"Invalid", Invalid},
+                                      {"NotFound", NotFound},
+                                      {"Inactive", Inactive},
+                                      {"ServerInternal", ServerInternal},
+                                      {"Expired", Expired},
+                                      {"Cancel", Cancel},
+                                      {"Preconditions", Preconditions},
+                                      {"RequestDenied", RequestDenied}};
+};
+template <>
+struct base::Names<sdk::SecurityMethodChoice> {
+  using enum sdk::SecurityMethodChoice;
+  static constexpr EnumName list[] = {
+      {"Facebook", Facebook}, {"EmailAuth", EmailAuth}, {"EmailPassword", EmailPassword}, {"Captcha", Captcha}};
+};
+template <>
+struct base::Names<sdk::CaptchaChallengeFlowError> {
+  using enum sdk::CaptchaChallengeFlowError;
+  static constexpr EnumName list[] = {{"Internal", Internal},
+                                      {"Network", Network},
+                                      {"Cancel", Cancel},
+                                      {"NotSupported", NotSupported},
+                                      {"Preconditions", Preconditions}};
+};
+template <>
+struct base::Names<sdk::VerifyError> {
+  using enum sdk::VerifyError;
+  static constexpr EnumName list[] = {{"Preconditions", Preconditions},
+                                      {"AlreadyVerified", AlreadyVerified},
+                                      {"NotVerifiable", NotVerifiable},
+                                      {"ServiceError", ServiceError},
+                                      {"Unknown", Unknown}};
+};
+template <>
+struct base::Names<sdk::ImpersonateError> {
+  using enum sdk::ImpersonateError;
+  static constexpr EnumName list[] = {
+      {"Unknown", Unknown}, {"InvalidEmailAddress", InvalidEmailAddress}, {"Preconditions", Preconditions}};
+};
+template <>
+struct base::Names<sdk::LogoutError> {
+  using enum sdk::LogoutError;
+  static constexpr EnumName list[] = {
+      {"Unknown", Unknown}, {"Preconditions", Preconditions}, {"NotLoggedIn", NotLoggedIn}};
+};

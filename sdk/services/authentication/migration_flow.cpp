@@ -1,0 +1,126 @@
+#include "sdk/services/authentication/migration_flow.h"
+
+#include "sdk/services/authentication/flow_failures.h"
+
+namespace sdk {
+
+using flow::Category;
+using flow::failed;
+
+Task<LoginResult> MigrationFlow::Migrate(LoginCredentials login,
+                                         std::optional<std::vector<LoginCredentials>> externalLogins,
+                                         bool partialFacebookMigrationEnabled) {
+  return move(std::move(login), "Migrate to QIS failed", true,
+              [identity = identity_, externalLogins, partialFacebookMigrationEnabled](LoginRequest request) {
+                return identity->Migrate(std::move(request), externalLogins, partialFacebookMigrationEnabled);
+              });
+}
+
+Task<LoginResult> MigrationFlow::RecoverAndMigrate(LoginCredentials login) {
+  return move(std::move(login), "Recover and Migrate to QIS failed", false,
+              [identity = identity_](LoginRequest request) { return identity->RecoverAndMigrate(std::move(request)); });
+}
+
+Task<LoginResult> MigrationFlow::move(LoginCredentials login, std::string what, bool knowsExternalTokens, Ask ask) {
+  const auto self = shared_from_this();
+  if (!Preconditions::False(disposed_, "isDisposed")) co_return failed(LoginError::Preconditions);
+  LoginRequest request{.Login = login, .Locale = settings_.Locale, .CustomAttributes = settings_.CustomAttributes};
+  for (;;) {
+    Log<MigrationFlow>::Trace("Moving an account, loginCredentials={0}", login);
+    const auto asking = ask(request);
+    const auto answer = co_await asking;
+    if (answer.IsSuccessful()) {
+      const AccountDetails account = AccountDetails::From(answer.SuccessValue(), nullptr);
+      flow_->SaveAndSetSession(account);
+      co_return LoginResult::Success(account);
+    }
+    const auto failure = answer.ErrorInfo();
+    const Category category = failure->Error.Category;
+    if (category == Category::SecurityChallenge) {
+      const auto proving = flow_->ResolveSecurityChallenge(failure->Error, std::nullopt);
+      const auto proof = co_await proving;
+      if (!proof.IsSuccessful()) {
+        co_return LoginResult::Error(proof.ErrorInfo()->Error, "Create account failed because of security challenge",
+                                     proof.ErrorInfo());
+      }
+      request.Security = proof.SuccessValue();
+      continue;
+    }
+    if (category == Category::NoConnection)
+      co_return failed(LoginError::NoConnection, {}, what + " - no Internet connection.", failure);
+    if (category == Category::InvalidExtToken && knowsExternalTokens)
+      co_return failed(LoginError::InvalidExtToken, {}, what + " - invalid ext token", failure);
+    co_return failed(LoginError::Unknown, {}, what + ".", failure);
+  }
+}
+
+Task<Result<FolioAccount, LoginErrorInfo>> MigrationFlow::RollbackQISToFolio(std::string qisToken,
+                                                                             base::OptText password) {
+  using R = Result<FolioAccount, LoginErrorInfo>;
+  MultiPreconditions checks;
+  checks.False(disposed_, "isDisposed");
+  checks.NotNullOrEmpty(qisToken, "qisToken");
+  if (!checks.IsSuccessful()) return base::finished(R::Error({LoginError::Preconditions, {}}));
+  return CallbackOrForwardErrors(identity_->RollbackQISToFolio(std::move(qisToken), std::move(password)),
+                                 [](const Task<IdentityResult<FolioAccount>>& ended) -> R {
+                                   const auto& answer = ended.value();
+                                   if (answer.IsSuccessful()) return R::Success(answer.SuccessValue());
+                                   const auto failure = answer.ErrorInfo();
+                                   const bool offline = failure->Error.Category == Category::NoConnection;
+                                   return R::Error({offline ? LoginError::NoConnection : LoginError::Unknown, {}},
+                                                   offline ? "Rollback - no Internet connection." : "Rollback Failed",
+                                                   failure);
+                                 });
+}
+
+// ---- tracking ----
+namespace {
+
+template <class E, size_t N>
+std::string textOf(E value, const char* const (&texts)[N], const char* enumeration, const char* otherwise) {
+  const auto at = static_cast<size_t>(value);
+  if (at < N) return texts[at];
+  Log<MigrationFlowTracking>::Error("Unexpected {0}: {1}", enumeration, static_cast<int32_t>(value));
+  return otherwise;
+}
+
+std::string step(TrackMigrateState state, TrackMigrateInfo info) {
+  if (state == TrackMigrateState::Assign) return "1";
+  if (state == TrackMigrateState::Rollback) return "5";
+  if (state == TrackMigrateState::Login && info == TrackMigrateInfo::Folio) return "1";
+  if (state == TrackMigrateState::Login && info == TrackMigrateInfo::Qis) return "";
+  if (state == TrackMigrateState::Migrate) {
+    static constexpr const char* steps[] = {nullptr, "2", "3", "4", "3"};
+    const auto at = static_cast<size_t>(info);
+    if (at < std::size(steps) && steps[at]) return steps[at];
+  }
+  Log<MigrationFlowTracking>::Error("Unexpected step of a migration: {0} {1}", static_cast<int32_t>(state),
+                                    static_cast<int32_t>(info));
+  return "-3";
+}
+
+}  // namespace
+
+void MigrationFlowTracking::send(CountTaxonomy taxonomy) {
+  const int32_t value = sessionCounter_++;
+  if (sink_) sink_(CounterMigrate, value, taxonomy);
+}
+
+void MigrationFlowTracking::MigrationStep(TrackMigrateState state, TrackMigrateInfo info, TrackMigrateSource source,
+                                          base::OptText contextOrError) {
+  static constexpr const char* states[] = {"assign", "login", "migrate", "roll_back"};
+  static constexpr const char* infos[] = {"folio", "initiate", "fail", "fall_back", "success", "qis", ""};
+  static constexpr const char* sources[] = {"anon", "fb", "new_install", ""};
+  send({textOf(state, states, "TrackMigrateState", "unknown_migrate_state_choice"),
+        textOf(info, infos, "TrackMigrateInfo", "unknown_migrate_info_choice"),
+        textOf(source, sources, "TrackMigrateSource", "unknown_migrate_source_choice"), std::move(contextOrError),
+        step(state, info)});
+}
+
+void MigrationFlowTracking::MigrationStep(TrackMigrateAction action, base::OptText contextOrError) {
+  static constexpr const char *actions[] = {"view", "click", "success", "fail"}, *steps[] = {"1", "2", "3", "3"};
+  send({"facebook_auth", "reconnect", textOf(action, actions, "TrackMigrateAction", "unknown_migrate_action_choice"),
+        std::move(contextOrError), textOf(action, steps, "TrackMigrateAction", "-3")});
+}
+
+}  // namespace sdk

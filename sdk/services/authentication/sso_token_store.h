@@ -1,0 +1,73 @@
+// Tokens that let another app of the same maker on this device log the player in without asking again.
+#pragma once
+
+#include "sdk/core/preferences.h"
+#include "sdk/services/identity/records.h"
+
+namespace sdk {
+
+struct SsoTokenInfo {
+  std::optional<sdk::UserAccount> UserAccount;
+  std::optional<sdk::SsoToken> SsoToken;
+  std::string ToString() const { return logText(*this); }
+  friend bool operator==(const SsoTokenInfo&, const SsoTokenInfo&) = default;
+};
+
+// Any number of them.
+class SsoTokenStoreBase {
+ public:
+  virtual ~SsoTokenStoreBase() = default;
+  virtual std::vector<SsoTokenInfo> Get() = 0;
+  virtual void Save(const SsoTokenInfo& info) = 0;
+  virtual void Delete(Qid userAccountId) = 0;
+  virtual void DeleteAll() = 0;
+};
+
+// Where there is nothing to share.
+class SsoTokenStoreNoOp final : public SsoTokenStoreBase {
+ public:
+  std::vector<SsoTokenInfo> Get() override { return {}; }
+  void Save(const SsoTokenInfo&) override {}
+  void Delete(Qid) override {}
+  void DeleteAll() override {}
+};
+
+// Among the settings of this app alone.
+class SsoTokenStorePreferences final : public SsoTokenStoreBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Authentication.SsoTokenStorePreferences";
+  SsoTokenStorePreferences(PreferencesBase& preferences, const std::string& appId,
+                           const std::string& prefix = "qorvane_sso_tokens_v2")
+      : preferences_(preferences), key_(prefix + "_" + appId) {}
+  std::vector<SsoTokenInfo> Get() override;
+  void Save(const SsoTokenInfo& info) override;
+  void Delete(Qid userAccountId) override;
+  void DeleteAll() override;
+
+ private:
+  void keep(const std::vector<SsoTokenInfo>& infos);
+  PreferencesBase& preferences_;
+  const std::string key_;
+};
+
+// The newest of them, as if there were only one.
+class SingularSsoTokenStore {
+ public:
+  explicit SingularSsoTokenStore(std::shared_ptr<SsoTokenStoreBase> implementation)
+      : implementation_(std::move(implementation)) {}
+  std::optional<SsoTokenInfo> Get() const;  // one that has both an account and a token
+  void Save(const SsoTokenInfo& info);
+  void Delete() { implementation_->DeleteAll(); }
+
+ private:
+  const std::shared_ptr<SsoTokenStoreBase> implementation_;
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Fields<sdk::SsoTokenInfo> {
+  static constexpr bool confidential = true;
+  static constexpr Entry list[] = {sdk::json<&sdk::SsoTokenInfo::UserAccount>("user_account"),
+                                   sdk::json<&sdk::SsoTokenInfo::SsoToken>("sso_token")};
+};

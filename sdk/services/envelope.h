@@ -1,0 +1,42 @@
+// Answers in the envelope {"http_code":200,"data":…} or {"http_code":404,"error_data":…}, where errors are records:
+//
+//   return readEnvelope<ProfileErrorData>(operation, [](const base::Value& data) { return *fromJson<Profile>(data); },
+//                                         [](Trouble trouble, std::string text) { return ProfileErrorData{…}; });
+#pragma once
+
+#include "sdk/services/call.h"
+
+namespace sdk {
+
+// What went wrong before the service had its say. Each has a text of its own.
+enum class Trouble { Refused, Cancelled, Faulted, NoAnswer, Unreadable };
+
+// `read` gets the data, or null; what it throws makes the answer unreadable. `own(trouble, text)` makes an error of
+// ours.
+template <class TError, class F, class G>
+auto readEnvelope(const ServiceRequest& request, F read, G own) {
+  using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
+  if (!request.allowed()) return base::finished(R::Error(own(Trouble::Refused, request.Checks.ErrorMessage())));
+  return Callback(request.sendText(), [read, own](const Task<StringResult>& sent) -> R {
+    if (sent.end() == base::End::Cancelled) return R::Error(own(Trouble::Cancelled, "Task was canceled."));
+    if (sent.end() == base::End::Faulted)
+      return R::Error(own(Trouble::Faulted, "Task was faulted."), {}, nullptr, sent.errors().front());
+    const WebResponsePtr& response = sent.value().Response;
+    sent.value().DiscardErrors();
+    if (!response || response->Text.value_or("").empty())
+      return R::Error(own(Trouble::NoAnswer, "No Internet connection."));
+    try {
+      JsonReader reader(*response->Text);
+      auto envelope = ServiceEnvelope::Read(reader);
+      if (!envelope) throw base::BadFormat("The answer is empty.");
+      const auto part = [](std::optional<JsonReader>& at) { return at ? at->ReadObject(true) : base::Value(); };
+      if (envelope->IsSuccess()) return R::Success(read(part(envelope->Data)));
+      auto error = fromJson<TError>(part(envelope->ErrorData));
+      return R::Error(error ? std::move(*error) : own(Trouble::Unreadable, "The service gave no reason."));
+    } catch (const std::exception&) {
+      return R::Error(own(Trouble::Unreadable, "Failed to parse result."), {}, nullptr, std::current_exception());
+    }
+  });
+}
+
+}  // namespace sdk

@@ -1,0 +1,315 @@
+#include "sdk/services/identity/identity_client.h"
+
+#include "sdk/core/time_util.h"
+#include "sdk/services/envelope.h"
+
+namespace sdk {
+
+using base::Value;
+using enum IdentityServiceErrorCategory;
+
+namespace {
+
+using IdentityLog = Log<IdentityService>;
+
+struct ErrorCode {
+  const char* code;
+  IdentityServiceErrorCategory category;
+};
+// The first code of a category is the one that is written back.
+constexpr ErrorCode kErrors[] = {{"qis.request.invalidAppId", InvalidAppId},
+                                 {"qis.auth.malformed", AuthMalformed},
+                                 {"qis.auth.extLoginNotAttached", ExternalLoginNotAttached},
+                                 {"qis.auth.accountSecure", Secure},
+                                 {"qis.auth.invalidExtToken", InvalidExtToken},
+                                 {"qis.auth.codeInvalid", InvalidAuthCode},
+                                 {"qis.account.accountNotFound", NotFound},
+                                 {"qis.auth.accountInactive", Inactive},
+                                 {"qis.account.extLoginAttachedToDifferentAccount", ExtLoginAttachedToDifferentAccount},
+                                 {"v6.account.extLogin.attached.to.other.account", ExtLoginAttachedToDifferentAccount},
+                                 {"qis.account.sameProviderExtLoginAlreadyAttached", AuthMethodAlreadyAttached},
+                                 {"qis.userAccount.facebookAlreadyAttached", AuthMethodAlreadyAttached},
+                                 {"qis.server.internalError", ServerInternal},
+                                 {"qis.request.malformed", MalformedRequest},
+                                 {"qis.auth.securityChallenge", SecurityChallenge},
+                                 {"qis.qua.loginAttachedToDifferentUserAccount", LoginAttachedToDifferentUserAccount},
+                                 {"qis.migration.failed", MigrationFailed},
+                                 {"qis.userAccount.invalidEmailAddress", InvalidEmailAddress},
+                                 {"qis.auth.invalidToken", InvalidAuthToken},
+                                 {"qis.qua.exists", AccountAlreadyExists},
+                                 {"qis.userAccount.emailUpdateRequestExpired", EmailUpdateRequestExpired},
+                                 {"qis.auth.invalidCaptcha", InvalidCaptcha},
+                                 {"qis.request.denied", RequestDenied},
+                                 {"qis.auth.invalidAccountCredentials", InvalidInstallCredentials},
+                                 {"qis.server.externalServiceFailure", ExternalServiceFailure}};
+
+struct CategoryText {
+  static Value write(IdentityServiceErrorCategory category) {
+    for (const ErrorCode& row : kErrors) {
+      if (row.category == category) return row.code;
+    }
+    return "unknown";
+  }
+  static void read(const Value& json, IdentityServiceErrorCategory& category) {
+    for (const ErrorCode& row : kErrors) {
+      if (json.asText() == row.code) category = row.category;
+    }
+    if (category == Unknown) IdentityLog::Warn("Unknown IdentityServiceError type: {0}", json.asText());
+  }
+};
+struct DetailText {
+  static Value write(const base::OptText& detail) { return detail; }
+  static void read(const Value& json, base::OptText& detail) {
+    detail = json.isText() ? std::string(json.asText()) : jsonText(json);
+  }
+};
+
+// Passwords, codes and tokens go through here: in the clear only to this very machine.
+bool keepsSecrets(const ServiceClientBase& client) {
+  const auto settings = client.Settings();
+  const std::string_view url = settings ? std::string_view(settings->QorvaneServiceUrl) : "";
+  for (const char* start : {"https://", "http://127.0.0.1", "http://localhost", "http://[::1]"}) {
+    const std::string_view rest = url.substr(std::min(url.size(), std::string_view(start).size()));
+    if (url.starts_with(start) && (start[4] == 's' || rest.empty() || rest[0] == ':' || rest[0] == '/')) return true;
+  }
+  return false;
+}
+
+Value listOf(const AdvertisementIds& ids) {
+  Value list = Value::list();
+  for (const auto& [kind, id] : ids)
+    list.asList().push_back(Value::map({{"type", IdentityServiceUtils::ToServiceString(kind)}, {"id", id}}));
+  return list;
+}
+
+// An answer that lacks what it is about helps nobody.
+template <class T>
+T account(const Value& data) {
+  auto read = fromJson<T>(data);
+  if (!read || !read->GameAccount || !read->QisToken || read->QisToken->Token.empty())
+    throw base::BadFormat("The answer has no account.");
+  return std::move(*read);
+}
+template <class T>
+T whole(const Value& data) {
+  auto read = fromJson<T>(data);
+  if (!read) throw base::BadFormat("The answer has no data.");
+  return std::move(*read);
+}
+auto flag(const char* name) {
+  return [name](const Value& data) {
+    const Value& value = data[name];
+    return !value.isNull() && value.asBool();
+  };
+}
+
+}  // namespace
+
+std::string IdentityServiceError::ToString() const { return jsonText(toJson(*this)); }
+
+IdentityService::Operation IdentityService::on(WebMethod method, const char* what) const {
+  Operation operation(client_, method, "qis/v2/app/{app}/{}", PlainPart{what});
+  if (client_) operation.needs(keepsSecrets(*client_), "The identity service must be reached over https.");
+  return operation;
+}
+
+template <class F>
+auto IdentityService::answer(const Operation& operation, F read) {
+  IdentityLog::Trace("Service Call Url : {0}, Payload : {1}", operation.path(), operation.logText());
+  return readEnvelope<IdentityServiceError>(operation, std::move(read), [](Trouble trouble, std::string text) {
+    if (trouble == Trouble::Refused) return IdentityServiceError{1, PreconditionFailure, std::move(text), {}};
+    return IdentityServiceError{0, trouble == Trouble::NoAnswer ? NoConnection : Unknown, std::move(text), {}};
+  });
+}
+
+namespace {
+
+// The members that most requests share.
+template <class O>
+O& fill(O&& operation, const LoginRequest& request) {
+  operation.with("login", request.Login)
+      .with("security_challenge_login", request.Security)
+      .with("locale", request.Locale)
+      .with("marketing_opt_in", request.MarketingOptIn);
+  if (request.AdvertisementIdentifiers) operation.with("adv_metadata", listOf(*request.AdvertisementIdentifiers));
+  return operation;
+}
+
+}  // namespace
+
+Task<IdentityResult<AccountCreated>> IdentityService::Create(LoginRequest request) {
+  return answer(
+      fill(on(WebMethod::Post, "account/create").plain(), request).with("custom_attributes", request.CustomAttributes),
+      account<AccountCreated>);
+}
+
+Task<IdentityResult<AccountCreated>> IdentityService::Recover(LoginRequest request) {
+  return answer(fill(on(WebMethod::Post, "account/recover").plain().needs(request.Login, "loginCredentials"), request)
+                    .with("custom_attributes", request.CustomAttributes),
+                account<AccountCreated>);
+}
+
+Task<IdentityResult<AccountUpdated>> IdentityService::Attach(InstallCredentials install, LoginRequest request) {
+  request.AdvertisementIdentifiers.reset();
+  return answer(
+      fill(on(WebMethod::Put, "account/attach").needsPlayer().needs(request.Login, "loginCredentials"), request)
+          .with("install_credentials", install)
+          .with("custom_attributes", request.CustomAttributes),
+      account<AccountUpdated>);
+}
+
+Task<IdentityResult<AccountUpdated>> IdentityService::RefreshToken(InstallCredentials install, std::string token,
+                                                                   std::optional<SecurityLoginCredentials> security,
+                                                                   base::OptText ssoToken,
+                                                                   std::optional<CustomAttributes> attributes) {
+  return answer(on(WebMethod::Post, "token/refresh")
+                    .plain()
+                    .with("install_credentials", install)
+                    .with("security_challenge_login", security)
+                    .with("sso_token", ssoToken)
+                    .with("token", token)
+                    .with("custom_attributes", attributes),
+                account<AccountUpdated>);
+}
+
+Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playerId) {
+  Operation operation(client_, WebMethod::Post, "qis/v1/token/impersonate");
+  const auto settings = client_ ? client_->Settings() : nullptr;
+  operation.with("app_id", settings ? settings->QorvaneAppId : base::OptText()).with("qid", playerId);
+  return answer(operation, [](const Value& data) {
+    const Value &account = data["account"], &token = data["token"];
+    AccountImpersonated result;
+    result.GameAccount.Active = true;
+    result.GameAccount.Logins.emplace();
+    result.GameAccount.AppId = static_cast<int32_t>(CollectionsUtil::GetNullableInt(account, "app_id").value_or(0));
+    if (const Value& id = account["id"]; id.isText()) result.GameAccount.PlayerId = Pid(id.asText());
+    const Value& expires = token["expires_at"];
+    int64_t seconds = expires.isNumber() ? detail::wholeNumber(expires, 0, INT64_MAX) : 0;
+    if (expires.isText() && !detail::textNumber(expires, seconds)) seconds = 0;
+    result.Token.Token = token["token"].isText() ? std::string(token["token"].asText()) : "";
+    result.Token.ExpiresAt = TimeUtil::TimestampToDateTime(static_cast<double>(seconds));
+    result.Token.IssuedAt = TimeUtil::TimestampToDateTime(static_cast<double>(seconds) - 7200);
+    return result;
+  });
+}
+
+Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginCredentials login, base::OptText locale,
+                                                                          std::optional<AuthContext> context) {
+  return answer(on(WebMethod::Post, "auth_code/request")
+                    .plain()
+                    .with("login", login)
+                    .with("locale", locale)
+                    .with("context", context),
+                [](const Value& data) {
+                  const Value& method = data["method"];
+                  return method.isText() ? IdentityServiceUtils::StringToVerificationMethod(method.asText())
+                                         : VerificationMethod::Code;
+                });
+}
+
+Task<IdentityResult<AccountInfo>> IdentityService::Info(LoginCredentials login,
+                                                        std::optional<CustomAttributes> attributes) {
+  return answer(on(WebMethod::Put, "account/info").plain().with("login", login).with("custom_attributes", attributes),
+                whole<AccountInfo>);
+}
+
+Task<IdentityResult<bool>> IdentityService::UserAccountExists(LoginCredentials login) {
+  return answer(on(WebMethod::Put, "user_account/exists").plain().with("login", login), flag("user_account_exists"));
+}
+
+Task<IdentityResult<bool>> IdentityService::GameAccountExists(LoginCredentials login) {
+  return answer(on(WebMethod::Put, "account/game_account/exists").plain().with("login", login),
+                flag("game_account_exists"));
+}
+
+Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccountsFromLoginCredentials(
+    std::vector<LoginCredentials> logins) {
+  Value wanted = Value::list();
+  for (const LoginCredentials& login : logins) {  // without their secrets
+    wanted.asList().push_back(
+        Value::map({{"type", IdentityServiceUtils::ToServiceString(login.Type)}, {"id", login.Identifier}}));
+  }
+  return answer(
+      on(WebMethod::Post, "accounts").needsPlayerOrApp().needs(logins, "loginCredentials").with("logins", wanted),
+      [logins](const Value& data) {
+        GameAccounts accounts;
+        size_t next = 0;  // the answer has the order of the question
+        for (const Value& item : data.asList()) accounts.set(logins.at(next++), fromJson<GameAccount>(item));
+        return accounts;
+      });
+}
+
+Task<Result<IdentityServiceError>> IdentityService::UpdateEmail(LoginCredentials newLogin, InstallCredentials install) {
+  const auto sent = answer(on(WebMethod::Put, "user_account/email/update")
+                               .needsPlayer()
+                               .with("login", newLogin)
+                               .with("install_credentials", install),
+                           [](const Value& data) {
+                             if (!data.isNull()) throw base::BadFormat("The answer should be empty.");
+                             return true;
+                           });
+  return CallbackOrForwardErrors(sent, [](const Task<IdentityResult<bool>>& ended) {
+    const auto& result = ended.value();
+    return result.IsSuccessful() ? Result<IdentityServiceError>::Success()
+                                 : Result<IdentityServiceError>::Error(result.ErrorInfo());
+  });
+}
+
+Task<IdentityResult<AccountUpdated>> IdentityService::ConfirmUpdateEmail(LoginCredentials login,
+                                                                         InstallCredentials install,
+                                                                         std::optional<CustomAttributes> attributes) {
+  return answer(on(WebMethod::Post, "user_account/email/confirm_update")
+                    .needsPlayer()
+                    .with("login", login)
+                    .with("install_credentials", install)
+                    .with("custom_attributes", attributes),
+                account<AccountUpdated>);
+}
+
+Task<IdentityResult<AccountCreated>> IdentityService::Migrate(
+    LoginRequest request, std::optional<std::vector<LoginCredentials>> externalLogins,
+    bool partialFacebookMigrationEnabled) {
+  Operation operation = on(WebMethod::Post, "migrate").needs(request.Login, "loginCredentials");
+  operation.with("auth_login", request.Login).with("locale", request.Locale);
+  if (externalLogins) {
+    Value list = Value::list();
+    for (const LoginCredentials& login : *externalLogins) {
+      list.asList().push_back(
+          Value::map({{"type", IdentityServiceUtils::ToServiceString(login.Type)}, {"secret", login.Secret}}));
+    }
+    operation.with("external_logins", list);
+  }
+  return answer(operation.with("partial_facebook_migration_enabled", partialFacebookMigrationEnabled)
+                    .with("security_challenge_login", request.Security)
+                    .with("custom_attributes", request.CustomAttributes),
+                account<AccountCreated>);
+}
+
+Task<IdentityResult<FolioAccount>> IdentityService::RollbackQISToFolio(std::string qisToken, base::OptText password) {
+  return answer(on(WebMethod::Post, "rollback")
+                    .needs(qisToken, "qisToken")
+                    .with("token", qisToken)
+                    .with("password", Value(password)),
+                whole<FolioAccount>);
+}
+
+Task<IdentityResult<AccountCreated>> IdentityService::RecoverAndMigrate(LoginRequest request) {
+  return answer(on(WebMethod::Post, "recoverAndMigrate")
+                    .needs(request.Login, "loginCredentials")
+                    .with("login", request.Login)
+                    .with("locale", request.Locale)
+                    .with("security_challenge_login", request.Security)
+                    .with("custom_attributes", request.CustomAttributes),
+                account<AccountCreated>);
+}
+
+}  // namespace sdk
+
+static constexpr auto kErrorTable = [] {
+  using T = sdk::IdentityServiceError;
+  return std::to_array<base::Entry>({sdk::json<&T::Code>("code").mark(sdk::kAlways),
+                                     sdk::json<&T::Category, sdk::CategoryText>("category"),
+                                     sdk::json<&T::Message>("message").mark(sdk::kAlways),
+                                     sdk::json<&T::Detail, sdk::DetailText>("detail").mark(sdk::kAlways)});
+}();
+constinit const std::span<const base::Entry> base::Fields<sdk::IdentityServiceError>::list = kErrorTable;

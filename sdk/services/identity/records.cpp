@@ -1,0 +1,241 @@
+#include "sdk/services/identity/records.h"
+
+#include "sdk/tasks/logging/log.h"
+
+namespace sdk {
+
+using base::Value;
+
+namespace {
+
+struct RecordsLog {
+  static constexpr std::string_view FullName = "Qorvane.Identity.IdentityServiceUtils";
+};
+using IdentityLog = Log<RecordsLog>;
+
+template <class E>
+struct ServiceText {
+  E value;
+  const char* text;
+};
+
+constexpr ServiceText<AuthenticationMethod> kMethods[] = {
+    {AuthenticationMethod::QorvaneSso, "SSO"},
+    {AuthenticationMethod::QorvaneEmailUnverified, "EMAIL_UNVERIFIED"},
+    {AuthenticationMethod::QorvaneEmailAuthCode, "EMAIL_AUTHCODE"},
+    {AuthenticationMethod::QorvaneEmailPassword, "EMAIL_PASSWORD"},
+    {AuthenticationMethod::QorvanePhone, "PHONE"},
+    {AuthenticationMethod::Facebook, "FB"},
+    {AuthenticationMethod::AppleGameCenter, "AGC"},
+    {AuthenticationMethod::GooglePlayGames, "GPG"},
+    {AuthenticationMethod::LegacyAnon, "ANON"},
+    {AuthenticationMethod::SignInWithApple, "SIWA"},
+    {AuthenticationMethod::Line, "LINE"}};
+constexpr ServiceText<SecurityLoginType> kChallenges[] = {{SecurityLoginType::QorvaneEmailAuth, "EMAIL_AUTHCODE"},
+                                                          {SecurityLoginType::QorvaneEmailPassword, "EMAIL_PASSWORD"},
+                                                          {SecurityLoginType::Facebook, "FB"},
+                                                          {SecurityLoginType::Captcha, "CAPTCHA"}};
+constexpr ServiceText<AdvertisementIdentitifer> kAdvertisementIds[] = {
+    {AdvertisementIdentitifer::Idfa, "idfa"},
+    {AdvertisementIdentitifer::Idfv, "idfv"},
+    {AdvertisementIdentitifer::AndroidId, "android_id"},
+    {AdvertisementIdentitifer::GoogleAdvertisingId, "goog_adv_id"}};
+constexpr ServiceText<AuthContext> kContexts[] = {{AuthContext::Create, "CREATE"},
+                                                  {AuthContext::Recover, "RECOVER"},
+                                                  {AuthContext::SecurityChallenge, "SECURITY_CHALLENGE"},
+                                                  {AuthContext::ChangeEmail, "CHANGE_EMAIL"},
+                                                  {AuthContext::Verify, "VERIFY"}};
+
+template <class E, size_t N>
+std::string textOf(const ServiceText<E> (&table)[N], E value, const char* unknown, const char* otherwise) {
+  for (const auto& row : table) {
+    if (row.value == value) return row.text;
+  }
+  IdentityLog::Error(unknown, static_cast<int32_t>(value));
+  return otherwise;
+}
+
+// The services name one network differently when they tell of it, and the anonymous accounts of old not at all.
+std::optional<AuthenticationMethod> methodOf(std::string_view text) {
+  if (text == "GG") return AuthenticationMethod::GooglePlayGames;
+  if (text == "GPG" || text == "ANON") return std::nullopt;
+  for (const auto& row : kMethods) {
+    if (row.text == text) return row.value;
+  }
+  return std::nullopt;
+}
+
+bool sameTime(base::Date a, base::Date b) {
+  return std::abs(a.toUtc().ticks - b.toUtc().ticks) <= base::TimeSpan::kSecond;
+}
+bool sameMethods(std::vector<AuthenticationMethod> a, std::vector<AuthenticationMethod> b) {
+  std::sort(a.begin(), a.end());
+  std::sort(b.begin(), b.end());
+  return a == b;
+}
+
+struct Methods {
+  static Value write(const std::vector<AuthenticationMethod>& methods) { return toJson(methods); }
+  static void read(const Value& json, std::vector<AuthenticationMethod>& methods) {
+    for (const Value& item : json.asList()) {
+      const auto method = item.isText() ? methodOf(item.asText()) : std::nullopt;
+      if (!method) {
+        IdentityLog::Warn("Unknown AuthenticationContext '{0}' in parsing a token", item.isText() ? item.asText() : "");
+      } else if (std::find(methods.begin(), methods.end(), *method) == methods.end()) {
+        methods.push_back(*method);
+      }
+    }
+  }
+};
+
+struct Logins {
+  using Map = std::optional<base::OrderedMap<Snid, Qid>>;
+  static Value write(const Map& logins) {
+    if (!logins) return {};
+    Value list = Value::list();
+    for (const auto& [network, id] : *logins)
+      list.asList().push_back(Value::map({{"sn_id", static_cast<int32_t>(network)}, {"qid", id.ToString()}}));
+    return list;
+  }
+  static void read(const Value& json, Map& logins) {
+    logins.emplace();
+    for (const Value& item : json.asList()) {
+      const Value &network = item["sn_id"], &id = item["qid"];
+      if (network.isNull() || id.isNull()) continue;
+      const auto snid = static_cast<Snid>(network.asInt());
+      if (!base::isDeclared(snid)) {
+        IdentityLog::Warn("Unknown snid '{0}' in parsing AccountGame.Logins", network.asInt());
+      } else if (logins->contains(snid)) {
+        throw base::BadFormat("An account has two logins at one network.");
+      } else {
+        logins->set(snid, Qid(id.asText()));
+      }
+    }
+  }
+};
+
+}  // namespace
+
+std::string IdentityServiceUtils::ToServiceString(AuthenticationMethod method) {
+  return textOf(kMethods, method, "Unknown AuthenticationMethod {0}, returning empty string", "");
+}
+std::string IdentityServiceUtils::ToServiceString(SecurityLoginType type) {
+  return textOf(kChallenges, type, "Unknown SecurityLoginType {0}, returning empty string", "");
+}
+std::string IdentityServiceUtils::ToServiceString(AdvertisementIdentitifer kind) {
+  return textOf(kAdvertisementIds, kind, "Unknown AdvertisementIdentitifer {0}, returning empty string", "");
+}
+std::string IdentityServiceUtils::AuthContextToString(AuthContext context) {
+  return textOf(kContexts, context, "Unknown AuthenticationContext {0}, returning SECURITY_CHALLENGE",
+                "SECURITY_CHALLENGE");
+}
+
+VerificationMethod IdentityServiceUtils::StringToVerificationMethod(std::string_view text) {
+  if (text == "link") return VerificationMethod::Link;
+  if (text != "code") IdentityLog::Error("Unknown JSON string {0} for VerificationMethod, returning {1}", text, "Code");
+  return VerificationMethod::Code;
+}
+
+Snid IdentityServiceUtils::ToSnid(AuthenticationMethod method) {
+  switch (method) {
+    case AuthenticationMethod::Facebook:
+      return Snid::Facebook;
+    case AuthenticationMethod::AppleGameCenter:
+      return Snid::AppleGameCenter;
+    case AuthenticationMethod::GooglePlayGames:
+      return Snid::GoogleGames;
+    case AuthenticationMethod::Line:
+      return Snid::Line;
+    default:
+      if (method > AuthenticationMethod::QorvanePhone || method < AuthenticationMethod::QorvaneSso)
+        IdentityLog::Error("Unknown AuthenticationMethod {0}, returning Snid.QorvaneLogin", base::nameOf(method));
+      return Snid::QorvaneLogin;
+  }
+}
+
+void JsonForm<AuthenticationMethod>::read(const Value& json, AuthenticationMethod& method) {
+  method = methodOf(json.asText()).value_or(method);
+}
+void JsonForm<SecurityLoginType>::read(const Value& json, SecurityLoginType& type) {
+  for (const auto& row : kChallenges) {
+    if (json.asText() == row.text) type = row.value;
+  }
+}
+
+bool operator==(const QisToken& a, const QisToken& b) {
+  return a.Token == b.Token && sameTime(a.IssuedAt, b.IssuedAt) && sameTime(a.ExpiresAt, b.ExpiresAt) &&
+         sameMethods(a.AuthenticationContexts, b.AuthenticationContexts);
+}
+bool operator==(const SsoToken& a, const SsoToken& b) {
+  return a.Token == b.Token && sameTime(a.IssuedAt, b.IssuedAt) &&
+         sameMethods(a.AuthenticationContexts, b.AuthenticationContexts);
+}
+
+std::string LoginCredentials::ToString() const { return logText(*this); }
+std::string SecurityLoginCredentials::ToString() const { return logText(*this); }
+std::string UserAccount::ToString() const { return logText(*this); }
+std::string AccountCreated::ToString() const { return logText(*this); }
+std::string AccountUpdated::ToString() const { return logText(*this); }
+std::string AccountInfo::ToString() const { return logText(*this); }
+std::string AccountImpersonated::ToString() const { return logText(*this); }
+std::string FolioAccount::ToString() const { return logText(*this); }
+
+std::optional<SecurityChallengeInfo> SecurityChallengeInfo::ParseUnwrapping(const base::OptText& detail) {
+  try {
+    return fromJson<SecurityChallengeInfo>(readJson(detail.value_or(""))["security_challenge_options"]);
+  } catch (const base::Error& error) {
+    IdentityLog::Warn("The services ask for a proof that cannot be read: {0}", error.message());
+    return std::nullopt;
+  }
+}
+
+std::optional<Pid> conflictingPlayer(const base::OptText& detail) {
+  try {
+    const Value json = readJson(detail.value_or(""));
+    const Value& player = json["game_account_id"];
+    if (player.isText()) return Pid(player.asText());
+  } catch (const base::Error& error) {
+    IdentityLog::Warn("The services name the owner of a login in a form that cannot be read: {0}", error.message());
+  }
+  return std::nullopt;
+}
+
+}  // namespace sdk
+
+#define SDK_TABLE(Record, Name, ...)                  \
+  static constexpr auto tableOf##Name = [] {          \
+    using T = sdk::Record;                            \
+    using namespace sdk;                              \
+    return std::to_array<base::Entry>({__VA_ARGS__}); \
+  }();                                                \
+  constinit const std::span<const base::Entry> base::Fields<sdk::Record>::list = tableOf##Name
+
+SDK_TABLE(LoginCredentials, Login, json<&T::Type>("type"), json<&T::Identifier>("id"), json<&T::Secret>("secret"));
+SDK_TABLE(SecurityLoginCredentials, Security, json<&T::Type>("type"), json<&T::Identifier>("id"),
+          json<&T::Secret>("secret"));
+SDK_TABLE(InstallCredentials, Install, json<&T::Identifier, NumberText>("id"), json<&T::Secret>("secret"));
+SDK_TABLE(GameAccount, GameAccount, json<&T::AppId>("app_id"), json<&T::PlayerId>("player_id"),
+          json<&T::Active>("active"), json<&T::Logins, Logins>("logins"));
+SDK_TABLE(EmailState, EmailState, json<&T::Id>("id"), json<&T::Verified>("verified"),
+          json<&T::MarketingOptIn>("marketing_opt_in"));
+SDK_TABLE(FacebookState, FacebookState, json<&T::Verified>("verified"), skipped("connected"));
+SDK_TABLE(SiwaState, SiwaState, json<&T::Id>("qid"), json<&T::Verified>("verified"));
+SDK_TABLE(UserAccount, UserAccount, json<&T::Id>("id"), json<&T::Name>("name"), json<&T::Email>("email"),
+          json<&T::Facebook>("facebook"), json<&T::Siwa>("siwa").mark(kOnlyRead));
+SDK_TABLE(QisToken, QisToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
+          json<&T::ExpiresAt, SecondsText>("expires_at"), json<&T::AuthenticationContexts, Methods>("auth_context"));
+SDK_TABLE(SsoToken, SsoToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
+          json<&T::AuthenticationContexts, Methods>("auth_context"));
+SDK_TABLE(AccountCreated, AccountCreated, json<&T::InstallCredentials>("install_credentials"),
+          json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"), json<&T::UserAccount>("user_account"),
+          json<&T::SsoToken>("sso_token"), json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));
+SDK_TABLE(AccountUpdated, AccountUpdated, json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
+          json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
+          json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));
+SDK_TABLE(AccountInfo, AccountInfo, json<&T::GameAccount>("game_account"), json<&T::UserAccount>("user_account"));
+SDK_TABLE(AccountImpersonated, AccountImpersonated, json<&T::GameAccount>("account"), json<&T::Token>("token"));
+SDK_TABLE(FolioAccount, FolioAccount, json<&T::Token>("token"), json<&T::UserId>("userId"),
+          json<&T::Id, IdNumber>("qid"), json<&T::Password>("password"));
+SDK_TABLE(SecurityChallengeInfo, Challenge, json<&T::FaceboookId>("facebook"), json<&T::EmailAuthId>("email_authcode"),
+          json<&T::EmailPasswordId>("email_password"), json<&T::Captcha>("captcha"));
+SDK_TABLE(SecurityChallengeInfo::Option, Option, json<&T::Id>("id"), json<&T::Label>("label"));

@@ -1,0 +1,63 @@
+#include "sdk/services/player_id/player_id_client.h"
+
+namespace sdk {
+
+using base::Value;
+
+namespace {
+
+const Value& member(const Value& object, std::string_view name) {
+  if (const Value* found = object.find(name)) return *found;
+  throw base::NotFound("The answer has no \"" + std::string(name) + "\".");
+}
+
+}  // namespace
+
+Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPidsForPrimaryQids(std::vector<Qid> qids) {
+  return GetPidsForPrimaryQids(client_ && client_->HasUserAuth() ? client_->Session() : nullptr, std::move(qids));
+}
+
+Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPidsForPrimaryQids(
+    ServiceSessionPtr overrideSession, std::vector<Qid> qids) {
+  const auto settings = client_ ? client_->Settings() : nullptr;
+  const std::string app = settings ? settings->QorvaneAppId.value_or("") : "";
+  return ServiceOperation<TransportError>(client_, WebMethod::Post, "playerId/get")
+      .needs(!qids.empty(), "Must have at least one qid to get player IDs for.")
+      .needs(overrideSession, "No user session set for service calls.")
+      .as(overrideSession)
+      .with("appIds", std::vector{app})
+      .with("networkIds", qids)
+      .read([app](const Value& answer) {
+        Mappings mappings;
+        for (const Value& item : member(answer, "list").asList()) {
+          if (!item.isMap()) continue;
+          for (const auto& [qid, player] : member(member(item, "playerIds"), app).asMap()) {
+            if (!player.isMap()) continue;
+            mappings.set(Qid(std::string_view(qid)), PidInfo{static_cast<Snid>(member(player, "snId").asInt()),
+                                                             Pid(member(player, "playerId").asText())});
+          }
+        }
+        return mappings;
+      });
+}
+
+Task<Result<QidsService::Mappings, MapQidsError>> QidsService::MapSnuidsToQids(Snid fromNetwork,
+                                                                               std::vector<Snuid> snuids) {
+  return ServiceOperation<MapQidsError>(client_, WebMethod::Post, "qids/map")
+      .with("fromNetwork", static_cast<int32_t>(fromNetwork))
+      .with("uids", snuids)
+      .with("includeCreated", true)
+      .read([](const Value& answer) {
+        static const std::string network = std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork));
+        Mappings mappings;
+        for (const auto& [uid, entry] : answer.asMap()) {
+          const Snuid snuid{std::string(std::string_view(uid))};
+          const Value& created = entry["created"];
+          mappings.set(snuid, QidMappingData{snuid, Qid(member(entry, network).asText()),
+                                             !created.isNull() && created.asBool()});
+        }
+        return mappings;
+      });
+}
+
+}  // namespace sdk

@@ -1,0 +1,59 @@
+// Who is who: between the maker's accounts, the players of this game and the users of social networks.
+#pragma once
+
+#include "sdk/services/call.h"
+
+namespace sdk {
+
+enum class MapQidsError : int32_t { Unknown = -1, InternalError = -2, InvalidSnuids = -3 };
+
+class PlayerIdService {
+ public:
+  explicit PlayerIdService(ServiceClientPtr client) : client_(std::move(client)) {}
+  // The players of this game behind these accounts.
+  using Mappings = base::OrderedMap<Qid, PidInfo>;
+  Task<Result<Mappings, TransportError>> GetPidsForPrimaryQids(std::vector<Qid> qids);
+  Task<Result<Mappings, TransportError>> GetPidsForPrimaryQids(ServiceSessionPtr overrideSession,
+                                                               std::vector<Qid> qids);
+
+ private:
+  const ServiceClientPtr client_;
+};
+
+struct QidMappingData {
+  sdk::Snuid Snuid;
+  sdk::Qid Qid;
+  bool IsCreated = false;  // by this very question
+};
+
+class QidsService {
+ public:
+  explicit QidsService(ServiceClientPtr client) : client_(std::move(client)) {}
+  using Mappings = base::OrderedMap<Snuid, QidMappingData>;
+  Task<Result<Mappings, MapQidsError>> MapSnuidsToQids(Snid fromNetwork, std::vector<Snuid> snuids);
+
+ private:
+  const ServiceClientPtr client_;
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::MapQidsError> {
+  using enum sdk::MapQidsError;
+  static constexpr EnumName list[] = {
+      {"Unknown", Unknown}, {"InternalError", InternalError}, {"InvalidSnuids", InvalidSnuids}};
+};
+template <>
+struct sdk::ServiceErrors<sdk::MapQidsError> {
+  static constexpr MapQidsError unknown = MapQidsError::Unknown, internal = MapQidsError::InternalError,
+                                refused = MapQidsError::InvalidSnuids;
+  static constexpr ServiceError<MapQidsError> table[] = {
+      {"plugin.argumentException|Invalid input for mapping", MapQidsError::InvalidSnuids}};
+};
+template <>
+struct sdk::ServiceErrors<sdk::TransportError> {
+  static constexpr TransportError unknown = TransportError::Unknown, internal = TransportError::InternalError,
+                                  refused = TransportError::PreconditionFailed;
+  static constexpr std::span<const ServiceError<TransportError>> table{};
+};

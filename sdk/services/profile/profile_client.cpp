@@ -1,0 +1,167 @@
+#include "sdk/services/profile/profile_client.h"
+
+namespace sdk {
+
+using base::Value;
+using enum ProfileServiceErrorCategory;
+
+namespace {
+
+struct CategoryText {
+  struct Row {
+    const char* text;
+    ProfileServiceErrorCategory category;
+  };
+  static constexpr Row rows[] = {{"profile.not_found", NotFound},
+                                 {"profile.username.violation", UsernameViolation},
+                                 {"profile.batch_size_exceeded", BatchSizeExceeded},
+                                 {"profile.attributes.violation", AttributesViolation},
+                                 {"profile.search.error", SearchError},
+                                 {"profile.compliance.error", ComplianceError}};
+  static Value write(ProfileServiceErrorCategory category) {
+    for (const Row& row : rows) {
+      if (row.category == category) return row.text;
+    }
+    return {};
+  }
+  static void read(const Value& json, ProfileServiceErrorCategory& category) {
+    for (const Row& row : rows) {
+      if (json.asText() == row.text) category = row.category;
+    }
+    if (category == Unknown) Log<ProfileService>::Warn("Unknown ProfileServiceErrorCategory type: {0}", json.asText());
+  }
+};
+struct GenderText {
+  static Value write(const std::optional<Gender>& gender) {
+    return gender ? Value(*gender == Gender::Male ? "male" : "female") : Value();
+  }
+  static void read(const Value& json, std::optional<Gender>& gender) {
+    if (json.asText() == "male") gender = Gender::Male;
+    if (json.asText() == "female") gender = Gender::Female;
+  }
+};
+struct IsoDate {
+  static Value write(const base::Date& date) { return base::toText(date, "o"); }
+  static void read(const Value& json, base::Date& date) {
+    base::OffsetDate read;
+    if (base::parse(json.asText(), read) == base::Parse::Ok) date = {read.utcTicks(), base::DateKind::Utc};
+  }
+};
+
+using Operation = ServiceOperation<ProfileErrorData>;
+
+ProfileErrorData ownError(Trouble trouble, std::string text) {
+  if (trouble == Trouble::Refused) return {1, PreconditionFailure, std::move(text), {}};
+  return {10000, Unknown, std::move(text), {}};
+}
+Profile profileIn(const Value& data) {
+  auto profile = fromJson<Profile>(data);
+  if (!profile) throw base::BadFormat("The answer has no profile.");
+  return std::move(*profile);
+}
+std::vector<Profile> profilesIn(const Value& data) {
+  return fromJson<std::vector<Profile>>(data).value_or(std::vector<Profile>());
+}
+
+template <class T>
+std::optional<T> either(const std::optional<T>& given, const std::optional<T>& otherwise) {
+  return given ? given : otherwise;
+}
+
+}  // namespace
+
+std::string ProfileErrorData::ToString() const { return logText(*this); }
+
+Task<ProfileResult> ProfileService::Get(Pid playerId) {
+  return readEnvelope<ProfileErrorData>(
+      Operation(client_, WebMethod::Get, "playerprofile/v1/app/{app}/player/{}", playerId), profileIn, ownError);
+}
+
+Task<Result<ProfileService::Profiles, ProfileErrorData>> ProfileService::Get(std::vector<Pid> playerIds) {
+  return readEnvelope<ProfileErrorData>(
+      Operation(client_, WebMethod::Post, "playerprofile/v1/app/{app}/players/batchget").with("ids", playerIds),
+      [](const Value& data) {
+        Profiles profiles;
+        for (Profile& profile : profilesIn(data)) profiles.set(profile.PlayerId, std::move(profile));
+        return profiles;
+      },
+      ownError);
+}
+
+Task<ProfileResult> ProfileService::Set(Pid playerId, ProfileParameters parameters) {
+  return readEnvelope<ProfileErrorData>(
+      Operation(client_, WebMethod::Put, "playerprofile/v1/app/{app}/player/{}", playerId).body(toJson(parameters)),
+      profileIn, ownError);
+}
+
+Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters parameters) {
+  const std::shared_ptr<ProfileService> self = std::make_shared<ProfileService>(client_);  // it has no state of its own
+  return CallbackOrForwardErrors(Get(playerId), [self, playerId, parameters](const Task<ProfileResult>& ended) {
+    const ProfileResult& known = ended.value();
+    if (!known.IsSuccessful() && (known.ErrorInfo()->Error.Category != NotFound || !parameters.Name))
+      return base::finished(known);
+    const Profile before = known.IsSuccessful() ? known.SuccessValue() : Profile();
+    const ProfileAttributes given = parameters.Attributes.value_or(ProfileAttributes());
+    ProfileParameters merged;
+    merged.Name = either(parameters.Name, before.Name);
+    merged.Attributes = ProfileAttributes{.FirstName = either(given.FirstName, before.Attributes.FirstName),
+                                          .LastName = either(given.LastName, before.Attributes.LastName),
+                                          .Gender = either(given.Gender, before.Attributes.Gender),
+                                          .Age = either(given.Age, before.Attributes.Age),
+                                          .Picture = either(given.Picture, before.Attributes.Picture)};
+    merged.Metadata = parameters.Metadata.size() ? parameters.Metadata : before.Metadata;
+    return self->Set(playerId, merged);
+  });
+}
+
+Task<Result<bool, ProfileErrorData>> ProfileService::Delete(Pid playerId) {
+  return readEnvelope<ProfileErrorData>(
+      Operation(client_, WebMethod::Delete, "playerprofile/v1/app/{app}/player/{}", playerId),
+      [](const Value&) { return true; }, ownError);
+}
+
+Task<Result<std::vector<Profile>, ProfileErrorData>> ProfileService::Search(std::string name, int32_t offset,
+                                                                            int32_t limit) {
+  const Value parameters = Value::map({{"profile_name", name}, {"offset", offset}, {"limit", limit}});
+  return readEnvelope<ProfileErrorData>(
+      Operation(client_, WebMethod::Post, "playerprofile/v1/app/{app}/players/search").with("params", parameters),
+      profilesIn, ownError);
+}
+
+Task<Option<Profile>> ProfileCache::Fetch(const Pid& player) {
+  return CallbackOrForwardErrors(service_->Get(player), [](const Task<ProfileResult>& ended) {
+    const ProfileResult& result = ended.value();
+    return result.IsSuccessful() ? Option<Profile>::Some(result.SuccessValue()) : Option<Profile>();
+  });
+}
+Task<ProfileCache::Values> ProfileCache::Fetch(const Keys& players) {
+  std::vector<Pid> wanted;
+  for (const Pid& player : players) wanted.push_back(player);
+  return CallbackOrForwardErrors(service_->Get(std::move(wanted)),
+                                 [](const Task<Result<Values, ProfileErrorData>>& ended) {
+                                   const auto& result = ended.value();
+                                   return result.IsSuccessful() ? result.SuccessValue() : Values();
+                                 });
+}
+
+}  // namespace sdk
+
+using namespace sdk;
+static constexpr auto kAttributes = std::to_array<base::Entry>(
+    {json<&ProfileAttributes::FirstName>("first_name"), json<&ProfileAttributes::LastName>("last_name"),
+     json<&ProfileAttributes::Gender, GenderText>("gender"), json<&ProfileAttributes::Age, NumberText>("age"),
+     json<&ProfileAttributes::Picture>("profile_picture_url"), json<&ProfileAttributes::AdsOptOut>("ads_opt_out")});
+constinit const std::span<const base::Entry> base::Fields<sdk::ProfileAttributes>::list = kAttributes;
+static constexpr auto kProfile = std::to_array<base::Entry>(
+    {json<&Profile::PlayerId>("id"), json<&Profile::Name>("profile_name"), json<&Profile::Suffix>("suffix"),
+     json<&Profile::Attributes>("attributes"), json<&Profile::Metadata>("metadata"),
+     json<&Profile::CreatedAt, IsoDate>("created_at"), json<&Profile::UpdatedAt, IsoDate>("updated_at")});
+constinit const std::span<const base::Entry> base::Fields<sdk::Profile>::list = kProfile;
+static constexpr auto kParameters = std::to_array<base::Entry>({json<&ProfileParameters::Name>("profile_name"),
+                                                                json<&ProfileParameters::Attributes>("attributes"),
+                                                                json<&ProfileParameters::Metadata>("metadata")});
+constinit const std::span<const base::Entry> base::Fields<sdk::ProfileParameters>::list = kParameters;
+static constexpr auto kError = std::to_array<base::Entry>(
+    {json<&ProfileErrorData::Code>("code"), json<&ProfileErrorData::Category, CategoryText>("category"),
+     json<&ProfileErrorData::Message>("message"), json<&ProfileErrorData::Details>("details")});
+constinit const std::span<const base::Entry> base::Fields<sdk::ProfileErrorData>::list = kError;

@@ -1,0 +1,86 @@
+#include "sdk/bootstrap/zaredi_vireve.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace sdk {
+namespace {
+
+struct TheSdk : testing::Test {
+  TheSdk() {
+    settings.AppId = "1";
+    settings.AppVersion = "2.0";
+    settings.CommonSettings.ConsoleLoggingMatchPattern.reset();
+    settings.CommonSettings.OverridePreferences = std::make_shared<InMemoryPreferences>();
+    settings.CommonSettings.OverrideThreadDispatcher = dispatcher;
+    settings.AuthenticationFlow.HandleFrictionlessRecovery = nullptr;
+  }
+  ~TheSdk() override { FeaturesEnabledSwitch::Current() = {}; }
+
+  template <class Until>
+  void run(Until until) {
+    while (!until()) {
+      kit::Connection::queue->run();
+      dispatcher->Update();
+      std::this_thread::yield();
+    }
+  }
+
+  std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
+  ZarediVireveSettings settings;
+};
+
+TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
+  LogRecorder log(LogLevel::Info);
+  {
+    ZarediVireve sdk(settings.Build());
+    EXPECT_TRUE(sdk.Net() && sdk.Log() && sdk.Identity() && sdk.Authentication() && sdk.Storage());
+    EXPECT_FALSE(sdk.Profile());
+    const auto lines = log.take();
+    EXPECT_EQ(std::count(lines.begin(), lines.end(), "INFO ZarediVireveProfile disabled"), 1);
+  }
+  FeaturesEnabledSwitch::Current().CommonEnabled = false;
+  {
+    ZarediVireve sdk(settings.Build());
+    EXPECT_FALSE(sdk.Net() || sdk.Log() || sdk.Identity() || sdk.Authentication() || sdk.Storage());
+  }
+  log.take();
+  FeaturesEnabledSwitch::DisableAll();
+  ZarediVireve sdk(settings.Build());
+  EXPECT_EQ(log.take().size(), 6u);
+  sdk.Dispose();
+  sdk.Dispose();
+  settings.AppId.clear();
+  EXPECT_EQ(settings.Build(), nullptr);
+  EXPECT_FALSE(ZarediVireve(nullptr).Net());
+}
+
+TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
+  backend::Backend backend({}, backend::allServices());
+  settings.CommonSettings.QorvaneServiceUrl = backend.url();
+  std::vector<std::string> order;
+  settings.AcquiredSessionDelegate = [&](Snid network) { order.push_back("session " + base::nameOf(network)); };
+  ZarediVireve sdk(settings.Build());
+  sdk.WhenReady([&](const ServiceSession& session) { order.push_back(session.PlayerId().ToString()); });
+  Log<TheSdk>::Error("nobody is logged in yet");
+  const auto logging = sdk.Authentication()->Flow()->Login(true);
+  run([&] { return logging.ended() && !backend.received("logs").empty(); });
+  EXPECT_EQ(order, (std::vector<std::string>{"session QisGameAccount",
+                                             logging.value().SuccessValue().GameAccount->PlayerId.ToString()}));
+  EXPECT_EQ(backend.received("logs").front()["message"].asText(), "nobody is logged in yet");
+}
+
+TEST_F(TheSdk, HearsFaultsThatNobodyRead) {
+  std::string heard;
+  settings.CommonSettings.TaskExceptionDelegate = [&](std::exception_ptr error) { heard = base::messageOf(error); };
+  ZarediVireve sdk(settings.Build());
+  base::faulted(base::Error("lost"));
+  run([&] { return !heard.empty(); });
+  EXPECT_EQ(heard, "lost");
+}
+
+}  // namespace
+}  // namespace sdk

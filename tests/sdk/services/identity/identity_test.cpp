@@ -1,0 +1,84 @@
+// The client of the identity service against answers that the real one gives rarely or never.
+#include <gtest/gtest.h>
+
+#include "sdk/services/identity/identity_client.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/kit/web_server.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace sdk {
+namespace {
+
+using Category = IdentityServiceErrorCategory;
+
+struct IdentityAnswers : testing::Test {
+  kit::WebServer server;
+  kit::Connection line{server.url()};
+  IdentityService identity{line.client};
+  const LoginCredentials login{AuthenticationMethod::QorvaneEmailAuthCode, "a@b", "123456"};
+};
+
+TEST_F(IdentityAnswers, AreAccountsOrErrors) {
+  const struct {
+    const char* answer;
+    Category category;
+    const char* message;
+  } cases[] = {
+      {"", Category::NoConnection, "No Internet connection."},
+      {"<html>", Category::Unknown, "Failed to parse result."},
+      {"null", Category::Unknown, "Failed to parse result."},
+      {R"({"http_code":200})", Category::Unknown, "Failed to parse result."},
+      {R"({"http_code":200,"data":{"game_account":{"player_id":"5"}}})", Category::Unknown, "Failed to parse result."},
+      {R"({"http_code":500,"error_data":null})", Category::Unknown, "The service gave no reason."},
+      {R"({"error_data":{"code":7,"category":"qis.something.new","message":"m"}})", Category::Unknown, "m"},
+      {R"({"http_code":400,"error_data":{"category":"v6.account.extLogin.attached.to.other.account","message":"m",
+           "detail":{"game_account_id":"20000000002"},"trace":"x"}})",
+       Category::ExtLoginAttachedToDifferentAccount, "m"}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.answer);
+    server.on("qis/v2/app/7/account/recover", {200, one.answer});
+    const auto recovered = line.wait(identity.Recover({.Login = login}));
+    ASSERT_FALSE(recovered.IsSuccessful());
+    const IdentityServiceError& error = recovered.ErrorInfo()->Error;
+    EXPECT_EQ(error.Category, one.category);
+    EXPECT_EQ(error.Message, one.message);
+    const bool conflict = one.category == Category::ExtLoginAttachedToDifferentAccount;
+    EXPECT_EQ(conflictingPlayer(error.Detail), conflict ? std::optional(Pid(int64_t{20000000002})) : std::nullopt);
+  }
+  const size_t asked = server.count();
+  EXPECT_EQ(line.wait(identity.Recover({})).ErrorInfo()->Error.Category, Category::PreconditionFailure);
+  EXPECT_EQ(line.wait(identity.Attach({}, {.Login = login})).ErrorInfo()->Error.Category,
+            Category::PreconditionFailure);
+  EXPECT_EQ(server.count(), asked);  // nobody is logged in
+}
+
+TEST_F(IdentityAnswers, NeverLeaveTheDeviceInTheClear) {
+  for (const char* address : {"http://example.org/", "http://127.0.0.1.example.org/", "ftp://127.0.0.1/"}) {
+    IdentityService elsewhere(kit::Connection(address).client);
+    EXPECT_EQ(line.wait(elsewhere.Info(login, {})).ErrorInfo()->Error.Category, Category::PreconditionFailure)
+        << address;
+  }
+}
+
+TEST(IdentityRecords, KeepTheirOddForms) {
+  LogRecorder log(LogLevel::Info);
+  const auto account = *fromJsonText<GameAccount>(
+      R"({"app_id":1,"player_id":"2001","active":true,"logins":[{"sn_id":5,"qid":"7"},{"sn_id":1,"qid":"8"},null]})");
+  EXPECT_EQ(account.Logins->size(), 1u);
+  EXPECT_EQ(account.Logins->at(Snid::Facebook), Qid(int64_t{8}));
+  QisToken token{"t",
+                 base::Date::fromUnixSeconds(1700000000.5),
+                 base::Date::fromUnixSeconds(1700086400.9),
+                 {AuthenticationMethod::Facebook}};
+  EXPECT_EQ(*fromJson<QisToken>(toJson(token)), token);
+  token.AuthenticationContexts = {AuthenticationMethod::GooglePlayGames};
+  EXPECT_TRUE(fromJson<QisToken>(toJson(token))->AuthenticationContexts.empty());  // written "GPG", known as "GG"
+  EXPECT_THROW(fromJsonText<FolioAccount>(R"({"qid":"123"})"), base::Error);
+  EXPECT_EQ(fromJsonText<FolioAccount>(R"({"qid":123})")->Id, Qid(int64_t{123}));
+  EXPECT_EQ(fromJsonText<LoginCredentials>(R"({"type":"XYZ"})")->Type, AuthenticationMethod::QorvaneSso);
+  const std::string shown = LoginCredentials{AuthenticationMethod::Facebook, "5", "token"}.ToString();
+  EXPECT_EQ(shown, R"({"type":"FB","id":"5","secret":"***"})");
+}
+
+}  // namespace
+}  // namespace sdk
