@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <unordered_map>
 
@@ -10,6 +11,18 @@
 #include "base/tasks/clock.h"
 
 namespace base {
+
+namespace {
+
+std::atomic<int> underWay{0};
+struct UnderWay {
+  UnderWay() { ++underWay; }
+  ~UnderWay() { --underWay; }
+};
+
+}  // namespace
+
+int httpUnderWay() { return underWay; }
 
 struct HttpRequest::State {
   explicit State(HttpCall given) : call(std::move(given)), curl(call.method, call.url, call.headers, call.body) {}
@@ -21,6 +34,7 @@ struct HttpRequest::State {
   int64_t status = 0;
   bool timedOut = false, sent = false;
   TimeSpan deadline;  // zero: none
+  std::optional<UnderWay> way;
   std::atomic<float> upload{0}, download{0};
   std::atomic<bool> done{false};  // everything above belongs to the loop until this is set
 
@@ -193,6 +207,7 @@ void HttpRequest::State::finish(CURLcode code) {
   if (error.empty() && status >= 400) error = head.statusLine;
   upload = 1;
   download = 1;
+  way.reset();
   done.store(true, std::memory_order_release);
 }
 
@@ -205,6 +220,7 @@ HttpRequest::~HttpRequest() {
 void HttpRequest::send() {
   if (std::exchange(state_->sent, true)) throw BadOperation("A request is sent once.");
   state_->prepare();
+  state_->way.emplace();
   HttpLoop::get().add(state_);
 }
 

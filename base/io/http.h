@@ -45,6 +45,10 @@ class HttpRequest {
   std::shared_ptr<State> state_;
 };
 
+// Requests that have been sent and not answered, in the whole program. Whoever steps the game's time by hand lets it
+// stand meanwhile: answers take real time.
+int httpUnderWay();
+
 // The only opening in certificate checks: a further authority, for tests. An empty name takes it back.
 void trustAuthority(const std::string& certificateFile);
 std::string trustedAuthority();

@@ -22,13 +22,10 @@
 
 namespace engine {
 
-namespace {
-
-class Game {
+class GameRun::Parts {
  public:
-  explicit Game(const GameOptions& options)
-      : options_(options),
-        window_({options.title, options.size, options.offscreen},
+  explicit Parts(const GameOptions& options)
+      : window_({options.title, options.size, options.offscreen},
                 {[this](bool paused) { steps_.pause(paused); }, [this] { leaving_ = true; }}) {
     registerDrawTypes();
     registerSoundTypes();
@@ -37,31 +34,29 @@ class Game {
     if (!options.offscreen) speakers_ = std::make_unique<al::Speakers>();
     setSoundOutput(speakers_.get());
     learnGraphics();
-    app_.at(Phase::Input).add(base::handler<&Game::measure>(this));
-    app_.at(Phase::Draw).add(base::handler<&Game::draw>(this));
+    app_.at(Phase::Input).add(base::handler<&Parts::measure>(this));
+    app_.at(Phase::Draw).add(base::handler<&Parts::draw>(this));
   }
 
-  ~Game() {
+  ~Parts() {
     setSoundOutput(nullptr);
     onMissing({});
   }
 
-  void run(const std::function<void(App&)>& begin) {
-    Theme::use("ui/theme");
-    begin(app_);
-    base::TimeSpan last = base::steadyNow();
-    for (int count = 0; !leaving_ && !app_.quitting() && (options_.frames == 0 || count < options_.frames); ++count) {
-      window_.poll();
-      while (app_.paused() && !leaving_) window_.wait(0.5);
-      const base::TimeSpan now = base::steadyNow();
-      app_.frame(options_.step > 0 ? options_.step : (now - last).totalSeconds());
-      if (typing_ != wantsKeyboard()) (typing_ = wantsKeyboard()) ? window_.startTyping() : window_.stopTyping();
-      last = now;
-      if (options_.step > 0) continue;
-      base::rest(1.0 / std::max(1, app_.time().targetRate) - (base::steadyNow() - now).totalSeconds());
-    }
-    if (!options_.picture.empty()) writePng(options_.picture, device_.picture());
+  void poll() {
+    window_.poll();
+    while (app_.paused() && !leaving_) window_.wait(0.5);
   }
+
+  void frame(double seconds, bool drawn) {
+    drawn_ = drawn;
+    app_.frame(seconds);
+    if (typing_ != wantsKeyboard()) (typing_ = wantsKeyboard()) ? window_.startTyping() : window_.stopTyping();
+  }
+
+  bool leaving() const { return leaving_ || app_.quitting(); }
+  App& app() { return app_; }
+  void keepPicture(const std::string& file) { writePng(file, device_.picture()); }
 
  private:
   static void learnGraphics() {
@@ -77,6 +72,7 @@ class Game {
   void measure() { setScreenSize(screen().size()); }
 
   void draw() {
+    if (!drawn_) return;
     frame_.clear();
     frame_.globals = globalValues();
     frame_.time = static_cast<float>(app_.time().now);
@@ -87,8 +83,7 @@ class Game {
     window_.show();
   }
 
-  const GameOptions& options_;
-  bool leaving_ = false, typing_ = false;
+  bool leaving_ = false, typing_ = false, drawn_ = true;
   Window window_;
   gl::Device device_;
   Frame frame_;
@@ -98,15 +93,43 @@ class Game {
   InterfaceSteps interface_{app_};
 };
 
-}  // namespace
-
-void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
+static void openData(const GameOptions& options) {
   base::MainThread::adopt();
   gatherDeviceFacts(options.dataFolder, options.contentFolders.empty() ? std::string() : options.contentFolders[0]);
   openPreferences(base::joinPath(options.dataFolder, "preferences.json"));
   if (!preferences().warning().empty()) writeConsole(ConsoleKind::Warning, preferences().warning(), "Preferences");
-  Game(options).run(begin);
+}
+
+GameRun::GameRun(const GameOptions& options) {
+  openData(options);
+  parts_ = std::make_unique<Parts>(options);
+  Theme::use("ui/theme");
+}
+
+GameRun::~GameRun() {
+  parts_.reset();
   preferences().save();
+}
+
+App& GameRun::app() { return parts_->app(); }
+void GameRun::frame(double seconds, bool drawn) { parts_->frame(seconds, drawn); }
+void GameRun::poll() { parts_->poll(); }
+bool GameRun::leaving() const { return parts_->leaving(); }
+void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); }
+
+void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
+  GameRun run(options);
+  begin(run.app());
+  base::TimeSpan last = base::steadyNow();
+  for (int count = 0; !run.leaving() && (options.frames == 0 || count < options.frames); ++count) {
+    run.poll();
+    const base::TimeSpan now = base::steadyNow();
+    run.frame(options.step > 0 ? options.step : (now - last).totalSeconds());
+    last = now;
+    if (options.step > 0) continue;
+    base::rest(1.0 / std::max(1, run.app().time().targetRate) - (base::steadyNow() - now).totalSeconds());
+  }
+  if (!options.picture.empty()) run.keepPicture(options.picture);
 }
 
 }  // namespace engine

@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <glm/vec2.hpp>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,23 @@ struct GameOptions {
   std::string picture;                      // a file for the last frame
   std::vector<std::string> contentFolders;  // what is built in; the first one wins
   std::string dataFolder;                   // the player's own files
+};
+
+// The window with everything that draws and sounds, for whoever steps the frames himself.
+class GameRun {
+ public:
+  explicit GameRun(const GameOptions& options);
+  ~GameRun();
+
+  App& app();
+  void frame(double seconds, bool drawn = true);
+  void poll();                                // what the window has to say; waits while the game is paused
+  bool leaving() const;                       // the player closes the window, or the game has quit
+  void keepPicture(const std::string& file);  // the last frame that was drawn, as a PNG
+
+ private:
+  class Parts;
+  std::unique_ptr<Parts> parts_;
 };
 
 // `begin` runs before the first frame and loads the first scene. Throws when that cannot be reached.

@@ -1,0 +1,257 @@
+#include "app/rehearsal/player.h"
+
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+#include <thread>
+
+#include "app/product.h"
+#include "base/data/random.h"
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "base/io/http.h"
+#include "engine/device/facts.h"
+#include "engine/device/input.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/layers.h"
+#include "engine/ui/label.h"
+#include "engine/ui/pointer/event_system.h"
+#include "engine/ui/rect.h"
+
+namespace app {
+
+using engine::InputEvent;
+using engine::SceneObject;
+
+namespace {
+constexpr double kPatience = 5;  // seconds of the game
+constexpr uint64_t kLuck = 7;    // the same in every rehearsal
+
+base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
+
+const std::string& word(const Step& step, size_t index) {
+  if (index >= step.words.size()) throw base::BadFormat("\"" + step.verb + "\" needs more words");
+  return step.words[index].text;
+}
+}  // namespace
+
+Player::Player(const Options& options, const std::string& content, const std::string& pictures, Life& life)
+    : life_(life),
+      pictures_(pictures),
+      clock_(std::make_shared<base::ManualClock>(beginning())),
+      clockHold_(base::useClock(clock_)),
+      run_(options) {
+  clock_->advance(base::TimeSpan{life.clock});
+  base::chance() = base::Random(kLuck);
+  engine::deviceFacts().touchScreen = true;
+  product_ = std::make_unique<Product>(run_.app(), options, content);
+}
+
+Player::~Player() = default;
+
+// Answers take real time, so the game's own stands still while one is on its way.
+void Player::frame(double seconds, bool drawn) {
+  for (int patience = 0; base::httpUnderWay() > 0 && patience < 20'000; ++patience)
+    std::this_thread::sleep_for(std::chrono::microseconds(50));
+  clock_->advance(seconds);
+  run_.frame(seconds, drawn);
+  life_.clock = clock_->steady().ticks;
+  if (run_.leaving()) throw base::BadOperation("the game has ended by itself");
+}
+
+void Player::pass(double seconds) {
+  const double step = seconds > 20 ? 0.1 : 1.0 / 60;
+  for (double passed = 0; passed < seconds; passed += step) frame(step);
+}
+
+// The game lies in the background meanwhile.
+void Player::leaveFor(double seconds) {
+  run_.app().pause(true);
+  clock_->advance(seconds);
+  run_.app().pause(false);
+  pass(0.1);
+}
+
+void Player::post(int kind, glm::vec2 at, int finger) {
+  engine::input().post({.kind = static_cast<InputEvent::Kind>(kind), .number = finger, .position = at});
+}
+
+std::optional<Player::Place> Player::look(const Step::Word& word) {
+  const glm::vec2 screen(engine::screenSize());
+  if (word.quoted) {
+    for (engine::Label* label : run_.app().world().all<engine::Label>()) {
+      if (label->text() != word.text) continue;
+      const engine::Box box = label->object().get<engine::Rect>()->box();
+      const glm::vec3 middle = label->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
+      return Place{engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle), &label->object()};
+    }
+    return std::nullopt;
+  }
+  int x = 0, y = 0;
+  if (std::sscanf(word.text.c_str(), "@%d,%d", &x, &y) == 2) {
+    const engine::Camera* eye = engine::Camera::main();
+    if (!eye) return std::nullopt;
+    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f})};
+  }
+  if (std::sscanf(word.text.c_str(), "%d%%,%d%%", &x, &y) == 2)
+    return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};
+  SceneObject* object = run_.app().world().find(word.text);
+  if (!object) return std::nullopt;
+  if (const auto* rect = object->get<engine::Rect>()) {
+    const engine::Box box = rect->box();
+    const glm::vec3 middle = object->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
+    return Place{engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle), object};
+  }
+  const engine::Camera* eye = engine::Camera::main();
+  return eye ? std::optional(Place{eye->worldToScreen(object->transform().position()), object}) : std::nullopt;
+}
+
+Player::Place Player::find(const Step::Word& word, double patience) {
+  std::optional<Place> before;
+  for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
+    const auto now = look(word);
+    if (now && before && glm::distance(now->point, before->point) < 0.5f) return *now;
+    before = now;
+    frame();
+  }
+  if (before) throw base::NotFound(word.text + " never stands still");
+  throw base::NotFound("there is no " + word.text);
+}
+
+// What a finger would touch instead.
+std::optional<std::string> Player::covered(const Place& place) const {
+  const glm::vec2 screen(engine::screenSize());
+  if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y)
+    return "the edge of the screen";
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().hits(place.point, hits);
+  if (hits.empty()) return std::nullopt;
+  SceneObject* top = hits.front().object.get();
+  const bool interface = hits.front().distance == 0;
+  if (!place.object) return interface && top->get<engine::Rect>() ? std::optional(top->name()) : std::nullopt;
+  if (top->isBelow(*place.object) || place.object->isBelow(*top)) return std::nullopt;
+  return top->name();
+}
+
+void Player::tap(const Place& place) {
+  if (const auto other = covered(place)) throw base::BadOperation("it lies under " + *other);
+  post(static_cast<int>(InputEvent::Kind::TouchDown), place.point);
+  frame();
+  frame();
+  post(static_cast<int>(InputEvent::Kind::TouchUp), place.point);
+  frame();
+  frame();
+}
+
+void Player::drag(glm::vec2 from, glm::vec2 to, double hold) {
+  constexpr int kSteps = 24;
+  post(static_cast<int>(InputEvent::Kind::TouchDown), from);
+  frame();
+  if (hold > 0) pass(hold);
+  for (int i = 1; i <= kSteps; ++i) {
+    post(static_cast<int>(InputEvent::Kind::TouchMove), glm::mix(from, to, static_cast<float>(i) / kSteps));
+    frame();
+  }
+  frame();
+  post(static_cast<int>(InputEvent::Kind::TouchUp), to);
+  frame();
+  frame();
+}
+
+// Two fingers around the middle of the screen.
+void Player::pinch(float factor) {
+  constexpr int kSteps = 20;
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
+  const float wide = middle.x * 0.8f;
+  const float from = factor > 1 ? wide / factor : wide, to = factor > 1 ? wide : wide * factor;
+  const auto at = [&](float half, int finger) { return middle + glm::vec2(finger == 0 ? -half : half, 0); };
+  for (int finger : {0, 1}) post(static_cast<int>(InputEvent::Kind::TouchDown), at(from, finger), finger);
+  frame();
+  for (int i = 1; i <= kSteps; ++i) {
+    const float half = glm::mix(from, to, static_cast<float>(i) / kSteps);
+    for (int finger : {0, 1}) post(static_cast<int>(InputEvent::Kind::TouchMove), at(half, finger), finger);
+    frame();
+  }
+  for (int finger : {0, 1}) post(static_cast<int>(InputEvent::Kind::TouchUp), at(to, finger), finger);
+  pass(0.5);
+}
+
+// Moves the camera by finger until the tile lies where nothing covers it.
+void Player::bring(const std::string& tile) {
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f);
+  for (int tries = 0; tries < 12; ++tries) {
+    const Place place = find({tile, false}, kPatience);
+    if (!covered(place)) return;
+    const glm::vec2 away = middle - place.point;
+    const float most = middle.x * 0.8f;
+    const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
+    drag(middle - way / 2.0f, middle + way / 2.0f, 0);
+    pass(0.4);
+  }
+  throw base::BadOperation(tile + " cannot be brought into view");
+}
+
+void Player::does(const Step& step) {
+  const std::string& verb = step.verb;
+  const auto place = [&](size_t index) {
+    word(step, index);
+    if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0) bring(step.words[index].text);
+    return find(step.words[index], kPatience);
+  };
+  if (verb == "tap") {
+    tap(place(0));
+  } else if (verb == "drag" || verb == "carry") {
+    const Place from = place(0), to = place(1);
+    drag(from.point, to.point, verb == "carry" ? 0.6 : 0);
+  } else if (verb == "hold") {
+    const Place at = place(0);
+    drag(at.point, at.point, step.words.size() > 1 ? readSeconds(word(step, 1)) : 0.6);
+  } else if (verb == "look") {
+    bring(word(step, 0));
+  } else if (verb == "pinch") {
+    pinch(std::stof(word(step, 0)));
+  } else if (verb == "back") {
+    engine::input().post({.kind = InputEvent::Kind::KeyDown, .key = engine::Key::Back});
+    frame();
+    engine::input().post({.kind = InputEvent::Kind::KeyUp, .key = engine::Key::Back});
+    frame();
+  } else if (verb == "type") {
+    engine::input().post({.kind = InputEvent::Kind::Text, .text = word(step, 0)});
+    frame();
+  } else if (verb == "wait") {
+    pass(readSeconds(word(step, 0)));
+  } else if (verb == "await") {
+    find(step.words.at(0), step.words.size() > 1 ? readSeconds(word(step, 1)) : 60);
+  } else if (verb == "missing") {
+    word(step, 0);
+    if (look(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
+  } else if (verb == "leave") {
+    leaveFor(readSeconds(word(step, 0)));
+  } else if (verb == "picture") {
+    frame(0, true);
+    if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, word(step, 0) + ".png"));
+  } else {
+    throw base::BadFormat("nobody knows how to \"" + verb + "\"");
+  }
+}
+
+Player::End Player::play(const std::vector<Step>& script) {
+  while (life_.step < script.size()) {
+    const Step& step = script[life_.step++];
+    if (step.verb == "restart") return End::Restart;
+    if (step.verb == "kill") return End::Kill;
+    try {
+      does(step);
+    } catch (const std::exception& error) {
+      std::string said = step.verb;
+      for (const auto& word : step.words) said += " " + word.text;
+      if (!pictures_.empty()) {
+        frame(0, true);
+        run_.keepPicture(base::joinPath(pictures_, "failed.png"));
+      }
+      throw base::Error("line " + std::to_string(step.line) + ", " + said + ": " + error.what());
+    }
+  }
+  return End::Script;
+}
+
+}  // namespace app

@@ -1,0 +1,67 @@
+// Plays the real game by a script: it moves the time, looks for what the script names, and touches it with fingers that
+// take the way of real ones. It touches only what a person could: what is covered, moves or lies off the screen is
+// none.
+#pragma once
+
+#include <glm/vec2.hpp>
+#include <memory>
+#include <optional>
+
+#include "app/options.h"
+#include "app/rehearsal/script.h"
+#include "base/tasks/clock.h"
+#include "engine/app/game.h"
+
+namespace engine {
+class SceneObject;
+}
+
+namespace app {
+
+class Product;
+
+class Player {
+ public:
+  // What the player keeps between two starts of the program.
+  struct Life {
+    size_t step = 0;    // the next one of the script
+    int64_t clock = 0;  // ticks that have passed since the beginning
+    bool started = false;
+  };
+
+  Player(const Options& options, const std::string& content, const std::string& pictures, Life& life);
+  ~Player();
+
+  // Until the script ends, or wants the program to end. Throws what could not be done.
+  enum class End { Script, Restart, Kill };
+  End play(const std::vector<Step>& script);
+
+ private:
+  struct Place {
+    glm::vec2 point;                        // pixels from the bottom-left
+    engine::SceneObject* object = nullptr;  // none: the ground
+  };
+
+  void does(const Step& step);
+  void frame(double seconds = 1.0 / 60, bool drawn = false);
+  void pass(double seconds);
+  void leaveFor(double seconds);
+
+  std::optional<Place> look(const Step::Word& word);    // as it is now
+  Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
+  std::optional<std::string> covered(const Place& place) const;
+  void bring(const std::string& tile);
+  void tap(const Place& place);
+  void drag(glm::vec2 from, glm::vec2 to, double hold);
+  void pinch(float factor);
+  void post(int kind, glm::vec2 at, int finger = 0);
+
+  Life& life_;
+  const std::string pictures_;
+  const std::shared_ptr<base::ManualClock> clock_;
+  const base::Hold clockHold_;
+  engine::GameRun run_;
+  std::unique_ptr<Product> product_;
+};
+
+}  // namespace app

@@ -1,0 +1,55 @@
+#include "app/rehearsal/script.h"
+
+#include <cstdlib>
+#include <sstream>
+
+#include "base/error/error.h"
+#include "base/io/files.h"
+
+namespace app {
+
+std::vector<Step> readScript(const std::string& file) {
+  std::vector<Step> steps;
+  std::istringstream lines(base::readText(file));
+  std::string line;
+  for (int number = 1; std::getline(lines, line); ++number) {
+    Step step{number};
+    for (size_t at = 0; at < line.size();) {
+      if (line[at] == ' ' || line[at] == '\t') {
+        ++at;
+      } else if (line[at] == '#') {
+        break;
+      } else if (line[at] == '"') {
+        const size_t end = line.find('"', at + 1);
+        if (end == std::string::npos) throw base::BadFormat(file + ":" + std::to_string(number) + ": a \" is missing");
+        step.words.push_back({line.substr(at + 1, end - at - 1), true});
+        at = end + 1;
+      } else {
+        const size_t end = std::min(line.find_first_of(" \t", at), line.size());
+        step.words.push_back({line.substr(at, end - at), false});
+        at = end;
+      }
+    }
+    if (step.words.empty()) continue;
+    step.verb = step.words.front().text;
+    step.words.erase(step.words.begin());
+    steps.push_back(std::move(step));
+  }
+  return steps;
+}
+
+double readSeconds(const std::string& text) {
+  char* end = nullptr;
+  const double number = std::strtod(text.c_str(), &end);
+  const std::string unit = end;
+  const double seconds = unit == "d"                   ? 86400
+                         : unit == "h"                 ? 3600
+                         : unit == "m"                 ? 60
+                         : unit.empty() || unit == "s" ? 1
+                                                       : 0;
+  if (end == text.c_str() || seconds == 0 || number < 0)
+    throw base::BadFormat("\"" + text + "\" is no time; 2.5, 30s, 20m, 3h and 2d are");
+  return number * seconds;
+}
+
+}  // namespace app
