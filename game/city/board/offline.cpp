@@ -53,7 +53,10 @@ base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   if (!read.IsSuccessful() && read.ErrorValue() != sdk::StorageError::DoesNotExist) co_return;
   const size_t length = read.IsSuccessful() ? base::units(read.SuccessValue().Blob.value_or("")) : 0;
   if (visiting_ || CityId.Value() != cityId) co_return;  // the player has gone on
-  const auto action = std::make_shared<ConsumeCityVisits>(cityId, city_->Salt, static_cast<int32_t>(length), timestamp);
+  // The player has gone on acting while the services answered: the action carries the time of its own beginning.
+  const base::OffsetDate moment = now();
+  if (VisitText::Week(moment) != VisitText::Week(timestamp)) co_return;  // another list counts now
+  const auto action = std::make_shared<ConsumeCityVisits>(cityId, city_->Salt, static_cast<int32_t>(length), moment);
   const auto committing = processor.CommitAsync(action);
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result->IsSuccess()) Log::Warn("Visits could not be taken over: {0}", result->ToString());
