@@ -1,0 +1,120 @@
+#include "base/io/whole_file.h"
+
+#include "base/data/hash.h"
+#include "base/text/number.h"
+
+namespace base {
+namespace {
+
+// "%whole 17 2048 <sum> save of 20000000001", the content, and the mark once more: a file that was cut still begins
+// with it, and one whose first line was hit still ends with it.
+constexpr std::string_view kBegin = "%whole ", kEnd = "\n%whole";
+
+std::string sumOf(std::string_view content, const Seal& seal) {
+  return hex(sha256(toText(seal.number) + " " + seal.owner + " " + sha256(content)));
+}
+
+std::string_view word(std::string_view& line) {
+  const size_t end = std::min(line.find(' '), line.size());
+  const std::string_view found = line.substr(0, end);
+  line.remove_prefix(std::min(end + 1, line.size()));
+  return found;
+}
+
+}  // namespace
+
+std::string sealed(std::string_view content, const Seal& seal) {
+  if (seal.owner.find('\n') != std::string::npos) throw BadArgument("The owner of a file is one line.");
+  std::string file;
+  file.reserve(content.size() + seal.owner.size() + 128);
+  file.append(kBegin).append(toText(seal.number)).append(" ").append(toText(static_cast<int64_t>(content.size())));
+  file.append(" ").append(sumOf(content, seal)).append(" ").append(seal.owner).append("\n");
+  return file.append(content).append(kEnd);
+}
+
+SealState unseal(std::string_view file, std::string_view& content, Seal& seal) {
+  content = {};
+  if (kBegin.starts_with(file)) return SealState::Damaged;  // cut to its first bytes, or empty
+  if (!file.starts_with(kBegin) && !file.ends_with(kEnd)) {
+    content = file;
+    seal = {};
+    return SealState::Missing;
+  }
+  if (!file.starts_with(kBegin) || !file.ends_with(kEnd)) return SealState::Damaged;
+  const size_t first = file.find('\n');
+  if (first + 1 + kEnd.size() > file.size()) return SealState::Damaged;
+  std::string_view line = file.substr(kBegin.size(), first - kBegin.size());
+  const std::string_view held = file.substr(first + 1, file.size() - first - 1 - kEnd.size());
+  int64_t size = 0;
+  if (parse(word(line), seal.number) != Parse::Ok || parse(word(line), size) != Parse::Ok) return SealState::Damaged;
+  const std::string_view sum = word(line);
+  seal.owner = line;
+  if (size != static_cast<int64_t>(held.size()) || sum != sumOf(held, seal)) return SealState::Damaged;
+  content = held;
+  return SealState::Whole;
+}
+
+std::optional<WholeFile::Version> WholeFile::newest() {
+  std::optional<Version> best;
+  std::string bestPath;
+  number_ = 0;
+  damaged_.clear();
+  trouble_.clear();
+  const auto passOver = [this](const std::string& path, const std::string& why) {
+    damaged_.push_back(path);
+    trouble_ += (trouble_.empty() ? "" : " ") + path + " " + why + ".";
+  };
+  for (const std::string& path : {path_, path_ + ".twin"}) {
+    if (!fileExists(path)) continue;
+    std::string file;
+    try {
+      file = readFile(path);
+    } catch (const IoError& error) {
+      passOver(path, "cannot be read: " + error.message());
+      continue;
+    }
+    std::string_view content;
+    Seal seal;
+    const SealState state = unseal(file, content, seal);
+    if (state == SealState::Damaged) {
+      passOver(path, file.empty() ? "is empty" : "is damaged");
+    } else if (state == SealState::Whole && seal.owner != owner_) {
+      passOver(path, "belongs to another (" + seal.owner + ")");
+    } else if (best && best->number > 0 && state == SealState::Missing) {
+      passOver(path, "has lost its seal");
+    } else if (!best || seal.number > best->number) {
+      if (best && best->number == 0) passOver(bestPath, "has lost its seal");
+      best = Version{std::string(content), seal.number};
+      bestPath = path;
+    }
+  }
+  if (best) number_ = best->number;
+  return best;
+}
+
+std::optional<WholeFile::Version> WholeFile::read() {
+  auto best = newest();
+  if (!best && !damaged_.empty()) throw IoError(IoKind::Other, trouble_);
+  return best;
+}
+
+void WholeFile::write(std::string_view content, Flush flush) {
+  if (!number_) newest();
+  for (const std::string& path : damaged_) moveFile(path, path + ".damaged");
+  damaged_.clear();
+  const std::string file = sealed(content, {*number_ + 1, owner_});
+  replaceFile(path_, file, flush, access_);
+  ++*number_;
+  try {
+    replaceFile(path_ + ".twin", file, Flush::Never, access_);
+  } catch (const IoError&) {  // the next write makes it good
+  }
+}
+
+bool WholeFile::remove() {
+  removeFile(path_ + ".twin");  // first, or it would stand in for the other one
+  number_.reset();
+  return removeFile(path_);
+}
+
+}  // namespace base

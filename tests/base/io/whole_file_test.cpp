@@ -1,0 +1,74 @@
+#include "base/io/whole_file.h"
+
+#include <gtest/gtest.h>
+
+namespace base {
+namespace {
+
+struct Damage {
+  const char* name;
+  std::function<std::string(std::string file)> of;
+};
+
+const Damage kDamages[] = {
+    {"emptied", [](std::string) { return std::string(); }},
+    {"cut short", [](std::string file) { return file.substr(0, file.size() - 1); }},
+    {"cut to its beginning", [](std::string file) { return file.substr(0, 3); }},
+    {"first byte", [](std::string file) { return file[0] ^= 1, file; }},
+    {"last byte", [](std::string file) { return file.back() ^= 1, file; }},
+    {"number", [](std::string file) { return file[7] ^= 1, file; }},
+    {"content", [](std::string file) { return file[file.size() - 9] ^= 1, file; }},
+    {"another's", [](std::string) { return sealed("theirs", {99, "save of Bert"}); }},
+    {"from before", [](std::string) { return std::string("old"); }},
+};
+
+TEST(WholeFile, GivesTheNewestWhateverHappensToOneCopy) {
+  for (const Damage& damage : kDamages) {
+    for (const std::string copy : {"save", "save.twin"}) {
+      SCOPED_TRACE(copy + " " + damage.name);
+      const TempFolder folder;
+      const std::string path = folder.file("save"), hit = folder.file(copy);
+      const auto file = [&] { return WholeFile(path, "save of Ada"); };
+      file().write("one", Flush::Never);
+      file().write("two", Flush::Never);
+      const std::string spoiled = damage.of(readFile(hit));
+      writeFile(hit, spoiled);
+      WholeFile after = file();
+      EXPECT_EQ(after.read().value().content, "two");
+      EXPECT_NE(after.trouble().find(hit), std::string::npos);
+      after.write("three", Flush::Never);
+      EXPECT_EQ(readFile(hit + ".damaged"), spoiled) << "somebody may still want it";
+      removeFile(path);
+      EXPECT_EQ(file().read().value().content, "three");
+      EXPECT_EQ(file().read().value().number, 3);
+    }
+  }
+}
+
+TEST(WholeFile, NeverTakesDamageForAMissingFile) {
+  for (const Damage& damage : kDamages) {
+    if (std::string_view("from before") == damage.name) continue;
+    SCOPED_TRACE(damage.name);
+    const TempFolder folder;
+    WholeFile file(folder.file("save"), "save of Ada");
+    EXPECT_FALSE(file.read());
+    file.write("one", Flush::Never);
+    for (const char* copy : {"save", "save.twin"}) writeFile(folder.file(copy), damage.of(readFile(folder.file(copy))));
+    EXPECT_THROW(file.read(), IoError);
+  }
+}
+
+TEST(WholeFile, TakesOverWhatWasWrittenWithoutASeal) {
+  const TempFolder folder;
+  const std::string path = folder.file("save");
+  writeFile(path, "old");
+  WholeFile file(path, "save of Ada");
+  EXPECT_EQ(file.read().value().content, "old");
+  file.write("new");
+  EXPECT_EQ(WholeFile(path, "save of Ada").read().value().content, "new");
+  EXPECT_TRUE(file.remove());
+  EXPECT_FALSE(file.read());
+}
+
+}  // namespace
+}  // namespace base
