@@ -4,6 +4,7 @@
 #include "backend/front/backend.h"
 #include "backend/game/neighbours.h"
 #include "base/data/hash.h"
+#include "base/tasks/clock.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/registry.h"
@@ -25,7 +26,7 @@ class GameService : public Service {
     game::registerActions();
     if (backend.options().seedCitizens) settleNeighbours(*backend.find<Players>(), server_);
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
-      on("POST", std::string(path) + "/init", [this](const Call& call) { return init(playerOf(call)); });
+      on("POST", std::string(path) + "/init", [this](const Call& call) { return init(playerOf(call), call.json()["question"]); });
       on("POST", std::string(path) + "/batch",
          [this](const Call& call) { return batch(playerOf(call), call.json()["payload"].asText()); });
     }
@@ -62,7 +63,14 @@ class GameService : public Service {
     return held;
   }
 
-  Reply init(sdk::Pid player) {
+  // Every answer says which question it belongs to, and what time it is here.
+  static Reply answer(const Value& question, Value content) {
+    if (question.isText()) content.asMap().set("question", question);
+    content.asMap().set("time", Value(static_cast<int64_t>(base::utcNow().unixSeconds())));
+    return plain(std::move(content));
+  }
+
+  Reply init(sdk::Pid player, const Value& question) {
     const game::InitEndpointResponse response = server_.Init(player);
     game::InitResult& result = *response.InitResult;
     if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
@@ -72,7 +80,8 @@ class GameService : public Service {
     }
     Value settled = Value::list();
     for (const std::string& guid : response.Settled) settled.asList().push_back(guid);
-    return plain(Value::map({{"results", base::base64(GeneratedSerializer::Serialize(result))}, {"settled", settled}}));
+    const std::string results = base::base64(GeneratedSerializer::Serialize(result));
+    return answer(question, Value::map({{"results", results}, {"settled", settled}}));
   }
 
   Reply batch(sdk::Pid player, std::string_view payload) {
@@ -93,8 +102,10 @@ class GameService : public Service {
     if (fault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
     if (const auto verdict = fault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
     if (fault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
-    if (fault("noResults")) return plain(Value::map({{"statusCode", 200}}));
-    return plain(Value::map({{"statusCode", 200}, {"results", base::base64(GeneratedSerializer::Serialize(result))}}));
+    const Value question(args.Batch->Guid.text());
+    if (fault("noResults")) return answer(question, Value::map({{"statusCode", 200}}));
+    const std::string results = base::base64(GeneratedSerializer::Serialize(result));
+    return answer(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
   DefinitionsShelf shelf_;

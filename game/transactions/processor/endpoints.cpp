@@ -13,6 +13,18 @@ const base::Value& unwrapped(const base::Value& reply) {
   return inner.isMap() ? inner : reply;
 }
 
+void checkQuestion(const base::Value& answer, std::string_view asked) {
+  const base::Value& answered = answer["question"];
+  if (!asked.empty() && answered.isText() && answered.asText() != asked)
+    throw base::BadFormat("The answer belongs to another question.");
+}
+
+std::optional<base::Date> serverTime(const base::Value& answer) {
+  const base::Value& time = answer["time"];
+  if (time.kind() != base::Kind::Int) return std::nullopt;
+  return base::Date::fromUnixSeconds(static_cast<double>(time.asInt()));
+}
+
 template <class T>
 std::shared_ptr<T> decoded(const base::Value& text) {
   if (!text.isText()) return nullptr;
@@ -21,9 +33,10 @@ std::shared_ptr<T> decoded(const base::Value& text) {
 }  // namespace
 
 InitEndpointResponse EndpointResultParser::ParseInitResponse(std::optional<int32_t> statusCode,
-                                                             const base::Value& reply) {
+                                                             const base::Value& reply, std::string_view question) {
   const base::Value& answer = unwrapped(reply);
-  InitEndpointResponse response{statusCode, decoded<InitResult>(answer["results"]), {}};
+  checkQuestion(answer, question);
+  InitEndpointResponse response{statusCode, decoded<InitResult>(answer["results"]), {}, serverTime(answer)};
   if (const base::Value& settled = answer["settled"]; settled.isList()) {
     for (const base::Value& guid : settled.asList()) {
       if (guid.isText()) response.Settled.add(std::string(guid.asText()));
@@ -33,9 +46,10 @@ InitEndpointResponse EndpointResultParser::ParseInitResponse(std::optional<int32
 }
 
 BatchEndpointResponse EndpointResultParser::ParseBatchResponse(std::optional<int32_t> statusCode,
-                                                               const base::Value& reply) {
+                                                               const base::Value& reply, std::string_view question) {
   const base::Value& answer = unwrapped(reply);
-  BatchEndpointResponse response{statusCode, decoded<BatchResult>(answer["results"])};
+  checkQuestion(answer, question);
+  BatchEndpointResponse response{statusCode, decoded<BatchResult>(answer["results"]), serverTime(answer)};
   if (const base::Value& status = answer["statusCode"]; !status.isNull())
     response.StatusCode = sdk::Convert<int32_t>(status);
   const base::Value& error = answer["payload"];

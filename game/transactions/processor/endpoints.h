@@ -47,11 +47,13 @@ struct InitEndpointResponse {
   std::optional<int32_t> StatusCode;
   std::shared_ptr<game::InitResult> InitResult;
   base::OrderedSet<std::string> Settled;  // batches whose answers may have been lost
+  std::optional<base::Date> ServerTime = {};
 };
 
 struct BatchEndpointResponse {
   std::optional<int32_t> StatusCode;
   std::shared_ptr<game::BatchResult> BatchResult;
+  std::optional<base::Date> ServerTime = {};
 };
 
 class IEndpointCaller {
@@ -63,10 +65,13 @@ class IEndpointCaller {
       BatchEndpointArgs args) = 0;  // never fails for want of one
 };
 
-// From the text of a reply to what it says.
+// From the text of a reply to what it says. A reply names the question that it answers: for a batch that is its Guid.
+// One for another question throws, so that an answer that comes late or twice settles nothing. Older servers name none.
 struct EndpointResultParser {
-  static InitEndpointResponse ParseInitResponse(std::optional<int32_t> statusCode, const base::Value& reply);
-  static BatchEndpointResponse ParseBatchResponse(std::optional<int32_t> statusCode, const base::Value& reply);
+  static InitEndpointResponse ParseInitResponse(std::optional<int32_t> statusCode, const base::Value& reply,
+                                                std::string_view question = {});
+  static BatchEndpointResponse ParseBatchResponse(std::optional<int32_t> statusCode, const base::Value& reply,
+                                                  std::string_view question = {});
 };
 
 }  // namespace game

@@ -28,12 +28,13 @@ std::string ServiceClientEndpointCaller::FormatEndpoint(std::string_view base, c
 }
 
 base::Task<InitEndpointResponse> ServiceClientEndpointCaller::CallInitEndpointAsync(base::OptText initLabel) {
-  const base::Value params = base::Value::map({{"clientId", kClientId}});
+  const std::string question = base::Guid::random().text();
+  const base::Value params = base::Value::map({{"clientId", kClientId}, {"question", question}});
   const auto calling =
       serviceClient_->RequestJson(FormatEndpoint(baseEndpoint_, initLabel, "/init"), sdk::WebMethod::Post, params);
   const sdk::JsonResult result = co_await calling;
   if (!result.IsSuccessful()) throw base::Error("Init failed: " + result.ErrorInfo()->ToString());
-  co_return EndpointResultParser::ParseInitResponse(statusOf(result), result.ResponseValue);
+  co_return EndpointResultParser::ParseInitResponse(statusOf(result), result.ResponseValue, question);
 }
 
 base::Task<BatchEndpointResponse> ServiceClientEndpointCaller::CallBatchEndpointAsync(BatchEndpointArgs args) {
@@ -46,7 +47,7 @@ base::Task<BatchEndpointResponse> ServiceClientEndpointCaller::CallBatchEndpoint
         std::make_shared<BatchResult>(BatchResult{BatchResultType::Exception, result.ErrorInfo()->ToString()});
     co_return BatchEndpointResponse{statusOf(result), failed};
   }
-  co_return EndpointResultParser::ParseBatchResponse(statusOf(result), result.ResponseValue);
+  co_return EndpointResultParser::ParseBatchResponse(statusOf(result), result.ResponseValue, args.Batch->Guid.text());
 }
 
 }  // namespace game

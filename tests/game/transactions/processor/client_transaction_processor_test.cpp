@@ -438,5 +438,13 @@ TEST(Endpoints, ReadTheServersReplies) {
   EXPECT_EQ(init.Settled, (base::OrderedSet<std::string>{"a"}));
 }
 
+TEST(Endpoints, TakeNoAnswerToAnotherQuestion) {
+  const base::Value named = base::Value::map({{"question", "b"}, {"time", 1'700'000'000}}), unnamed = base::Value::map();
+  EXPECT_THROW(EndpointResultParser::ParseInitResponse(200, named, "a"), base::BadFormat);
+  EXPECT_THROW(EndpointResultParser::ParseBatchResponse(200, named, "a"), base::BadFormat);
+  EXPECT_EQ(EndpointResultParser::ParseInitResponse(200, named, "b").ServerTime->unixSeconds(), 1'700'000'000);
+  EXPECT_EQ(EndpointResultParser::ParseBatchResponse(200, unnamed, "a").ServerTime, std::nullopt);  // older servers
+}
+
 }  // namespace
 }  // namespace game
