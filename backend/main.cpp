@@ -1,6 +1,6 @@
 // backend [--port N] [--realtime-port N] [--folder PATH] [--definitions FILE] [--content PATH] [--strict]
-// [--allow-cheats] Prints its address and serves until it gets a signal or its standard input ends, so it never
-// outlives a game that started it.
+// [--allow-cheats] [--faults] Prints its address and serves until it gets a signal or its standard input ends, so it
+// never outlives a game that started it.
 #include <csignal>
 #include <cstdio>
 #include <cstring>
@@ -39,6 +39,8 @@ backend::Options read(int count, char** words) {
       options.seedCitizens = false;
     else if (word == "--allow-cheats")
       options.allowCheats = true;
+    else if (word == "--faults")
+      options.faults = true;
     else
       throw base::BadArgument("Unknown option " + word + ".");
   }

@@ -3,8 +3,23 @@
 #include <cstdio>
 
 #include "base/data/json.h"
+#include "base/tasks/clock.h"
 
 namespace backend {
+
+void Tokens::allow(const std::string& token, const std::string& player, int64_t until) {
+  if (held_.size() >= sweepAt_) {
+    const int64_t now = base::utcNow().unixSeconds();
+    std::erase_if(held_, [&](const auto& entry) { return entry.second.until < now; });
+    sweepAt_ = 1000 + 2 * held_.size();
+  }
+  held_[token] = {player, until};
+}
+
+const std::string* Tokens::playerOf(const std::string& token) const {
+  const auto found = held_.find(token);
+  return found == held_.end() || found->second.until < base::utcNow().unixSeconds() ? nullptr : &found->second.player;
+}
 
 Backend::Backend(Options options, const std::vector<Make>& services) : options_(std::move(options)) {
   loop_.call([&] {
@@ -12,8 +27,9 @@ Backend::Backend(Options options, const std::vector<Make>& services) : options_(
       if (auto service = make(*this)) services_.push_back(std::move(service));  // some need what the options lack
     }
   });
-  server_ =
-      std::make_unique<HttpServer>(loop_, options_.port, [this](const Request& request) { return answer(request); });
+  server_ = std::make_unique<HttpServer>(
+      loop_, options_.port, [this](const Request& request) { return answer(request); },
+      [this](const Request& head) { return admit(head); });
 }
 
 Backend::~Backend() {
@@ -24,17 +40,44 @@ Backend::~Backend() {
 
 Reply Backend::answer(const Request& request) {
   Call call(*this, request);
-  if (request.path == "control/fault" && request.method == "POST") {
+  if (options_.faults && request.path == "control/fault" && request.method == "POST") {
     return guarded("control", [&] { return control(call); });
   }
   for (const auto& service : services_) {
     if (!service->takes(request)) continue;
     if (auto instead = faults_.instead(service->name())) return *instead;
-    Reply reply = guarded(service->name(), [&] { return *service->answer(call); });
-    faults_.spoil(service->name(), reply);
-    return reply;
+    return spoiled(service->name(), guarded(service->name(), [&] { return *service->answer(call); }));
   }
   return {404, "", "text/plain"};
+}
+
+Reply Backend::spoiled(const std::string& name, Reply reply) {
+  if (!reply.more) {
+    faults_.spoil(name, reply);
+    return reply;
+  }
+  reply.more = [this, name, more = std::move(reply.more)]() -> std::optional<Reply> {
+    bool unfinished = false;
+    Reply next = guarded(name, [&] {
+      auto made = more();
+      unfinished = !made;
+      return made ? std::move(*made) : Reply();
+    });
+    return unfinished ? std::nullopt : std::optional(spoiled(name, std::move(next)));
+  };
+  return reply;
+}
+
+// Nobody sends much before it is known who he is.
+BodyLimits Backend::admit(const Request& head) const {
+  if (!playerOf(head)) return {256u << 10, 1u << 20};
+  const bool large = std::ranges::any_of(services_, [&](const auto& service) { return service->takesLarge(head); });
+  return large ? BodyLimits() : BodyLimits{1u << 20, 4u << 20};
+}
+
+const std::string* Backend::playerOf(const Request& request) const {
+  const std::string_view token = request.header("Authorization");
+  return token.starts_with("token ") ? tokens_.playerOf(std::string(token.substr(6))) : nullptr;
 }
 
 Reply Backend::guarded(const std::string& name, const std::function<Reply()>& answer) const {
@@ -73,8 +116,9 @@ std::vector<base::Value> Backend::received(const std::string& service) {
 Reply Backend::control(const Call& call) {
   const base::Value& body = call.json();
   if (body["fault"].asText() == "refuse") {
+    const double seconds = body["detail"].asDouble();
     loop_.after(0.01, [this] { refuse(true); });  // when this answer has left
-    loop_.after(body["detail"].asDouble(), [this] { refuse(false); });
+    loop_.after(0.02 + seconds, [this] { refuse(false); });
     return plain(base::Value::map());
   }
   const base::Value& times = body["times"];

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <deque>
+#include <limits>
 #include <map>
 #include <memory>
 #include <string>
@@ -25,20 +26,24 @@ struct Options {
   std::string content;       // packaged content to serve
   bool seedCitizens = true;  // a new city is not empty
   bool allowCheats = false;
+  bool faults = false;  // the control path, by which tests from outside make services misbehave
 };
 
-// Who holds which token. The identity service fills it; every other service only asks.
+// Who holds which token, and until when. The identity service fills it; every other service only asks.
 class Tokens {
  public:
-  void allow(const std::string& token, const std::string& player) { players_[token] = player; }
-  void forget(const std::string& token) { players_.erase(token); }
-  const std::string* playerOf(const std::string& token) const {
-    const auto found = players_.find(token);
-    return found == players_.end() ? nullptr : &found->second;
-  }
+  void allow(const std::string& token, const std::string& player,
+             int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
+  void forget(const std::string& token) { held_.erase(token); }
+  const std::string* playerOf(const std::string& token) const;
 
  private:
-  std::map<std::string, std::string> players_;
+  struct Held {
+    std::string player;
+    int64_t until;
+  };
+  std::map<std::string, Held> held_;
+  size_t sweepAt_ = 1000;
 };
 
 class Backend {
@@ -56,6 +61,7 @@ class Backend {
 
   // On the backend's thread only; from elsewhere through `loop().call`.
   Tokens& tokens() { return tokens_; }
+  const std::string* playerOf(const Request& request) const;  // by its token; null without a valid one
   Faults& faults() { return faults_; }
   template <class T>
   T* find() const {  // for services that use another in the same process
@@ -80,6 +86,8 @@ class Backend {
   };
   Reply answer(const Request& request);
   Reply guarded(const std::string& name, const std::function<Reply()>& answer) const;
+  Reply spoiled(const std::string& name, Reply reply);
+  BodyLimits admit(const Request& head) const;
   Reply control(const Call& call);
 
   const Options options_;

@@ -1,6 +1,7 @@
 #include "backend/front/http_server.h"
 
 #include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/steady_timer.hpp>
 #include <boost/asio/write.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
@@ -19,6 +20,8 @@ using Code = boost::system::error_code;
 
 namespace {
 
+constexpr double kAnswerSeconds = 120;  // for who asks and then does not listen
+
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
 
 bool isLoopbackHost(std::string_view host) {
@@ -27,13 +30,10 @@ bool isLoopbackHost(std::string_view host) {
   return host == "127.0.0.1" || host == "[::1]" || base::equalIgnoringCase(host, "localhost");
 }
 
-// A web page of another site must not reach us through the player's browser.
+// A web page must not reach us through the player's browser, also when it comes from another port of this machine.
 bool isForeign(const Request& request) {
-  std::string_view origin = request.header("Origin");
-  if (origin.empty()) return !isLoopbackHost(request.header("Host"));
-  const size_t slashes = origin.find("//");
-  return slashes == std::string_view::npos || !isLoopbackHost(origin.substr(slashes + 2)) ||
-         !isLoopbackHost(request.header("Host"));
+  const std::string_view host = request.header("Host"), origin = request.header("Origin");
+  return !isLoopbackHost(host) || (!origin.empty() && origin != "http://" + std::string(host));
 }
 
 std::string headOf(const Reply& reply, bool keep) {
@@ -51,17 +51,19 @@ std::string headOf(const Reply& reply, bool keep) {
 }  // namespace
 
 struct HttpServer::State : std::enable_shared_from_this<State> {
-  State(Loop& loop, Answer answer, HttpLimits limits)
-      : loop(loop), answer(std::move(answer)), limits(limits), acceptor(loop.sockets()) {}
+  State(Loop& loop, Answer answer, Admit admit, HttpLimits limits)
+      : loop(loop), answer(std::move(answer)), admit(std::move(admit)), limits(limits), acceptor(loop.sockets()) {}
 
   class Session;
   Loop& loop;
   Answer answer;
+  const Admit admit;
   const HttpLimits limits;
   tcp::acceptor acceptor;
   int port = 0;
   bool open = false;
   std::set<std::shared_ptr<Session>> sessions;
+  size_t openBodies = 0;  // bytes that they may still take up
 
   void listen() {
     const tcp::endpoint place(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port));
@@ -75,44 +77,117 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   }
   void accept();
   void close();
-  Reply answerTo(Request request);
+  void makeRoom();
+  Reply answerTo(Request request, size_t unpacked);
+  static std::optional<Reply> guarded(const std::function<std::optional<Reply>()>& make);
 };
 
 class HttpServer::State::Session : public std::enable_shared_from_this<Session> {
  public:
-  Session(std::shared_ptr<State> server, tcp::socket socket) : server_(std::move(server)), socket_(std::move(socket)) {}
+  Session(std::shared_ptr<State> server, tcp::socket socket)
+      : server_(std::move(server)), socket_(std::move(socket)), patience_(server_->loop.sockets()) {}
 
   void read() {
     parser_.emplace();
-    parser_->body_limit(server_->limits.body);
     parser_->header_limit(64 << 10);
-    http::async_read(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
-      if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
-      if (code == http::error::header_limit) return self->send({431, "", "text/plain"}, false, false);
+    enter(Phase::Idle, server_->limits.idleSeconds);
+    if (buffer_.size() > 0) return readHead();
+    socket_.async_wait(tcp::socket::wait_read, [self = shared_from_this()](Code code) {
       if (code) return self->end();
-      self->serve();
+      self->readHead();
     });
   }
 
   void end() {
+    if (!socket_.is_open()) return;
+    enter(Phase::Ended, 0);
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_both, ignored);
     socket_.close(ignored);
     server_->sessions.erase(shared_from_this());
   }
 
+  // For the other side to say something, and since when.
+  bool waits() const { return phase_ == Phase::Idle || phase_ == Phase::Head || phase_ == Phase::Body; }
+  std::chrono::steady_clock::time_point since() const { return since_; }
+
  private:
-  void serve() {
-    auto message = parser_->release();
-    const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
+  enum class Phase { Idle, Head, Body, Answer, Ended };
+
+  void enter(Phase phase, double seconds) {
+    server_->openBodies -= std::exchange(reserved_, 0);
+    phase_ = phase;
+    since_ = std::chrono::steady_clock::now();
+    if (seconds <= 0) return void(patience_.expires_at(std::chrono::steady_clock::time_point::max()));
+    patience_.expires_at(since_ + std::chrono::microseconds(static_cast<int64_t>(seconds * 1e6)));
+    patience_.async_wait([weak = weak_from_this()](Code) {
+      const auto self = weak.lock();
+      if (self && self->patience_.expiry() <= std::chrono::steady_clock::now()) self->end();
+    });
+  }
+
+  void readHead() {
+    enter(Phase::Head, server_->limits.headSeconds);
+    http::async_read_header(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
+      if (code == http::error::header_limit) return self->send({431, "", "text/plain"}, false, false);
+      if (code) return self->end();
+      self->readBody();
+    });
+  }
+
+  void readBody() {
+    Request head = requestOf(parser_->get());
+    const BodyLimits limits = server_->admit ? server_->admit(head) : BodyLimits();
+    unpacked_ = limits.unpacked;
+    const size_t size = parser_->content_length().value_or(parser_->chunked() ? limits.sent : 0);
+    if (size > limits.sent) return send({413, "", "text/plain"}, false, false);
+    if (server_->openBodies + size > server_->limits.openBodies) return send({503, "", "text/plain"}, false, false);
+    parser_->body_limit(limits.sent);
+    enter(Phase::Body, server_->limits.bodySeconds);
+    server_->openBodies += reserved_ = size;
+    if (base::equalIgnoringCase(head.header("Expect"), "100-continue")) {
+      static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
+      Code ignored;
+      socket_.write_some(asio::buffer(goOn), ignored);
+    }
+    http::async_read(socket_, buffer_, *parser_, [self = shared_from_this()](Code code, size_t) {
+      if (code == http::error::body_limit) return self->send({413, "", "text/plain"}, false, false);
+      if (code) return self->end();
+      self->serve();
+    });
+  }
+
+  template <class Message>
+  static Request requestOf(const Message& message) {
     Request request;
     request.method = text(message.method_string());
     request.target = text(message.target());
     for (const auto& field : message) {
       request.headers.emplace_back(text(field.name_string()), text(field.value()));
     }
+    const size_t mark = request.target.find('?');
+    request.path = request.target.substr(0, mark);
+    request.path.erase(0, request.path.find_first_not_of('/'));
+    return request;
+  }
+
+  void serve() {
+    auto message = parser_->release();
+    const bool keep = message.keep_alive(), head = message.method() == http::verb::head;
+    Request request = requestOf(message);
     request.body = std::move(message.body());
-    Reply reply = server_->answerTo(std::move(request));
+    enter(Phase::Answer, 0);
+    deliver(server_->answerTo(std::move(request), unpacked_), keep, head);
+  }
+
+  void deliver(Reply reply, bool keep, bool head) {
+    if (reply.more) {  // to its end, also when the caller has hung up
+      return server_->loop.post([self = shared_from_this(), more = std::move(reply.more), keep, head]() mutable {
+        if (!self->server_->answer) return;
+        auto next = guarded(more);
+        self->deliver(next ? std::move(*next) : Reply{.more = std::move(more)}, keep, head);
+      });
+    }
     if (reply.delivery.never) return;  // silence, until the server closes
     const double delay = reply.delivery.delaySeconds;
     if (delay <= 0) return send(std::move(reply), keep, head);
@@ -122,6 +197,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   }
 
   void send(Reply reply, bool keep, bool head) {
+    if (!socket_.is_open()) return;
+    enter(Phase::Answer, kAnswerSeconds);
     const Delivery how = reply.delivery;
     out_ = headOf(reply, keep);
     if (!head) out_ += how.cutAfter ? reply.body.substr(0, *how.cutAfter) : reply.body;
@@ -144,6 +221,10 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   tcp::socket socket_;
   boost::beast::flat_buffer buffer_;
   std::optional<http::request_parser<http::string_body>> parser_;
+  asio::steady_timer patience_;
+  Phase phase_ = Phase::Idle;
+  std::chrono::steady_clock::time_point since_;
+  size_t reserved_ = 0, unpacked_ = 0;
   std::string out_;
   size_t at_ = 0;
 };
@@ -158,6 +239,7 @@ void HttpServer::State::accept() {
     }
     Code ignored;
     socket.set_option(tcp::no_delay(true), ignored);
+    self->makeRoom();
     const auto session = std::make_shared<Session>(self, std::move(socket));
     self->sessions.insert(session);
     session->read();
@@ -173,13 +255,19 @@ void HttpServer::State::close() {
   for (const auto& session : all) session->end();
 }
 
-Reply HttpServer::State::answerTo(Request request) {
-  try {
+void HttpServer::State::makeRoom() {
+  if (sessions.size() < limits.connections) return;
+  std::shared_ptr<Session> quietest;
+  for (const auto& session : sessions) {
+    if (session->waits() && (!quietest || session->since() < quietest->since())) quietest = session;
+  }
+  if (quietest) quietest->end();
+}
+
+Reply HttpServer::State::answerTo(Request request, size_t unpacked) {
+  const auto made = guarded([&]() -> Reply {
     if (isForeign(request)) return {403, "Only this machine may ask.", "text/plain"};
-    const size_t mark = request.target.find('?');
-    request.path = request.target.substr(0, mark);
-    request.path.erase(0, request.path.find_first_not_of('/'));
-    if (mark != std::string::npos) {
+    if (const size_t mark = request.target.find('?'); mark != std::string::npos) {
       for (const auto& pair : base::split(std::string_view(request.target).substr(mark + 1), "&", true)) {
         const size_t equals = std::min(pair.find('='), pair.size());
         request.query.emplace_back(decodeUrl(pair.substr(0, equals), true),
@@ -188,20 +276,27 @@ Reply HttpServer::State::answerTo(Request request) {
     }
     if (base::equalIgnoringCase(request.header("Content-Encoding"), "gzip")) {
       try {
-        request.body = base::unpack(request.body, base::Packing::Gzip, limits.unpacked);
+        request.body = base::unpack(request.body, base::Packing::Gzip, unpacked);
       } catch (const base::BadFormat& error) {
         return {400, error.message(), "text/plain"};
       }
     }
     return answer(std::move(request));
+  });
+  return *made;
+}
+
+std::optional<Reply> HttpServer::State::guarded(const std::function<std::optional<Reply>()>& make) {
+  try {
+    return make();
   } catch (...) {
     std::fprintf(stderr, "backend: %s\n", base::describe(std::current_exception()).c_str());
-    return {503, "", "text/plain"};
+    return Reply{503, "", "text/plain"};
   }
 }
 
-HttpServer::HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits)
-    : loop_(loop), state_(std::make_shared<State>(loop, std::move(answer), limits)) {
+HttpServer::HttpServer(Loop& loop, int port, Answer answer, Admit admit, HttpLimits limits)
+    : loop_(loop), state_(std::make_shared<State>(loop, std::move(answer), std::move(admit), limits)) {
   state_->port = port;
   loop_.call([this] {
     try {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -37,6 +38,8 @@ struct Reply {
   std::string type = "application/json; charset=utf-8";
   base::HttpHeaders headers;
   Delivery delivery;
+  // For long work: asked again and again until it gives the answer, with everybody else served in between.
+  std::function<std::optional<Reply>()> more;
 };
 
 // The bytes that a "Range: bytes=N-M" asks for, as status 206; the whole reply where none is asked for.

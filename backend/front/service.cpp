@@ -7,6 +7,8 @@
 namespace backend {
 namespace {
 
+constexpr std::ptrdiff_t kMostParts = 500000;
+
 using Parts = std::vector<std::pair<std::string_view, std::string>>;
 
 // "blob/{name}/user/{player}" against "blob/summary/user/2001"
@@ -50,23 +52,25 @@ std::string_view Call::operator[](std::string_view name) const {
 }
 
 const base::Value& Call::json() const {
-  if (!json_) json_ = base::parseJson(request.body);
+  if (json_) return *json_;
+  // Each takes up many times its place in the text. A batch is one long word.
+  const auto parts = std::ranges::count_if(request.body, [](char c) { return c == ',' || c == '[' || c == '{'; });
+  if (parts > kMostParts) throw base::BadFormat("The body has too many parts.");
+  json_ = base::parseJson(request.body);
   return *json_;
 }
 
 const std::string& Call::player() const {
   if (player_.empty()) {
-    std::string_view token = request.header("Authorization");
-    const bool given = token.starts_with("token ");
-    const std::string* player = given ? backend_.tokens().playerOf(std::string(token.substr(6))) : nullptr;
+    const std::string* player = backend_.playerOf(request);
     if (!player) throw Refusal(authError(Auth::NetworkTokenInvalid));
     player_ = *player;
   }
   return player_;
 }
 
-void Service::on(std::string method, std::string path, Handler handler) {
-  routes_.push_back({std::move(method), std::move(path), std::move(handler)});
+void Service::on(std::string method, std::string path, Handler handler, Body body) {
+  routes_.push_back({std::move(method), std::move(path), std::move(handler), body});
 }
 
 bool Service::takes(const Request& request) const {
@@ -74,6 +78,12 @@ bool Service::takes(const Request& request) const {
     if (fits(route.path, request.path, nullptr)) return true;
   }
   return false;
+}
+
+bool Service::takesLarge(const Request& request) const {
+  return std::ranges::any_of(routes_, [&](const Route& route) {
+    return route.body == Body::Large && fits(route.path, request.path, nullptr);
+  });
 }
 
 std::optional<Reply> Service::answer(Call& call) const {

@@ -56,17 +56,20 @@ class Service {
   const std::string& name() const { return name_; }  // under which its faults are switched
   std::optional<Reply> answer(Call& call) const;     // nothing when the call is not for this service
   bool takes(const Request& request) const;
+  bool takesLarge(const Request& request) const;
 
   // Faults that only this service knows, by name: "codeInvalid", "damaged blob". False: unknown.
   virtual bool setFault(const std::string&, const base::Value& /*detail*/) { return false; }
 
  protected:
-  void on(std::string method, std::string path, Handler handler);
+  enum class Body { Usual, Large };  // up to 1 MB, or work of weeks
+  void on(std::string method, std::string path, Handler handler, Body body = Body::Usual);
 
  private:
   struct Route {
     std::string method, path;
     Handler handler;
+    Body body;
   };
   std::string name_;
   std::vector<Route> routes_;

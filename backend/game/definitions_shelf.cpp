@@ -1,8 +1,8 @@
 #include "backend/game/definitions_shelf.h"
 
+#include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/data/json.h"
-#include "base/io/files.h"
 #include "base/io/zip.h"
 #include "sdk/core/json.h"
 
@@ -12,9 +12,20 @@ DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newest
     : folder_(base::joinPath(folder, "definitions")), newest_(std::move(label)) {
   auto content = std::make_unique<Content>();
   if (!content->db.LoadFile(newestFile)) throw base::Error("The definitions in " + newestFile + " cannot be used.");
-  base::makeFolder(folder_);
-  base::replaceFile(pathOf(newest_), base::readFile(newestFile));
   open_[newest_] = std::move(content);
+  keep(base::readFile(newestFile));
+}
+
+// A full disk must not cost the player the services: what is missing here serves only who comes back with old work.
+void DefinitionsShelf::keep(const std::string& newest) {
+  base::WholeFile file = fileOf(newest_);
+  try {
+    if (held(file) == newest) return;
+    base::makeFolder(folder_);
+    file.write(newest);
+  } catch (const base::IoError& error) {
+    std::fprintf(stderr, "backend: The definitions could not be kept for later: %s\n", error.what());
+  }
 }
 
 std::string DefinitionsShelf::LabelIn(const std::string& contentFolder) {
@@ -33,15 +44,26 @@ std::string DefinitionsShelf::LabelIn(const std::string& contentFolder) {
 }
 
 // Labels come from outside and must not choose a place on the disk.
-std::string DefinitionsShelf::pathOf(const std::string& label) const {
-  return base::joinPath(folder_, base::hex(base::sha1(label)) + ".protodb");
+base::WholeFile DefinitionsShelf::fileOf(const std::string& label) const {
+  const std::string key = base::hex(base::sha1(label));
+  return {base::joinPath(folder_, key + ".protodb"), "definitions " + key};
+}
+
+std::optional<std::string> DefinitionsShelf::held(base::WholeFile& file) {
+  try {
+    return readMending(file);
+  } catch (const base::IoError& error) {
+    std::fprintf(stderr, "backend: %s\n", error.what());
+    return std::nullopt;
+  }
 }
 
 DefinitionsShelf::Content* DefinitionsShelf::open(const std::string& label) {
   if (const auto found = open_.find(label); found != open_.end()) return found->second.get();
-  if (!base::fileExists(pathOf(label))) return nullptr;
+  base::WholeFile file = fileOf(label);
+  const auto bytes = held(file);
   auto content = std::make_unique<Content>();
-  if (!content->db.LoadFile(pathOf(label))) return nullptr;
+  if (!bytes || !content->db.LoadStream(*bytes)) return nullptr;
   return (open_[label] = std::move(content)).get();
 }
 

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "base/io/whole_file.h"
 #include "game/data/definitions/proto_database.h"
 
 namespace backend {
@@ -27,7 +28,9 @@ class DefinitionsShelf {
     base::OptText variants;
   };
   Content* open(const std::string& label);
-  std::string pathOf(const std::string& label) const;
+  void keep(const std::string& newest);
+  base::WholeFile fileOf(const std::string& label) const;
+  static std::optional<std::string> held(base::WholeFile& file);  // nothing when it is damaged, too
 
   const std::string folder_;
   std::string newest_;

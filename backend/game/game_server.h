@@ -26,7 +26,7 @@ class GameServer {
       : players_(players), definitions_(definitions), options_(options) {}
 
   game::InitEndpointResponse Init(sdk::Pid player);
-  // Answers only when everything is on the disk. Throws when nothing could be settled; the batch then comes again.
+  // All steps of `Judging` at once.
   game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);
 
   void SetVariants(sdk::Pid player, const base::OptText& variants);  // the player's experiments from now on
@@ -36,6 +36,7 @@ class GameServer {
   std::function<bool(const std::string& text)> Profane;  // none: every text is clean
 
  private:
+  friend class Judging;
   game::PlayerBlob& read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save);
   void store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob);
 

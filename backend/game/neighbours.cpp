@@ -58,18 +58,33 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
 
 }  // namespace
 
-void settleNeighbours(Players& players, GameServer& server) {
+static void settle(const Neighbour& neighbour, Players& players, GameServer& server) {
   const int32_t contest = game::AcknowledgeContest::GetContestNum(now());
-  for (const Neighbour& neighbour : kNeighbours) {
-    const sdk::Pid player(neighbour.player);
+  const sdk::Pid player(neighbour.player);
+  game::PlayerBlob held;
+  try {
     if (!players.save(player).User) moveIn(neighbour, server);
-    game::PlayerBlob held;
     held.Deserialize(players.save(player).User, true);
-    if (held.Rep.ContainsKey(contest)) continue;
-    server.Edit(player, [&](game::PlayerBlob& blob) {
-      blob.Rep.Set(contest - 1, neighbour.points);
-      blob.Rep.Set(contest, neighbour.points / 2);
-    });
+  } catch (const base::Error& error) {  // nobody misses what he has built
+    std::fprintf(stderr, "backend: %s moves in anew: %s\n", neighbour.name, error.what());
+    players.forget(player);
+    moveIn(neighbour, server);
+    held.Deserialize(players.save(player).User, true);
+  }
+  if (held.Rep.ContainsKey(contest)) return;
+  server.Edit(player, [&](game::PlayerBlob& blob) {
+    blob.Rep.Set(contest - 1, neighbour.points);
+    blob.Rep.Set(contest, neighbour.points / 2);
+  });
+}
+
+void settleNeighbours(Players& players, GameServer& server) {
+  for (const Neighbour& neighbour : kNeighbours) {
+    try {
+      settle(neighbour, players, server);
+    } catch (const base::Error& error) {
+      std::fprintf(stderr, "backend: %s cannot move in: %s\n", neighbour.name, error.what());
+    }
   }
 }
 

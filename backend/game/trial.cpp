@@ -1,5 +1,6 @@
 #include "backend/game/trial.h"
 
+#include "backend/game/limits.h"
 #include "base/tasks/clock.h"
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/records/agents.h"
@@ -105,10 +106,13 @@ void Trial::WriteOtherBlobs() {
   operation_.BlobContext().WriteOtherBlobs(setup_.services.Storage()).value();
 }
 
-bool Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
-  load(batch);
-  int32_t sum = Blob().ComputeChecksum();
-  for (size_t i = 0; i < batch.Transactions.size(); ++i) {
+Trial::Progress Trial::Run(const game::TransactionBatch& batch, Refusals& refusals, size_t most) {
+  if (!sum_) {
+    load(batch);
+    sum_ = Blob().ComputeChecksum();
+  }
+  for (size_t i = Results.size(); i < batch.Transactions.size(); ++i) {
+    if (most-- == 0) return Progress::Paused;
     const game::TransactionPtr& action = batch.Transactions[i];
     if (const TransactionResultPtr* refused = refusals.find(i)) {
       Results.push_back(*refused);
@@ -118,7 +122,7 @@ bool Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
       Results.push_back(refusal(TransactionWasNull));
       continue;
     }
-    compare(*action, action->ChecksumAtBeginning, sum, "before");
+    compare(*action, action->ChecksumAtBeginning, *sum_, "before");
     const int32_t end = action->ChecksumAtEnd;
     const TransactionResultPtr result = run(*action);
     const int32_t after = Blob().ComputeChecksum();
@@ -126,19 +130,20 @@ bool Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
       compare(*action, end, after, "after");
     } else if (!action->IsUnrecoverableError(*result)) {
       Unanswered = result->ToString();
-      return true;
-    } else if (after != sum) {
+      return Progress::Done;
+    } else if (after != *sum_) {
       refusals.set(i, result);
-      return false;
+      return Progress::Again;
     }
-    sum = after;
+    sum_ = after;
     Results.push_back(result);
   }
-  return true;
+  return Progress::Done;
 }
 
 TransactionResultPtr Trial::run(game::Transaction& action) {
   if (!setup_.allowCheats && dynamic_cast<const game::CheatAction*>(&action)) return refusal(CheatsNotAllowed);
+  if (isTooLarge(action)) return refusal(UnrecoverableError, "It is too large.");
   // A second device may send it in good faith; it would wipe the city.
   if (action.BeginsNewSave() && Blob().Initialized) return refusal(BlobAlreadyInitialized);
   try {

@@ -25,9 +25,10 @@ class Trial {
  public:
   explicit Trial(const TrialSetup& setup);
 
-  // Runs all but those that are refused already. False: an action has changed the save and was refused then; it now
-  // stands among the refusals, and everything must be tried anew without it.
-  bool Run(const game::TransactionBatch& batch, Refusals& refusals);
+  // Runs the next actions, all but those that are refused already. Again: one has changed the save and was refused
+  // then; it now stands among the refusals, and everything must be tried anew without it.
+  enum class Progress { Paused, Again, Done };
+  Progress Run(const game::TransactionBatch& batch, Refusals& refusals, size_t most);
 
   // No action of the player brings citizens into a city, so the first ones move in when it has been founded.
   void AddFirstCitizens();
@@ -47,6 +48,7 @@ class Trial {
   void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
 
   const TrialSetup& setup_;
+  std::optional<int32_t> sum_;  // of the save as it is now, once it is there
   const game::Observable<sdk::Pid> player_;
   const game::Observable<int64_t> deviceId_;
   game::ProtoExpressionBaseEvalContext expressions_;

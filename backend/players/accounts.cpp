@@ -1,11 +1,17 @@
 #include "backend/players/accounts.h"
 
+#include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/data/random.h"
-#include "base/io/files.h"
-#include "game/data/wire/generated_serializer.h"
+#include "base/tasks/clock.h"
 
 namespace backend {
+
+namespace {
+constexpr int64_t kCodeSeconds = 600;
+constexpr size_t kMostCodes = 10000;
+constexpr int kGuesses = 5;
+}  // namespace
 
 std::string newSecret() {
   std::string bytes(16, '\0');
@@ -13,18 +19,17 @@ std::string newSecret() {
   return base::hex(bytes);
 }
 
-Accounts::Accounts(const std::string& folder) : Service("accounts") {
-  if (!folder.empty()) path_ = base::joinPath(folder, "accounts.bin");
-  if (!path_.empty() && base::fileExists(path_)) {
-    held_ = game::GeneratedSerializer::Deserialize<StoredAccounts>(base::readFile(path_));
-  } else {
-    held_.Salt = newSecret();
+Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown) : Service("accounts") {
+  if (!folder.empty()) {
+    file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::Access::Owner);
+    if (auto held = readStored<StoredAccounts>(*file_)) held_ = std::move(*held);
   }
+  if (held_.Salt.empty()) held_.Salt = newSecret();
+  held_.LastPlayer = std::max(held_.LastPlayer, lastKnown.Value());
 }
 
-void Accounts::keep() const {
-  if (!path_.empty())
-    base::replaceFile(path_, game::GeneratedSerializer::Serialize(held_), base::Flush::Data, base::Access::Owner);
+void Accounts::keep() {
+  if (file_) writeStored(*file_, held_);
 }
 
 std::string Accounts::sum(const std::string& secret) const { return base::hex(base::hmacSha256(held_.Salt, secret)); }
@@ -67,17 +72,29 @@ void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid p
 }
 
 std::string Accounts::newCode(const std::string& id) {
-  std::string& code = codes_[id];
+  const int64_t now = base::utcNow().unixSeconds();
+  std::erase_if(codes_,
+                [&](const auto& entry) { return std::max(entry.second.until, entry.second.guessesUntil) < now; });
+  if (codes_.size() >= kMostCodes && !codes_.contains(id))
+    throw base::IoError(base::IoKind::Other, "Too many codes are on their way.");
+  Code& entry = codes_[id];
+  entry.until = now + kCodeSeconds;
   uint32_t number;
   base::randomBytes(&number, sizeof number);
-  code = std::to_string(100000 + number % 900000);
-  return code;
+  return entry.code = std::to_string(100000 + number % 900000);
 }
 
 bool Accounts::useCode(const std::string& id, const std::string& code) {
+  const int64_t now = base::utcNow().unixSeconds();
   const auto found = codes_.find(id);
-  if (found == codes_.end() || found->second != code) return false;
-  codes_.erase(found);
+  if (found == codes_.end() || found->second.until < now) return false;
+  Code& entry = found->second;
+  if (entry.guessesUntil < now) entry.guesses = kGuesses, entry.guessesUntil = now + kCodeSeconds;
+  if (entry.guesses == 0 || entry.code.empty()) return false;
+  --entry.guesses;
+  if (entry.code != code) return false;
+  entry.code.clear();
+  entry.guesses = kGuesses;
   return true;
 }
 

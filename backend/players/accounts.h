@@ -5,6 +5,7 @@
 
 #include "backend/front/service.h"
 #include "backend/players/records.h"
+#include "base/io/whole_file.h"
 #include "sdk/net/player_ids.h"
 
 namespace backend {
@@ -30,7 +31,8 @@ std::string newSecret();  // 32 unpredictable digits
 
 class Accounts : public Service {
  public:
-  explicit Accounts(const std::string& folder);
+  // New players get numbers above the last one known: nobody may move into a city that is there.
+  explicit Accounts(const std::string& folder, sdk::Pid lastKnown = {});
 
   struct Install {
     int64_t id;
@@ -44,16 +46,22 @@ class Accounts : public Service {
   const StoredLogin* loginOf(sdk::Pid player) const;
   void attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
 
-  // A code that goes by mail; here it stands on the console. It serves once.
+  // A code that goes by mail; here it stands on the console. It serves once and for ten minutes. Five guesses are all
+  // that an address has in this time, however many codes are asked for.
   std::string newCode(const std::string& id);
   bool useCode(const std::string& id, const std::string& code);
 
  private:
   std::string sum(const std::string& secret) const;
-  void keep() const;
-  std::string path_;
+  void keep();
+  std::optional<base::WholeFile> file_;
   StoredAccounts held_;
-  std::map<std::string, std::string> codes_;
+  struct Code {
+    std::string code;
+    int64_t until = 0, guessesUntil = 0;  // seconds since 1970
+    int guesses = 0;
+  };
+  std::map<std::string, Code> codes_;
 };
 
 }  // namespace backend

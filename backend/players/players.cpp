@@ -1,24 +1,13 @@
 #include "backend/players/players.h"
 
+#include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
-#include "game/data/wire/generated_serializer.h"
 
 namespace backend {
 
-namespace {
-// Trouble of our own, so that nobody takes the player for a new one.
-template <class T>
-T readStored(const std::string& path) {
-  try {
-    return game::GeneratedSerializer::Deserialize<T>(base::readFile(path));
-  } catch (const base::BadFormat& error) {
-    throw base::IoError(base::IoKind::Other, "Cannot read " + path + ": " + error.message());
-  }
-}
-}  // namespace
-
-Players::Players(const std::string& folder) : Service("players") {
+Players::Players(const std::string& folder, base::Flush flush)
+    : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush) {
   if (folder.empty()) own_.emplace();
   folder_ = base::joinPath(own_ ? own_->path() : folder, "players");
   base::makeFolder(folder_);
@@ -32,37 +21,48 @@ std::vector<sdk::Pid> Players::all() const {
   return players;
 }
 
+base::WholeFile Players::saveOf(sdk::Pid player) const {
+  return {base::joinPath(folderOf(player), "save.bin"), "save of " + player.ToString()};
+}
+
 StoredSave Players::save(sdk::Pid player) const {
-  const std::string path = base::joinPath(folderOf(player), "save.bin");
-  return base::fileExists(path) ? readStored<StoredSave>(path) : StoredSave();
+  StoredSave save = readStored<StoredSave>(saveOf(player)).value_or(StoredSave());
+  if (!save.User && save.Cas > 0)
+    throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has lost its text.");
+  return save;
 }
 
 void Players::keep(sdk::Pid player, const StoredSave& save) {
   base::makeFolder(folderOf(player));
-  base::replaceFile(base::joinPath(folderOf(player), "save.bin"), game::GeneratedSerializer::Serialize(save));
+  writeStored(saveOf(player), save, flush_);
 }
 
+void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
+
 // Names come from outside and must not choose a place on the disk.
-std::string Players::pathOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
-  return base::joinPath(folderOf(player),
-                        std::to_string(static_cast<int>(type)) + "-" + base::hex(base::sha1(name)) + ".bin");
+base::WholeFile Players::fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
+  const std::string key = std::to_string(static_cast<int>(type)) + "-" + base::hex(base::sha1(name));
+  return {base::joinPath(folderOf(player), key + ".bin"), "text " + key + " of " + player.ToString()};
 }
 
 std::optional<StoredBlob> Players::blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
-  const std::string path = pathOf(player, type, name);
-  if (!base::fileExists(path)) return std::nullopt;
-  StoredBlob blob = readStored<StoredBlob>(path);
-  if (blob.Expires != 0 && blob.Expires < base::utcNow().unixSeconds()) return std::nullopt;
+  std::optional<StoredBlob> blob;
+  try {
+    blob = readStored<StoredBlob>(fileOf(player, type, name));
+  } catch (const base::IoError& error) {
+    std::fprintf(stderr, "backend: %s\n", error.what());
+  }
+  if (blob && blob->Expires != 0 && blob->Expires < base::utcNow().unixSeconds()) return std::nullopt;
   return blob;
 }
 
 void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) {
   base::makeFolder(folderOf(player));
-  base::replaceFile(pathOf(player, type, blob.Name), game::GeneratedSerializer::Serialize(blob));
+  writeStored(fileOf(player, type, blob.Name), blob, flush_);
 }
 
 bool Players::remove(sdk::Pid player, sdk::BlobType type, const std::string& name) {
-  return base::removeFile(pathOf(player, type, name));
+  return fileOf(player, type, name).remove();
 }
 
 }  // namespace backend

@@ -40,12 +40,14 @@ sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string 
 }
 
 sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
-  StoredBlob blob = players_.blob(id.UserId, BlobType::Append, id.BlobName).value_or(StoredBlob{id.BlobName});
+  const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
+  StoredBlob blob = old.value_or(StoredBlob{id.BlobName});
   if (blob.Text.size() + text.size() > kLargest)
     return sdk::AppendResult::Error(StorageError::InternalError, "Too long.");
   blob.Text += text;
   ++blob.Cas;
-  blob.Expires = expiry(ttl);
+  const int64_t until = expiry(ttl);  // what others have added must not go earlier for it
+  blob.Expires = until == 0 || (old && old->Expires == 0) ? 0 : std::max(blob.Expires, until);
   players_.keep(id.UserId, BlobType::Append, blob);
   return sdk::AppendResult::Success(static_cast<int64_t>(blob.Text.size()));
 }

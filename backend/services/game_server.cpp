@@ -2,6 +2,7 @@
 #include "backend/game/game_server.h"
 
 #include "backend/front/backend.h"
+#include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
@@ -26,9 +27,17 @@ class GameService : public Service {
     game::registerActions();
     if (backend.options().seedCitizens) settleNeighbours(*backend.find<Players>(), server_);
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
-      on("POST", std::string(path) + "/init", [this](const Call& call) { return init(playerOf(call), call.json()["question"]); });
-      on("POST", std::string(path) + "/batch",
-         [this](const Call& call) { return batch(playerOf(call), call.json()["payload"].asText()); });
+      on("POST", std::string(path) + "/init", [this](const Call& call) {
+        const sdk::Pid player = playerOf(call);
+        return init(player, call.json()["question"]);
+      });
+      on(
+          "POST", std::string(path) + "/batch",
+          [this](const Call& call) {
+            const sdk::Pid player = playerOf(call);  // before anything is read
+            return batch(player, call.json()["payload"].asText());
+          },
+          Body::Large);
     }
   }
 
@@ -63,6 +72,29 @@ class GameService : public Service {
     return held;
   }
 
+  // The calls of one player are answered one after another, however long one takes.
+  Reply inTurn(sdk::Pid player, std::function<std::optional<Reply>()> step) {
+    const int64_t turn = ++lastTurn_;
+    waiting_[player].push_back(turn);
+    return {.more = [this, player, turn, step = std::move(step)]() -> std::optional<Reply> {
+      const auto mine = waiting_.find(player);
+      if (mine->second.front() != turn) return std::nullopt;
+      std::optional<Reply> reply;
+      const auto leave = [&] {
+        mine->second.pop_front();
+        if (mine->second.empty()) waiting_.erase(mine);
+      };
+      try {
+        reply = step();
+      } catch (...) {
+        leave();
+        throw;
+      }
+      if (reply) leave();
+      return reply;
+    }};
+  }
+
   // Every answer says which question it belongs to, and what time it is here.
   static Reply answer(const Value& question, Value content) {
     if (question.isText()) content.asMap().set("question", question);
@@ -71,6 +103,10 @@ class GameService : public Service {
   }
 
   Reply init(sdk::Pid player, const Value& question) {
+    return inTurn(player, [this, player, question] { return initNow(player, question); });
+  }
+
+  Reply initNow(sdk::Pid player, const Value& question) {
     const game::InitEndpointResponse response = server_.Init(player);
     game::InitResult& result = *response.InitResult;
     if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
@@ -85,24 +121,32 @@ class GameService : public Service {
   }
 
   Reply batch(sdk::Pid player, std::string_view payload) {
-    const auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(base::fromBase64(payload));
-    game::BatchResult result;
+    auto args = GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(base::fromBase64(payload));
+    if (!args.Batch) throw base::BadArgument("There is no batch.");
+    const Value question(args.Batch->Guid.text());
     if (fault("rollback")) {  // as if everything had been refused
       const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
-      result = {BatchResultType::TransactionFailure,
-                {},
-                std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)};
-    } else if (fault("late")) {
-      late_.emplace_back(player, args);
-      throw Refusal(plainError(503, "late", "The call is on its way."));
-    } else {
-      result = server_.Batch(player, args);
-      for (const auto& [sender, late] : std::exchange(late_, {})) server_.Batch(sender, late);
+      return judged(question, {BatchResultType::TransactionFailure,
+                               {},
+                               std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
     }
+    if (fault("late")) {
+      late_.emplace_back(player, std::move(args));
+      throw Refusal(plainError(503, "late", "The call is on its way."));
+    }
+    return inTurn(player,
+                  [this, player, question, args = std::move(args), judging = std::shared_ptr<Judging>()]() mutable {
+                    if (!judging) judging = std::make_shared<Judging>(server_, player, std::move(args));
+                    const auto result = judging->step();
+                    return result ? std::optional(judged(question, *result)) : std::nullopt;
+                  });
+  }
+
+  Reply judged(const Value& question, game::BatchResult result) {
+    for (const auto& [sender, late] : std::exchange(late_, {})) server_.Batch(sender, late);
     if (fault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
     if (const auto verdict = fault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
     if (fault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
-    const Value question(args.Batch->Guid.text());
     if (fault("noResults")) return answer(question, Value::map({{"statusCode", 200}}));
     const std::string results = base::base64(GeneratedSerializer::Serialize(result));
     return answer(question, Value::map({{"statusCode", 200}, {"results", results}}));
@@ -112,6 +156,8 @@ class GameService : public Service {
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> late_;
+  std::map<sdk::Pid, std::deque<int64_t>> waiting_;  // whose turn it is
+  int64_t lastTurn_ = 0;
 };
 
 }  // namespace

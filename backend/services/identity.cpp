@@ -1,6 +1,7 @@
 // Accounts and the tokens that open a session.
 #include "backend/front/backend.h"
 #include "backend/players/accounts.h"
+#include "backend/players/players.h"
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
 
@@ -84,8 +85,8 @@ class Identity : public Service {
   Value opened(sdk::Pid player, const std::string& replaced = "") {
     const std::string token = newSecret();
     if (!replaced.empty()) backend_.tokens().forget(replaced);
-    backend_.tokens().allow(token, player.ToString());
     const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+    backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);
     Value answer = Value::map({{"game_account", account(player)},
                                {"qis_token", Value::map({{"token", token},
                                                          {"issued_at", std::to_string(now)},
@@ -108,15 +109,22 @@ class Identity : public Service {
     if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
     return *install;
   }
-  // A mail address counts only with the code that was sent there.
+  // A mail address counts only with the code that was sent there. Nobody here can vouch for other logins.
   void prove(const Login& login) {
-    if (login.type == "EMAIL" && !accounts_.useCode(login.id, login.secret))
-      refuse("qis.auth.codeInvalid", "The code is wrong.");
+    if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "This login cannot be checked here.");
+    if (!accounts_.useCode(login.id, login.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
+  }
+  void refuseOthers(const Login& login, sdk::Pid player) {
+    const StoredLogin* known = accounts_.login(login.type, login.id);
+    if (!known || known->Player == player.Value()) return;
+    refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
+           Value::map({{"game_account_id", std::to_string(known->Player)}}));
   }
 
   Value create(const Value& body, const Call&) {
     if (body["login"].isNull()) return installed(std::nullopt);
     const Login login = loginIn(body);
+    if (login.type != "EMAIL") prove(login);
     if (accounts_.login(login.type, login.id)) refuse("qis.qua.exists", "There is an account with this login.");
     const Value answer = installed(std::nullopt);
     const sdk::Pid player(answer["game_account"]["player_id"].asText());
@@ -142,12 +150,8 @@ class Identity : public Service {
     if (installOf(body).Player != player.Value())
       refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
     const Login login = loginIn(body);
-    const StoredLogin* known = accounts_.login(login.type, login.id);
-    if (known && known->Player != player.Value()) {
-      refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
-             Value::map({{"game_account_id", std::to_string(known->Player)}}));
-    }
-    const bool proves = !login.secret.empty();
+    refuseOthers(login, player);
+    const bool proves = !login.secret.empty() || login.type != "EMAIL";
     if (proves) prove(login);
     accounts_.attach(login.type, login.id, player, proves);
     return opened(player);
@@ -198,6 +202,7 @@ class Identity : public Service {
       refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
     const Login login = loginIn(body);
     prove(login);
+    refuseOthers(login, player);
     accounts_.attach(login.type, login.id, player, true);
     return opened(player);
   }
@@ -209,7 +214,13 @@ class Identity : public Service {
 
 }  // namespace
 
-std::unique_ptr<Service> makeAccounts(Backend& backend) { return std::make_unique<Accounts>(backend.options().folder); }
+std::unique_ptr<Service> makeAccounts(Backend& backend) {
+  sdk::Pid last;
+  for (const sdk::Pid player : backend.find<Players>()->all()) {
+    if (player.Value() < 30000000000) last = std::max(last, player);  // the neighbours live above
+  }
+  return std::make_unique<Accounts>(backend.options().folder, last);
+}
 std::unique_ptr<Service> makeIdentity(Backend& backend) { return std::make_unique<Identity>(backend); }
 
 }  // namespace backend

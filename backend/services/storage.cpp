@@ -3,12 +3,16 @@
 
 #include "backend/front/backend.h"
 #include "base/data/json.h"
+#include "base/text/text.h"
 
 namespace backend {
 namespace {
 
 using base::Value;
 using sdk::BlobType;
+using sdk::StorageError;
+
+constexpr size_t kLongestVisit = 4000;
 
 Value good(const Value& data) { return Value::map({{"status_code", "1.0"}, {"data", data}}); }
 Value failed(const sdk::ErrorInfo<sdk::StorageError>& error) {
@@ -77,6 +81,16 @@ class StorageService : public Service {
     return good(Value::map({{"cas", cas}, {"blob", text}}));
   }
 
+  // One player's trouble must not hide the others.
+  Value readOne(const sdk::BlobId& id, BlobType type, const Call& call) {
+    try {
+      return read(id, type, call);
+    } catch (const base::IoError& error) {
+      std::fprintf(stderr, "backend: %s\n", error.what());
+      return failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "Cannot be read now."));
+    }
+  }
+
   static std::string textOf(const Value& value) {
     return value.isText() ? std::string(value.asText()) : std::to_string(value.asInt());
   }
@@ -97,10 +111,9 @@ class StorageService : public Service {
   Value write(const Call& call, BlobType type) {
     const sdk::BlobId id = idIn(call);
     const Value& payload = call.json()["payload"];
-    const std::string text = textOf(payload["value"]);
+    std::string text = textOf(payload["value"]);
     if (type == BlobType::Append) {
-      if (!id.BlobName.starts_with("visit")) checkOwner(call, id);
-      call.player();
+      if (call.player() != id.UserId.ToString()) text = signedVisit(call, id, text);
       const sdk::AppendResult result = storage_.Append(id, text, ttlOf(payload));
       if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
       Value entry = good(Value::map());
@@ -114,6 +127,17 @@ class StorageService : public Service {
     if (payload["cas"].isText()) cas = casIn(payload["cas"].asText());
     if (std::exchange(wrongCas_, false)) cas = sdk::Cas{-1};
     return written(storage_.Write(id, type, text, cas, ttlOf(payload), creates));
+  }
+
+  // "~1|7|3|42|4,-2,like": the fourth part says who was there, and only the token knows that.
+  static std::string signedVisit(const Call& call, const sdk::BlobId& id, const std::string& text) {
+    if (!id.BlobName.starts_with("visit")) checkOwner(call, id);
+    auto parts = base::split(text, "|");
+    if (text.size() > kLongestVisit || !text.starts_with('~') || text.find('~', 1) != std::string::npos ||
+        parts.size() < 4)
+      throw Refusal(plainError(400, "storage.invalid", "This is no visit."));
+    parts[3] = call.player();
+    return base::join(parts, "|");
   }
 
   Value increment(const sdk::BlobId& id, const Value& payload, bool creates) {
@@ -148,7 +172,7 @@ class StorageService : public Service {
       const sdk::BlobId id(sdk::Pid(ids[i].asText()), name);
       if (std::exchange(missingEntry_, false)) continue;
       if (data[name].isNull()) data.asMap().set(name, Value::map());
-      data[name].asMap().set(id.UserId.ToString(), read(id, type, call));
+      data[name].asMap().set(id.UserId.ToString(), readOne(id, type, call));
       if (deletes && call.player() == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
     }

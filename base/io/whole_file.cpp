@@ -89,6 +89,11 @@ std::optional<WholeFile::Version> WholeFile::newest() {
     }
   }
   if (best) number_ = best->number;
+  if (best && best->number > 0 && damaged_.empty()) {
+    for (const std::string& path : {path_, path_ + ".twin"}) {
+      if (!fileExists(path)) trouble_ = path + " is missing.";
+    }
+  }
   return best;
 }
 

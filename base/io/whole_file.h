@@ -7,8 +7,8 @@
 // A copy that was cut, emptied, changed or taken from somebody else is passed over: `trouble()` tells about it, and the
 // next write puts it aside as "<path>.damaged". Files from before have no seal and count as they are until then.
 //
-// What holds: after `write` no damage to one copy loses anything. When it throws, or the program ends in the middle, the
-// version before is there or the new one. Two damaged copies are an error, never a missing file.
+// What holds: after `write` no damage to one copy loses anything. When it throws, or the program ends in the middle,
+// the version before is there or the new one. Two damaged copies are an error, never a missing file.
 #pragma once
 
 #include <optional>
@@ -31,6 +31,7 @@ class WholeFile {
   void write(std::string_view content, Flush flush = Flush::Data);
   bool remove();  // false when there was none
 
+  const std::string& owner() const { return owner_; }
   const std::string& trouble() const { return trouble_; }  // what was wrong when last looked at; empty: nothing
 
  private:

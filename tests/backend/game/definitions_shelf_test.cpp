@@ -70,6 +70,20 @@ TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
   EXPECT_EQ(world.StoredSum(), device.Blob().ComputeChecksum());
 }
 
+TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
+  const base::TempFolder folder;
+  const std::string file = content(folder, "v1", 60);
+  // A folder that cannot be written to costs only the memory of old contents.
+  for (const std::string& place : {folder.path(), file}) {
+    DefinitionsShelf shelf(place, file, "v1");
+    const auto cost = [&](const base::OptText& variants) {
+      return shelf.Get("v1", variants).GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
+    };
+    EXPECT_EQ(cost(R"({"sale":"half"})"), 30);
+    EXPECT_EQ(cost(std::nullopt), 60);
+  }
+}
+
 TEST(DefinitionsShelf, FindsTheLabelInThePackage) {
   const base::TempFolder folder;
   EXPECT_EQ(DefinitionsShelf::LabelIn(folder.path()), "");

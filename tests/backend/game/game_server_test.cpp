@@ -2,8 +2,12 @@
 
 #include "game/transactions/actions/cheat_grants.h"
 #include "game/transactions/actions/cheat_saves.h"
+#include "game/transactions/actions/grant_purchased_goods.h"
+#include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/shared_blob_list.h"
+#include "game/transactions/actions/visit_city.h"
+#include "game/transactions/actions/visit_text.h"
 #include "tests/kit/line/world.h"
 
 namespace backend {
@@ -69,15 +73,42 @@ TEST_F(GameServers, NeverWipeACityForASecondNewPlayer) {
   EXPECT_TRUE(Tablet.Blob().Flags.ContainsKey("tablet"));
 }
 
-TEST_F(GameServers, RefuseCheatsWhateverTheDeviceSays) {
-  const auto cheat = std::make_shared<game::CheatInventoryItem>("Coin", 5000);
+// Changes the save and only then finds out that it cannot go on.
+struct BrokenAction : game::Transaction {
+  base::Task<game::TransactionResultPtr> ProcessAsync(game::OperationContext& operation) override {
+    operation.BlobContext().GetPrimaryPlayerBlobOrThrow().SetFlag("half", 1);
+    throw base::NotFound("the other half");
+    co_return nullptr;
+  }
+  game::ProgressLossInfo GetProgressLossInfo(const game::TransactionResult&) const override { return {}; }
+};
+
+TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
+  Phone.Do<game::SetBlobFlag>("intro", 1);
+  push(Phone);
+  const sdk::Pid host{20000000002};
+  const auto visit = std::make_shared<game::VisitCity>(host.Value(), "0", 7,
+                                                       std::vector<game::VisitCityAction>{{4, -2, "like"}}, 0, Now());
+  const std::pair<game::TransactionPtr, game::TransactionResultType> actions[] = {
+      {visit, Success},
+      {std::make_shared<game::CheatInventoryItem>("Coin", 5000), CheatsNotAllowed},
+      {std::make_shared<game::NewPlayer>(false), BlobAlreadyInitialized},
+      {std::make_shared<game::GrantPurchasedGoods>("p1", "pack1", "play", Now()), InvalidPurchase},
+      {std::make_shared<game::SetBlobFlag>(std::string(3000, 'x'), 1), UnrecoverableError},
+      {std::make_shared<BrokenAction>(), UnrecoverableError}};
   game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
   args.Batch->Guid = base::Guid::random();
-  args.Batch->Transactions = {cheat};
   args.DeviceId = 1001;
+  for (const auto& [action, result] : actions) args.Batch->Transactions.push_back(action);
   const game::BatchResult result = Server.Batch(Player, args);
   EXPECT_EQ(result.ResultType, game::BatchResultType::TransactionFailure);
-  EXPECT_EQ(result.TransactionResults.at(0)->ResultType, CheatsNotAllowed);
+  for (size_t i = 0; i < std::size(actions); ++i)
+    EXPECT_EQ(result.TransactionResults.at(i)->ResultType, actions[i].second) << i;
+  EXPECT_NE(Players.save(Player).User->find("intro"), std::string::npos) << "the city is still there";
+  EXPECT_EQ(Players.save(Player).User->find("half"), std::string::npos);
+  const auto visits =
+      Players.blob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(Now())));
+  EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "once, though the batch was tried twice";
 }
 
 TEST_F(GameServers, KeepSavesThatDevelopersShare) {

@@ -25,6 +25,12 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   settleNeighbours(world.Players, world.Server);
   EXPECT_EQ(world.Players.save(world.Players.all()[0]).Cas, cas) << "nobody moves in twice";
 
+  const std::string damaged = world.Folder.file("players/30000000002/save.bin");
+  base::removeFile(damaged + ".twin");
+  base::writeFile(damaged, "\xFF\xFF");
+  settleNeighbours(world.Players, world.Server);
+  EXPECT_TRUE(world.Players.save(sdk::Pid(30000000002)).User) << "he has moved in anew";
+
   world.Begin(world.Phone);
   world.Phone.Processor().SynchronizeAsync().value();
   const game::CityData& city = *world.Phone.Blob().Cities["0"];

@@ -32,7 +32,7 @@ class Services : public testing::Test {
   }
   Answer post(const std::string& path, std::string body) { return send("POST", path, std::move(body)); }
 
-  Backend backend{Options{}, allServices()};
+  Backend backend{Options{.faults = true}, allServices()};
   const std::string events =
       R"({"batches":[{"batchUuid":"u","records":[{"qtrackEvent":"start","index":0},{"qtrackEvent":"end","index":1}]}]})";
 };
@@ -59,6 +59,8 @@ TEST_F(Services, RefuseWhatTheyCannotRead) {
   EXPECT_EQ(send("POST", "track/events", "no gzip", {{"Content-Encoding", "gzip"}}).status, 400);
   EXPECT_EQ(send("POST", "track/events", events, {{"Host", "evil.test"}}).status, 403);
   EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://evil.test"}}).status, 403);
+  EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://localhost:4000"}}).status, 403);
+  EXPECT_EQ(post("track/events", "[" + std::string(600000, ' ') + "]").status, 413);
   EXPECT_TRUE(backend.received("tracking").empty());
 }
 
@@ -85,6 +87,18 @@ TEST_F(Services, MisbehaveOnDemandAndThenNoMore) {
             1);
   EXPECT_EQ(post("control/fault", R"({"service":"tracking","fault":"unheard of"})").status, 400);
   EXPECT_THROW(backend.fault("none", "503"), base::NotFound);
+}
+
+TEST(Control, IsClosedUnlessATestOpensIt) {
+  Backend backend({}, allServices());
+  base::HttpCall call;
+  call.method = "POST";
+  call.url = backend.url() + "control/fault";
+  call.body = R"({"fault":"refuse","detail":5})";
+  base::HttpRequest request(call);
+  request.send();
+  while (!request.isDone()) std::this_thread::yield();
+  EXPECT_EQ(request.status(), 404);
 }
 
 TEST(ContentHost, ServesItsFolderAndNothingElse) {

@@ -5,6 +5,7 @@
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 
 namespace backend {
 namespace {
@@ -44,6 +45,8 @@ class PlayersServices : public testing::Test {
     backend = std::make_unique<Backend>(Options{.folder = folder.path()}, allServices());
   }
 
+  const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
   base::TempFolder folder;
   std::unique_ptr<Backend> backend = std::make_unique<Backend>(Options{.folder = folder.path()}, allServices());
   int64_t status = 0;
@@ -76,12 +79,38 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", code))),
             "qis.auth.codeInvalid");  // it served once
 
+  const auto newCode = [&] {
+    testing::internal::CaptureStdout();
+    identity("POST", "auth_code/request", mail("a@b"));
+    const std::string console = testing::internal::GetCapturedStdout();
+    return console.substr(console.find(" is ") + 4, 6);
+  };
+  newCode();
+  for (int i = 0; i < 5; ++i) identity("POST", "account/recover", mail("a@b", "guess"));
+  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", newCode()))), "qis.auth.codeInvalid")
+      << "a new code brings no new guesses";
+  clock->advance(601);
+  const std::string old = newCode();
+  clock->advance(601);
+  EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", old))), "qis.auth.codeInvalid");
+  EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", newCode()))), player(first));
+  const Value social = Value::map({{"login", Value::map({{"type", "FB"}, {"id", "7"}, {"secret", "any"}})}});
+  EXPECT_EQ(category(identity("POST", "account/create", social)), "qis.auth.invalidExtToken");
+
   const Value second = identity("POST", "account/create", Value::map());
   Value attach = mail("a@b");
   attach.asMap().set("install_credentials", second["data"]["install_credentials"]);
   const Value conflict = identity("PUT", "account/attach", attach, token(second));
   EXPECT_EQ(category(conflict), "qis.account.extLoginAttachedToDifferentAccount");
   EXPECT_EQ(conflict["error_data"]["detail"]["game_account_id"].asText(), player(first));
+  attach.asMap().set("login", mail("a@b", newCode())["login"]);
+  EXPECT_EQ(category(identity("POST", "user_account/email/confirm_update", attach, token(second))),
+            "qis.account.extLoginAttachedToDifferentAccount")
+      << "or the first player could never come back";
+
+  clock->advance(86401);
+  identity("PUT", "account/attach", attach, token(second));
+  EXPECT_EQ(status, 403) << "the token has ended";
 }
 
 TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
@@ -90,40 +119,50 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   const auto path = [](const std::string& kind, const std::string& name, const Value& owner) {
     return "storage/v1/app/1/" + kind + "/" + name + "/user/" + player(owner);
   };
-  const auto entry = [](const Value& answer, const std::string& name, const Value& owner) {
+  const auto entryOf = [](const Value& answer, const std::string& name, const Value& owner) {
     return answer["data"][name][player(owner)];
   };
   const auto value = [](const char* text, const char* cas) {
     return Value::map(
         {{"payload", Value::map({{"value", text}, {"cas", cas}, {"ttl", 0}, {"create-on-null", "true"}})}});
   };
-  EXPECT_EQ(entry(send("GET", path("blob", "x", one), {}, token(one)), "x", one)["error_data"]["reason"].asText(),
+  EXPECT_EQ(entryOf(send("GET", path("blob", "x", one), {}, token(one)), "x", one)["error_data"]["reason"].asText(),
             "No data.");
-  EXPECT_EQ(entry(send("PUT", path("blob", "x", one), value("first", ""), token(one)), "x", one)["data"]["cas"].asInt(),
-            1);
   EXPECT_EQ(
-      entry(send("PUT", path("blob", "x", one), value("second", "7"), token(one)), "x", one)["status_code"].asText(),
+      entryOf(send("PUT", path("blob", "x", one), value("first", ""), token(one)), "x", one)["data"]["cas"].asInt(), 1);
+  EXPECT_EQ(
+      entryOf(send("PUT", path("blob", "x", one), value("second", "7"), token(one)), "x", one)["status_code"].asText(),
       "0.0");
-  EXPECT_EQ(entry(send("GET", path("blob", "x", one), {}, token(two)), "x", one)["data"]["blob"].asText(), "first");
-  EXPECT_EQ(
-      entry(send("GET", path("blob", "x", one) + "?if-cas-differ=1", {}, token(two)), "x", one)["status_code"].asText(),
-      "1.1");
+  EXPECT_EQ(entryOf(send("GET", path("blob", "x", one), {}, token(two)), "x", one)["data"]["blob"].asText(), "first");
+  EXPECT_EQ(entryOf(send("GET", path("blob", "x", one) + "?if-cas-differ=1", {}, token(two)), "x", one)["status_code"]
+                .asText(),
+            "1.1");
 
   send("PUT", path("blob", "x", one), value("stolen", ""), token(two));
   EXPECT_EQ(status, 403);
   send("PUT", path("blob", "x", one), value("stolen", ""));
   EXPECT_EQ(status, 403);
-  send("PUT", path("appendBlob", "visitTest2_0_1", one), value("~1", ""), token(two));
-  const Value added = send("PUT", path("appendBlob", "visitTest2_0_1", one), value("~2", ""), token(two));
-  EXPECT_EQ(entry(added, "visitTest2_0_1", one)["appendBlobSize"].asInt(), 4);
+  const std::string visits = path("appendBlob", "visitTest2_0_1", one);
+  const auto visit = [&](const std::string& visitor, int ttl) {
+    const Value payload = Value::map({{"value", "~1|7|1|" + visitor + "|4,-2,like"}, {"ttl", ttl}});
+    return send("PUT", visits, Value::map({{"payload", payload}}), token(two));
+  };
+  visit(player(two), 1000);
+  visit("20000000099", 1);  // in another's name, and to end all visits with it
+  send("PUT", visits, value("nonsense", ""), token(two));
+  EXPECT_EQ(status, 400);
+  clock->advance(500);
+  const std::string entry = "~1|7|1|" + player(two) + "|4,-2,like";
+  EXPECT_EQ(entryOf(send("GET", visits, {}, token(one)), "visitTest2_0_1", one)["data"]["blob"].asText(),
+            entry + entry);
 
   restart();
   const Value again = identity("POST", "account/create", Value::map());
   const Value pairs = Value::map({{"payload", Value::map({{"ids", Value::list({player(one), player(two)})},
                                                           {"blob-names", Value::list({"x", "x"})}})}});
   const Value both = send("POST", "storage/v1/app/1/blobs/users/get", pairs, token(again));
-  EXPECT_EQ(entry(both, "x", one)["data"]["blob"].asText(), "first");
-  EXPECT_EQ(entry(both, "x", two)["status_code"].asText(), "0.0");
+  EXPECT_EQ(entryOf(both, "x", one)["data"]["blob"].asText(), "first");
+  EXPECT_EQ(entryOf(both, "x", two)["status_code"].asText(), "0.0");
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ class World {
   const base::Hold UsesClock = base::useClock(Clock);
   const sdk::Pid Player{20000000001};
   base::TempFolder Folder;
-  backend::Players Players{Folder.path()};
+  backend::Players Players{Folder.path(), base::Flush::Never};
   backend::DefinitionsShelf Shelf{Folder.path(), shippedDefinitions()};
   backend::GameServer Server;
   kit::Line Line{Server, Player};

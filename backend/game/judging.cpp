@@ -1,0 +1,116 @@
+#include "backend/game/judging.h"
+
+#include "backend/game/neighbours.h"
+
+namespace backend {
+
+using game::BatchResultType;
+
+namespace {
+constexpr size_t kKeptPerDevice = 100;
+constexpr size_t kActionsPerStep = 50;
+constexpr size_t kMostTrials = 50;
+
+// The experiments under which the work was done; else those of now.
+base::OptText variantsOf(const StoredSave& save, const base::OptText& hash) {
+  if (hash == "0") return std::nullopt;
+  const std::string* earlier = save.VariantsByHash.find(hash.value_or(""));
+  return earlier ? base::OptText(*earlier) : save.Variants;
+}
+
+void remember(StoredSave& save, SettledBatch batch) {
+  const auto ofDevice = [&](const auto& other) { return other->DeviceId == batch.DeviceId; };
+  if (std::ranges::count_if(save.Settled, ofDevice) >= static_cast<std::ptrdiff_t>(kKeptPerDevice)) {
+    const auto oldest = std::ranges::find_if(save.Settled, ofDevice);
+    if (base::Guid id; base::Guid::parse((*oldest)->Guid, id))
+      save.SettledBefore.insert(save.SettledBefore.end(), id.bytes.begin(), id.bytes.end());
+    save.Settled.erase(oldest);
+  }
+  save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
+}
+
+// What the answer was, for a batch that comes again because it was lost. What the batch did stands.
+std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game::TransactionBatch& batch) {
+  const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
+  const auto answer = [&](BatchResultType verdict, int64_t cas) {
+    return game::BatchResult{verdict, {}, {done.begin(), done.end()}, sdk::Cas{cas}};
+  };
+  const std::string guid = batch.Guid.text();
+  for (const auto& settled : save.Settled) {
+    if (settled->Guid == guid) return answer(static_cast<BatchResultType>(settled->Verdict), settled->Cas);
+  }
+  const auto& before = save.SettledBefore;
+  for (size_t at = 0; at + batch.Guid.bytes.size() <= before.size(); at += batch.Guid.bytes.size()) {
+    if (std::ranges::equal(batch.Guid.bytes, std::span(before).subspan(at, batch.Guid.bytes.size())))
+      return answer(BatchResultType::HandledCasMismatch, save.Cas);  // the device shall take the save of now
+  }
+  return std::nullopt;
+}
+}  // namespace
+
+Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args)
+    : server_(server),
+      args_(std::move(args)),
+      batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("There is no batch.")),
+      save_(server.players_.save(player)),
+      answerOfThen_(answerOfThen(save_, batch_)),
+      services_(server.players_, server.Profane),
+      setup_{player, args_.DeviceId, definitions(), services_, server.options_.allowCheats} {}
+
+// Asked for before every step: in between they may have served another player's experiments.
+const game::IProtoDatabase& Judging::definitions() {
+  return server_.definitions_.Get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash));
+}
+
+std::optional<game::BatchResult> Judging::step() {
+  if (answerOfThen_) return answerOfThen_;
+  definitions();
+  if (!trial_) trial_ = std::make_unique<Trial>(setup_);
+  switch (trial_->Run(batch_, refusals_, kActionsPerStep)) {
+    case Trial::Progress::Paused:
+      return std::nullopt;
+    case Trial::Progress::Again:
+      again();
+      return std::nullopt;
+    case Trial::Progress::Done:
+      break;
+  }
+  if (trial_->Unanswered) return game::BatchResult{BatchResultType::Exception, trial_->Unanswered};
+  return settle();
+}
+
+void Judging::again() {
+  services_.Storage().Forget();
+  trial_.reset();
+  if (++changedAndRefused_ < kMostTrials) return;
+  // No device makes so many. What follows is refused unseen, or this would never end.
+  const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
+  for (size_t i = refusals_.keys().back(); i < batch_.Transactions.size(); ++i) {
+    if (!refusals_.find(i)) refusals_.set(i, refused);
+  }
+}
+
+game::BatchResult Judging::settle() {
+  game::PlayerBlob& blob = trial_->Blob();
+  const bool seeded = server_.options_.seedCitizens && !save_.User && blob.Cities.ContainsKey("0");
+  if (seeded) trial_->AddFirstCitizens();
+  const bool known = args_.Cas && args_.Cas->Value != 0;
+  BatchResultType verdict = BatchResultType::Success;
+  if (std::ranges::any_of(trial_->Results, [](const auto& result) { return !result->IsSuccess(); })) {
+    verdict = BatchResultType::TransactionFailure;
+  } else if (seeded || (known && args_.Cas->Value != save_.Cas) || (!known && save_.User)) {
+    verdict = BatchResultType::HandledCasMismatch;
+  } else if (!trial_->Difference.empty()) {
+    std::fprintf(stderr, "The save of player %s differs from the device's %s.\n", player().ToString().c_str(),
+                 trial_->Difference.c_str());
+    verdict = BatchResultType::ChecksumMismatch;
+  }
+  remember(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
+  server_.store(player(), save_, blob);
+  services_.Storage().Publish();
+  trial_->WriteOtherBlobs();
+  if (seeded) welcome(server_.players_, player(), blob);
+  return {verdict, {}, trial_->Results, sdk::Cas{save_.Cas}};
+}
+
+}  // namespace backend

@@ -1,0 +1,36 @@
+// One batch on its way to its verdict, some actions at a time: who comes back after weeks offline, or means harm, holds
+// up nobody else. Nothing counts before the last step, which returns only when everything is on the disk.
+#pragma once
+
+#include "backend/game/game_server.h"
+#include "backend/game/services.h"
+#include "backend/game/trial.h"
+
+namespace backend {
+
+class Judging {
+ public:
+  Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs args);  // throws when there is no batch
+
+  sdk::Pid player() const { return setup_.player; }
+  // The verdict, after the last action. Throws when nothing could be settled; the batch then comes again.
+  std::optional<game::BatchResult> step();
+
+ private:
+  const game::IProtoDatabase& definitions();
+  void again();
+  game::BatchResult settle();
+
+  GameServer& server_;
+  const game::BatchEndpointArgs args_;
+  const game::TransactionBatch& batch_;
+  StoredSave save_;
+  std::optional<game::BatchResult> answerOfThen_;
+  GameServices services_;
+  const TrialSetup setup_;
+  Refusals refusals_;
+  std::unique_ptr<Trial> trial_;
+  size_t changedAndRefused_ = 0;
+};
+
+}  // namespace backend

@@ -1,0 +1,75 @@
+#include "backend/game/limits.h"
+
+#include "game/data/wire/message.h"
+
+namespace backend {
+namespace {
+
+using game::wire::Codec;
+using game::wire::Field;
+using game::wire::Message;
+
+constexpr size_t kLongestText = 2000, kLongestList = 20000;
+
+bool isLarge(const Message& message, const void* object);
+
+bool isLarge(const Codec& codec, const void* value) {
+  using enum Codec::Form;
+  switch (codec.form) {
+    case Text:
+      return static_cast<const std::string*>(value)->size() > kLongestText;
+    case MaybeText:
+      return static_cast<const base::OptText*>(value)->value_or("").size() > kLongestText;
+    case Bytes:
+      return static_cast<const std::vector<uint8_t>*>(value)->size() > kLongestText;
+    case Codec::Form::Message:
+      return isLarge(*codec.message, value);
+    case Held: {
+      const void* held = codec.holder->get(const_cast<void*>(value));
+      return held && isLarge(*codec.element, held);
+    }
+    case List: {
+      const size_t size = codec.holder->size(value);
+      if (size > kLongestList) return true;
+      for (size_t i = 0; i < size; ++i) {
+        if (isLarge(*codec.element, codec.holder->at(const_cast<void*>(value), i))) return true;
+      }
+      return false;
+    }
+    case Set:
+    case Map: {
+      struct Context {
+        const Codec& codec;
+        size_t count = 0;
+        bool large = false;
+      } context{codec};
+      codec.holder->each(value, &context, [](void* context, const void* key, void* value) {
+        auto& [codec, count, large] = *static_cast<Context*>(context);
+        large = large || ++count > kLongestList || static_cast<const std::string*>(key)->size() > kLongestText ||
+                (codec.form == Map && isLarge(*codec.element, value));
+      });
+      return context.large;
+    }
+    default:
+      return false;
+  }
+}
+
+bool isLarge(const Message& message, const void* object) {
+  if (message.family()) {
+    if (const Message::Subtype* subtype = message.subtypeOf(object);
+        subtype && isLarge(*subtype->message, subtype->down(const_cast<void*>(object))))
+      return true;
+  }
+  return std::ranges::any_of(message.fields, [&](const Field& field) {
+    return field.entry->name != "ClientProcessLog" && isLarge(*field.codec, field.in(object));  // it goes nowhere
+  });
+}
+
+}  // namespace
+
+bool isTooLarge(const game::Transaction& action) {
+  return isLarge(game::wire::messageOf<game::Transaction>(), &action);
+}
+
+}  // namespace backend

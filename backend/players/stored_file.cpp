@@ -1,0 +1,19 @@
+#include "backend/players/stored_file.h"
+
+#include <cstdio>
+
+namespace backend {
+
+std::optional<std::string> readMending(base::WholeFile& file) {
+  auto held = file.read();
+  if (!file.trouble().empty()) {
+    std::fprintf(stderr, "backend: %s The other copy was taken.\n", file.trouble().c_str());
+    try {
+      file.write(held->content);
+    } catch (const base::IoError&) {  // the next write will do it
+    }
+  }
+  return held ? std::optional(std::move(held->content)) : std::nullopt;
+}
+
+}  // namespace backend

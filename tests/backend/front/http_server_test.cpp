@@ -1,0 +1,104 @@
+// Strangers on the same machine may open connections and say what they like; the game is served all the same.
+#include "backend/front/http_server.h"
+
+#include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "base/io/http.h"
+
+namespace backend {
+namespace {
+
+class Stranger {
+ public:
+  explicit Stranger(int port, std::string_view words = {}) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
+    sockaddr_in place{};
+    place.sin_family = AF_INET;
+    place.sin_port = htons(static_cast<uint16_t>(port));
+    place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    connected_ = ::connect(socket_, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0;
+    if (!words.empty()) connected_ = ::send(socket_, words.data(), words.size(), MSG_NOSIGNAL) > 0;
+  }
+  Stranger(const Stranger&) = delete;
+  ~Stranger() { ::close(socket_); }
+  // Waits for the server, which closes the connection in the end.
+  std::string hear() {
+    std::string all;
+    char part[512];
+    for (ssize_t count; (count = ::recv(socket_, part, sizeof part, 0)) > 0;)
+      all.append(part, static_cast<size_t>(count));
+    return all;
+  }
+
+ private:
+  int socket_;
+  bool connected_ = false;
+};
+
+std::string ask(const HttpServer& server) {
+  base::HttpCall call;
+  call.url = server.url() + "/question";
+  call.timeoutSeconds = 10;
+  base::HttpRequest request(std::move(call));
+  request.send();
+  while (!request.isDone()) std::this_thread::yield();
+  return request.bytes();
+}
+
+const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200, request.path}; };
+
+TEST(HttpServer, AnswersThoughOthersOnlyHoldTheLine) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer, {}, {.connections = 20});
+  std::vector<std::unique_ptr<Stranger>> silent;
+  for (int i = 0; i < 100; ++i) {
+    silent.push_back(std::make_unique<Stranger>(server.port(), i % 2 ? "" : "GET / HTTP/1.1\r\nHost: "));
+  }
+  EXPECT_EQ(ask(server), "question");
+  EXPECT_EQ(silent.front()->hear(), "") << "the oldest had to go";
+}
+
+TEST(HttpServer, WaitsForNobodyForEver) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer, {}, {.idleSeconds = 0.1, .headSeconds = 0.1, .bodySeconds = 0.1});
+  for (const char* words : {"", "GET / HT", "POST / HTTP/1.1\r\nHost: localhost\r\nContent-Length: 5\r\n\r\nab"}) {
+    EXPECT_EQ(Stranger(server.port(), words).hear(), "") << words;
+  }
+}
+
+TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
+  Loop loop;
+  HttpServer server(loop, 0, kAnswer,
+                    [](const Request& head) {
+                      return BodyLimits{head.path == "large" ? 1000u : 10u, 1000};
+                    },
+                    {.openBodies = 1500});
+  const auto post = [&](const std::string& path) {
+    return "POST /" + path + " HTTP/1.1\r\nHost: localhost\r\nContent-Length: 900\r\n\r\n";
+  };
+  EXPECT_TRUE(Stranger(server.port(), post("small")).hear().starts_with("HTTP/1.1 413"));
+  const Stranger first(server.port(), post("large"));
+  while (!Stranger(server.port(), post("large")).hear().starts_with("HTTP/1.1 503")) {
+  }
+  EXPECT_EQ(ask(server), "question");
+}
+
+TEST(HttpServer, ServesOthersWhileALongAnswerIsMade) {
+  Loop loop;
+  bool asked = false;
+  HttpServer server(loop, 0, [&](const Request& request) {
+    asked = asked || request.path == "question";
+    if (request.path == "question") return Reply{200, "short"};
+    return Reply{.more = [&]() { return asked ? std::optional(Reply{200, "long"}) : std::nullopt; }};
+  });
+  Stranger patient(server.port(), "GET /long HTTP/1.0\r\nHost: localhost\r\n\r\n");
+  EXPECT_EQ(ask(server), "short");
+  EXPECT_TRUE(patient.hear().ends_with("long"));
+}
+
+}  // namespace
+}  // namespace backend

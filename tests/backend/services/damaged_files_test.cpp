@@ -1,0 +1,121 @@
+// Whatever happens to one file of the server, its players come back to the city they had.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "backend/services/table.h"
+#include "base/data/hash.h"
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "base/tasks/clock.h"
+#include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/new_city.h"
+#include "game/transactions/actions/new_player.h"
+#include "game/transactions/processor/endpoints.h"
+#include "tests/kit/line/line.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+namespace fs = std::filesystem;
+
+class DamagedFiles : public testing::Test {
+ protected:
+  struct Guest {
+    Value credentials;
+    std::string token, number, city;
+  };
+
+  void start() {
+    backend.reset();
+    backend = std::make_unique<Backend>(
+        Options{.folder = folder.path(), .definitions = kit::shippedDefinitions(), .seedCitizens = false},
+        allServices());
+  }
+  Value post(const std::string& path, const Value& body, const std::string& token = "") {
+    base::HttpCall call;
+    call.method = "POST";
+    call.url = backend->url() + path;
+    if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
+    call.body = base::writeJson(body);
+    base::HttpRequest request(std::move(call));
+    request.send();
+    while (!request.isDone()) std::this_thread::yield();
+    return request.status() == 200 ? base::parseJson(request.bytes()) : Value();
+  }
+  std::string cityOf(const Guest& guest) {
+    const Value reply = post("tallmast-prod/init", Value::map({{"clientId", 200}}), guest.token);
+    if (!reply.isMap()) return "no answer";
+    return game::EndpointResultParser::ParseInitResponse(200, reply).InitResult->Blob.value_or("none");
+  }
+  Guest settle() {
+    const Value made = post("qis/v2/app/1/account/create", Value::map())["data"];
+    Guest guest{made["install_credentials"], std::string(made["qis_token"]["token"].asText()),
+                std::string(made["game_account"]["player_id"].asText())};
+    game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
+    args.Batch->Guid = base::Guid::random();
+    const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
+    args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now)};
+    args.DeviceId = 1001;
+    const std::string bytes = game::GeneratedSerializer::Serialize(args);
+    post("tallmast-prod/batch", Value::map({{"payload", base::base64(bytes)}}), guest.token);
+    guest.city = cityOf(guest);
+    return guest;
+  }
+  bool comesBack(Guest& guest) {
+    const Value body = Value::map({{"install_credentials", guest.credentials}, {"token", ""}});
+    const Value reply = post("qis/v2/app/1/token/refresh", body);
+    if (!reply.isMap() || !reply["data"].isMap()) return false;
+    guest.token = reply["data"]["qis_token"]["token"].asText();
+    return reply["data"]["game_account"]["player_id"].asText() == guest.number && cityOf(guest) == guest.city;
+  }
+
+  base::TempFolder folder;
+  std::unique_ptr<Backend> backend;
+};
+
+TEST_F(DamagedFiles, CostNobodyHisCity) {
+  start();
+  Guest ada = settle(), ben = settle();
+  ASSERT_GT(ada.city.size(), 100u);
+  ASSERT_NE(ada.city, ben.city);
+  using Damage = void (*)(const std::string& path, const std::string& another);
+  const std::pair<const char*, Damage> damages[] = {
+      {"emptied", [](const std::string& path, const std::string&) { base::writeFile(path, ""); }},
+      {"cut", [](const std::string& path, const std::string&) { fs::resize_file(path, fs::file_size(path) / 2); }},
+      {"flipped",
+       [](const std::string& path, const std::string&) {
+         std::string bytes = base::readFile(path);
+         bytes[bytes.size() / 2] ^= 4;
+         base::writeFile(path, bytes);
+       }},
+      {"swapped",
+       [](const std::string& path, const std::string& another) {
+         fs::copy_file(another, path, fs::copy_options::overwrite_existing);
+       }},
+      {"deleted", [](const std::string& path, const std::string&) { fs::remove(path); }}};
+  const std::string adas = folder.file("players/" + ada.number + "/save.bin");
+  const std::string bens = folder.file("players/" + ben.number + "/save.bin");
+  for (const auto& [name, damage] : damages) {
+    for (const char* copy : {"", ".twin"}) {
+      SCOPED_TRACE(std::string(name) + copy);
+      backend.reset();
+      damage(adas + copy, bens);
+      damage(folder.file("accounts.bin") + copy, bens);
+      for (const std::string& file : base::listFiles(folder.file("definitions"))) {
+        if (file.ends_with(".protodb")) damage(folder.file("definitions/" + file) + copy, bens);
+      }
+      start();
+      EXPECT_TRUE(comesBack(ada));
+      EXPECT_TRUE(comesBack(ben));
+    }
+  }
+  for (const char* copy : {"", ".twin"}) base::writeFile(adas + copy, "");
+  EXPECT_EQ(cityOf(ada), "no answer") << "never as if he had no city";
+  EXPECT_EQ(cityOf(ben), ben.city);
+}
+
+}  // namespace
+}  // namespace backend
