@@ -1,8 +1,11 @@
 #include "game/city/city_systems.h"
 
+#include "game/city/agents/city_sim.h"
+#include "game/city/complaints/complaint_system.h"
+#include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/city/traffic/city_sim.h"
+#include "game/city/projects/project_monitoring_system.h"
 
 namespace game {
 
@@ -14,18 +17,40 @@ CitySystems::CitySystems(const CitySession& session)
       HappinessSystem(std::make_unique<game::HappinessSystem>(Session, *GameboardModel)),
       LandSubdivisionSystem(std::make_unique<game::LandSubdivisionSystem>(Session, *GameboardModel)),
       CitySimFast(std::make_unique<game::CitySimFast>(Session, *GameboardModel, *RoutingSystem, *HappinessSystem)),
-      CitySim(std::make_unique<game::CitySim>(Session, *GameboardModel, *RoutingSystem, *CitySimFast)) {
+      CitySim(std::make_unique<game::CitySim>(Session, *GameboardModel, *RoutingSystem, *CitySimFast)),
+      CritterSystem(std::make_unique<game::CritterSystem>(Session.ProtoDB, *GameboardModel)),
+      ComplaintSystemHappiness(
+          std::make_unique<game::ComplaintSystemHappiness>(Session, *GameboardModel, *HappinessSystem)),
+      ComplaintSystemCrowded(
+          std::make_unique<ComplaintSystemCars>(Session, *GameboardModel, *CitySimFast, CitySim->OnCrowded)),
+      ComplaintSystemIsolated(
+          std::make_unique<ComplaintSystemCars>(Session, *GameboardModel, *CitySimFast, CitySim->OnIsolated)),
+      ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)) {
   game::GameboardModel& board = *GameboardModel;
   board.IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
   board.ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };
   following_ += board.Bound.on([this] { bound(); });
-  following_ += board.RoadsChanged.on([this] { RoutingSystem->ClearRoutes(); });
-  following_ += board.EconomyChanged.on([this] { economyChanged(); });
-  following_ += board.TileReplaced.on([this] { HappinessSystem->FloodHappiness(true); });
+  following_ += board.Forgotten.on([this] { CritterSystem->Clear(); });
+  following_ += board.PlotFilled.on([this](TileCoordinates tile) { CritterSystem->OnEmptyTileFilled(tile); });
+  following_ += board.ParkCounted.on([this](TileCoordinates tile, bool isPark, bool isFilled) {
+    CritterSystem->UpdateFilledParks(tile, isPark, isFilled);
+  });
+  following_ += board.BuildingReplaced.on([this](TileCoordinates tile, const TileData* before, const TileData* now) {
+    HappinessSystem->FloodHappiness(tile);
+    buildingReplaced(tile, before, now);
+  });
+  following_ += board.OutingWanted.on([this](TileCoordinates tile) { CitySim->Start(tile, true); });
+  following_ += board.RoadsChanged.on([this] {
+    RoutingSystem->ClearRoutes();
+    CitySim->AskForWays();
+  });
+  following_ += board.EconomyChanged.on([this](bool otherRates) {
+    if (otherRates) CitySimFast->Recalculate();
+    GameboardModel->RecalculatePopulation();
+  });
   following_ += board.SubdivisionUnlocked.on(
       [this](const std::string& area) { LandSubdivisionSystem->OnSubdivisionUnlocked(area); });
-  following_ += board.Banking.on([this] { CitySim->CollectAccumulatedGold(); });
-  following_ += board.Replaced.on([this] { CitySim->Reset(); });
+  following_ += board.Banking.on([this] { CitySim->Earnings.CollectAccumulatedGold(); });
 }
 
 CitySystems::~CitySystems() = default;
@@ -33,19 +58,26 @@ CitySystems::~CitySystems() = default;
 // Another city is on show, which nobody has seen yet.
 void CitySystems::bound() {
   LandSubdivisionSystem->OnGameboardInitialized();
+  const base::OffsetDate lastBankTime = GameboardModel->City()->LastBankTime.Value();
   GameboardModel->BankGoldOffline();
   HappinessSystem->Reset();
-  HappinessSystem->FloodHappiness(false);
+  HappinessSystem->FloodHappiness();
   CitySimFast->Recalculate();
   GameboardModel->RecalculatePopulation();
   RoutingSystem->ClearRoutes();
+  CitySim->Reset();
+  for (const auto& [index, tile] : *GameboardModel->data()) buildingReplaced(TileCoordinates(index), nullptr, &*tile);
+  CritterSystem->OnGameboardInitialized(lastBankTime);
 }
 
-// Something that earns, or leads to it, has changed.
-void CitySystems::economyChanged() {
-  CitySimFast->Recalculate();
-  GameboardModel->RecalculatePopulation();
-  HappinessSystem->RecalculateTotalHappiness();
+// A building sends its cars from where it begins. One that has just been finished sends the first at once.
+void CitySystems::buildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now) {
+  const auto acts = [&](const TileData* data) {
+    return data && data->Offset == TileReference::O && isBuilt(*data) &&
+           data->ZoneType(Session.ProtoDB) >= ZoneType::FROSTING;
+  };
+  if (acts(before)) CitySim->Clear(tile);
+  if (acts(now)) CitySim->Start(tile, before && !isBuilt(*before) && before->Id == now->Id);
 }
 
 void CitySystems::Update(float seconds) {

@@ -10,16 +10,22 @@
 
 #include "base/data/event.h"
 #include "game/city/board/city_session.h"
+#include "game/data/records/tile_coordinates.h"
 
 namespace game {
 
 class BuildModeModel;
 class CitySim;
 class CitySimFast;
+class ComplaintSystemCars;
+class ComplaintSystemHappiness;
+class CritterSystem;
 class GameboardModel;
 class HappinessSystem;
 class LandSubdivisionSystem;
+class ProjectMonitoringSystem;
 class RoutingSystem;
+class TileData;
 
 class CitySystems {
  public:
@@ -37,10 +43,14 @@ class CitySystems {
   const std::unique_ptr<game::LandSubdivisionSystem> LandSubdivisionSystem;
   const std::unique_ptr<game::CitySimFast> CitySimFast;
   const std::unique_ptr<game::CitySim> CitySim;
+  const std::unique_ptr<game::CritterSystem> CritterSystem;
+  const std::unique_ptr<game::ComplaintSystemHappiness> ComplaintSystemHappiness;
+  const std::unique_ptr<ComplaintSystemCars> ComplaintSystemCrowded, ComplaintSystemIsolated;
+  const std::unique_ptr<game::ProjectMonitoringSystem> ProjectMonitoringSystem;
 
  private:
   void bound();
-  void economyChanged();
+  void buildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now);
   base::Subscriptions following_;
 };
 

@@ -99,6 +99,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.RoutingSystem = city.RoutingSystem.get();
   Root.HappinessSystem = city.HappinessSystem.get();
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
+  Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
 }
 
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }

@@ -5,7 +5,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
-#include "game/city/traffic/city_sim.h"
+#include "game/city/agents/city_sim.h"
 #include "game/shell/model_root.h"
 
 namespace game {
@@ -20,6 +20,7 @@ constexpr const char* kCoin = "Prefabs/Blips/Coin";
 
 void CityLife::follow(ModelRoot& root, GameboardViewCity& city) {
   root_ = &root;
+  gone_ = root.CitySim->OnAgentGone.on([this](const Agent& agent) { forget(agent); });
   city_ = &city;
 }
 
@@ -30,23 +31,26 @@ SceneObject* CityLife::make(const std::string& path) {
 
 void CityLife::onLateUpdate() {
   if (!root_) return;
-  showCars();
+  showAgents();
   showMoney();
 }
 
-void CityLife::showCars() {
-  Shown still;
-  for (const CitySim::Car& car : root_->CitySim->Cars()) {
-    auto found = cars_.extract(car.id);
-    engine::Ref<SceneObject> shown = found ? found.mapped() : engine::Ref<SceneObject>(make(car.look));
+void CityLife::showAgents() {
+  for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
+    const auto [place, fresh] = agents_.try_emplace(&*agent);
+    if (fresh) place->second = pool_.Get(agent->TemplatePath(), object());
+    SceneObject* shown = place->second.get();
     if (!shown) continue;
-    const CarTrip::Pose pose = car.trip.Sample();
+    shown->setActive(!agent->IsHidden());
+    const Trip::Pose pose = agent->Sample();
     shown->transform().setLocalPosition({pose.position.x, kRoad, pose.position.y});
     shown->transform().setLocalEuler({0, std::atan2(pose.heading.x, pose.heading.y) * kDegrees, 0});
-    still.emplace(car.id, shown);
   }
-  for (const auto& [id, gone] : cars_) engine::destroy(gone);
-  cars_ = std::move(still);
+}
+
+void CityLife::forget(const Agent& agent) {
+  const auto shown = agents_.extract(&agent);
+  if (shown && shown.mapped()) pool_.Release(agent.TemplatePath(), *shown.mapped());
 }
 
 void CityLife::showMoney() {

@@ -1,11 +1,13 @@
-// Shows what moves in the city: its cars, and the money that waits on roofs for a tap.
+// Shows who moves in the city, and the money that waits on roofs for a tap.
 #pragma once
 
 #include "engine/scene/component.h"
+#include "game/city/agents/agent_pool.h"
 #include "game/view/gameboard_view_city.h"
 
 namespace game {
 
+class Agent;
 struct ModelRoot;
 
 class CityLife final : public engine::Component {
@@ -15,13 +17,17 @@ class CityLife final : public engine::Component {
 
  private:
   using Shown = std::unordered_map<int32_t, engine::Ref<engine::SceneObject>>;
-  void showCars();
+  void showAgents();
+  void forget(const Agent& agent);
   void showMoney();
   engine::SceneObject* make(const std::string& path);
 
   ModelRoot* root_ = nullptr;
   GameboardViewCity* city_ = nullptr;
-  Shown cars_, money_;
+  CityAgentPool pool_;
+  std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
+  base::Subscription gone_;
+  Shown money_;
 };
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #include "game/play/player_city.h"
 
 #include "engine/scene/world.h"
+#include "game/city/traffic/route_shapes.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_module.h"
 #include "game/input/input_system.h"
@@ -34,6 +35,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
 void registerPlayTypes() {
   registerViewTypes();
   registerScreens();
+  engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
   engine::registerComponent<CityEye>();
   engine::registerComponent<CityLife>();

@@ -48,7 +48,6 @@ base::Task<> GameboardModel::Start() {
   ofPlayer_ += session_.LocalBlob.Cities.CollectionModified.on([this](const auto&) {
     if (visiting_) return;
     sdk::LogExceptions(Init(blob_, CityId.Value(), false, false));
-    Replaced.raise();
   });
   return Init(localBlob(), "0", false, true);
 }
@@ -78,13 +77,11 @@ void GameboardModel::Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> ho
   visiting_ = true;
   visitHost_ = hostPlayerId;
   bind(std::move(hostBlob), cityId, std::move(city), false, false);
-  Replaced.raise();
 }
 
 void GameboardModel::EndVisit() {
   if (!std::exchange(visiting_, false)) return;
   sdk::LogExceptions(Init(localBlob(), "0", true, false));
-  Replaced.raise();
 }
 
 void GameboardModel::unbind() {
@@ -94,6 +91,7 @@ void GameboardModel::unbind() {
 
 void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
                           bool wasVisiting, bool initialLoad) {
+  offlineEarningsWait_ = false;
   unbind();  // while the last save is still at hand: its changes are none of this city's
   blob_ = std::move(blob);
   CityProtoDataId = CityData::GetCityProtoDataIdFromCityId(cityId);

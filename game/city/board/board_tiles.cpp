@@ -78,17 +78,6 @@ TileSet BoardTiles::GetTilesByType(ZoneType type) const {
   return all;
 }
 
-int32_t BoardTiles::GetBuildingCount() const {
-  int32_t count = 0;
-  if (!city_) return count;
-  for (const auto& [index, tile] : city_->TileDict) {
-    const ZoneType zone = tile->ZoneType(db_);
-    count +=
-        tile->Offset == TileReference::O && zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
-  }
-  return count;
-}
-
 TileSet BoardTiles::GetDeliveryTargets(int32_t targetTags) const {
   TileSet all;
   for (const auto& [tag, tiles] : routingTargets_) {
@@ -125,12 +114,14 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
     set->clear();
   }
   routingTargets_.clear();
+  std::ranges::fill(zones_, kNoTile);
+  buildings_ = 0;
   counts_.clear();
   countedAs_.clear();
   outingTargetsList_.reset(), outingSourcesList_.reset();
   // Of a tile that the last city had and this one lacks nothing may be left.
-  cityScore_.clear();
-  scoreTotal_ = 0;
+  cityScore_.clear(), people_.clear();
+  scoreTotal_ = peopleTotal_ = 0;
 
   city_ = std::move(city);
   tilesSubscription_ =
@@ -145,8 +136,11 @@ void BoardTiles::onTileChanged(const Tiles::ModifiedEventArgs& change) {
   if (change.Modification == Set) tileChanged(change.Key, change.OldValue.get(), change.SingleValue.get());
   if (change.Modification == Add) tileChanged(change.Key, nullptr, change.SingleValue.get());
   if (change.Modification == Remove) tileChanged(change.Key, change.SingleValue.get(), nullptr);
-  TileReplaced.raise();
   TilesChanged.raise();
+}
+
+static bool isSameBuilding(const TileData* a, const TileData* b) {
+  return a && b && a->Id == b->Id && a->Offset == b->Offset && a->Seed == b->Seed && isBuilt(*a) == isBuilt(*b);
 }
 
 void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileData* now) {
@@ -155,15 +149,22 @@ void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileDa
   const bool openLand = road || is(before, ZoneType::EMPTY) || is(now, ZoneType::EMPTY);
   NotifyNeighborhoodChanged(TileCoordinates(index), openLand ? 2 : 1);
   if (now) updateCounts(index, *now, false);
+  if (!now) countPeople(index, nullptr);
+  if (!now && Has(index)) zones_[static_cast<size_t>(index)] = kNoTile;
+  if (!isSameBuilding(before, now)) BuildingReplaced.raise(TileCoordinates(index), before, now);
   if (road) RoadsChanged.raise();
-  if (road || is(now, ZoneType::EMPTY) || (now && isBuilt(*now))) EconomyChanged.raise();
+  const bool same = before && now && isSameBuilding(before, now) && before->Rotation == now->Rotation;
+  if (road || is(now, ZoneType::EMPTY) || (now && isBuilt(*now))) EconomyChanged.raise(!same);
 }
 
 void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialLoad) {
+  if (static_cast<size_t>(index) >= kTiles) return;  // a save may hold anything
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tile.Id.value_or(""));
   countScore(index, tile, building, initialLoad);
+  countPeople(index, &tile);
 
   const ZoneType zone = tile.ZoneType(db_);
+  zones_[static_cast<size_t>(index)] = static_cast<uint8_t>(zone);
   put(roads, index, zone == ZoneType::ROAD);
   if (zone == ZoneType::EMPTY)
     empty.add(index);
@@ -180,14 +181,21 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
   put(constructing, index, !isBuilt(tile));
   countTargets(index, building);
 
+  const auto isBuilding = [&](const std::string& id) {
+    const ProtoBuilding& kind = ProtoBuilding::Find(db_, id);
+    const ZoneType type = kind.ZoneData ? kind.ZoneData->Type : ZoneType::FROSTING;
+    return type != ZoneType::EMPTY && type != ZoneType::ROAD && type != ZoneType::HOLE;
+  };
   if (const auto counted = countedAs_.find(index); counted != countedAs_.end()) {
     counts_[counted->second].remove(index);
+    buildings_ -= isBuilding(counted->second);
     countedAs_.erase(counted);
   }
-  if (tile.Offset == TileReference::O) {
-    counts_[tile.Id.value_or("")].add(index);
-    countedAs_[index] = tile.Id.value_or("");
-  }
+  if (tile.Offset != TileReference::O) return;
+  const std::string id = tile.Id.value_or("");
+  counts_[id].add(index);
+  countedAs_[index] = id;
+  buildings_ += isBuilding(id);
 }
 
 void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad) {
@@ -200,6 +208,16 @@ void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuil
   if (initialLoad) return;
   cityScoreBuildingTotal.SetValue(scoreTotal_);
   tellScore(building.GetZoneTrackingName(), building.id, change);
+}
+
+void BoardTiles::countPeople(int32_t index, const TileData* tile) {
+  const int32_t now = tile && isBuilt(*tile) ? tile->Population : 0;
+  const auto held = people_.find(index);
+  peopleTotal_ += now - (held == people_.end() ? 0 : held->second);
+  if (now != 0)
+    people_[index] = now;
+  else if (held != people_.end())
+    people_.erase(held);
 }
 
 void BoardTiles::countTargets(int32_t index, const ProtoBuilding& building) {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "game/data/records/building.h"
+#include "game/data/records/tile_coordinates.h"
 #include "game/data/save/tile_data.h"
 
 namespace game {

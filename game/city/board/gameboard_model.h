@@ -41,7 +41,6 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   game::CityDimensions CityDimensions{0, 0};
   base::Event<> Bound;                   // for the systems: another city, which nobody has seen yet
   base::Event<> OnGameboardInitialized;  // for all others
-  base::Event<> Replaced;                // what moved in the last city is gone
   base::Event<const std::string&> SubdivisionUnlocked;
   base::Event<> CheckForNewContestRank;
 
@@ -68,6 +67,10 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Event<> Banking;   // what has been earned so far must be told before the bank pays
   void BankGoldOffline();  // at each binding, and when the game comes back to the front
   base::Task<> CollectBankAction(std::string cityId, base::OffsetDate timestamp);
+  // The player is being asked to collect them. Until he has, nothing else may be banked: each banking begins the time
+  // anew for which the bank still owes him.
+  bool OfflineEarningsWait() const { return offlineEarningsWait_; }
+  base::Event<const base::OrderedMap<std::string, int32_t>&> OfflineEarningsBanked;
 
   // ---- what the player may do ----
   bool AreCarsEnabled() const { return flag("cars") > 0; }
@@ -85,6 +88,8 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   std::function<bool(int32_t tile)> IsUnlocked;     // asked for land to build on; none: all of it
   std::function<int32_t(int32_t tile)> ActiveCars;  // of a building; none: no car drives
   base::Event<TileCoordinates> OutingWanted;        // from here, as if the player had tapped it
+  // Buildings that the view offers but that do not stand yet, by tile; none: it offers none.
+  std::function<base::OrderedMap<int32_t, std::string>()> GhostTileList;
   void TriggerOutings();
   void TryTriggerOuting(TileCoordinates tile);
   std::optional<TileCoordinates> TryFindBuilding(std::string_view id) const;
@@ -123,7 +128,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   const CitySession& session_;
   std::shared_ptr<PlayerBlob> blob_;
   std::shared_ptr<CityData> city_;
-  bool visiting_ = false;
+  bool visiting_ = false, offlineEarningsWait_ = false;
   sdk::Pid visitHost_;
   std::vector<int32_t> randomData_;
   base::Subscriptions ofPlayer_, ofCity_;

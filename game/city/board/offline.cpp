@@ -25,7 +25,8 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
   const base::OffsetDate last = city_->LastBankTime.Value(), timestamp = now();
   const bool away = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
   if (!away || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
-  if (flag("offlinecollect") > 0) {
+  if (flag("offlinecollect") > 0 && !OfflineEarningsFound.empty()) {
+    offlineEarningsWait_ = true;
     OfflineEarningsFound.raise(cityId);
     co_return;
   }
@@ -35,11 +36,16 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
 
 base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetDate timestamp) {
   Banking.raise();
+  const auto earned = CollectBank::GetBank(protoDB_, *blob_, *city_, timestamp);
   const base::Hold paused =
       PauseGoldAccumulation();  // also when the commit fails: else nothing earned would show again
   const auto committing = session_.Processor->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
   const TransactionResultPtr result = co_await base::within(life_, committing);
-  if (!result->IsSuccess()) Log::Warn("The city's earnings could not be banked: {0}", result->ToString());
+  offlineEarningsWait_ = false;
+  if (result->IsSuccess())
+    OfflineEarningsBanked.raise(earned);
+  else
+    Log::Warn("The city's earnings could not be banked: {0}", result->ToString());
 }
 
 base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {

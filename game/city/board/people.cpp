@@ -45,10 +45,7 @@ void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
 void GameboardModel::RecalculatePopulation() {
   if (!city_) return;
   const int32_t before = Population.Value();
-  int32_t population = 0;
-  for (const auto& [index, tile] : city_->TileDict) {
-    if (isBuilt(*tile)) population += tile->Population;
-  }
+  const int32_t population = peopleTotal_;
   Population.SetValue(population);
 
   const auto* milestones = protoDB_.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");

@@ -9,43 +9,69 @@ namespace game {
 void HappinessSystem::Reset() {
   happiness_.clear(), blight_.clear(), reported_.clear();
   spells_.clear(), casting_.clear();
+  counted_.clear(), total_ = 0;
+  board.HappinessTotal.SetValue(0);
 }
 
-void HappinessSystem::FloodHappiness(bool slice) {
-  for (const int32_t tile : board.blightSources) {
-    if (!spells_.contains(tile)) spells_.set(tile, std::make_unique<FactorySpell>(TileCoordinates(tile), *this));
-  }
-  for (const int32_t tile : board.happinessSources) {
-    if (!spells_.contains(tile)) spells_.set(tile, std::make_unique<ParkSpell>(TileCoordinates(tile), *this));
-  }
-  for (const int32_t tile : spells_.keys()) casting_.add(tile);
-  if (std::exchange(flooding_, true)) return;  // the running flood takes them along
-  flood_ = session_.StartRoutine(flood(this, slice));
+void HappinessSystem::cast(int32_t tile) {
+  const auto add = [&](auto spell) {
+    if (!spells_.contains(tile)) spells_.set(tile, std::move(spell));
+  };
+  if (board.blightSources.contains(tile)) add(std::make_unique<FactorySpell>(TileCoordinates(tile), *this));
+  if (board.happinessSources.contains(tile)) add(std::make_unique<ParkSpell>(TileCoordinates(tile), *this));
+  if (spells_.contains(tile)) casting_.add(tile);
 }
 
-engine::Routine HappinessSystem::flood(HappinessSystem* self, bool slice) {
+void HappinessSystem::FloodHappiness() {
+  for (const int32_t tile : board.blightSources.items()) cast(tile);
+  for (const int32_t tile : board.happinessSources.items()) cast(tile);
+  quiet_ = true;
+  while (!casting_.empty()) step();
+  quiet_ = false;
+}
+
+void HappinessSystem::FloodHappiness(TileCoordinates changed) {
+  countHome(changed.index);
+  cast(changed.index);
+  for (const auto& [source, spell] : spells_) {
+    const TileCoordinates way = spell->source - changed;
+    if (std::max(std::abs(way.x), std::abs(way.y)) <= spell->Reach()) casting_.add(source);
+  }
+  if (casting_.empty() || std::exchange(flooding_, true)) return;  // the running flood takes them along
+  flood_ = session_.StartRoutine(flood(this));
+}
+
+engine::Routine HappinessSystem::flood(HappinessSystem* self) {
   const double delay = AsFloat(self->db.GetSetting("happinessDelaySeconds"));
   const double tilesPerSecond = AsFloat(self->db.GetSetting("happinessTilesPerSecond"));
   const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // a step a frame where nothing is set
-  if (slice) co_yield engine::Seconds{delay - pause};
+  co_yield engine::Seconds{delay - pause};
   while (!self->casting_.empty()) {
-    if (slice) co_yield engine::Seconds{pause};
+    co_yield engine::Seconds{pause};
     self->step();
   }
   self->flooding_ = false;
 }
 
 void HappinessSystem::step() {
-  std::vector<int32_t> resting;
-  for (const int32_t tile : TileSet(casting_)) {  // a spell may wake others
+  for (const int32_t tile : casting_.items()) {  // a spell may wake others
     const auto* spell = spells_.find(tile);
-    if (!spell || !board.Get(tile) || !(*spell)->Update()) resting.push_back(tile);
-  }
-  for (const int32_t tile : resting) {
-    if (const auto* spell = spells_.find(tile); spell && (*spell)->Done()) spells_.remove(tile);
+    if (spell && board.Has(tile) && (*spell)->Update()) continue;
     casting_.remove(tile);
+    const auto* rests = spells_.find(tile);
+    if (!rests || !(*rests)->Done()) continue;
+    const bool replaced = !(*rests)->Stands();
+    spells_.remove(tile);
+    if (replaced) cast(tile);  // what took its place acts only now
   }
-  RecalculateTotalHappiness();
+  board.HappinessTotal.SetValue(total_);
+}
+
+// Homes that are still being built do not count yet.
+void HappinessSystem::countHome(int32_t tile) {
+  const bool counts = board.happinessTargets.contains(tile) && !board.constructing.contains(tile);
+  const int32_t now = counts ? GetHappiness(tile) : 0;
+  total_ += now - std::exchange(counted_[tile], now);
 }
 
 int32_t HappinessSystem::GetHappiness(int32_t tile) const {
@@ -72,15 +98,6 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
     }
   }
   return strongest;
-}
-
-void HappinessSystem::RecalculateTotalHappiness() {
-  int32_t total = 0;
-  for (const int32_t home : board.happinessTargets) {
-    const TilePtr tile = board.Get(home);
-    if (tile && isBuilt(*tile)) total += GetHappiness(home);
-  }
-  board.HappinessTotal.SetValue(total);
 }
 
 // Parks count once, however many of their tiles reach this one.
@@ -116,9 +133,11 @@ void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t ti
     return;
   }
   reported_[tile] = now;
-  if (!ShowHappiness || !ShowHappiness(tile, now, board.happinessTargets.contains(tile) ? change : 0)) return;
+  countHome(tile);
+  if (!board.happinessTargets.contains(tile)) return;
   OnHappinessChanged.raise(tile, now);
-  if (change < 0 || !board.happinessTargets.contains(tile)) return;
+  HeartBlip.raise(tile, change > 0);
+  if (change < 0 || quiet_) return;
   // Young cities send their happy people out.
   if (board.CityScore.Value() >= db.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
   if (base::chance().unit() <= AsFloat(db.GetSetting("happinessTriggerOutingChance")))

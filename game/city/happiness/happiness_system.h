@@ -20,6 +20,8 @@ class HappinessSpell {
   virtual bool Update() = 0;                              // one step; false when it has changed nothing and may rest
   virtual int32_t GetEffectiveness() const { return 0; }  // how many homes it reaches
   virtual base::OrderedMap<int32_t, int32_t> GetCoords() const { return {}; }  // strength by tile
+  virtual bool Stands() const = 0;                                             // the source is still there
+  virtual int32_t Reach() const = 0;                                           // in tiles, to each side
   bool Done() const { return done; }                                           // once it rests it is no longer needed
 
   const TileCoordinates source;
@@ -36,8 +38,10 @@ class HappinessSystem {
   ~HappinessSystem() { flood_.stop(); }
 
   void Reset();
-  // Lets every source act again on the board as it is: at once, or step by step over the coming seconds.
-  void FloodHappiness(bool slice);
+  // Lets every source act again on the board as it is, at once.
+  void FloodHappiness();
+  // The same for those that reach a changed tile, step by step over the coming seconds.
+  void FloodHappiness(TileCoordinates changed);
   bool IsWorking() const { return flooding_; }
 
   int32_t GetHappiness(int32_t tile) const;
@@ -45,11 +49,10 @@ class HappinessSystem {
   bool IsBlighted(int32_t tile) const { return blight_.contains(tile); }
   base::OrderedMap<int32_t, int32_t> GetCoords(TileCoordinates source) const;
   base::OrderedMap<int32_t, int32_t> GetAllCoords() const;  // of all parks, the strongest on each tile
-  void RecalculateTotalHappiness();
 
-  base::Event<int32_t, int32_t> OnHappinessChanged;  // tile, happiness
-  // Set by the view: shows the new happiness on a building; false when none stands there that cares.
-  std::function<bool(int32_t tile, int32_t happiness, int32_t change)> ShowHappiness;
+  // Of buildings that care: the tile, and how happy it is now. HeartBlip: one more, or one less.
+  base::Event<int32_t, int32_t> OnHappinessChanged;
+  base::Event<int32_t, bool> HeartBlip;
 
   // ---- for the spells ----
   void UpdateReportedHappiness(TileCoordinates source, int32_t tile, std::optional<bool> happy,
@@ -58,8 +61,10 @@ class HappinessSystem {
   GameboardModel& board;
 
  private:
-  static engine::Routine flood(HappinessSystem* self, bool slice);
+  static engine::Routine flood(HappinessSystem* self);
+  void cast(int32_t tile);
   void step();
+  void countHome(int32_t tile);
   int32_t count(int32_t tile) const;
 
   const CitySession& session_;
@@ -67,6 +72,9 @@ class HappinessSystem {
   std::unordered_map<int32_t, int32_t> reported_;
   base::OrderedMap<int32_t, std::unique_ptr<HappinessSpell>> spells_;
   TileSet casting_;
+  std::unordered_map<int32_t, int32_t> counted_;  // in the city's total, by home
+  int32_t total_ = 0;
+  bool quiet_ = false;  // the city has just come on show: nobody sets out for that
   bool flooding_ = false;
   engine::RoutineRef flood_;
 };

@@ -14,10 +14,13 @@ int32_t rangeAt(const HappinessSystem& system, TileCoordinates source) {
 }
 }  // namespace
 
+bool ParkSpell::Stands() const { return system.board.happinessSources.contains(source.index); }
+bool FactorySpell::Stands() const { return system.board.blightSources.contains(source.index); }
+
 bool ParkSpell::Update() {
   if (const int32_t range = rangeAt(system, source); range > 0) range_ = range;
   if (range_ == 0) return done = true, false;  // it never was a park
-  const bool growing = system.board.happinessSources.contains(source.index);
+  const bool growing = Stands();
   const int32_t own = growing ? range_ + 1 : -(range_ + 1);
   wave_.set(source.index, own);
   const Wave before = wave_;
@@ -32,21 +35,16 @@ bool ParkSpell::Update() {
 
 void ParkSpell::spread(int32_t tile, int32_t strength, int32_t own, TileCoordinates origin, bool growing, Wave& next) {
   const GameboardModel& board = system.board;
-  const auto zoneOf = [&](TileCoordinates at) {
-    const TilePtr held = board.Get(board.GetOriginTile(at));
-    return held ? std::optional(held->ZoneType(system.db)) : std::nullopt;
-  };
   const TileCoordinates from(tile);
-  const ZoneType fromZone = zoneOf(from).value_or(ZoneType::EMPTY);
+  const ZoneType fromZone = board.Has(tile) ? board.ZoneAt(tile) : ZoneType::EMPTY;
   for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
     const TileCoordinates to = from + step;
-    const auto zone = zoneOf(to);
-    if (!zone) continue;
+    if (!board.Has(to.index)) continue;
+    const ZoneType zone = board.ZoneAt(to.index);
     // Over a corner one only gets from a road to what stands beside it, and back.
-    if (step.x && step.y && (fromZone == ZoneType::ROAD) == (*zone == ZoneType::ROAD)) continue;
-    const int32_t passed = board.GetOriginTile(to) == origin ? own
-                           : !growing                        ? weaker(strength)
-                                                             : passedOn(strength, fromZone, from, to, *zone);
+    if (step.x && step.y && (fromZone == ZoneType::ROAD) == (zone == ZoneType::ROAD)) continue;
+    const bool itself = zone > ZoneType::ROAD && board.GetOriginTile(to) == origin;
+    const int32_t passed = itself ? own : !growing ? weaker(strength) : passedOn(strength, fromZone, from, to, zone);
     if (passed == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(passed)) continue;
     next.set(to.index, passed);
     if (passed > 0) done = false;
@@ -62,7 +60,7 @@ int32_t ParkSpell::passedOn(int32_t strength, ZoneType from, TileCoordinates til
     int32_t direction = 0;
     while (direction < 4 && !(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(direction)] == to))
       ++direction;
-    if (isFacing(roadMask(system.board, system.db, tile), direction, roadMask(system.board, system.db, to))) return 0;
+    if (isFacing(roadMask(system.board, tile.index), direction, roadMask(system.board, to.index))) return 0;
   }
   return weaker(strength);
 }
@@ -102,7 +100,7 @@ base::OrderedMap<int32_t, int32_t> ParkSpell::GetCoords() const {
 
 bool FactorySpell::Update() {
   if (const int32_t range = -rangeAt(system, source); range > 0) range_ = range;
-  const bool standing = system.board.blightSources.contains(source.index);
+  const bool standing = Stands();
   done = !standing;
   const TilePtr tile = system.board.Get(source);
   const bool blighted = standing && tile && isBuilt(*tile);

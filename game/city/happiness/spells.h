@@ -11,6 +11,8 @@ class ParkSpell final : public HappinessSpell {
   bool Update() override;
   int32_t GetEffectiveness() const override;
   base::OrderedMap<int32_t, int32_t> GetCoords() const override;
+  bool Stands() const override;
+  int32_t Reach() const override { return range_ + 3; }  // also of roads whose junctions it looks at
 
  private:
   // Strength by tile. A negative one belongs to the wave that takes the happiness back after the park is gone.
@@ -27,6 +29,8 @@ class FactorySpell final : public HappinessSpell {
  public:
   using HappinessSpell::HappinessSpell;
   bool Update() override;
+  bool Stands() const override;
+  int32_t Reach() const override { return 0; }  // only its own tile matters
 
  private:
   int32_t range_ = 0;

@@ -50,6 +50,19 @@ class BuildModeModel final : public ITileGetter {
   Observable<bool> AnyPlanning, IsBuildPanel;
   Observable<BuildModeType> BuildMode;
   Observable<ZoneType> BuildZone{ZoneType::HOME};
+  // The tool that is asked for by a button; whoever shows the tools switches to it.
+  struct Target {
+    BuildModeType mode = BuildModeType::NONE;
+    ZoneType zone = ZoneType::EMPTY;
+    friend bool operator==(const Target&, const Target&) = default;
+  };
+  Observable<std::optional<Target>> BuildModeTarget;
+  // The building that is taken into the hand next: one of the board, or a new one.
+  struct Focus {
+    TileCoordinates Coord;
+    TilePtr Data;  // none: it stands there
+  };
+  std::optional<Focus> TargetBuilding;
   std::string LastTargetBuildingId;
   std::optional<TileSet> EnabledTiles;  // the tutorial allows only these
 
@@ -63,6 +76,7 @@ class BuildModeModel final : public ITileGetter {
 
   base::Event<TileCoordinates, int32_t> OnChanged;  // a tile near a change, and how near
   base::Event<> TilesChanged, OnSnapRulesChanged;
+  base::Event<> OnBuildTap, OnBuildScribble;                      // a tap, or a stroke, has placed something
   base::Event<TileCoordinates, const ProtoBuilding&> Discovered;  // the player's first of its kind
   base::Event<TileCoordinates> Upgraded;
   base::Event<TileCoordinates, bool> Demolish;  // what stood here goes; true: it was worth nothing

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "game/city/loot/loot_tables.h"
 #include "game/city/rates/run.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
@@ -13,7 +14,12 @@ namespace {
 constexpr const char* kReported[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
 constexpr const char* kReports = "recalculating";  // the player's flag: from now on rates are stored
 constexpr float kLeastProgress = 0.001f;
-constexpr int32_t kDeepestLoot = 32;  // tables that lead back to themselves end there
+
+// A division by a 0 in the content must not spread to all that the city earns.
+int32_t wholeAmount(float amount) {
+  if (!std::isfinite(amount)) return 0;
+  return static_cast<int32_t>(std::clamp(std::ceil(static_cast<double>(amount)), -2147483648.0, 2147483647.0));
+}
 }  // namespace
 
 void CitySimFast::Recalculate() {
@@ -23,6 +29,7 @@ void CitySimFast::Recalculate() {
   minProgress_ = std::max(kLeastProgress, Progress.Value());
   loop_.stop();
   loop_ = {};
+  city_.Clear();
   simulating_ = true;
   Progress.SetValue(minProgress_);
 }
@@ -40,10 +47,10 @@ engine::Routine CitySimFast::loop(CitySimFast* self) {
       const ProtoBuilding& building = ProtoBuilding::Find(self->db_, tile->Id.value_or(""));
       if (!building.RoutingData) continue;
       run.deliveries.push_back(index);
-      run.totalSteps += building.ConstructionData.X * building.ConstructionData.Z + 2;
+      run.totalSteps += Footprint(building, 0).size() + 2;
     }
   }
-  run.outings = self->board_.OutingSources();
+  run.outings = self->city_.OutingSources();
   run.totalSteps += 4 * static_cast<int32_t>(run.outings.size());
 
   // The player may go on building, and happiness travels for a while.
@@ -82,11 +89,6 @@ const CitySimFast::Yields& CitySimFast::GetTileAcc(int32_t tile) const {
   return found ? *found : none;
 }
 
-bool CitySimFast::unlocked(const std::string& id) const {
-  const auto* item = db_.GetDataByTypeAndId<ProtoCityItem>(id);
-  return item && board_.Blob() && item->IsUnlocked(db_, *board_.Blob());
-}
-
 void CitySimFast::addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
                           bool perTile) {
   for (const ProtoCityLootDrop& drop : drops) {
@@ -96,45 +98,27 @@ void CitySimFast::addLoot(int32_t tile, const char* suffix, const std::vector<Pr
 
 // Counters, locked items and items with a table of their own count under their own name, too.
 void CitySimFast::grant(int32_t tile, const std::string& item, float times, bool perTile) {
-  Yields expansion;
-  expand(expansion, item, times, 0);
-  if (!expansion.contains(item)) expansion.set(item, times);
-  if (!perTile_.contains(tile)) perTile_.set(tile, Yields());
+  if (!std::isfinite(times)) return;
   const auto add = [](Yields& to, const std::string& id, float value) { to.set(id, to.valueOr(id, 0.0f) + value); };
+  Yields expansion;
+  const auto plain = [&](const std::string& id, float amount) { add(expansion, id, amount); };
+  // One of each group comes, by its weight.
+  const auto choose = [](const auto& group, float total, const auto& take) {
+    for (const auto* drop : group) take(*drop, drop->Weighted->Weight / total);
+  };
+  if (board_.Blob()) LootTables(db_, *board_.Blob()).Expand(item, times, plain, choose);
+  if (!expansion.contains(item)) expansion.set(item, times);
+  Yields& ofTile = perTile_[tile];
   for (const auto& [id, value] : expansion) {
     add(acc_, id, value);
-    if (perTile) add(*perTile_.find(tile), id, value);
-  }
-}
-
-void CitySimFast::expand(Yields& into, const std::string& id, float amount, int32_t depth) const {
-  if (depth > kDeepestLoot || !unlocked(id)) return;
-  const auto* item = db_.GetDataByTypeAndId<ProtoCityItem>(id);
-  if (item->LootTable.empty()) {
-    into.set(id, into.valueOr(id, 0.0f) + amount);
-    return;
-  }
-  const auto* table = db_.GetDataByTypeAndId<ProtoCityLootTable>(item->LootTable);
-  if (!table) return;
-  for (const ProtoCityLootDrop& drop : table->FixedDrops) expand(into, drop.ItemId, drop.Amount * amount, depth + 1);
-
-  // One of each group comes, by its weight.
-  base::OrderedMap<std::string, float> totals;
-  const auto open = [this](const ProtoCityLootDrop& drop) { return drop.Weighted && unlocked(drop.ItemId); };
-  for (const ProtoCityLootDrop& drop : table->WeightedDrops) {
-    if (open(drop))
-      totals.set(drop.Weighted->XorGroup, totals.valueOr(drop.Weighted->XorGroup, 0.0f) + drop.Weighted->Weight);
-  }
-  for (const ProtoCityLootDrop& drop : table->WeightedDrops) {
-    const float total = open(drop) ? totals.valueOr(drop.Weighted->XorGroup, 0.0f) : 0;
-    if (total != 0) expand(into, drop.ItemId, drop.Amount * amount * drop.Weighted->Weight / total, depth + 1);
+    if (perTile) add(ofTile, id, value);
   }
 }
 
 void CitySimFast::report() {
   std::vector<CurrencyPair> payload;
-  for (const char* id : kReported)
-    payload.push_back({id, unlocked(id) ? static_cast<int32_t>(std::ceil(acc_.valueOr(id, 0.0f))) : 0});
+  const LootTables loot(db_, board_.Blob() ? *board_.Blob() : session_.LocalBlob);
+  for (const char* id : kReported) payload.push_back({id, loot.Unlocked(id) ? wholeAmount(acc_.valueOr(id, 0.0f)) : 0});
   acc_.clear();
   if (session_.LocalBlob.Flags.Items().valueOr(kReports, 0) > 0 && !board_.visiting()) {
     ++reporting_;

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "game/city/happiness/happiness_system.h"
+#include "game/city/rates/gameboard_model_wrapper.h"
 #include "game/city/routing/routing_system.h"
 #include "game/data/records/loot.h"
 
@@ -26,8 +27,8 @@ class CitySimFast {
     float rawCarsSent = 0;                 // before others crowd the places that they go to
     float idealCarsSent = 0;               // as the building wishes
     float averageCommuteSeconds = 0;       // there and back
-    int32_t x = 1, z = 1;                  // tiles
-    int32_t numTiles = 0;                  // from which a delivery can start
+    Footprint ground;
+    int32_t numTiles = 0;  // from which a delivery can start
     float averageNumWaypoints = 0;
   };
 
@@ -57,14 +58,11 @@ class CitySimFast {
   static engine::Routine simulate(CitySimFast* self, Run* run);
   void showProgress(const Run& run);
 
-  const ProtoBuilding* buildingAt(int32_t tile) const;
   float commute(const ProtoBuilding& building, float distance) const;
   void addLoot(int32_t tile, const char* suffix, const std::vector<ProtoCityLootDrop>& drops, float times,
                bool perTile);
   void grant(int32_t tile, const std::string& item, float times, bool perTile);
   void grantSent(int32_t source, const JobData& job);
-  void expand(Yields& into, const std::string& item, float amount, int32_t depth) const;
-  bool unlocked(const std::string& item) const;
   void report();
 
   const IProtoDatabase& db_;
@@ -72,6 +70,7 @@ class CitySimFast {
   RoutingSystem& routing_;
   const HappinessSystem& happiness_;
   const CitySession& session_;
+  GameboardModelWrapper city_{db_, board_};
   base::OrderedMap<int32_t, JobData> jobs_;
   Yields acc_;
   base::OrderedMap<int32_t, Yields> perTile_;

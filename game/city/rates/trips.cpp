@@ -14,8 +14,8 @@ constexpr float kBesideCrowd = 0.867f;  // share of cars that still come to a pl
 constexpr float kBetweenStops = 4 / std::numbers::pi_v<float>;  // of the way from home, on the average
 constexpr const char* kUsualCar = "CarSedan";
 
-TileCoordinates part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
-  return TileCoordinates(source) + TileCoordinates(number / job.z, number % job.z);
+int32_t part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
+  return (TileCoordinates(source) + job.ground.tile(number)).index;
 }
 }  // namespace
 
@@ -36,11 +36,6 @@ float CitySimFast::CalculateCarsSentPerHour(int32_t cars, float requested, float
   return sum;
 }
 
-const ProtoBuilding* CitySimFast::buildingAt(int32_t tile) const {
-  const TilePtr standing = board_.Get(tile);
-  return standing ? &ProtoBuilding::Find(db_, standing->Id.value_or("")) : nullptr;
-}
-
 float CitySimFast::commute(const ProtoBuilding& building, float distance) const {
   const auto* car = db_.GetDataByTypeAndId<ProtoCar>(building.CarType.empty() ? kUsualCar : building.CarType);
   if (!car || car->Acceleration <= 0 || car->MaxSpeed <= 0) return 0;
@@ -49,19 +44,18 @@ float CitySimFast::commute(const ProtoBuilding& building, float distance) const 
 
 engine::Routine CitySimFast::learnOutings(CitySimFast* self, int32_t source) {
   if (self->jobs_.contains(source)) co_return;
-  const ProtoBuilding* building = self->buildingAt(source);
+  const auto [building, ground] = self->city_.Get(source);
   JobData job;
+  job.ground = ground;
   if (!building || building->RoutingData) {
     self->jobs_.set(source, job);
     co_return;
   }
   RouteMapPtr routes;
   while (!(routes = self->routing_.FindAllRoutes(source))) co_yield engine::NextFrame{};
-  TileSet candidates;
-  for (const int32_t tile : self->board_.OutingTargets()) candidates.add(tile);
   const int32_t farthest = self->db_.SettingAsInt("maxOutingDistance") + 1;
-  job.outingTargets =
-      self->routing_.FindValidTargets(source, candidates, RoutingSystem::Reachable(routes, farthest), true);
+  job.outingTargets = self->routing_.FindValidTargets(source, self->city_.OutingTargets(),
+                                                      RoutingSystem::Reachable(routes, farthest), true);
   job.idealCarsSent = building->CarsPerHour;
   const float boost =
       1 + building->HappinessBoost * (static_cast<float>(self->happiness_.GetHappiness(source)) * 0.01f);
@@ -78,21 +72,19 @@ engine::Routine CitySimFast::learnOutings(CitySimFast* self, int32_t source) {
 
 engine::Routine CitySimFast::learnDeliveries(CitySimFast* self, int32_t source) {
   if (self->jobs_.contains(source)) co_return;
-  const ProtoBuilding* building = self->buildingAt(source);
+  const auto [building, ground] = self->city_.Get(source);
   JobData job;
+  job.ground = ground;
   if (building && building->RoutingData) {
     const ProtoBuildingRouting& plan = *building->RoutingData;
-    const bool turned = self->board_.Get(source)->Rotation % 2 != 0;
-    job.x = std::max(1, turned ? building->ConstructionData.X : building->ConstructionData.Z);
-    job.z = std::max(1, turned ? building->ConstructionData.Z : building->ConstructionData.X);
-    const std::vector<int32_t> targets = self->routing_.FindValidTargets(
-        source, self->board_.GetDeliveryTargets(plan.TargetTag), RouteValidation(), true);
-    job.averageNumWaypoints =
+    const std::vector<int32_t> targets =
+        self->routing_.FindValidTargets(source, self->city_.GetDeliveryTargets(plan.TargetTag), {}, true);
+    const float stops =
         static_cast<float>(plan.MinTargets) + static_cast<float>(plan.MaxTargets - plan.MinTargets) * 0.5f;
     float seconds = 0;  // of all places where a tour can start
-    for (int32_t number = job.x * job.z - 1; number >= 0; --number) {
+    for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       RouteMapPtr routes;
-      while (!(routes = self->routing_.FindAllRoutes(part(source, job, number).index))) co_yield engine::NextFrame{};
+      while (!(routes = self->routing_.FindAllRoutes(part(source, job, number)))) co_yield engine::NextFrame{};
       float distances = 0, between = 0, home = 0, found = 0;
       RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord& way, float share) {
         const float distance =
@@ -104,12 +96,13 @@ engine::Routine CitySimFast::learnDeliveries(CitySimFast* self, int32_t source) 
       });
       if (found < 1) continue;
       ++job.numTiles;
-      const float legs = std::max(0.0f, std::min(found, job.averageNumWaypoints) - 2);
+      const float legs = std::max(0.0f, std::min(found, stops) - 2);
       // Who does not pause drives the whole tour at one go.
       seconds += plan.PauseSeconds < 0 ? self->commute(*building, distances * legs * kBetweenStops + distances * 2)
                                        : legs * between + 2 * home;
     }
     if (job.numTiles > 0) {
+      job.averageNumWaypoints = stops;
       job.carsSent = CalculateCarsSentPerHour(building->NumCars, building->CarsPerHour,
                                               seconds / static_cast<float>(job.numTiles));
       job.baseCarsSent = job.rawCarsSent = job.idealCarsSent = job.carsSent;
@@ -145,10 +138,10 @@ engine::Routine CitySimFast::simulate(CitySimFast* self, Run* run) {
     co_yield engine::NextFrame{};
   }
   // ...keeps others from coming.
-  for (const int32_t tile : self->board_.OutingTargets()) {
-    const ProtoBuilding* building = self->buildingAt(tile);
+  for (const int32_t tile : self->city_.OutingTargets()) {
+    const ProtoBuilding* building = self->city_.Get(tile).building;
     const float most = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
-    run->crowding[tile] = most > 0 ? std::pow(kBesideCrowd, run->duty[tile] / 3600 / most) : 1;
+    run->crowding[tile] = most > 0 ? std::pow(kBesideCrowd, run->duty[tile] / 3600 / most) : 0;
   }
   for (const int32_t source : run->outings) {
     stepped();
@@ -163,7 +156,7 @@ engine::Routine CitySimFast::simulate(CitySimFast* self, Run* run) {
     job.baseCarsSent *= coming;
     job.carsSent *= coming;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      const ProtoBuilding* target = self->buildingAt(tile);
+      const ProtoBuilding* target = self->city_.Get(tile).building;
       if (target) self->addLoot(tile, "", target->OutingData.LootDrops, job.carsSent * share, false);
       self->grant(tile, "CarArrive", job.carsSent * share, true);
     });
@@ -171,8 +164,8 @@ engine::Routine CitySimFast::simulate(CitySimFast* self, Run* run) {
     stepped();
     co_yield engine::NextFrame{};
   }
-  for (const int32_t tile : self->board_.OutingTargets()) {
-    if (const ProtoBuilding* building = self->buildingAt(tile))
+  for (const int32_t tile : self->city_.OutingTargets()) {
+    if (const ProtoBuilding* building = self->city_.Get(tile).building)
       self->addLoot(tile, "PerCar", building->OutingData.LootDrops, 1, true);
   }
 
@@ -182,22 +175,22 @@ engine::Routine CitySimFast::simulate(CitySimFast* self, Run* run) {
     co_yield engine::NextFrame{};
     const JobData job = *self->jobs_.find(source);
     self->grantSent(source, job);
-    const ProtoBuilding* building = self->buildingAt(source);
+    const ProtoBuilding* building = self->city_.Get(source).building;
     if (!building || !building->RoutingData) continue;
     const ProtoBuildingRouting& plan = *building->RoutingData;
-    for (int32_t number = job.x * job.z - 1; number >= 0; --number) {
-      const int32_t start = part(source, job, number).index;
+    for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
+      const int32_t start = part(source, job, number);
       stepped();
       co_yield engine::NextFrame{};
       while (!(routes = self->routing_.FindAllRoutes(start))) co_yield engine::NextFrame{};
-      const std::vector<int32_t> targets = self->routing_.FindValidTargets(
-          start, self->board_.GetDeliveryTargets(plan.TargetTag), RouteValidation(), true);
+      const std::vector<int32_t> targets =
+          self->routing_.FindValidTargets(start, self->city_.GetDeliveryTargets(plan.TargetTag), {}, true);
       float found = 0;
       RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord&, float) { ++found; });
       if (found < 1 || job.numTiles < 1) continue;
       const float stops = std::min(found, job.averageNumWaypoints) * job.carsSent / static_cast<float>(job.numTiles);
       for (const auto* drops : {&plan.LootDepart, &plan.LootArrive, &plan.LootReturn, &plan.LootArriveCar})
-        self->addLoot(source, "", *drops, stops, false);
+        self->addLoot(source, "", *drops, stops, true);
     }
     stepped();
     co_yield engine::NextFrame{};

@@ -5,8 +5,11 @@
 
 namespace game {
 
+class BoardTiles;
+
 // Bit 3 is the neighbour in direction 0 of TileCoordinates::CardinalNeighbors, bit 0 the one in direction 3.
-int32_t roadMask(const ITileGetter& board, const IProtoDatabase& db, TileCoordinates tile);
+int32_t roadMask(const BoardTiles& board, int32_t tile);
+int32_t roadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile);  // also of a plan
 
 // Two roads run side by side; their junctions touch, but nobody crosses from one to the other there.
 struct FacingJunction {

@@ -13,51 +13,81 @@ std::vector<TileCoordinates> RoutingCoord::Walk() const {
 }
 
 const RoutingCoord* RouteMap::find(int32_t tile) const {
-  const auto found = reached_.find(tile);
-  return found == reached_.end() ? nullptr : found->second;
+  const TileCoordinates at(tile);
+  const auto x = static_cast<uint32_t>(at.x - minX_), y = static_cast<uint32_t>(at.y - minY_);
+  if (x >= static_cast<uint32_t>(sizeX_) || y >= static_cast<uint32_t>(sizeY_)) return nullptr;
+  const uint16_t place = places_[x * static_cast<uint32_t>(sizeY_) + y];
+  return place ? &steps_[place - 1u] : nullptr;
 }
 
 // A flood in order of cost: a step to a side costs 1, one over a corner 3. The first to arrive at a tile keeps it.
-std::shared_ptr<RouteMap> RoutingSystem::search(int32_t source) const {
-  auto map = std::make_shared<RouteMap>();
-  const BoardTiles::Tiles* tiles = board_.data();
-  if (!tiles || !tiles->ContainsKey(source)) return map;
-  std::vector<std::vector<const RoutingCoord*>> byCost(1);
-  const auto reach = [&](size_t cost, const RoutingCoord& step) {
-    if (byCost.size() <= cost) byCost.resize(cost + 1);
-    byCost[cost].push_back(&map->steps_.emplace_back(step));
+RouteMapPtr RoutingSystem::search(int32_t source) {
+  if (!board_.Has(source)) return std::make_shared<RouteMap>();
+  reachedAt_.resize(size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize);
+  steps_.clear(), reached_.clear();
+  const auto reach = [&](size_t cost, const Step& step) {
+    if (reachedAt_[static_cast<size_t>(step.coord)]) return;  // others were nearer
+    if (byCost_.size() <= cost) byCost_.resize(cost + 1);
+    byCost_[cost].push_back(static_cast<int32_t>(steps_.size()));
+    steps_.push_back(step);
   };
-  const auto isRoad = [&](const TilePtr& tile) { return tile->ZoneType(db_) == ZoneType::ROAD; };
-  reach(0, {nullptr, source, 0, -1});
-
-  for (size_t cost = 0; cost < byCost.size(); ++cost) {
-    for (size_t i = 0; i < byCost[cost].size(); ++i) {
-      const RoutingCoord& at = *byCost[cost][i];
-      if (!map->reached_.emplace(at.coord, &at).second) continue;
-      const TilePtr& tile = *tiles->TryGetValue(at.coord);
-      const bool road = isRoad(tile);
-      if (tile->ZoneType(db_) == ZoneType::EMPTY || (!road && at.parent)) continue;
-      const int32_t mask = road ? roadMask(board_, db_, TileCoordinates(at.coord)) : 0;
+  reach(0, {source, -1, 0, -1});
+  for (size_t cost = 0; cost < byCost_.size(); ++cost) {
+    for (size_t i = 0; i < byCost_[cost].size(); ++i) {
+      const int32_t place = byCost_[cost][i];
+      const Step at = steps_[static_cast<size_t>(place)];
+      int32_t& known = reachedAt_[static_cast<size_t>(at.coord)];
+      if (known) continue;
+      reached_.push_back(place);
+      known = static_cast<int32_t>(reached_.size());
+      const bool road = board_.IsRoad(at.coord);
+      if (!road && (at.parent >= 0 || board_.ZoneAt(at.coord) == ZoneType::EMPTY)) continue;
+      const int32_t mask = road ? roadMask(board_, at.coord) : 0;
 
       const int32_t side = base::chance().between(0, 4), corner = base::chance().between(0, 4);
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t direction = (side + k) % 4,
                       next = at.coord + TileCoordinates::CardinalNeighborIndices[static_cast<size_t>(direction)];
-        const TilePtr* neighbour = tiles->TryGetValue(next);
-        if (!neighbour) continue;
-        const bool onRoad = isRoad(*neighbour);
-        if (!road && !onRoad) continue;
-        if (road && onRoad && isFacing(mask, at.neighborFromParent, roadMask(board_, db_, TileCoordinates(next))))
-          continue;
-        reach(cost + 1, {&at, next, at.distance + 1, direction});
+        const bool onRoad = board_.IsRoad(next);
+        if (!board_.Has(next) || (!road && !onRoad)) continue;
+        if (road && onRoad && isFacing(mask, at.direction, roadMask(board_, next))) continue;
+        reach(cost + 1, {next, place, at.distance + 1, direction});
       }
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t next = at.coord + TileCoordinates::CornerNeighborIndices[static_cast<size_t>((corner + k) % 4)];
-        const TilePtr* neighbour = tiles->TryGetValue(next);
-        if (neighbour && isRoad(*neighbour) != road) reach(cost + 3, {&at, next, at.distance + 1, -1});
+        if (board_.Has(next) && board_.IsRoad(next) != road) reach(cost + 3, {next, place, at.distance + 1, -1});
       }
     }
+    byCost_[cost].clear();
   }
+  return collected();
+}
+
+// What the search has found, without what it needed on the way.
+RouteMapPtr RoutingSystem::collected() {
+  const auto map = std::make_shared<RouteMap>();
+  TileCoordinates least(steps_.front().coord), most = least;
+  for (const int32_t place : reached_) {
+    const TileCoordinates tile(steps_[static_cast<size_t>(place)].coord);
+    least = TileCoordinates::Min(least, tile), most = TileCoordinates::Max(most, tile);
+  }
+  map->minX_ = least.x, map->minY_ = least.y;
+  map->sizeX_ = most.x - least.x + 1, map->sizeY_ = most.y - least.y + 1;
+  map->places_.resize(static_cast<size_t>(map->sizeX_) * static_cast<size_t>(map->sizeY_));
+  map->steps_.resize(reached_.size());
+  for (size_t i = 0; i < reached_.size(); ++i) {
+    const Step& step = steps_[static_cast<size_t>(reached_[i])];
+    const RoutingCoord* parent = nullptr;
+    if (step.parent >= 0) {
+      const int32_t from = steps_[static_cast<size_t>(step.parent)].coord;
+      parent = &map->steps_[static_cast<size_t>(reachedAt_[static_cast<size_t>(from)]) - 1];
+    }
+    map->steps_[i] = {parent, step.coord, step.distance, step.direction};
+    const TileCoordinates tile(step.coord);
+    map->places_[static_cast<size_t>((tile.x - least.x) * map->sizeY_ + tile.y - least.y)] =
+        static_cast<uint16_t>(i + 1);
+  }
+  for (const int32_t place : reached_) reachedAt_[static_cast<size_t>(steps_[static_cast<size_t>(place)].coord)] = 0;
   return map;
 }
 
@@ -99,7 +129,7 @@ void RoutingSystem::ClearRoutes() {
   queue_.clear();
 }
 
-std::vector<int32_t> RoutingSystem::FindValidTargets(int32_t source, const TileSet& targets,
+std::vector<int32_t> RoutingSystem::FindValidTargets(int32_t source, const std::vector<int32_t>& targets,
                                                      const RouteValidation& test, bool allowEmptyTargets) const {
   std::vector<int32_t> valid;
   for (const int32_t target : targets) {

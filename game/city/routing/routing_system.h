@@ -28,12 +28,14 @@ class RouteMap {
  public:
   const RoutingCoord* find(int32_t tile) const;
   bool contains(int32_t tile) const { return find(tile) != nullptr; }
-  size_t size() const { return reached_.size(); }
+  size_t size() const { return steps_.size(); }
 
  private:
   friend class RoutingSystem;
-  std::deque<RoutingCoord> steps_;  // parents point into it
-  std::unordered_map<int32_t, const RoutingCoord*> reached_;
+  std::vector<RoutingCoord> steps_;  // one for each tile that was reached; parents point into it
+  // The places of the tiles in there, one more than they are, within a rectangle of the board; 0: not reached.
+  std::vector<uint16_t> places_;
+  int32_t minX_ = 0, minY_ = 0, sizeX_ = 0, sizeY_ = 0;
 };
 // Stays whole as long as somebody holds it, also when a road has changed meanwhile.
 using RouteMapPtr = std::shared_ptr<const RouteMap>;
@@ -55,8 +57,8 @@ class RoutingSystem {
 
   // ---- choosing among targets ----
   // Those that are built and no open land, and pass the test.
-  std::vector<int32_t> FindValidTargets(int32_t source, const TileSet& targets, const RouteValidation& test = {},
-                                        bool allowEmptyTargets = false) const;
+  std::vector<int32_t> FindValidTargets(int32_t source, const std::vector<int32_t>& targets,
+                                        const RouteValidation& test = {}, bool allowEmptyTargets = false) const;
   static RouteValidation Reachable(RouteMapPtr routes);
   static RouteValidation Reachable(RouteMapPtr routes, int32_t maxDistance);  // further than next door
 
@@ -72,12 +74,21 @@ class RoutingSystem {
 
  private:
   static engine::Routine loop(RoutingSystem* self);
-  std::shared_ptr<RouteMap> search(int32_t source) const;
+  RouteMapPtr search(int32_t source);
+  RouteMapPtr collected();
 
   const IProtoDatabase& db_;
   const BoardTiles& board_;
   const CitySession& session_;
   std::unordered_map<int32_t, RouteMapPtr> routes_;
+  // Of the search that is under way: kept, so that the next one needs no new memory.
+  struct Step {
+    int32_t coord, parent, distance, direction;  // the parent by its place in `steps_`
+  };
+  std::vector<Step> steps_;
+  std::vector<std::vector<int32_t>> byCost_;
+  std::vector<int32_t> reached_;    // places in `steps_`, in the order in which they were reached
+  std::vector<int32_t> reachedAt_;  // by tile: one more than the place in `reached_`
   std::deque<int32_t> queue_;
   TileSet queued_;
   bool running_ = false;

@@ -82,6 +82,7 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
       if (!kind) return;
       if (!mayPlace()) return InTrouble.raise(Trouble::AtZoneLimit, tile);
       plan_.Set(tile, fresh(*kind, -1));
+      plan_.OnBuildTap.raise();
       return RaiseAudio("PlanZone");
     }
   }
@@ -125,6 +126,7 @@ void BuildTool::lay(TileCoordinates tile) {
     plan_.Revert(tile, true);
   else
     plan_.Set(tile, fresh(*kind, -1));
+  plan_.OnBuildScribble.raise();
 }
 
 bool BuildTool::Apply(BuildModeModel::Done done) {

@@ -66,7 +66,7 @@ game::CitySession District::begin(const std::function<void(game::ContentMaker&)>
 
 District::District(const Map& map, const std::function<void(game::ContentMaker&)>& more) : city(begin(more)) {
   heard_ += board.RoadsChanged.on([this] { ++RouteClears; });
-  heard_ += board.EconomyChanged.on([this] { ++RateRuns; });
+  heard_ += board.EconomyChanged.on([this](bool) { ++RateRuns; });
   heard_ += board.PlotFilled.on([this](game::TileCoordinates) { ++FilledPlots; });
   heard_ += board.Counted.on([this](const game::GameCount& count) { Counts.push_back(count); });
   heard_ += plan.Discovered.on(

@@ -6,12 +6,12 @@
 // '.' open land, '#' road, 'H' home, 'S' shop, 'P' park, 'F' factory, 'B' a building of two by two (its first corner).
 #pragma once
 
+#include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/routing/routing_system.h"
-#include "game/city/traffic/city_sim.h"
 #include "tests/game/data/definitions/content.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/scene/stage.h"

@@ -55,7 +55,7 @@ TEST(Routing, PrefersNearTargets) {
   city.Show();
   const RouteMapPtr routes = city.routing.Route(District::at(0, 0));
   const std::vector<int32_t> shops =
-      city.routing.FindValidTargets(District::at(0, 0), city.board.outingTargets, RoutingSystem::Reachable(routes));
+      city.routing.FindValidTargets(District::at(0, 0), city.board.OutingTargets(), RoutingSystem::Reachable(routes));
   ASSERT_EQ(shops.size(), 3);
   const ScaledDistances scaled = {{shops[0], 2}, {shops[1], 4}, {shops[2], 5}};
   EXPECT_EQ(RoutingSystem::GetTotalWeight(*routes, shops, &scaled), 9500);

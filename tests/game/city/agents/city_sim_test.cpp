@@ -1,8 +1,6 @@
-#include "game/city/traffic/city_sim.h"
+#include "game/city/agents/city_sim.h"
 
 #include <gtest/gtest.h>
-
-#include <glm/geometric.hpp>
 
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
@@ -13,20 +11,6 @@ namespace game {
 namespace {
 
 using kit::District;
-
-TEST(CarTrip, KeepsToItsLaneAndStopsWhereItShould) {
-  CarTrip trip({{0, 0}, {1, 0}, {2, 0}, {2, 1}, {2, 2}, {2, 1}, {2, 0}}, {4}, 1.5f, 1.5f);
-  glm::vec2 last = trip.Sample().position;
-  std::vector<int32_t> stops;
-  for (int i = 0; i < 2000 && !trip.Done(); ++i) {
-    if (const int32_t stop = trip.Update(0.02f); stop >= 0) stops.push_back(stop);
-    const glm::vec2 now = trip.Sample().position;
-    EXPECT_LT(glm::distance(now, last), 0.06f);  // no jumps, not even in bends
-    last = now;
-  }
-  EXPECT_EQ(stops, (std::vector<int32_t>{0, 1}));
-  EXPECT_FLOAT_EQ(CarTrip({{0, 0}, {1, 0}}, {}, 1, 1).Sample().position.y, 0.5f - CarTrip::kLane);
-}
 
 struct Town : District {
   explicit Town(const Map& map)
@@ -54,7 +38,7 @@ struct Town : District {
       rates.Update();
       sim.Update(0.1f);
       stage.frame(0.1);
-      most = std::max(most, sim.Cars().size());
+      most = std::max(most, sim.Agents().size());
     }
   }
   size_t most = 0;

@@ -1,0 +1,80 @@
+// What the living city costs, and how that grows with it.
+#include <chrono>
+
+#include "benchmarks/bench.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/town/town.h"
+
+namespace {
+
+using bench::Figure;
+using game::TileCoordinates;
+
+double milliseconds(int runs, const std::function<void()>& work) {
+  double best = 1e9;
+  for (int run = 0; run < runs; ++run) {
+    const auto from = std::chrono::steady_clock::now();
+    work();
+    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+  }
+  return best;
+}
+
+std::unique_ptr<kit::Town> town(int buildings) {
+  auto made = std::make_unique<kit::Town>(buildings, 2);
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  made->LiveUntilRatesAreKnown();
+  made->Live(60);
+  return made;
+}
+
+// Half a minute that nobody saw, made up for in one frame.
+double halfAMinute(int buildings) {
+  const auto city = town(buildings);
+  return milliseconds(5, [&] { city->sim.Update(30); });
+}
+
+// A house becomes another one; what follows from that spreads over the next frames.
+double change(int buildings) {
+  const auto city = town(buildings);
+  const int32_t home = *city->board.GetTilesByType(game::ZoneType::HOME).begin();
+  return milliseconds(60, [&] {
+    const game::TilePtr other = city->board.Get(home)->Clone();
+    ++other->Seed;
+    city->board.City()->TileDict.Set(home, other);
+    city->stage.frame();
+    city->city.Update(1.0f / 60);
+  });
+}
+
+// From a corner over all roads of a board that has nothing else.
+double search(int side) {
+  kit::Town city(0);
+  const auto plan = std::make_shared<game::CityData>();
+  for (int32_t x = 0; x < side; ++x) {
+    for (int32_t y = 0; y < side; ++y) {
+      const int32_t index = TileCoordinates::Index(x, y);
+      plan->TileDict.Set(index, std::make_shared<game::TileData>("BuildingRoad_0", index));
+    }
+  }
+  city.device.Blob().Cities.Set("0", plan);
+  return milliseconds(30, [&] {
+    city.city.RoutingSystem->ClearRoutes();
+    city.city.RoutingSystem->Route(TileCoordinates::Index(0, 0));
+  });
+}
+
+const Figure seen(
+    "city: half a minute of 300 buildings in one frame", [] { return halfAMinute(300); }, 50, "ms");
+const Figure seenLarge(
+    "city: the same with 1,200 buildings", [] { return halfAMinute(1200); }, 100, "ms");
+const Figure changed(
+    "city: one of 300 buildings replaced, and all that follows", [] { return change(300); }, 1, "ms");
+const Figure changedLarge(
+    "city: the same with 1,200 buildings", [] { return change(1200); }, 1, "ms");
+const Figure searched(
+    "city: the ways over 2,025 road tiles", [] { return search(45); }, 1, "ms");
+const Figure searchedLarge(
+    "city: the ways over 8,100 road tiles", [] { return search(90); }, 4, "ms");
+
+}  // namespace

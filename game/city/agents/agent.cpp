@@ -1,0 +1,56 @@
+#include "game/city/agents/agent.h"
+
+#include "game/city/agents/city_sim.h"
+#include "game/city/board/board_tiles.h"
+#include "game/city/traffic/route_shapes.h"
+
+namespace game {
+
+void Agent::plan(const std::string& curves, const Motion& motion) {
+  trip_ = std::make_shared<const Trip>(sim_.Board, RouteShapesAsset::Find(curves), route_, motion);
+  // Ways that were left may still hold a trace of it: the old tiles stay.
+  for (const TileCoordinates& tile : route_.data) tileMask_.push_back(tile.index);
+  std::ranges::sort(tileMask_);
+  const auto twice = std::ranges::unique(tileMask_);
+  tileMask_.erase(twice.begin(), twice.end());
+}
+
+void Agent::schedule() {
+  Timeline.Reset();
+  time_ = 0;
+  fades_ = 1;
+  hiddenFor_.clear();
+  underWay_ = true;
+  for (const auto& meeting : std::exchange(toSchedule_, {})) meeting();
+  scheduleEvents();
+}
+
+void Agent::fade(bool out, float time) {
+  // Out of sight when the time comes, not only from then on.
+  Timeline.Insert(out ? time - kFadeSeconds : time, [this, out] { fades_ += out ? 1 : -1; });
+}
+
+void Agent::Collide(float time, const Other& other, bool isColliding) {
+  if (underWay_) return meet(time, other, isColliding);
+  toSchedule_.push_back([this, time, other, isColliding] { meet(time, other, isColliding); });
+}
+
+void Agent::meet(float time, const Other& other, bool isColliding) {
+  // Who has left meanwhile is no reason to hide. Who hid must come back, whatever became of the other.
+  if (isColliding) {
+    Timeline.Insert(time - kFadeSeconds, [this, other] {
+      if (other->dead) return;
+      hiddenFor_.push_back(other);
+      ++fades_;
+    });
+  } else {
+    Timeline.Insert(time, [this, other] {
+      const auto hidden = std::ranges::find(hiddenFor_, other);
+      if (hidden == hiddenFor_.end()) return;
+      hiddenFor_.erase(hidden);
+      --fades_;
+    });
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,33 @@
+#include "game/city/agents/agent_pool.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+engine::SceneObject* CityAgentPool::Get(const std::string& templatePath, engine::SceneObject& parent) {
+  Pool& pool = pools_[templatePath];
+  while (!pool.left.empty()) {
+    const engine::Ref<engine::SceneObject> object = pool.left.back();
+    pool.left.pop_back();
+    if (!object) continue;  // its scene has ended
+    object->setParent(&parent, engine::Keep::Local);
+    object->transform().reset();
+    object->setActive(true);
+    return &*object;
+  }
+  if (!pool.original && !pool.missing) {
+    pool.original = engine::load<engine::SceneObject>(templatePath);
+    pool.missing = !pool.original;
+    if (pool.missing) engine::reportWarning("Nothing shows agents of the kind \"" + templatePath + "\".");
+  }
+  return pool.original ? &engine::copy(*pool.original, &parent) : nullptr;
+}
+
+void CityAgentPool::Release(const std::string& templatePath, engine::SceneObject& object) {
+  object.setActive(false);
+  pools_[templatePath].left.push_back(object);
+}
+
+}  // namespace game

@@ -1,0 +1,116 @@
+#include "game/city/agents/building_action.h"
+
+#include "game/city/agents/car.h"
+#include "game/city/agents/city_sim.h"
+
+namespace game {
+
+namespace {
+constexpr float kNoCar = 0.001f;  // fewer an hour are none
+constexpr float kAskAgain = 1;    // seconds
+constexpr int32_t kDraws = 1 << 24;
+}  // namespace
+
+BuildingAction::BuildingAction(CitySim& sim, int32_t tile, bool tapped)
+    : sim_(sim),
+      coord_(tile),
+      building_(ProtoBuilding::Find(sim.DB(), sim.Board.Get(tile)->Id.value_or(""))),
+      tapped_(tapped) {}
+
+std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tile, bool tapped) {
+  const std::shared_ptr<BuildingAction> action(new BuildingAction(sim, tile, tapped));
+  if (action->building_.NumCars > 0) action->rollForInitiative();
+  return action;
+}
+
+void BuildingAction::sleep(float seconds) {
+  sim_.Timeline.Insert(seconds, [self = weak_from_this()] {
+    if (const auto action = self.lock()) action->run();
+  });
+}
+
+const CitySimFast::JobData* BuildingAction::job() const {
+  const CitySimFast::JobData* job = sim_.Rates.GetJobData(coord_);
+  return job && job->rawCarsSent >= kNoCar ? job : nullptr;
+}
+
+void BuildingAction::rollForInitiative() {
+  const CitySimFast::JobData* rates = job();
+  if (!rates) {
+    const bool known = sim_.Rates.GetJobData(coord_) && sim_.Rates.Progress.Value() == 0;
+    if (known && !building_.RoutingData) sim_.OnIsolated.raise(coord_);
+    return sleep(kAskAgain);
+  }
+  if (std::exchange(tapped_, false)) {
+    first_ = false;
+    return sleep(building_.RoutingData ? building_.RoutingData->AutoSpawnSeconds : 0);
+  }
+  if (!sim_.Board.AreCarsEnabled()) {
+    first_ = true;
+    return sleep(kAskAgain);
+  }
+  float secondsPerCar = 3600 / rates->rawCarsSent;
+  // Buildings that begin together do not send in step.
+  if (std::exchange(first_, false)) secondsPerCar *= static_cast<float>(sim_.Random(1000)) / 1000;
+  sleep(sim_.GetDelay(secondsPerCar));
+}
+
+// While the rates are worked out anew a car that is due waits for them; else one would leave each second.
+void BuildingAction::run() {
+  if (const CitySimFast::JobData* rates = job(); rates && !first_ && mayOrder()) {
+    if (building_.RoutingData)
+      specialDelivery();
+    else
+      goOnOuting(*rates);
+  }
+  rollForInitiative();
+}
+
+// With all cars out and one trip waiting for them, another would only wait behind it, and so on without end.
+bool BuildingAction::mayOrder() const { return sim_.BuildingHasCar(coord_) || !sim_.AnyWaiting(coord_); }
+
+void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
+  const RouteMapPtr routes = sim_.Routing.FindAllRoutes(coord_);
+  if (!routes) return;  // it is being searched
+  const int32_t farthest = sim_.DB().SettingAsInt("maxOutingDistance") + 1;
+  const std::vector<int32_t> reachable =
+      sim_.Routing.FindValidTargets(coord_, job.outingTargets, RoutingSystem::Reachable(routes, farthest));
+  if (reachable.empty()) return sim_.OnIsolated.raise(coord_);
+  const std::vector<int32_t> open =
+      sim_.Routing.FindValidTargets(coord_, reachable, [this](int32_t, int32_t place, const TileData& tile) {
+        return sim_.Guests(place) < ProtoBuilding::Find(sim_.DB(), tile.Id.value_or("")).OutingData.MaxCrowd;
+      });
+  if (open.empty()) return sim_.OnCrowded.raise(coord_);
+  const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(kDraws));
+  if (!target) return;
+  sim_.BuildTrip({coord_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
+                 [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::GO_ON_OUTING, std::move(route)); });
+}
+
+void BuildingAction::specialDelivery() {
+  const ProtoBuildingRouting& plan = *building_.RoutingData;
+  const int32_t stops = plan.MinTargets + sim_.Random(plan.MaxTargets - plan.MinTargets);
+  const TileSet customers = sim_.Board.GetDeliveryTargets(plan.TargetTag);
+  sim_.TryFromEachTile(coord_, [&](int32_t tile) {
+    const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tile);
+    if (!routes) return false;
+    // Of each customer the way on must be known, too.
+    std::vector<int32_t> open =
+        sim_.Routing.FindValidTargets(tile, customers.items(), [&](int32_t, int32_t place, const TileData&) {
+          return routes->contains(place) && sim_.Routing.FindAllRoutes(place) != nullptr;
+        });
+    std::vector<int32_t> chosen;
+    while (static_cast<int32_t>(chosen.size()) < stops) {
+      const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(kDraws));
+      if (!target) break;
+      chosen.push_back(target->coord);
+      std::erase(open, target->coord);
+    }
+    if (chosen.empty()) return false;
+    sim_.BuildTrip({tile, std::move(chosen), plan.Type, plan.PauseSeconds}, weak_from_this(),
+                   [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::SPECIAL_DELIVERY, std::move(route)); });
+    return true;
+  });
+}
+
+}  // namespace game

@@ -1,0 +1,34 @@
+// What a building does with its cars. It wakes as often as the rates say, sends one, and sleeps again: on an outing,
+// with people who bring their money to one place, or on a tour of deliveries.
+#pragma once
+
+#include "game/city/rates/city_sim_fast.h"
+
+namespace game {
+
+class CitySim;
+struct ProtoBuilding;
+
+class BuildingAction final : public std::enable_shared_from_this<BuildingAction> {
+ public:
+  // `tapped`: the first car does not wait for its turn. While nobody holds it, it does nothing.
+  static std::shared_ptr<BuildingAction> Start(CitySim& sim, int32_t tile, bool tapped);
+
+ private:
+  BuildingAction(CitySim& sim, int32_t tile, bool tapped);
+  void sleep(float seconds);
+  void rollForInitiative();
+  void run();
+  const CitySimFast::JobData* job() const;  // null until its rates are known
+  bool mayOrder() const;
+  void goOnOuting(const CitySimFast::JobData& job);
+  void specialDelivery();
+
+  CitySim& sim_;
+  const int32_t coord_;
+  const ProtoBuilding& building_;
+  bool tapped_;
+  bool first_ = true;  // it has not been drawn yet when the first car leaves
+};
+
+}  // namespace game

@@ -1,0 +1,237 @@
+#include "game/city/agents/car.h"
+
+#include "base/data/random.h"
+#include "game/city/agents/city_sim.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+constexpr float kLane = 0.1f, kRadius = 0.075f;
+constexpr float kOutingWait = 3, kDeliveryWait = 10;  // seconds
+constexpr int32_t kMostCars = 45;                     // more are paid without driving
+constexpr float kBlipLead = 0.25f;                    // guests pay before the car stands
+constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
+                     *kLargeTruck = "CarMovingTruckOversized";
+
+// Most trucks are plain ones, a third is small, and now and then a large one comes.
+const char* anyTruck() {
+  const int32_t draw = base::chance().between(0, 61);
+  return draw == 0 ? kLargeTruck : draw <= 20 ? kSmallTruck : kTruck;
+}
+
+void addDrop(Car::Payload& payload, const std::string& item, int32_t amount) {
+  payload.set(item, payload.valueOr(item, 0) + amount);
+}
+}  // namespace
+
+// While the trip is gone through ahead of time.
+struct Car::Tour {
+  Payload depart, comeBack;
+  float previous = 0, last = 0;  // when the last two places were reached
+  int32_t from = 0;              // the building before this one
+  bool ghost = true;
+};
+
+std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route) {
+  const int32_t home = route.data.front().index;
+  const int32_t variation = sim.Board.GetRNG(home).Next();
+  const TilePtr tile = sim.Board.Get(home);
+  const std::string id = purpose == Purpose::TAXI
+                             ? anyTruck()
+                             : (tile ? ProtoBuilding::Find(sim.DB(), tile->Id.value_or("")).CarType : std::string());
+  const ProtoCar* data = id.empty() ? ProtoCar::GetRandomCar(sim.DB(), CarType::HOME, variation)
+                                    : sim.DB().GetDataByTypeAndId<ProtoCar>(id);
+  if (!data || data->Acceleration <= 0 || data->MaxSpeed <= 0) {
+    sdk::Log<CitySim>::Error("The car {0} of the tile {1} has no record, or cannot move.", id, TileCoordinates(home));
+    return nullptr;
+  }
+  const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
+  const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
+  sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, delivers ? kDeliveryWait : kOutingWait,
+                  car, data->Length, kRadius);
+  return car;
+}
+
+Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)
+    : Agent(sim, std::move(route)), purpose_(purpose), data_(data), home_(sim.OriginOf(HomeCoord())) {
+  const TilePtr tile = sim.Board.Get(HomeCoord());
+  building_ = tile ? &ProtoBuilding::Find(sim.DB(), tile->Id.value_or("")) : nullptr;
+  plan(data.RouteCurvesPath, {data.Acceleration, data.MaxSpeed, kLane, false});
+  if (purpose != Purpose::GO_ON_OUTING) return;
+  for (const Route::Waypoint& waypoint : Route().waypoints) {
+    reserved_.push_back(sim.OriginOf(waypoint.buildingIndex));
+    sim.UseWaypoint(reserved_.back());
+  }
+}
+
+const std::string& Car::TemplatePath() const { return data_.Prefab; }
+bool Car::ShouldDelaySpawn() const {
+  return !isTruck() && (!building_ || sim_.ActiveCars(home_) >= building_->NumCars);
+}
+bool Car::ShouldCull() const { return !isTruck() && sim_.TotalCars() > kMostCars; }
+
+void Car::countOut() {
+  if (isTruck())
+    sim_.UseTaxi();
+  else
+    sim_.UseCar(home_);
+}
+
+void Car::comeHome() {
+  if (isTruck())
+    sim_.ReturnTaxi();
+  else
+    sim_.ReturnCar(home_);
+}
+
+void Car::Spawn() {
+  countOut();
+  schedule();
+  sim_.AddAgent(shared_from_this());
+}
+
+// The trip happens all the same, and its money comes, but nobody drives.
+void Car::Cull() {
+  if (!sim_.Board.AreCarsEnabled()) return Abandon();
+  countOut();
+  quiet_ = true;
+  schedule();
+  Timeline.RunToEnd();
+}
+
+void Car::Abandon() {
+  for (const int32_t place : std::exchange(reserved_, {})) sim_.ReturnWaypoint(place);
+  if (isTruck()) sim_.TaxiGaveUp();
+}
+
+void Car::scheduleEvents() {
+  interactions_.clear(), grants_.clear();
+  Tour tour;
+  tour.from = HomeCoord();
+  const auto lastTile = static_cast<int32_t>(Route().data.size()) - 1;
+  for (const Trip::Moment& moment : Plan().Moments()) {
+    if (moment.isWaypoint) {
+      arrive(tour, moment);
+    } else {
+      if (tour.ghost && moment.onRoad) fade(tour.ghost = false, moment.time);
+      if (!tour.ghost && moment.number == lastTile) fade(tour.ghost = true, moment.time);
+    }
+  }
+  if (purpose_ == Purpose::SPECIAL_DELIVERY) {
+    state_ = State::EMPTY_OUT;
+    setAt(tour.last, tour.comeBack.valueOr(kCoin, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
+    if (building_ && building_->RoutingData)
+      setAt(tour.last, {building_->RoutingData->LocKeyBack, tour.from, HomeCoord()});
+  } else if (purpose_ == Purpose::GO_ON_OUTING) {
+    state_ = State::MONEY;
+    setAt(tour.last, State::EMPTY_BACK);
+  }
+  const float end = Plan().Seconds();
+  grantAt(0, {HomeCoord(), HomeCoord(), std::move(tour.depart)});
+  grantAt(end, {HomeCoord(), HomeCoord(), std::move(tour.comeBack)});
+  Timeline.Insert(end, [this] { comeHome(); });
+}
+
+void Car::arrive(Tour& tour, const Trip::Moment& moment) {
+  tour.previous = std::exchange(tour.last, moment.time);
+  const int32_t place = Route().waypoints[static_cast<size_t>(moment.number)].buildingIndex;
+  if (tour.ghost == moment.onRoad) fade(tour.ghost = !moment.onRoad, moment.time);
+  Payload arrived, arrivedCar;
+  float time = moment.time;
+  if (purpose_ == Purpose::SPECIAL_DELIVERY && building_ && building_->RoutingData) {
+    deliver(tour, time, place, arrived, arrivedCar);
+    grantAt(time, {HomeCoord(), std::nullopt, std::move(arrivedCar)});
+    grantAt(time, {HomeCoord(), place, std::move(arrived)});
+  } else if (purpose_ == Purpose::GO_ON_OUTING) {
+    tour.last = time -= kBlipLead;
+    visit(tour, time, place, arrived);
+    grantAt(time, {place, place, std::move(arrived)});
+  }
+  tour.from = place;
+}
+
+void Car::deliver(Tour& tour, float time, int32_t place, Payload& arrived, Payload& arrivedCar) {
+  const ProtoBuildingRouting& plan = *building_->RoutingData;
+  addLoot(tour.depart, plan.LootDepart);
+  addLoot(arrived, plan.LootArrive);
+  addLoot(tour.comeBack, plan.LootReturn);
+  addLoot(arrivedCar, plan.LootArriveCar);
+  setAt(tour.previous, {plan.LocKeyOut, tour.from, place});
+  if (!plan.InteractionPrefab.empty()) interactions_.push_back({plan.InteractionPrefab, TileCoordinates(place), time});
+}
+
+void Car::visit(Tour& tour, float time, int32_t place, Payload& arrived) {
+  if (const TilePtr tile = sim_.Board.Get(place)) {
+    const ProtoBuildingOuting& outing = ProtoBuilding::Find(sim_.DB(), tile->Id.value_or("")).OutingData;
+    addLoot(arrived, outing.LootDrops);
+    setAt(tour.previous, {outing.LocKeyOut, tour.from, place});
+    setAt(time + kBlipLead, {outing.LocKeyBack, place, HomeCoord()});
+  }
+  Timeline.Insert(time, [this] {
+    if (reserved_.empty()) return;
+    sim_.ReturnWaypoint(reserved_.front());
+    reserved_.erase(reserved_.begin());
+  });
+}
+
+// A fraction comes as a whole one now and then.
+void Car::addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops) {
+  for (const ProtoCityLootDrop& drop : drops) {
+    if (drop.ItemId.empty()) continue;
+    auto amount = static_cast<int32_t>(drop.Amount);
+    const float rest = (drop.Amount - static_cast<float>(amount)) * 1000;
+    if (rest > 0 && static_cast<float>(sim_.Random(1000)) < rest) ++amount;
+    addDrop(payload, drop.ItemId, amount);
+  }
+}
+
+void Car::grantAt(float time, Grant grant) {
+  if (grant.payload.empty()) return;
+  const auto coming = std::make_shared<Grant>(std::move(grant));
+  grants_.push_back(coming);
+  Timeline.Insert(time, [this, coming] {
+    std::erase(grants_, coming);
+    const Earner earner{coming->reference, quiet_ ? std::nullopt : coming->shownAt,
+                        quiet_ || coming->shownAt ? nullptr : this};
+    for (const auto& [item, amount] : coming->payload) sim_.Earnings.Grant(earner, item, static_cast<float>(amount));
+  });
+}
+
+void Car::setAt(float time, State state) {
+  Timeline.Insert(time, [this, state] {
+    state_ = state;
+    Changed.raise();
+  });
+}
+
+void Car::setAt(float time, Job job) {
+  Timeline.Insert(time, [this, job = std::move(job)] {
+    job_ = job;
+    Changed.raise();
+  });
+}
+
+// Its trip is over at that moment; whoever shows it may keep it on its timeline for a while.
+int32_t Car::LetPeopleOut() {
+  if (!isTruck() || std::exchange(emptied_, true)) return 0;
+  Timeline.RunToEnd();
+  const std::string& id = data_.id;
+  const auto [least, most] = id == kSmallTruck   ? std::pair(1, 3)
+                             : id == kLargeTruck ? std::pair(8, 15)
+                                                 : std::pair(4, 6);
+  return base::chance().between(least, most + 1);
+}
+
+int32_t Car::RobCoins() {
+  const auto next = grants_.begin();
+  if (next == grants_.end()) return 0;
+  const int32_t coins = (*next)->payload.valueOr(kCoin, 0);
+  (*next)->payload.remove(kCoin);
+  if (coins > 0) state_ = State::TAPPED, Changed.raise();
+  return coins;
+}
+
+}  // namespace game

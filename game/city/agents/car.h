@@ -1,0 +1,90 @@
+// A car on an outing, on a tour of deliveries, or bringing new people to the city. What it earns is granted while it
+// drives, at the moments of its trip.
+#pragma once
+
+#include "base/data/event.h"
+#include "base/data/ordered.h"
+#include "game/city/agents/agent.h"
+#include "game/data/records/loot.h"
+
+namespace game {
+
+struct ProtoBuilding;
+struct ProtoCar;
+
+class Car final : public Agent {
+ public:
+  enum class Purpose : int32_t { GO_ON_OUTING, SPECIAL_DELIVERY, TAXI };
+  enum class State : int32_t { EMPTY_OUT, EMPTY_BACK, MONEY, TAPPED };
+  using Payload = base::OrderedMap<std::string, int32_t>;
+
+  // What it is doing, for whoever asks: a text key and two buildings.
+  struct Job {
+    std::string key;
+    int32_t from = 0, to = 0;
+  };
+  // An effect at a building on the way, by the id of its template; views show it on the car's timeline.
+  struct Interaction {
+    std::string prefab;
+    TileCoordinates building;
+    float time = 0;
+  };
+
+  // Null when the content has no such car.
+  static std::shared_ptr<Car> Make(CitySim& sim, Purpose purpose, game::Route route);
+
+  AgentKind Kind() const override { return isTruck() ? AgentKind::MovingTruck : AgentKind::Car; }
+  const std::string& TemplatePath() const override;
+  const ProtoCar& Data() const { return data_; }
+  State VisualState() const { return state_; }
+  const Job& CurrentJob() const { return job_; }
+  const std::vector<Interaction>& Interactions() const { return interactions_; }
+  base::Event<> Changed;  // state or job
+
+  // Coins that it will bring; taken out by a tap, they are no longer granted.
+  int32_t RobCoins();
+  // A moving truck lets its people out where it stands: so many, and only once.
+  int32_t LetPeopleOut();
+
+  bool ShouldDelaySpawn() const override;
+  bool ShouldCull() const override;
+  void Spawn() override;
+  void Cull() override;
+  // It will never set out: its place at the shop is free again.
+  void Abandon();
+
+ private:
+  struct Grant {
+    int32_t reference = 0;  // whose account it is for
+    std::optional<int32_t> shownAt;
+    Payload payload;
+  };
+  struct Tour;
+
+  Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data);
+  bool isTruck() const { return purpose_ == Purpose::TAXI; }
+  void countOut();
+  void comeHome();
+  void scheduleEvents() override;
+  void arrive(Tour& tour, const Trip::Moment& moment);
+  void deliver(Tour& tour, float time, int32_t place, Payload& arrive, Payload& arriveCar);
+  void visit(Tour& tour, float time, int32_t place, Payload& arrive);
+  void addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops);
+  void grantAt(float time, Grant grant);
+  void setAt(float time, State state);
+  void setAt(float time, Job job);
+
+  const Purpose purpose_;
+  const ProtoCar& data_;
+  const int32_t home_;             // the first tile of the building that it comes from
+  const ProtoBuilding* building_;  // which, should it go, takes the cars along that still wait
+  State state_ = State::EMPTY_OUT;
+  Job job_;
+  std::vector<Interaction> interactions_;
+  std::vector<std::shared_ptr<Grant>> grants_;  // still to come, in order
+  std::vector<int32_t> reserved_;               // places at buildings where it is expected
+  bool quiet_ = false;                          // nobody sees what it earns
+  bool emptied_ = false;                        // a truck whose people have left
+};
+
+}  // namespace game

@@ -1,0 +1,74 @@
+#include "game/city/agents/car_tap.h"
+
+#include "base/data/random.h"
+#include "game/city/agents/city_sim.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/daily_task.h"
+#include "game/data/records/project.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kLuck[] = {1, 5, 20};
+constexpr float kPointsChance = 15;  // of a hundred
+constexpr const char* kCoin = "Coin";
+
+void count(const CitySim& sim, const Car& car, const char* what) {
+  sim.Board.Counted.raise(
+      {"game_action", "vehicle", car.Data().id, "click", what, std::to_string(sim.Board.CityScore.Value()), 1});
+}
+
+// What the player needs for his quest; without one, for his projects.
+std::vector<std::string> wantedPoints(const CitySim& sim) {
+  std::vector<std::string> wanted;
+  const auto* quest = sim.DB().GetDataByTypeAndId<ProtoDynamicQuest>(sim.Board.DynamicQuestId.Value().value_or(""));
+  if (quest) {
+    for (const auto* goal : {&quest->goal1, &quest->goal2}) {
+      if (*goal && !(*goal)->item.empty() &&
+          sim.Board.GetDynamicQuestInventoryObservable((*goal)->item).Value() < (*goal)->amount)
+        wanted.push_back((*goal)->item);
+    }
+  }
+  if (!wanted.empty()) return wanted;
+  for (const auto& schedule : sim.DB().GetDataByType<ProtoProjectSchedule>()) {
+    if (sim.Session.LocalBlob.DiscoveredIds.Contains(schedule.ItemId)) wanted.push_back(schedule.ItemId);
+  }
+  return wanted;
+}
+}  // namespace
+
+CarTapResult TapCar(CitySim& sim, Car& car) {
+  CarTapResult result;
+  const bool allowed = !sim.Board.visiting() && sim.Board.AreCarTapsEnabled();
+  if (allowed && car.Kind() == AgentKind::MovingTruck) {
+    const glm::vec2 place = car.Sample().position;
+    if (const int32_t people = car.LetPeopleOut(); people > 0) {
+      sim.Walkers.Spawn(people, place.x, place.y);
+      result.what = CarTap::PeopleOut;
+    }
+    return result;
+  }
+  const int32_t coins = allowed && car.VisualState() == Car::State::MONEY ? car.RobCoins() : 0;
+  if (coins < 1) {
+    count(sim, car, "inspect");
+    result.what = CarTap::Inspect;
+    return result;
+  }
+  count(sim, car, "collect");
+  result.what = CarTap::Collected;
+  const auto collect = [&](const std::string& item, int32_t amount) {
+    sim.Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, item, amount,
+                       [&](const ProtoCityItem& got, int32_t number) { result.collected.emplace_back(&got, number); });
+  };
+  base::Random& chance = base::chance();
+  collect(kCoin, coins * kLuck[chance.between(0, 3)]);
+  if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChance) {
+    const std::vector<std::string> wanted = wantedPoints(sim);
+    const int32_t drawn = chance.between(0, static_cast<int32_t>(wanted.size()));
+    if (!wanted.empty()) collect(wanted[static_cast<size_t>(drawn)], chance.between(5, 15));
+  }
+  sim.Earnings.CollectAccumulatedGold();
+  return result;
+}
+
+}  // namespace game

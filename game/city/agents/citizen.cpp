@@ -1,0 +1,85 @@
+#include "game/city/agents/citizen.h"
+
+#include "game/city/agents/city_sim.h"
+#include "game/transactions/actions/wander_citizen.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+constexpr float kLane = -0.4f, kLength = 0.1f, kRadius = 0.075f;
+constexpr float kHeroWait = 1, kRunnerWait = 0.1f;  // seconds; the people from a truck wait for nobody
+constexpr float kRunning = 8;                       // times as fast
+constexpr float kLongAfter = 60;
+}  // namespace
+
+std::shared_ptr<Citizen> Citizen::Make(CitySim& sim, std::shared_ptr<const CitizenData> data, game::Route route,
+                                       int32_t indexHint) {
+  const auto* record = sim.DB().GetDataByTypeAndId<ProtoCitizen>(data->Id.value_or(""));
+  if (!record || record->Acceleration <= 0 || record->MaxSpeed <= 0 || route.data.size() < 2) {
+    sdk::Log<CitySim>::Error("The citizen {0} has no record, or cannot walk.", data->Id.value_or(""));
+    return nullptr;
+  }
+  const std::shared_ptr<Citizen> citizen(new Citizen(sim, std::move(data), *record, std::move(route), indexHint));
+  sim.Traffic.Add(TrafficPriority::HIGH, citizen->isHero() ? kHeroWait : 0, citizen, kLength, kRadius);
+  return citizen;
+}
+
+Citizen::Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record, game::Route route,
+                 int32_t indexHint)
+    : Agent(sim, std::move(route)), data_(std::move(data)), record_(record), indexHint_(indexHint) {
+  planTrip();
+}
+
+void Citizen::planTrip() {
+  plan(record_.RouteCurvesPath, {record_.Acceleration, record_.MaxSpeed * (running_ ? kRunning : 1), kLane, true});
+}
+
+void Citizen::SetActions(std::vector<std::string> actions) {
+  actions_ = std::move(actions);
+  ActionsChanged.raise();
+}
+
+// The same hero may still be out on an earlier trip.
+bool Citizen::ShouldDelaySpawn() const { return !spawned_ && isHero() && sim_.Heroes.IsWandering(Number()); }
+
+void Citizen::Spawn() {
+  schedule();
+  if (std::exchange(spawned_, true)) return;
+  sim_.AddAgent(shared_from_this());
+  if (!isHero()) return;
+  sim_.Heroes.Use(std::static_pointer_cast<Citizen>(shared_from_this()));
+  sim_.Commit(std::make_shared<WanderCitizen>(Number(), indexHint_));
+}
+
+void Citizen::scheduleEvents() {
+  bool ghost = true;
+  const auto lastTile = static_cast<int32_t>(Route().data.size()) - 1;
+  for (const Trip::Moment& moment : Plan().Moments()) {
+    const bool onRoad =
+        moment.isWaypoint
+            ? sim_.Board.IsRoad(TileCoordinates(Route().waypoints[static_cast<size_t>(moment.number)].buildingIndex))
+            : moment.onRoad;
+    if (moment.isWaypoint ? ghost == onRoad : ghost && onRoad) fade(ghost = !onRoad, moment.time);
+    if (!moment.isWaypoint && !ghost && moment.number == lastTile) fade(ghost = true, moment.time);
+  }
+  Timeline.Insert(Plan().Seconds(), [this] {
+    if (isHero())
+      sim_.Heroes.Return(Number());
+    else
+      sim_.Walkers.Return(Route().data.back(), Data().Level);
+  });
+}
+
+void Citizen::Reroute(game::Route route) {
+  if (route.data.size() < 2) return;
+  running_ = true;
+  route_ = std::move(route);
+  planTrip();
+  // Nothing of the old trip happens any more; he stays until the new one begins.
+  Timeline.Reset();
+  Timeline.Insert(kLongAfter, nullptr);
+  sim_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWait, shared_from_this());
+}
+
+}  // namespace game

@@ -1,0 +1,50 @@
+// Somebody on foot: a hero of the player's, who wanders and can be given something to do, or one of the people from a
+// moving truck, on the way to a new home.
+#pragma once
+
+#include "game/city/agents/agent.h"
+#include "game/data/records/agents.h"
+#include "game/data/save/player_records.h"
+
+namespace game {
+
+class Citizen final : public Agent {
+ public:
+  // `indexHint`: where the hero stood in the player's list.
+  static std::shared_ptr<Citizen> Make(CitySim& sim, std::shared_ptr<const CitizenData> data, game::Route route,
+                                       int32_t indexHint);
+
+  AgentKind Kind() const override { return isHero() ? AgentKind::Hero : AgentKind::Walker; }
+  const std::string& TemplatePath() const override { return record_.Prefab; }
+  int32_t Number() const { return data_->Number; }
+  const CitizenData& Data() const { return *data_; }
+  const ProtoCitizen& Record() const { return record_; }
+
+  // What the player may have him do, by the ids of the actions.
+  const std::vector<std::string>& Actions() const { return actions_; }
+  void SetActions(std::vector<std::string> actions);
+  bool IsPicked() const { return !actions_.empty(); }
+  base::Event<> ActionsChanged;
+
+  void Reroute(game::Route route);  // he runs
+
+  bool ShouldDelaySpawn() const override;
+  bool ShouldCull() const override { return false; }
+  void Spawn() override;
+  void Cull() override {}
+
+ private:
+  Citizen(CitySim& sim, std::shared_ptr<const CitizenData> data, const ProtoCitizen& record, game::Route route,
+          int32_t indexHint);
+  bool isHero() const { return record_.Type == CitizenType::HERO; }
+  void planTrip();
+  void scheduleEvents() override;
+
+  const std::shared_ptr<const CitizenData> data_;
+  const ProtoCitizen& record_;
+  const int32_t indexHint_;
+  std::vector<std::string> actions_;
+  bool running_ = false, spawned_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,218 @@
+#include "game/city/agents/city_sim.h"
+
+#include <cmath>
+
+#include "game/city/agents/building_action.h"
+#include "game/city/board/footprint.h"
+#include "game/transactions/processor/detached.h"
+
+namespace game {
+
+namespace {
+constexpr float kStep = 1 / 60.0f, kUnseen = 30;  // seconds
+
+int32_t countOf(const std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
+  const auto held = counts.find(tile);
+  return held == counts.end() ? 0 : held->second;
+}
+void takeBack(std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
+  const auto held = counts.find(tile);
+  if (held != counts.end() && --held->second <= 0) counts.erase(held);
+}
+}  // namespace
+
+CitySim::CitySim(const CitySession& session, GameboardModel& board, RoutingSystem& routing, const CitySimFast& rates)
+    : Session(session),
+      Board(board),
+      Routing(routing),
+      Rates(rates),
+      Earnings(session, board, [this](int32_t range) { return Random(range); }),
+      Heroes(*this),
+      Taxis(*this),
+      Walkers(*this) {
+  Heroes.Reset();
+}
+
+CitySim::~CitySim() = default;
+
+void CitySim::Reset() {
+  for (const AgentPtr& agent : agents_) OnAgentGone.raise(*agent);
+  // This may happen in the middle of a step: they leave it first.
+  gone_.insert(gone_.end(), agents_.begin(), agents_.end());
+  agents_.clear();
+  Traffic.Reset();
+  actions_.clear(), waypoints_.clear(), activeCars_.clear(), builds_.clear();
+  totalCars_ = 0;
+  Timeline.Reset();
+  Earnings.Reset();
+  Taxis.Reset();
+  Heroes.Reset();
+  life_ = std::make_shared<int>();
+  first_ = true;
+}
+
+void CitySim::Update(float seconds) {
+  gone_.clear();
+  if (!Board.City()) return;
+  if (std::exchange(askForWays_, false)) askForWays();
+  buildTrips();
+  Heroes.Update();
+  Taxis.Update();
+  if (paused_.held()) return;
+  if (std::exchange(first_, false)) seconds += kUnseen;
+  for (; seconds > 0; seconds -= kStep) step(std::min(seconds, kStep));
+}
+
+void CitySim::step(float seconds) {
+  Timeline.Update(seconds);
+  const std::weak_ptr<const void> life = life_;  // ends with the city
+  for (size_t i = 0; i < agents_.size(); ++i) {
+    agents_[i]->Update(seconds);
+    if (life.expired()) return;  // another one is on show
+  }
+  for (size_t i = agents_.size(); i-- > 0;) {
+    if (agents_[i]->Timeline.HasEvents()) continue;
+    const AgentPtr agent = std::move(agents_[i]);
+    agents_.erase(agents_.begin() + static_cast<std::ptrdiff_t>(i));
+    Traffic.Remove(*agent);
+    OnAgentGone.raise(*agent);
+  }
+  Traffic.Update(seconds);
+  Earnings.Update(seconds);
+}
+
+void CitySim::AddAgent(AgentPtr agent) {
+  Agent& added = *agents_.emplace_back(std::move(agent));
+  Taxis.Wanted();
+  OnAgentCreated.raise(added);
+}
+
+CitySim::AgentPtr CitySim::FindAgentByHomeCoord(int32_t tile) const {
+  const int32_t origin = OriginOf(tile);
+  const auto found =
+      std::ranges::find_if(agents_, [&](const AgentPtr& agent) { return OriginOf(agent->HomeCoord()) == origin; });
+  return found == agents_.end() ? nullptr : *found;
+}
+
+TileCoordinates CitySim::TileUnder(const Agent& agent) {
+  const glm::vec2 place = agent.Sample().position;
+  return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.y))};
+}
+
+// ---- buildings ----
+
+void CitySim::Start(TileCoordinates building, bool tapped) {
+  actions_.erase(building.index);
+  activeCars_.erase(building.index);
+  if (Board.Get(building)) actions_[building.index] = BuildingAction::Start(*this, building.index, tapped);
+  Heroes.Wanted();
+  Taxis.Wanted();
+}
+
+// Whoever still waits to leave it would wait for ever.
+void CitySim::Clear(TileCoordinates building) {
+  actions_.erase(building.index);
+  activeCars_.erase(building.index);
+  std::vector<std::shared_ptr<ITrafficEntity>> waiting;
+  Traffic.ForEachQueued([&](const TrafficSystem::EntityPtr& entity) {
+    const auto* car = dynamic_cast<const Car*>(entity.get());
+    if (car && car->Kind() == AgentKind::Car && OriginOf(car->HomeCoord()) == building.index) waiting.push_back(entity);
+  });
+  for (const auto& entity : waiting) {
+    Traffic.Remove(*entity);
+    static_cast<Car&>(*entity).Abandon();
+  }
+}
+
+bool CitySim::AnyWaiting(int32_t building) const {
+  const int32_t origin = OriginOf(building);
+  bool any = std::ranges::any_of(builds_, [&](const Build& build) { return OriginOf(build.builder.Home()) == origin; });
+  Traffic.ForEachQueued([&](const TrafficSystem::EntityPtr& entity) {
+    const auto* car = dynamic_cast<const Car*>(entity.get());
+    any |= car && car->Kind() == AgentKind::Car && OriginOf(car->HomeCoord()) == origin;
+  });
+  return any;
+}
+
+void CitySim::askForWays() {
+  TileSet wanted;
+  for (const int32_t source : Board.carSources) {
+    const TilePtr tile = Board.Get(source);
+    const auto& routing = ProtoBuilding::Find(DB(), tile ? tile->Id.value_or("") : "").RoutingData;
+    if (!routing) continue;
+    wanted.add(source);
+    for (const int32_t customer : Board.GetDeliveryTargets(routing->TargetTag)) wanted.add(customer);
+  }
+  for (const int32_t tile : wanted) Routing.FindAllRoutes(tile);
+}
+
+// ---- trips that are put together ----
+
+void CitySim::BuildTrip(RouteBuilder::Wish wish, std::weak_ptr<const void> owner, std::function<void(Route)> found,
+                        std::function<void()> gaveUp) {
+  Build build{RouteBuilder(std::move(wish)), std::move(owner), std::move(found), std::move(gaveUp)};
+  if (!step(build)) builds_.push_back(std::move(build));
+}
+
+bool CitySim::step(Build& build) {
+  if (build.owner.expired()) return true;
+  const auto state = build.builder.Build(Routing, [this](int32_t range) { return Random(range); });
+  if (state == RouteBuilder::State::Waiting) return false;
+  if (state == RouteBuilder::State::Finished)
+    build.found(std::move(build.builder.Route));
+  else if (build.gaveUp)
+    build.gaveUp();
+  return true;
+}
+
+void CitySim::buildTrips() {
+  for (auto build = builds_.begin(); build != builds_.end();) build = step(*build) ? builds_.erase(build) : ++build;
+}
+
+void CitySim::SendCar(Car::Purpose purpose, Route route) {
+  const int32_t home = route.data.front().index;
+  if (!Car::Make(*this, purpose, std::move(route))) {
+    if (purpose == Car::Purpose::TAXI) Taxis.GaveUp();
+    return;
+  }
+  Earnings.Grant({home}, "CarSent", 1);
+}
+
+void CitySim::TryFromEachTile(int32_t building, const std::function<bool(int32_t tile)>& serves) {
+  const TilePtr tile = Board.Get(building);
+  if (!tile) return;
+  const Footprint ground(ProtoBuilding::Find(DB(), tile->Id.value_or("")), tile->Rotation);
+  const int32_t first = Random(ground.size());
+  for (int32_t i = 0; i < ground.size(); ++i) {
+    if (serves((TileCoordinates(building) + ground.tile((first + i) % ground.size())).index)) return;
+  }
+}
+
+void CitySim::Commit(std::shared_ptr<Transaction> action) const {
+  if (!Board.visiting()) CommitDetached(Session.Processor, std::move(action));
+}
+
+// A sum of many draws: seldom far from the middle.
+float CitySim::GetDelay(float secondsPerTask) {
+  float sum = 0.001f;
+  for (int32_t i = 0; i < 16; ++i) sum += static_cast<float>(Random(1000)) / 500;
+  return secondsPerTask * sum / 16;
+}
+
+// ---- how many ----
+
+int32_t CitySim::ActiveCars(int32_t building) const { return countOf(activeCars_, building); }
+int32_t CitySim::Guests(int32_t building) const { return countOf(waypoints_, building); }
+
+bool CitySim::BuildingHasCar(int32_t building) const {
+  const int32_t origin = OriginOf(building);
+  const TilePtr tile = Board.Get(origin);
+  return tile && ActiveCars(origin) < ProtoBuilding::Find(DB(), tile->Id.value_or("")).NumCars;
+}
+
+void CitySim::UseCar(int32_t building) { ++activeCars_[building], ++totalCars_; }
+void CitySim::ReturnCar(int32_t building) { takeBack(activeCars_, building), --totalCars_; }
+void CitySim::UseWaypoint(int32_t building) { ++waypoints_[building]; }
+void CitySim::ReturnWaypoint(int32_t building) { takeBack(waypoints_, building); }
+
+}  // namespace game

@@ -1,0 +1,110 @@
+#include "game/city/agents/earnings.h"
+
+#include <cmath>
+
+#include "base/tasks/clock.h"
+#include "game/city/loot/loot_tables.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
+#include "game/transactions/processor/detached.h"
+
+namespace game {
+
+namespace {
+constexpr float kCollectFrequency = 5;  // seconds
+constexpr float kLeastDraws = 1'000'000;
+
+std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
+  std::vector<CurrencyPair> list;
+  for (const auto& [id, amount] : payload) list.push_back({id, amount});
+  return list;
+}
+}  // namespace
+
+// One drop of each group comes, by its weight; a fraction of a coin is a whole one now and then.
+CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount) {
+  Payload all;
+  LootTables(session_.ProtoDB, *board_.Blob())
+      .Expand(
+          item, amount,
+          [&](const std::string& id, float count) {
+            auto whole = static_cast<int32_t>(count);
+            const float rest = count - static_cast<float>(whole);
+            if (rest > 0 && static_cast<float>(random_(1000)) / 1000 < rest) ++whole;
+            all.set(id, all.valueOr(id, 0) + whole);
+          },
+          [&](const auto& group, float total, const auto& take) {
+            const float scale = std::max(1.0f, kLeastDraws / total);
+            float left = static_cast<float>(random_(static_cast<int32_t>(total * scale))) / scale;
+            for (const auto* drop : group) {
+              if ((left -= drop->Weighted->Weight) < 0) return take(*drop, 1);
+            }
+          });
+  return all;
+}
+
+void CityEarnings::Grant(const Earner& earner, const std::string& item, float amount) {
+  if (!board_.Blob()) return;
+  for (const auto& [id, count] : expand(item, amount)) {
+    if (count == 0) continue;
+    if (board_.IsAutoCollectEnabled(id)) {
+      show(CollectReason::NORMAL, id, count);
+      if (earner.shownAt || earner.agent)
+        Earned.raise(earner, *session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
+    } else {
+      Payload& waiting = tapToCollect_[board_.GetOriginTile(TileCoordinates(earner.index)).index];
+      waiting.set(id, waiting.valueOr(id, 0) + count);
+    }
+  }
+}
+
+void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each) {
+  if (!board_.Blob()) return;
+  for (const auto& [id, count] : expand(item, static_cast<float>(amount))) {
+    show(reason, id, count);
+    if (each) each(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
+  }
+}
+
+void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
+  Payload& held = acc_[reason];
+  held.set(item, held.valueOr(item, 0) + amount);
+  board_.AddCurrency(item, amount);
+}
+
+void CityEarnings::Update(float seconds) {
+  collectTime_ += seconds;
+  if (collectTime_ > kCollectFrequency) CollectAccumulatedGold();
+}
+
+void CityEarnings::Reset() {
+  acc_.clear();
+  tapToCollect_.clear();
+}
+
+// The time goes on until something is banked: after a quiet while the first earning gets there at once.
+void CityEarnings::CollectAccumulatedGold() {
+  const auto earned = std::exchange(acc_, {});
+  if (suspended_.held() || board_.OfflineEarningsWait() || (earned.empty() && tapToCollect_.empty())) return;
+  collectTime_ = std::fmod(collectTime_, kCollectFrequency);
+  const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
+  const std::string city = board_.CityId.Value();
+  for (const auto& [reason, payload] : earned)
+    bank(std::make_shared<CollectCityCurrency>(city, reason, pairs(payload), now));
+  if (tapToCollect_.empty()) return;
+  std::vector<ModifyTapToCollectBankAction> payloads;
+  for (const auto& [index, payload] : std::exchange(tapToCollect_, {})) {
+    const TileCoordinates tile(index);
+    payloads.push_back({tile.x, tile.y, pairs(payload)});
+  }
+  bank(std::make_shared<BankTapToCollectCurrency>(city, std::move(payloads),
+                                                  BankTapToCollectCurrency::CollectReason::NORMAL, now));
+}
+
+void CityEarnings::bank(std::shared_ptr<Transaction> action) {
+  if (board_.visiting()) return;
+  // The shown amounts wait until the save has them, also when this fails.
+  const auto paused = std::make_shared<base::Hold>(board_.PauseGoldAccumulation());
+  CommitDetached(session_.Processor, std::move(action), [paused] { paused->release(); });
+}
+
+}  // namespace game

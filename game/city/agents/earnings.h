@@ -1,0 +1,58 @@
+// What the running city earns. Most of it shows at once and goes to the bank every few seconds; what the player has to
+// collect himself waits at the building that earned it.
+#pragma once
+
+#include "base/data/hold.h"
+#include "base/data/ordered.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/records/loot.h"
+#include "game/transactions/actions/collect_city_currency.h"
+
+namespace game {
+
+class Agent;
+
+// Who has earned something, and where that can be seen: at a building, over an agent, or nowhere.
+struct Earner {
+  int32_t index = 0;  // a tile of the building that it belongs to
+  std::optional<int32_t> shownAt;
+  const Agent* agent = nullptr;
+};
+
+class CityEarnings {
+ public:
+  using CollectReason = CollectCityCurrency::CollectReason;
+  using Payload = base::OrderedMap<std::string, int32_t>;
+  using Each = std::function<void(const ProtoCityItem& item, int32_t amount)>;
+  using Random = std::function<int32_t(int32_t range)>;
+
+  CityEarnings(const CitySession& session, GameboardModel& board, Random random)
+      : session_(session), board_(board), random_(std::move(random)) {}
+
+  // Items are followed through their loot tables first.
+  void Grant(const Earner& earner, const std::string& item, float amount);
+  void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});  // by the player
+  void CollectAccumulatedGold();
+  void Update(float seconds);
+  void Reset();  // another city: what was not banked is none of its business
+
+  // While somebody holds this, nothing goes to the bank, and what shows at once is lost: the time is paid otherwise.
+  [[nodiscard]] base::Hold SuspendTransactions() { return suspended_.take(); }
+
+  base::Event<const Earner&, const ProtoCityItem&, int32_t> Earned;  // to be seen
+
+ private:
+  Payload expand(const std::string& item, float amount);
+  void show(CollectReason reason, const std::string& item, int32_t amount);
+  void bank(std::shared_ptr<Transaction> action);
+
+  const CitySession& session_;
+  GameboardModel& board_;
+  const Random random_;
+  base::OrderedMap<CollectReason, Payload> acc_;
+  base::OrderedMap<int32_t, Payload> tapToCollect_;
+  float collectTime_ = 0;  // since the last banking
+  base::HoldCounter suspended_;
+};
+
+}  // namespace game

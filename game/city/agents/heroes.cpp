@@ -1,0 +1,214 @@
+#include "game/city/agents/heroes.h"
+
+#include <cmath>
+#include <numeric>
+
+#include "base/tasks/clock.h"
+#include "game/city/agents/citizen.h"
+#include "game/city/agents/city_sim.h"
+#include "game/data/records/setting.h"
+#include "game/transactions/actions/execute_citizen_action.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kDraws = 1 << 24, kMostActions = 2;
+constexpr float kFirstPick = 30;
+constexpr int32_t kUsualPickSeconds = 10;
+
+int32_t entry(const std::vector<int32_t>& table, int32_t place) {
+  const auto at = static_cast<size_t>(place);  // of another player's save it may be anything
+  return at < table.size() ? table[at] : 0;
+}
+std::vector<int32_t> list(const IProtoDatabase& db, const char* setting) {
+  const ProtoSetting* held = db.GetSetting(setting);
+  return held ? held->ParseIntArray() : std::vector<int32_t>();
+}
+}  // namespace
+
+void Heroes::Reset() {
+  queued_.clear();
+  wandering_.clear();
+  toPick_ = 0;
+  wanted_ = false;
+  sim_.Timeline.Insert(kFirstPick, [this] { pickSome(drawnFrom("heroCitizenPickInitial", 1, 0)); });
+}
+
+void Heroes::Update() {
+  if (!std::exchange(wanted_, false)) return;
+  const IProtoDatabase& db = sim_.DB();
+  const float each = AsFloat(db.GetSetting("heroCitizenPerBuilding"));
+  const float wished = std::min(std::max(each * static_cast<float>(sim_.Board.GetBuildingCount()),
+                                         static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
+                                static_cast<float>(db.SettingAsInt("heroCitizenMax")));
+  for (auto out = static_cast<float>(wandering_.size() + queued_.size()); out < wished; ++out) spawn();
+}
+
+void Heroes::spawn() {
+  const Choice hero = pickCitizen();
+  if (!hero.data) return;
+  const std::vector<int32_t> sources = sourceBuildings(*hero.record).items();
+  if (sources.empty()) return;
+  const int32_t home = sources[static_cast<size_t>(sim_.Random(static_cast<int32_t>(sources.size())))];
+  const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
+  sim_.TryFromEachTile(home, [&](int32_t start) {
+    const RouteMapPtr routes = sim_.Routing.Route(start);
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(kDraws));
+    if (!target) return false;
+    sim_.Routing.Route(target->coord);
+    const int32_t number = hero.data->Number;
+    queued_.add(number);
+    sim_.BuildTrip(
+        {start, {target->coord}, RoutingType::ENTER, 0}, sim_.Life(),
+        [this, hero](Route route) {
+          if (!Citizen::Make(sim_, hero.data, std::move(route), hero.index)) queued_.remove(hero.data->Number);
+        },
+        [this, number] { queued_.remove(number); });
+    return true;
+  });
+}
+
+// By level and rarity; who stands further behind in the list has been out more lately.
+Heroes::Choice Heroes::pickCitizen() const {
+  const IProtoDatabase& db = sim_.DB();
+  const std::vector<int32_t> levels = list(db, "heroCitizenWanderWeightsLevel"),
+                             rarities = list(db, "heroCitizenWanderWeightsRarity");
+  TileSet busy;
+  for (const auto& action : sim_.Session.LocalBlob.CitizenActions) busy.add(action->Number);
+  std::vector<std::pair<Choice, int32_t>> eligible;
+  int32_t total = 0, index = -1;
+  for (const auto& citizen : sim_.Board.Citizens) {
+    ++index;
+    const int32_t number = citizen->Number;
+    const auto* record = db.GetDataByTypeAndId<ProtoCitizen>(citizen->Id.value_or(""));
+    if (!record || wandering_.contains(number) || queued_.contains(number) || busy.contains(number)) continue;
+    const auto* rarity = db.GetDataByTypeAndId<ProtoCitizenRarity>(record->RarityId);
+    const int32_t weight =
+        entry(levels, citizen->Level) * (rarity ? entry(rarities, rarity->Order) : 0) * 1000 / (index + 3);
+    eligible.push_back({{citizen, record, index}, weight});
+    total += weight;
+  }
+  int32_t left = sim_.Random(total);
+  for (const auto& [choice, weight] : eligible) {
+    if ((left -= weight) < 1) return choice;
+  }
+  return {};
+}
+
+TileSet Heroes::sourceBuildings(const ProtoCitizen& record) const {
+  const TileSet* main = record.MainBuilding.empty() ? nullptr : sim_.Board.GetTilesById(record.MainBuilding);
+  if (main && !main->empty()) return *main;
+  if (record.ZoneType != ZoneType::EMPTY) {
+    TileSet zone = sim_.Board.GetTilesByType(record.ZoneType);
+    if (!zone.empty() || record.ZoneType == ZoneType::HOME) return zone;
+  }
+  return sim_.Board.GetTilesByType(ZoneType::HOME);
+}
+
+void Heroes::Use(std::shared_ptr<Citizen> hero) {
+  const int32_t number = hero->Number();
+  queued_.remove(number);
+  wandering_.set(number, std::move(hero));
+  if (toPick_ <= 0 && !PickAllCitizens) return;
+  toPick_ = std::max(0, toPick_ - 1);
+  pickCitizenActions();
+}
+
+void Heroes::Return(int32_t number) {
+  const auto* held = wandering_.find(number);
+  const std::shared_ptr<Citizen> hero = held ? *held : nullptr;
+  wandering_.remove(number);
+  Wanted();
+  if (!hero || !hero->IsPicked()) return;
+  hero->SetActions({});
+  pickCitizenActions();  // the offer passes to another one
+}
+
+// Somebody who has set out and was not asked yet; else the next one who does.
+void Heroes::pickCitizenActions() {
+  const std::vector<int32_t> numbers = wandering_.keys();
+  const auto count = static_cast<int32_t>(numbers.size()), start = sim_.Random(count);
+  for (int32_t i = 0; i < count; ++i) {
+    Citizen& hero = *wandering_.at(numbers[static_cast<size_t>((start + i) % count)]);
+    if (hero.IsPicked()) continue;
+    std::vector<std::string> chosen = drawActions(hero);
+    if (!chosen.empty()) return hero.SetActions(std::move(chosen));
+    break;
+  }
+  ++toPick_;
+}
+
+std::vector<std::string> Heroes::drawActions(const Citizen& hero) const {
+  std::vector<std::pair<std::string, int32_t>> fitting;
+  int32_t total = 0;
+  for (const ProtoCitizenAction& action : sim_.DB().GetDataByType<ProtoCitizenAction>()) {
+    if (action.CitizenId != hero.Data().Id) continue;
+    const std::vector<int32_t> levels = ProtoSetting::ParseStringToIntArray(action.Levels, action.id + ".Levels");
+    if (std::ranges::find(levels, hero.Data().Level + 1) == levels.end()) continue;
+    fitting.emplace_back(action.id, EquallyWeightCitizenActions ? 1 : action.Weight);
+    total += fitting.back().second;
+  }
+  std::vector<std::string> chosen;
+  for (int32_t i = 0; i < kMostActions && total > 0; ++i) {
+    int32_t left = sim_.Random(total);
+    const auto drawn = std::ranges::find_if(fitting, [&](const auto& action) { return (left -= action.second) < 0; });
+    if (drawn == fitting.end()) break;
+    chosen.push_back(drawn->first);
+    total -= drawn->second;
+    fitting.erase(drawn);
+  }
+  return chosen;
+}
+
+// One number of the setting, or any between two.
+int32_t Heroes::drawnFrom(const char* setting, int32_t scale, int32_t otherwise) const {
+  const std::vector<int32_t> held = list(sim_.DB(), setting);
+  if (held.empty()) return otherwise * scale;
+  return held[0] * scale + (held.size() > 1 ? sim_.Random((held[1] - held[0]) * scale) : 0);
+}
+
+void Heroes::pickSome(int32_t count) {
+  const int32_t most = sim_.DB().SettingAsInt("heroCitizenPickMax");
+  for (; count > 0; --count) {
+    int32_t picked = toPick_;
+    for (const auto& [number, hero] : wandering_) picked += hero->IsPicked();
+    if (picked < most && picked < static_cast<int32_t>(wandering_.size())) pickCitizenActions();
+  }
+  const auto seconds = static_cast<float>(drawnFrom("heroCitizenPickDuration", 100, kUsualPickSeconds)) / 100;
+  sim_.Timeline.Insert(std::max(seconds, 1.0f), [this] { pickSome(1); });
+}
+
+std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action) {
+  const int32_t tile = sim_.TileUnder(hero).index;
+  if (action.Type == CitizenActionType::SELF) return tile;
+  const RouteMapPtr routes = sim_.Routing.Route(tile);
+  if (action.Type == CitizenActionType::RANDOM_BUILDING) {
+    const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(action.TargetTag).items();
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(kDraws));
+    return target ? std::optional(target->coord) : std::nullopt;
+  }
+  const TileSet* held =
+      action.Type == CitizenActionType::SPECIFIC_BUILDING ? sim_.Board.GetTilesById(action.TargetBuilding) : nullptr;
+  if (!held) return std::nullopt;
+  const std::vector<int32_t> tiles = held->items();
+  const auto count = static_cast<int32_t>(tiles.size()), start = sim_.Random(count);
+  for (int32_t i = 0; i < count; ++i) {
+    const int32_t place = tiles[static_cast<size_t>((start + i) % count)];
+    if (routes->contains(place)) return place;
+  }
+  return std::nullopt;
+}
+
+// He leaves what he was about and runs there.
+bool Heroes::ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action) {
+  const std::optional<int32_t> target = GetCitizenActionTarget(hero, action);
+  if (!target) return false;
+  sim_.Commit(std::make_shared<game::ExecuteCitizenAction>(action.id, hero.Number(), *target,
+                                                           base::OffsetDate::utc(base::utcNow())));
+  hero.SetActions({});
+  const RoutingCoord* way = sim_.Routing.Route(sim_.TileUnder(hero).index)->find(*target);
+  if (way) hero.Reroute({way->Walk(), {}, {}});
+  return true;
+}
+
+}  // namespace game

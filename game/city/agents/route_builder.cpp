@@ -1,0 +1,35 @@
+#include "game/city/agents/route_builder.h"
+
+namespace game {
+
+static constexpr int32_t kDraws = 4096;
+
+RouteBuilder::State RouteBuilder::Build(RoutingSystem& routing, const Random& random) {
+  while (true) {
+    const RouteMapPtr routes = routing.FindAllRoutes(current_);
+    if (!routes) return State::Waiting;
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, wish_.targets, random(kDraws));
+    if (!target) {
+      if (Route.waypoints.empty()) return State::NoWay;
+      // Without a way home the trip ends where it has led to.
+      if (const RoutingCoord* home = routes->find(wish_.home)) append(home->Walk());
+      return Route.data.size() > 1 ? State::Finished : State::NoWay;
+    }
+    // The last tile begins the next leg. Who stays beside the target leaves out one more.
+    std::vector<TileCoordinates> way = target->Walk();
+    way.resize(way.size() - (wish_.type == RoutingType::ENTER ? 0 : 1));
+    current_ = way.back().index;
+    way.pop_back();
+    append(way);
+    const auto place = static_cast<int32_t>(Route.data.size());
+    Route.waypoints.push_back({place, target->coord});
+    if (wish_.pauseSeconds >= 0) Route.stops.push_back({place, wish_.pauseSeconds});
+    wish_.targets.erase(std::ranges::find(wish_.targets, target->coord));
+  }
+}
+
+void RouteBuilder::append(const std::vector<TileCoordinates>& way) {
+  Route.data.insert(Route.data.end(), way.begin(), way.end());
+}
+
+}  // namespace game

@@ -1,0 +1,35 @@
+// Puts a trip together: from home to some targets, the near ones rather first, and back. Whose ways are not known yet
+// has to wait; the search for them is under way.
+#pragma once
+
+#include "game/city/routing/routing_system.h"
+#include "game/city/traffic/route.h"
+#include "game/data/records/building.h"
+
+namespace game {
+
+class RouteBuilder {
+ public:
+  struct Wish {
+    int32_t home = 0;
+    std::vector<int32_t> targets;  // one may stand there more than once
+    RoutingType type = RoutingType::ENTER;
+    float pauseSeconds = 0;  // at each target; less than 0: it drives on
+  };
+  enum class State : uint8_t { Waiting, Finished, NoWay };
+  using Random = std::function<int32_t(int32_t range)>;
+
+  explicit RouteBuilder(Wish wish) : wish_(std::move(wish)), current_(wish_.home) {}
+
+  State Build(RoutingSystem& routing, const Random& random);
+  int32_t Home() const { return wish_.home; }
+  game::Route Route;
+
+ private:
+  void append(const std::vector<TileCoordinates>& way);
+
+  Wish wish_;
+  int32_t current_;
+};
+
+}  // namespace game

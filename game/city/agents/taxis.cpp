@@ -1,0 +1,47 @@
+#include "game/city/agents/taxis.h"
+
+#include "game/city/agents/car.h"
+#include "game/city/agents/city_sim.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kEveryTag = (1 << 24) - 1, kDraws = 1 << 24, kStops = 6;
+constexpr float kPauseSeconds = 1;
+}  // namespace
+
+void Taxis::Reset() { spawned_ = queued_ = 0, wanted_ = false; }
+
+void Taxis::Update() {
+  if (!std::exchange(wanted_, false) || !sim_.Board.AreCarTaxisEnabled()) return;
+  for (int32_t missing = WantedFor(sim_.TotalCars()) - Count(); missing > 0; --missing) spawn();
+}
+
+void Taxis::spawn() {
+  std::vector<int32_t> places = sim_.Board.GetDeliveryTargets(kEveryTag).items();
+  if (places.empty()) return;
+  const auto drawn = places.begin() + sim_.Random(static_cast<int32_t>(places.size()));
+  const int32_t home = *drawn;
+  places.erase(drawn);
+  sim_.TryFromEachTile(home, [&](int32_t start) {
+    const RouteMapPtr routes = sim_.Routing.FindAllRoutes(start);
+    if (!routes) return false;
+    const std::vector<int32_t> open =
+        sim_.Routing.FindValidTargets(start, places, [&](int32_t, int32_t place, const TileData&) {
+          return routes->contains(place) && sim_.Routing.FindAllRoutes(place) != nullptr;
+        });
+    std::vector<int32_t> stops;  // the same one may come again
+    for (int32_t i = 0; i < kStops; ++i) {
+      if (const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(kDraws)))
+        stops.push_back(target->coord);
+    }
+    if (stops.empty()) return false;
+    ++queued_;
+    sim_.BuildTrip(
+        {start, std::move(stops), RoutingType::ADJACENT, kPauseSeconds}, sim_.Life(),
+        [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::TAXI, std::move(route)); }, [this] { GaveUp(); });
+    return true;
+  });
+}
+
+}  // namespace game

@@ -1,0 +1,33 @@
+// Moving trucks: about one for every nine cars, once the player may have them. They belong to no building.
+#pragma once
+
+#include <cstdint>
+
+namespace game {
+
+class CitySim;
+
+class Taxis {
+ public:
+  explicit Taxis(CitySim& sim) : sim_(sim) {}
+
+  void Wanted() { wanted_ = true; }  // there may be too few; seen to with the next frame
+  void Update();
+  void Reset();
+  // One sets out, has arrived, or never will.
+  void Use() { ++spawned_, --queued_; }
+  void Return() { --spawned_, Wanted(); }
+  void GaveUp() { --queued_; }
+
+  int32_t Count() const { return spawned_ + queued_; }
+  static constexpr int32_t WantedFor(int32_t cars) { return (2 * cars + 9) / 18; }
+
+ private:
+  void spawn();
+
+  CitySim& sim_;
+  int32_t spawned_ = 0, queued_ = 0;
+  bool wanted_ = false;
+};
+
+}  // namespace game

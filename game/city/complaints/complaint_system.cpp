@@ -1,0 +1,92 @@
+#include "game/city/complaints/complaint_system.h"
+
+#include "base/data/random.h"
+#include "game/data/records/setting.h"
+
+namespace game {
+
+static constexpr float kNoCar = 0.001f;  // fewer an hour are none
+
+void ComplaintSystem::add(int32_t tile, float carsSent) {
+  sadHouses_[tile] = carsSent;
+  tryStart();
+}
+
+void ComplaintSystem::remove(int32_t tile) {
+  if (sadHouses_.erase(tile) > 0) tryStart();
+}
+
+void ComplaintSystem::clear() {
+  sadHouses_.clear();
+  tryStart();
+}
+
+void ComplaintSystem::tryStart() {
+  if (running_ == !sadHouses_.empty()) return;
+  running_ = !running_;
+  if (running_)
+    loop_ = session_.StartRoutine(loop(this));
+  else
+    loop_.stop();
+}
+
+engine::Routine ComplaintSystem::loop(ComplaintSystem* self) {
+  const auto cooldown = [self] {
+    return engine::Seconds{AsFloat(self->session_.ProtoDB.GetSetting("ComplaintCooldownSeconds"))};
+  };
+  if (self->waitsFirst_) co_yield cooldown();
+  while (!self->sadHouses_.empty()) {
+    const auto any = base::chance().between(0, static_cast<int32_t>(self->sadHouses_.size()));
+    self->SpawnComplaint.raise(std::next(self->sadHouses_.begin(), any)->first);
+    co_yield cooldown();
+  }
+  self->running_ = false;
+}
+
+ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, GameboardModel& board,
+                                                   HappinessSystem& happiness)
+    : ComplaintSystem(session, true), board_(board) {
+  following_ +=
+      happiness.OnHappinessChanged.on([this](int32_t tile, int32_t happy) { handleHappinessChanged(tile, happy); });
+  following_ += board.BuildingReplaced.on([this, &happiness](TileCoordinates tile, const auto*, const auto*) {
+    const bool cares = board_.happinessTargets.contains(tile.index);
+    if (IsSad(tile.index) && !cares) return remove(tile.index);
+    if (cares && !IsSad(tile.index)) handleHappinessChanged(tile.index, happiness.GetHappiness(tile.index));
+  });
+  following_ += board.Forgotten.on([this] { clear(); });
+}
+
+void ComplaintSystemHappiness::handleHappinessChanged(int32_t tile, int32_t happiness) {
+  if (happiness < 1) {
+    if (board_.happinessTargets.contains(tile)) add(tile);
+    return;
+  }
+  CloseComplaint.raise(tile);
+  remove(tile);
+}
+
+ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, GameboardModel& board, CitySimFast& rates,
+                                         base::Event<int32_t>& trouble)
+    : ComplaintSystem(session, false), rates_(rates) {
+  following_ += trouble.on([this](int32_t tile) {
+    const CitySimFast::JobData* job = rates_.GetJobData(tile);
+    add(tile, job ? job->carsSent : 0);
+  });
+  following_ += rates.OnReport.on([this] { handleRefreshed(); });
+  // Whoever has gone has nothing to complain about.
+  following_ +=
+      board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
+  following_ += board.Forgotten.on([this] { clear(); });
+}
+
+void ComplaintSystemCars::handleRefreshed() {
+  std::vector<int32_t> content;
+  for (const auto& [tile, carsSent] : sadHouses_) {
+    const CitySimFast::JobData* job = rates_.GetJobData(tile);
+    // Who sent nobody has found a way meanwhile.
+    if (job && (job->carsSent < carsSent || (carsSent < kNoCar && job->carsSent >= kNoCar))) content.push_back(tile);
+  }
+  for (const int32_t tile : content) remove(tile);
+}
+
+}  // namespace game

@@ -1,0 +1,128 @@
+#include "game/city/critters/critter_system.h"
+
+#include <cmath>
+
+#include "base/data/random.h"
+#include "base/tasks/clock.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/setting.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kOutside = 3, kFromCorners = 5;  // tiles, of a balloon that comes
+}
+
+void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime) {
+  const double away = (base::OffsetDate::utc(base::utcNow()) - lastCityPlayedTime).totalSeconds();
+  if (away < AsFloat(db_.GetSetting("critterReturningMinTime"))) return;
+  returning_ = base::chance().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
+                                      db_.SettingAsInt("critterReturningMaxSpawnAmount"));
+  welcome();
+}
+
+void CritterSystem::SetView(ICritterView* view) {
+  view_ = view;
+  welcome();
+}
+
+void CritterSystem::welcome() {
+  if (!view_) return;
+  for (int32_t left = std::exchange(returning_, 0); left > 0; --left) TrySpawnWildernessCritter();
+}
+
+const ProtoCritter* CritterSystem::any(int32_t type) const {
+  const auto critters = db_.GetDataByType<ProtoCritter>();
+  const auto fits = [&](const ProtoCritter& critter) { return static_cast<int32_t>(critter.CritterType) == type; };
+  float total = 0;
+  for (const ProtoCritter& critter : critters) total += fits(critter) ? critter.SpawnWeight : 0;
+  const float drawn = base::chance().between(0.0f, total);
+  float passed = 0;
+  for (const ProtoCritter& critter : critters) {
+    if (fits(critter) && (passed += critter.SpawnWeight) > drawn) return &critter;
+  }
+  return nullptr;
+}
+
+void CritterSystem::TrySpawnWildernessCritter() {
+  if (!view_ || !view_->CanSpawnWildernessCritters() || board_.empty.empty()) return;
+  const ProtoCritter* critter = any(static_cast<int32_t>(CritterType::Animal));
+  if (!critter) return;
+  const std::vector<int32_t> tiles = board_.empty.items();
+  const int32_t drawn = base::chance().between(0, static_cast<int32_t>(tiles.size()));
+  view_->SpawnWildernessCritter(*critter, TileCoordinates(tiles[static_cast<size_t>(drawn)]));
+}
+
+void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinates tile) {
+  const auto* critter = db_.GetDataByTypeAndId<ProtoCritter>(critterId);
+  if (view_ && critter) view_->SpawnParkCritter(*critter, tile);
+}
+
+// The first one comes in from the west, past the eyes of a new player; later ones from anywhere.
+void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
+  const ProtoCritter* balloon = view_ ? any(static_cast<int32_t>(CritterType::Balloon)) : nullptr;
+  if (!balloon) return;
+  const CityDimensions& city = board_.CityDimensions;
+  const auto between = [](int32_t from, int32_t to) {
+    return base::chance().between(from + kFromCorners, to - kFromCorners);
+  };
+  TileCoordinates start;
+  if (board_.Blob() && board_.Blob()->Flags.Items().valueOr("has_tapped_balloon", 0) > 0) {
+    const TileCoordinates sides[] = {{city.MaxX + kOutside, between(city.MinZ, city.MaxZ)},
+                                     {city.MinX - kOutside, between(city.MinZ, city.MaxZ)},
+                                     {between(city.MinX, city.MaxX), city.MaxZ + kOutside},
+                                     {between(city.MinX, city.MaxX), city.MinZ - kOutside}};
+    start = sides[base::chance().between(0, 4)];
+  } else {
+    const auto* focus = db_.GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
+    start = {city.MinX - 1, focus && focus->TileCoordinate ? focus->TileCoordinate->Z : 0};
+  }
+  view_->SpawnHotAirBalloon(*balloon, start, usePresetColors);
+  if (Critter* shown = view_->ActiveBalloon()) BalloonSpawned.raise(*shown);
+}
+
+std::optional<glm::vec3> CritterSystem::FindPark(const glm::vec3& from, bool skipFullyUpgraded) const {
+  const TileCoordinates here(static_cast<int32_t>(std::floor(from.x)), static_cast<int32_t>(std::floor(from.z)));
+  const auto canGrow = [&](int32_t park) {
+    const TilePtr tile = board_.Get(park);
+    return tile && !ProtoBuilding::Find(db_, tile->Id.value_or("")).ConstructionData.UpgradeTo.empty();
+  };
+  std::optional<int32_t> best;
+  std::tuple<bool, bool, float> least;
+  for (const int32_t park : parks_) {
+    const std::tuple rank{skipFullyUpgraded && !canGrow(park), !emptyParks_.contains(park),
+                          (TileCoordinates(park) - here).sqrMagnitude()};
+    if (best && rank >= least) continue;
+    best = park, least = rank;
+  }
+  if (!best) return std::nullopt;
+  const TileCoordinates tile(*best);
+  return glm::vec3(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
+}
+
+void CritterSystem::UpdateFilledParks(TileCoordinates tile, bool isPark, bool isFilled) {
+  isPark && !isFilled ? emptyParks_.add(tile.index) : emptyParks_.remove(tile.index);
+  if (isPark) {
+    parks_.add(tile.index);
+  } else {
+    parks_.remove(tile.index);
+    CheckForHabitatLoss(tile);
+  }
+}
+
+void CritterSystem::CheckForHabitatLoss(TileCoordinates tile) {
+  if (view_) view_->OnParkTileChanged(tile);
+}
+
+void CritterSystem::OnEmptyTileFilled(TileCoordinates tile) {
+  if (view_) view_->OnEmptyTileFilled(tile);
+}
+
+void CritterSystem::Clear() {
+  if (view_) view_->ClearAllCritters();
+  parks_.clear();
+  emptyParks_.clear();
+}
+
+}  // namespace game

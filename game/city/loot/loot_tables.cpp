@@ -1,0 +1,55 @@
+#include "game/city/loot/loot_tables.h"
+
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+std::vector<std::string> foundIn(const IProtoDatabase& db, const std::string& item) {
+  std::vector<std::string> ids;
+  const auto* held = db.GetDataByTypeAndId<ProtoCityItem>(item);
+  const auto* table = held ? db.GetDataByTypeAndId<ProtoCityLootTable>(held->LootTable) : nullptr;
+  if (!table) return ids;
+  for (const auto* drops : {&table->FixedDrops, &table->WeightedDrops}) {
+    for (const ProtoCityLootDrop& drop : *drops) ids.push_back(drop.ItemId);
+  }
+  return ids;
+}
+
+bool leadsTo(const IProtoDatabase& db, const std::string& from, const std::string& to) {
+  std::set<std::string> seen{from};
+  for (std::vector<std::string> open{from}; !open.empty();) {
+    const std::string item = std::move(open.back());
+    open.pop_back();
+    if (item == to) return true;
+    for (std::string& next : foundIn(db, item)) {
+      if (seen.insert(next).second) open.push_back(std::move(next));
+    }
+  }
+  return false;
+}
+}  // namespace
+
+EndlessLoot::EndlessLoot(const IProtoDatabase& db) {
+  for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
+    for (const std::string& drop : foundIn(db, item.id)) {
+      if (!leadsTo(db, drop, item.id) || !drops.insert({item.id, drop}).second) continue;
+      sdk::Log<LootTables>::Error("The loot {0} of the item {1} leads back to it and gives nothing.", drop, item.id);
+    }
+  }
+}
+
+const ProtoCityItem* LootTables::Unlocked(std::string_view id) const {
+  const auto* item = id.empty() ? nullptr : db_.GetDataByTypeAndId<ProtoCityItem>(id);
+  return item && item->IsUnlocked(db_, blob_) ? item : nullptr;
+}
+
+base::OrderedMap<std::string, LootTables::Group> LootTables::groups(const ProtoCityLootTable& table) const {
+  base::OrderedMap<std::string, Group> groups;
+  for (const ProtoCityLootDrop& drop : table.WeightedDrops) {
+    if (drop.Weighted && Unlocked(drop.ItemId)) groups[drop.Weighted->XorGroup].push_back(&drop);
+  }
+  return groups;
+}
+
+}  // namespace game

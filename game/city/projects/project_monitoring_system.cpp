@@ -1,0 +1,225 @@
+#include "game/city/projects/project_monitoring_system.h"
+
+#include <limits>
+
+#include "base/tasks/clock.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/setting.h"
+#include "game/transactions/actions/view_project.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+constexpr int32_t kNoPrice = std::numeric_limits<int32_t>::max();
+using enum ProjectScheduleState;
+using Log = sdk::Log<ProjectMonitoringSystem>;
+}  // namespace
+
+ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, GameboardModel& board)
+    : session_(session), board_(board) {
+  for (const ProtoProjectSchedule& one : session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
+    ProjectState state;
+    state.ItemId = one.ItemId;
+    projects_.set(one.id, std::move(state));
+    ofBoard_ += board.GetInventoryObservable(one.ItemId).ChangedValue.on([this, id = one.id](const auto& change) {
+      onItemChanged(id, change.NewValue);
+    });
+  }
+  ofBoard_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] { onGoldChanged(); });
+  ofBoard_ += board.OnGameboardInitialized.on([this] { OnGameboardInitialized(); });
+}
+
+// ---- what it reads ----
+
+const ProtoProjectSchedule* ProjectMonitoringSystem::schedule(std::string_view id) const {
+  return session_.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(id);
+}
+int32_t ProjectMonitoringSystem::progress(const std::string& scheduleId) const {
+  return std::max(0, session_.LocalBlob.ProjectScheduleProgress.Items().valueOr(scheduleId, 0));
+}
+const std::string* ProjectMonitoringSystem::next(const std::string& scheduleId) const {
+  return session_.LocalBlob.ProjectChoiceNext.TryGetValue(scheduleId);
+}
+int32_t ProjectMonitoringSystem::count(const std::string& item) const {
+  return board_.GetInventoryObservable(item).Value();
+}
+double ProjectMonitoringSystem::age(const base::OffsetDate& since) const {
+  return (base::OffsetDate::utc(base::utcNow()) - since).totalSeconds();
+}
+float ProjectMonitoringSystem::reminder() const { return AsFloat(session_.ProtoDB.GetSetting("NewProjectReminder")); }
+
+// ---- rules ----
+
+int32_t ProjectMonitoringSystem::GetMinimumCoinReqForProjectChoice(const ProtoProjectSchedule& one) const {
+  const auto price = [&](const std::string& id) {
+    const auto* project = session_.ProtoDB.GetDataByTypeAndId<ProtoProject>(id);
+    return project ? project->GoldCost : kNoPrice;
+  };
+  const std::string* recorded = next(one.id);
+  if (recorded && price(*recorded) != kNoPrice) return price(*recorded);
+  const auto step = static_cast<size_t>(progress(one.id));
+  if (step >= one.ProjectChoices.size()) return kNoPrice;
+  return std::min(price(one.ProjectChoices[step].Project1), price(one.ProjectChoices[step].Project2));
+}
+
+bool ProjectMonitoringSystem::IsUnlocked(const ProtoProjectSchedule& one) const {
+  return session_.LocalBlob.DiscoveredIds.Contains(one.ItemId);
+}
+bool ProjectMonitoringSystem::IsComplete(const ProtoProjectSchedule& one) const {
+  return static_cast<size_t>(progress(one.id)) >= one.ProjectChoices.size();
+}
+bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& one) const {
+  const base::OffsetDate* since = session_.LocalBlob.NewProjects.find(one.id);
+  return since && age(*since) >= reminder();
+}
+
+bool ProjectMonitoringSystem::IsUnlocked(const ProtoProject& project) const {
+  const int32_t* done = session_.LocalBlob.ProjectScheduleProgress.TryGetValue(project.ProjectScheduleId);
+  if (!done || project.ProjectScheduleId.empty() || project.ProjectIndex >= *done) return false;
+  const std::string* recorded = next(project.ProjectScheduleId);
+  return project.ProjectIndex < *done - 1 || !recorded || *recorded != project.id;
+}
+bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) const {
+  return count(PlayerBlob::Inventory_Gold_ID) >= project.GoldCost;
+}
+bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& project) const {
+  const ProtoProjectSchedule* one = schedule(project.ProjectScheduleId);
+  if (!one || static_cast<size_t>(project.ProjectIndex) >= one->ProjectChoices.size()) return false;
+  // The other half of a choice counts for the step that the player has come to.
+  const std::string* recorded = next(one->id);
+  const auto step = static_cast<size_t>(recorded && *recorded == project.id ? progress(one->id) : project.ProjectIndex);
+  return step < one->ProjectChoices.size() && count(one->ItemId) >= one->ProjectChoices[step].Points;
+}
+
+// ---- following the player ----
+
+void ProjectMonitoringSystem::OnGameboardInitialized() {
+  ofPlayer_.end();
+  PlayerBlob& blob = session_.LocalBlob;
+  ofPlayer_ += blob.ProjectScheduleProgress.CollectionModified.on([this](const auto& change) { onProgress(change); });
+  ofPlayer_ += blob.DiscoveredIds.CollectionModified.on([this](const auto& change) { onDiscovered(change); });
+  for (const std::string& id : projects_.keys()) {
+    if (const ProtoProjectSchedule* one = schedule(id))
+      projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);
+    update(id, true);
+  }
+  for (const auto& [id, since] : blob.NewProjects) {
+    if (age(since) < reminder()) return remind();
+  }
+}
+
+void ProjectMonitoringSystem::update(const std::string& scheduleId, bool initialLoad) {
+  const ProtoProjectSchedule* one = schedule(scheduleId);
+  ProjectState* state = projects_.find(scheduleId);
+  if (one && state && advance(*state, *one, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
+}
+
+// False when nothing changes that one would see.
+bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSchedule& one, bool initialLoad) {
+  const ProjectScheduleState before = state.State;
+  if (!IsUnlocked(one)) return std::exchange(state.State, LOCKED) != LOCKED;
+  if (IsComplete(one)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
+  const int32_t most = one.ProjectChoices[static_cast<size_t>(progress(one.id))].Points, held = count(one.ItemId);
+  const ProjectScheduleState now = before == LOCKED && !initialLoad ? JUST_UNLOCKED
+                                   : held >= most                   ? COMPLETE
+                                   : HasNew(one)                    ? NEW
+                                                                    : ACTIVE;
+  if (now == before && (now == COMPLETE || (state.Max == most && state.Current == held))) return false;
+  state.State = now, state.Max = most, state.Current = held;
+  if (now == NEW || now == COMPLETE)
+    state.MeetsGoldRequirement = count(PlayerBlob::Inventory_Gold_ID) >= state.MinGoldRequirement;
+  if (now == COMPLETE && !initialLoad) tellReady(one);
+  return true;
+}
+
+void ProjectMonitoringSystem::tellReady(const ProtoProjectSchedule& one) const {
+  const std::string* recorded = next(one.id);
+  const base::OptText pair = one.StatProjectPair(progress(one.id), recorded ? base::OptText(*recorded) : std::nullopt);
+  const int32_t score = DailyTaskHelper::CalculateCityScore(session_.ProtoDB, session_.LocalBlob);
+  board_.Counted.raise({"hud_click", "project", "ready", one.id, pair.value_or(""), std::to_string(score), 1});
+}
+
+void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32_t now) {
+  ProjectState& state = projects_.at(scheduleId);
+  if (state.State == LOCKED || state.State == ALL_COMPLETE) return;
+  const bool complete = state.State == COMPLETE;
+  if (complete != (now >= state.Max)) return update(scheduleId, false);
+  state.Current = now;
+  if (!complete) OnProjectStatusChanged.raise(scheduleId);
+}
+
+void ProjectMonitoringSystem::onGoldChanged() {
+  const int32_t coins = count(PlayerBlob::Inventory_Gold_ID);
+  for (const std::string& id : projects_.keys()) {
+    ProjectState& state = projects_.at(id);
+    const bool enough = coins >= state.MinGoldRequirement;
+    if (state.State != COMPLETE || enough == state.MeetsGoldRequirement) continue;
+    state.MeetsGoldRequirement = enough;
+    OnProjectStatusChanged.raise(id);
+  }
+}
+
+void ProjectMonitoringSystem::onDiscovered(const ObservableHashSet<std::string>::ModifiedEventArgs& change) {
+  const bool single =
+      change.Modification == HashSetModification::Add || change.Modification == HashSetModification::Remove;
+  for (const std::string& id : projects_.keys()) {
+    if (!single || projects_.at(id).ItemId == change.SingleItem) update(id, false);
+  }
+}
+
+void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change) {
+  using enum DictionaryModification;
+  const bool single = change.Modification == Set || change.Modification == Add || change.Modification == Remove;
+  for (const std::string& id : projects_.keys()) {
+    const ProtoProjectSchedule* one = schedule(id);
+    if (!one || (single && id != change.Key)) continue;
+    projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);
+    update(id, false);
+  }
+  if (single && change.Modification != Remove && session_.LocalBlob.NewProjects.contains(change.Key)) remind();
+}
+
+void ProjectMonitoringSystem::remind() {
+  if (std::exchange(reminding_, true)) return;
+  newReminder_ = session_.StartRoutine(showNewProject(this));
+}
+
+// Waits for the next project that the player has left unseen for long enough, and so on until all are told.
+engine::Routine ProjectMonitoringSystem::showNewProject(ProjectMonitoringSystem* self) {
+  const float delay = self->reminder();
+  const auto& waiting = self->session_.LocalBlob.NewProjects;
+  while (true) {
+    size_t told = 0;
+    for (const auto& [id, state] : self->projects_) told += state.State == NEW;
+    if (told >= waiting.size()) break;
+    std::string next;
+    double least = std::numeric_limits<double>::max();
+    for (const auto& [id, since] : waiting) {
+      const ProjectState* state = self->projects_.find(id);
+      if (state && (state->State == NEW || state->State == LOCKED)) continue;
+      const double left = delay - self->age(since);
+      if (left == 0 || left >= least) continue;
+      next = id, least = left;
+      if (left < 0) break;
+    }
+    if (next.empty()) break;
+    if (least > 0) co_yield engine::Seconds{least + 1};
+    self->update(next, false);
+    co_yield engine::NextFrame{};
+  }
+  self->reminding_ = false;
+}
+
+base::Task<> ProjectMonitoringSystem::MarkProjectAsViewed(std::string scheduleId) {
+  if (scheduleId.empty() || !session_.Processor) co_return;
+  const auto committing = session_.Processor->CommitAsync(std::make_shared<ViewProject>(scheduleId));
+  const TransactionResultPtr result = co_await base::within(life_, committing);
+  if (!result->IsSuccess())
+    Log::Warn("The project {0} could not be marked as seen: {1}", scheduleId, result->ToString());
+  const ProjectState* state = projects_.find(scheduleId);
+  if (result->IsSuccess() || (state && state->State == JUST_UNLOCKED)) update(scheduleId, false);
+}
+
+}  // namespace game

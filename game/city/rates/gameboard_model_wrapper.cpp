@@ -1,0 +1,41 @@
+#include "game/city/rates/gameboard_model_wrapper.h"
+
+namespace game {
+
+const GameboardModelWrapper::Reading& GameboardModelWrapper::read() const {
+  if (read_) return *read_;
+  Reading now;
+  if (board_.GhostTileList) now.offered = board_.GhostTileList();
+  now.outingTargets =
+      with(board_.OutingTargets(), now, [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
+  now.outingSources = with(board_.OutingSources(), now,
+                           [](const ProtoBuilding& building) { return building.NumCars > 0 && !building.RoutingData; });
+  return read_.emplace(std::move(now));
+}
+
+std::vector<int32_t> GameboardModelWrapper::with(const std::vector<int32_t>& standing, const Reading& reading,
+                                                 const std::function<bool(const ProtoBuilding&)>& belongs) const {
+  std::vector<int32_t> tiles = standing;
+  if (reading.offered.empty()) return tiles;
+  std::erase_if(tiles, [&](int32_t tile) { return reading.offered.contains(tile); });
+  for (const auto& [tile, id] : reading.offered) {
+    if (belongs(ProtoBuilding::Find(db_, id))) tiles.push_back(tile);
+  }
+  std::ranges::sort(tiles);
+  return tiles;
+}
+
+GameboardModelWrapper::Place GameboardModelWrapper::Get(int32_t index) const {
+  if (const std::string* offered = read().offered.find(index)) return {&ProtoBuilding::Find(db_, *offered), {}};
+  const TilePtr tile = board_.Get(index);
+  if (!tile) return {};
+  const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
+  return {&building, Footprint(building, tile->Rotation)};
+}
+
+std::vector<int32_t> GameboardModelWrapper::GetDeliveryTargets(int32_t targetTags) const {
+  return with(board_.GetDeliveryTargets(targetTags).items(), read(),
+              [&](const ProtoBuilding& building) { return (building.MyTags & targetTags) != 0; });
+}
+
+}  // namespace game

@@ -1,0 +1,38 @@
+// The board as one calculation sees it: with the buildings that the city offers to the player but that do not stand
+// yet.
+#pragma once
+
+#include "game/city/board/footprint.h"
+#include "game/city/board/gameboard_model.h"
+
+namespace game {
+
+class GameboardModelWrapper {
+ public:
+  GameboardModelWrapper(const IProtoDatabase& db, const GameboardModel& board) : db_(db), board_(board) {}
+
+  struct Place {
+    const ProtoBuilding* building = nullptr;
+    Footprint ground;
+  };
+  Place Get(int32_t index) const;
+  const std::vector<int32_t>& OutingTargets() const { return read().outingTargets; }
+  const std::vector<int32_t>& OutingSources() const { return read().outingSources; }
+  std::vector<int32_t> GetDeliveryTargets(int32_t targetTags) const;
+  void Clear() { read_.reset(); }  // the next question takes a fresh look
+
+ private:
+  struct Reading {
+    base::OrderedMap<int32_t, std::string> offered;  // building id by tile
+    std::vector<int32_t> outingTargets, outingSources;
+  };
+  const Reading& read() const;
+  std::vector<int32_t> with(const std::vector<int32_t>& standing, const Reading& reading,
+                            const std::function<bool(const ProtoBuilding&)>& belongs) const;
+
+  const IProtoDatabase& db_;
+  const GameboardModel& board_;
+  mutable std::optional<Reading> read_;
+};
+
+}  // namespace game

@@ -1,0 +1,103 @@
+#include "game/city/traffic/curve_segment.h"
+
+#include <cmath>
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+
+#include "game/city/board/board_tiles.h"
+#include "game/city/traffic/route_shapes.h"
+
+namespace game {
+
+namespace {
+constexpr float kParallel = 0.001f, kSameLane = 0.0001f;
+
+glm::vec2 centreOf(TileCoordinates tile) {
+  return {static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f};
+}
+// By the vertical axis, from +z towards +x.
+glm::vec2 turned(const glm::vec2& way, float angle) {
+  const float sine = std::sin(angle), cosine = std::cos(angle);
+  return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine};
+}
+float cross(const glm::vec2& a, const glm::vec2& b) { return a.x * b.y - a.y * b.x; }
+}  // namespace
+
+void CurveSegment::Setup(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset,
+                         bool safelyCrossTraffic) {
+  stopPos_ = (centreOf(prev) + centreOf(curr)) * 0.5f;
+  stopHeading_ = glm::normalize(centreOf(curr) - centreOf(prev));
+  safelyCrossTraffic_ = safelyCrossTraffic;
+  Update(prev, curr, next, offset);
+}
+
+void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset) {
+  startPos_ = stopPos_;
+  startHeading_ = stopHeading_;
+  const glm::vec2 ahead = centreOf(next) - centreOf(curr);
+  stopPos_ = (centreOf(curr) + centreOf(next)) * 0.5f;
+  stopHeading_ = glm::normalize(ahead);
+  const bool onRoad = board_.IsRoad(curr), roads = onRoad && board_.IsRoad(next);
+  if (roads) stopPos_ += glm::vec2(ahead.y, -ahead.x) * offset;
+
+  const float sine = cross(startHeading_, stopHeading_);
+  if (std::abs(sine) >= kParallel) {
+    const bool junction = board_.IsRoad(curr - (next - curr)) || board_.IsRoad(curr + (curr - prev));
+    return bend(roads && junction && safelyCrossTraffic_ ? minRadius_ : 0);
+  }
+  const glm::vec2 way = stopPos_ - startPos_;
+  const float forward = glm::dot(way, startHeading_);
+  if (glm::dot(startHeading_, stopHeading_) > 0) {
+    shape_ = forward < glm::length(way) - kSameLane ? Shape::ZigZag : Shape::Straight;
+    t3_ = std::max(forward, 0.0f);
+    return;
+  }
+  uTurn_ = onRoad ? &shapes_.OnRoadUTurn : &shapes_.OffRoadUTurn;
+  shape_ = uTurn_->empty() ? Shape::Straight : Shape::UTurn;  // without a drawn way back, right across
+  t3_ = uTurn_->empty() ? glm::length(way) : uTurn_->Length();
+}
+
+// A corner: straight up to the bend, round it, and straight on. Radius 0: as wide as the tile allows.
+void CurveSegment::bend(float radius) {
+  shape_ = Shape::Turn;
+  const glm::vec2 between = stopPos_ - startPos_;
+  const glm::vec2 corner =
+      startPos_ + startHeading_ * (cross(between, stopHeading_) / cross(startHeading_, stopHeading_));
+  const float room = std::min(glm::distance(corner, startPos_), glm::distance(corner, stopPos_));
+  const float turn = std::acos(std::clamp(glm::dot(startHeading_, stopHeading_), -1.0f, 1.0f));
+  const float tangent = std::tan(turn / 2);  // from the corner to the bend, for a radius of 1
+  if (radius == 0) radius = room / tangent;
+  const glm::vec2 from = corner - startHeading_ * (radius * tangent), to = corner + stopHeading_ * (radius * tangent);
+  const bool towardsX = cross(startHeading_, stopHeading_) < 0;
+  const glm::vec2 aside =
+      towardsX ? glm::vec2(startHeading_.y, -startHeading_.x) : glm::vec2(-startHeading_.y, startHeading_.x);
+  centre_ = from + aside * radius;
+  arm_ = from - centre_;
+  angle_ = towardsX ? turn : -turn;
+  t1_ = glm::distance(from, startPos_);
+  t2_ = t1_ + radius * turn;
+  t3_ = t2_ + glm::distance(stopPos_, to);
+}
+
+glm::vec2 CurveSegment::Sample(float distance) const {
+  switch (shape_) {
+    case Shape::Straight:
+      return t3_ > 0 ? glm::mix(startPos_, stopPos_, std::min(distance / t3_, 1.0f)) : startPos_;
+    case Shape::ZigZag: {
+      // Evenly forward, and softly from one lane into the other.
+      const float part = t3_ > 0 ? std::clamp(distance / t3_, 0.0f, 1.0f) : 0;
+      const glm::vec2 inOld = startPos_ + startHeading_ * (part * t3_),
+                      inNew = stopPos_ - startHeading_ * ((1 - part) * t3_);
+      return glm::mix(inOld, inNew, part * part * (3 - 2 * part));
+    }
+    case Shape::UTurn:
+      return startPos_ + turned(uTurn_->Sample(distance), std::atan2(startHeading_.x, startHeading_.y));
+    case Shape::Turn:
+      break;
+  }
+  if (distance < t1_) return startPos_ + startHeading_ * distance;
+  if (distance < t2_) return centre_ + turned(arm_, (distance - t1_) * angle_ / (t2_ - t1_));
+  return distance < t3_ ? stopPos_ - stopHeading_ * (t3_ - distance) : stopPos_;
+}
+
+}  // namespace game

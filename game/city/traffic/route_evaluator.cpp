@@ -1,0 +1,88 @@
+#include "game/city/traffic/route_evaluator.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+namespace game {
+
+namespace {
+constexpr float kMinRadius = 0.05f, kCreep = 0.001f, kAtStop = 0.001f, kStands = 1e-6f;
+constexpr int kPasses = 3;  // in one update; what time is left then is lost
+}  // namespace
+
+RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route,
+                               const Motion& motion)
+    : route_(route), motion_(motion), curve_(board, shapes, kMinRadius) {
+  curr_ = route.data[0], next_ = route.data[1], prev_ = curr_ + curr_ - next_;
+  curve_.Setup(prev_, curr_, next_, motion.offset, motion.safelyCrossTraffic);
+  curvePos_ = curve_.Length() * 0.5f;
+  position = curve_.Sample(curvePos_);
+  const TileCoordinates ahead = next_ - curr_;
+  headingDir = {static_cast<float>(ahead.x), static_cast<float>(ahead.y)};
+}
+
+int32_t RouteEvaluator::nextStop() const {
+  const auto stop = static_cast<size_t>(stop_);
+  return stop < route_.stops.size() ? route_.stops[stop].place : static_cast<int32_t>(route_.data.size()) - 1;
+}
+
+void RouteEvaluator::Update(float dt, const Passed& waypointAction, const Passed& routeAction) {
+  ++updates_;
+  for (int pass = 0; pass < kPasses && dt > 0 && !Done(); ++pass) {
+    if (pause_ > 0) {
+      const float waited = std::min(pause_, dt);
+      pause_ -= waited, dt -= waited;
+    } else if (index_ == nextStop()) {
+      if (brake(dt)) ++index_;
+      break;
+    } else {
+      drive(dt, waypointAction, routeAction);
+    }
+  }
+  const glm::vec2 now = curve_.Sample(curvePos_), way = now - position;
+  position = now;
+  if (glm::dot(way, way) >= kStands) headingDir = way;
+}
+
+// True at the end of the route.
+bool RouteEvaluator::brake(float dt) {
+  const float middle = curve_.Length() * 0.5f, most = motion_.Acceleration;
+  const float way = vel_ * vel_ / (2 * most);
+  const float change = std::clamp(((middle - way - curvePos_) / dt - vel_) / dt, -most, most);
+  vel_ = std::clamp(vel_ + dt * change, 0.0f, motion_.MaxSpeed);
+  curvePos_ += dt * vel_;
+  if (curvePos_ < middle - kAtStop) return false;
+  const auto stop = static_cast<size_t>(stop_);
+  if (stop >= route_.stops.size()) return true;
+  pause_ = route_.stops[stop].pauseSeconds;
+  ++stop_;
+  return false;
+}
+
+void RouteEvaluator::drive(float& dt, const Passed& waypointAction, const Passed& routeAction) {
+  vel_ = std::clamp(vel_ + dt * motion_.Acceleration, kCreep, std::max(kCreep, motion_.MaxSpeed));
+  const float length = curve_.Length();
+  const auto last = static_cast<int32_t>(route_.data.size()) - 1;
+  if (curvePos_ + dt * vel_ >= length) {
+    dt -= (length - curvePos_) / vel_;
+    curvePos_ = 0;
+    prev_ = curr_, curr_ = next_;
+    ++index_;
+    next_ = index_ < last ? route_.data[static_cast<size_t>(index_) + 1] : curr_ + curr_ - prev_;
+    curve_.Update(prev_, curr_, next_, motion_.offset);
+    const auto& waypoints = route_.waypoints;
+    while (static_cast<size_t>(waypoint_) < waypoints.size() &&
+           waypoints[static_cast<size_t>(waypoint_)].place <= index_) {
+      if (waypointAction) waypointAction(waypoint_);
+      ++waypoint_;
+    }
+  } else {
+    curvePos_ += dt * vel_;
+    dt = 0;
+  }
+  for (; routepoint_ <= std::min(index_, last); ++routepoint_) {
+    if (routeAction) routeAction(routepoint_);
+  }
+}
+
+}  // namespace game

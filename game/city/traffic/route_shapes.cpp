@@ -1,0 +1,56 @@
+#include "game/city/traffic/route_shapes.h"
+
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+#include <map>
+
+#include "base/data/per_run.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/faults.h"
+
+namespace game {
+
+static constexpr float kBetweenPoints = 1 / 60.0f;
+
+const std::vector<glm::vec2>& UTurn::points() const {
+  if (!points_.empty()) return points_;
+  const auto at = [&](float time) { return glm::vec2(X.at(time), Z.empty() ? time : Z.at(time)); };
+  const float duration = std::max(X.empty() ? 1 : X.lastTime(), Z.empty() ? 1 : Z.lastTime());
+  glm::vec2 last = at(0);
+  points_.push_back(last);
+  float way = 0;
+  for (float time = 0; time < duration; time += kBetweenPoints) {
+    const glm::vec2 now = at(time);
+    way += glm::distance(now, std::exchange(last, now));
+    if (way <= kBetweenPoints) continue;
+    points_.push_back(now);
+    way -= kBetweenPoints;
+  }
+  return points_;
+}
+
+float UTurn::Length() const { return kBetweenPoints * static_cast<float>(points().size() - 1); }
+
+glm::vec2 UTurn::Sample(float distance) const {
+  const auto& line = points();
+  const auto last = static_cast<float>(line.size() - 1);
+  const float place = std::clamp(distance / kBetweenPoints, 0.0f, last);
+  const auto before = static_cast<size_t>(place);
+  return glm::mix(line[before], line[std::min(before + 1, line.size() - 1)], place - static_cast<float>(before));
+}
+
+const RouteShapesAsset& RouteShapesAsset::Find(const std::string& path) {
+  struct Held {
+    engine::Ref<RouteShapesAsset> found;
+    RouteShapesAsset missing;
+  };
+  static base::PerRun<std::map<std::string, Held>> known;
+  const auto [place, fresh] = known->try_emplace(path);
+  if (fresh && !path.empty()) {
+    place->second.found = engine::load<RouteShapesAsset>(path);
+    if (!place->second.found) engine::reportWarning("There are no route curves \"" + path + "\".");
+  }
+  return place->second.found ? *place->second.found : place->second.missing;
+}
+
+}  // namespace game

@@ -1,0 +1,41 @@
+#include "game/city/traffic/trip.h"
+
+#include <cmath>
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+
+#include "game/city/board/board_tiles.h"
+
+namespace game {
+
+Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion) {
+  RouteEvaluator agent(board, shapes, route, motion);
+  const auto roadUnder = [&] {
+    return board.IsRoad(
+        {static_cast<int32_t>(std::floor(agent.position.x)), static_cast<int32_t>(std::floor(agent.position.y))});
+  };
+  const RouteEvaluator::Passed onWaypoint = [&](int32_t number) {
+    moments_.push_back({seconds_, number, true, roadUnder()});
+  };
+  const RouteEvaluator::Passed onTile = [&](int32_t number) {
+    moments_.push_back({seconds_, number, false, board.IsRoad(route.data[static_cast<size_t>(number)])});
+  };
+  for (int32_t step = 0; !agent.Done(); ++step) {
+    if (step % kStepsPerPose == 0) poses_.push_back({agent.position, agent.headingDir});
+    agent.Update(kStep, onWaypoint, onTile);
+    seconds_ += kStep;
+  }
+  poses_.push_back({agent.position, agent.headingDir});
+}
+
+Trip::Pose Trip::Sample(float time) const {
+  const auto last = static_cast<float>(poses_.size() - 1);
+  const float place = std::clamp(time / (kStep * kStepsPerPose), 0.0f, last);
+  const auto before = static_cast<size_t>(place);
+  const Pose &from = poses_[before], &to = poses_[std::min(before + 1, poses_.size() - 1)];
+  const float part = place - static_cast<float>(before);
+  const glm::vec2 heading = glm::mix(glm::normalize(from.heading), glm::normalize(to.heading), part);
+  return {glm::mix(from.position, to.position, part), glm::dot(heading, heading) > 0.01f ? heading : to.heading};
+}
+
+}  // namespace game

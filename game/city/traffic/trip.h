@@ -1,0 +1,38 @@
+// A trip as it will go, worked out before the agent sets out: where it is at each moment, and when it passes what. From
+// then on nobody drives; whoever wants to see the agent asks for its place at a time.
+#pragma once
+
+#include <vector>
+
+#include "game/city/traffic/route_evaluator.h"
+
+namespace game {
+
+class Trip {
+ public:
+  static constexpr float kStep = 0.025f;  // seconds
+  static constexpr int32_t kStepsPerPose = 2;
+
+  struct Pose {
+    glm::vec2 position{0}, heading{0, 1};  // x and z of the board; the heading has any length but 0
+  };
+  struct Moment {
+    float time = 0;
+    int32_t number = 0;  // of the waypoint, or of the tile on the route
+    bool isWaypoint = false;
+    bool onRoad = false;  // a waypoint: the agent; a tile: itself
+  };
+
+  Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion);
+
+  const std::vector<Moment>& Moments() const { return moments_; }  // in order
+  float Seconds() const { return seconds_; }
+  Pose Sample(float time) const;
+
+ private:
+  std::vector<Pose> poses_;
+  std::vector<Moment> moments_;
+  float seconds_ = 0;
+};
+
+}  // namespace game

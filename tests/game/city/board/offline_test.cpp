@@ -1,0 +1,66 @@
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "game/data/records/loot.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+struct Away : District {
+  explicit Away(base::TimeSpan away, bool asks)
+      : District({"H#S"}, [](ContentMaker& content) {
+          for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
+        }) {
+    PlayerBlob& blob = device.Blob();
+    CityData& mine = *blob.Cities["0"];
+    mine.AverageCurrencyPerHour.Set("Cone", 100);
+    mine.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan(-away.ticks)));
+    blob.Flags.Set("offlinecollect", asks);
+    device.Processor().InitializeLastProcessedChecksum();
+  }
+  int32_t cones() { return device.Blob().GetInventoryAmount("Cone"); }
+  void earn(int32_t amount) {
+    sim.Earnings.Grant({at(2, 0)}, "Cone", static_cast<float>(amount));
+    sim.Earnings.CollectAccumulatedGold();
+  }
+};
+
+TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
+  const std::pair<double, int32_t> cases[] = {{290, 0}, {300, 0}, {3600, 100}, {86400, 2400}};
+  for (const auto& [seconds, paid] : cases) {
+    Away city(base::TimeSpan::exact(seconds), false);
+    int32_t told = 0;
+    const auto telling =
+        city.board.OfflineEarningsBanked.on([&](const auto& earned) { told += earned.valueOr("Cone", 0); });
+    city.Show();
+    city.board.BankGoldOffline();
+    EXPECT_EQ(city.cones(), paid) << seconds;
+    EXPECT_EQ(told, paid) << seconds;
+  }
+}
+
+// The player is asked to collect it, and whatever happens then, it is paid once.
+TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
+  Away city(base::TimeSpan::exact(7200), true);
+  std::vector<std::string> asked;
+  const auto asking = city.board.OfflineEarningsFound.on([&](const std::string& id) { asked.push_back(id); });
+  city.Show();
+  EXPECT_EQ(asked.size(), 1u);
+  city.earn(5);
+  EXPECT_EQ(city.cones(), 0) << "a banking now would make the bank forget what it owes";
+  // The game ends on that screen, and comes back.
+  city.board.BankGoldOffline();
+  EXPECT_EQ(asked.size(), 2u);
+  city.board.CollectBankAction("0", base::OffsetDate::utc(base::utcNow())).value();
+  EXPECT_EQ(city.cones(), 200);
+  city.board.BankGoldOffline();
+  EXPECT_EQ(asked.size(), 2u);
+  city.earn(5);
+  EXPECT_EQ(city.cones(), 205);
+}
+
+}  // namespace
+}  // namespace game

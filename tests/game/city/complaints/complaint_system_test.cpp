@@ -1,0 +1,39 @@
+#include "game/city/complaints/complaint_system.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/building.h"
+#include "game/data/records/setting.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TEST(Complaints, AreHeardUntilAllIsWell) {
+  District city({"H##.", "...."}, [](ContentMaker& content) {
+    content.add<ProtoSetting>("ComplaintCooldownSeconds").stringValue = "10";
+  });
+  city.Show();
+  auto& sad = *city.city.ComplaintSystemHappiness;
+  int heard = 0, closed = 0;
+  const auto hearing = sad.SpawnComplaint.on([&](int32_t) { ++heard; });
+  const auto closing = sad.CloseComplaint.on([&](int32_t) { ++closed; });
+  city.build(3, 0, 'H');  // nobody there is happy
+  EXPECT_TRUE(sad.IsSad(District::at(3, 0)));
+  city.stage.frames(50, 0.1);
+  EXPECT_EQ(heard, 0) << "they wait for a while first";
+  city.stage.frames(160, 0.1);
+  EXPECT_EQ(heard, 2);
+  city.build(1, 1, 'P');
+  city.stage.frames(100, 0.1);
+  EXPECT_GT(closed, 0);
+  EXPECT_EQ(sad.Count(), 0u);
+  const int before = heard;
+  city.stage.frames(300, 0.1);
+  EXPECT_EQ(heard, before);
+}
+
+}  // namespace
+}  // namespace game

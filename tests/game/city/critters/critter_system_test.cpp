@@ -1,0 +1,63 @@
+#include "game/city/critters/critter_system.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+struct Told final : ICritterView {
+  bool CanSpawnWildernessCritters() const override { return wild.size() < 3; }
+  Critter* ActiveBalloon() const override { return nullptr; }
+  void SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates) override { wild.push_back(critter.id); }
+  void SpawnParkCritter(const ProtoCritter&, TileCoordinates) override {}
+  void SpawnHotAirBalloon(const ProtoCritter&, TileCoordinates tile, bool) override { balloons.push_back(tile); }
+  void OnEmptyTileFilled(TileCoordinates) override { ++filled; }
+  void OnParkTileChanged(TileCoordinates) override {}
+  void OnInspect(std::optional<TileCoordinates>) override {}
+  void OnZoopComplete(Critter&) override {}
+  void OnBalloonExit(Critter&) override {}
+  void ClearAllCritters() override { wild.clear(); }
+  std::vector<std::string> wild;
+  std::vector<TileCoordinates> balloons;
+  int filled = 0;
+};
+
+TEST(Critters, FindTheParkThatNeedsThem) {
+  District city({"#P...P", "......"}, [](ContentMaker& content) {
+    auto& park = content.add<ProtoBuilding>("BuildingPark");
+    park.ZoneData.emplace().Type = ZoneType::FROSTING;
+    park.ConstructionData.UpgradeXpProgression = BuildingXPProgression::CRITTER;
+    content.add<ProtoCritter>("duck").SpawnWeight = 1;
+    auto& balloon = content.add<ProtoCritter>("balloon");
+    balloon.CritterType = CritterType::Balloon, balloon.SpawnWeight = 1;
+  });
+  city.Show();
+  CritterSystem& critters = *city.city.CritterSystem;
+  EXPECT_TRUE(critters.HasEmptyPark());
+  EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 1.5f);
+  const TilePtr lived = city.board.Get(District::at(1, 0))->Clone();
+  lived->CritterId = "duck";
+  city.board.City()->TileDict.Set(District::at(1, 0), lived);
+  EXPECT_EQ(critters.FindPark({0.5f, 0, 0.5f}, false)->x, 5.5f) << "the empty one, however far";
+
+  Told view;
+  critters.SetView(&view);
+  for (int i = 0; i < 5; ++i) critters.TrySpawnWildernessCritter();
+  EXPECT_EQ(view.wild, std::vector<std::string>(3, "duck"));
+  critters.SpawnHotAirBalloon(false);
+  ASSERT_EQ(view.balloons.size(), 1u);
+  EXPECT_EQ(view.balloons[0].x, city.board.CityDimensions.MinX - 1) << "the first one comes where a new player looks";
+  city.device.Processor().InitializeLastProcessedChecksum();
+  city.build(2, 0, 'H');
+  EXPECT_EQ(view.filled, 1);
+  critters.SetView(nullptr);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,49 @@
+#include "game/city/loot/loot_tables.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+using Found = std::map<std::string, float>;
+
+void hold(ContentMaker& content, const char* item, std::vector<ProtoCityLootDrop> fixed,
+          std::vector<ProtoCityLootDrop> weighted = {}) {
+  content.add<ProtoCityItem>(item).LootTable = std::string(item) + "_loot";
+  auto& table = content.add<ProtoCityLootTable>((std::string(item) + "_loot").c_str());
+  table.FixedDrops = std::move(fixed), table.WeightedDrops = std::move(weighted);
+}
+
+TEST(LootTables, LeadToWhatThePlayerGets) {
+  District city({"#"}, [](ContentMaker& content) {
+    for (const char* id : {"Coin", "EPGreen"}) content.add<ProtoCityItem>(id);
+    content.add<ProtoCityItem>("Secret").UnlockFlag = "told";
+    hold(content, "Bag", {{{}, "Coin", 10}},
+         {{ProtoCityLootDropWeighted{1, ""}, "Coin", 5},
+          {ProtoCityLootDropWeighted{3, ""}, "EPGreen", 2},
+          {ProtoCityLootDropWeighted{9, ""}, "Secret", 1}});
+    // Boxes in boxes, each of them in two.
+    hold(content, "Box", {{{}, "Crate", 1}, {{}, "Crate", 1}, {{}, "Coin", 2}});
+    hold(content, "Crate", {{{}, "Box", 1}, {{}, "Box", 1}, {{}, "Coin", 3}});
+  });
+  const auto open = [&](const char* item, float amount) {
+    Found found;
+    LootTables(city.db, city.device.Blob())
+        .Expand(
+            item, amount, [&](const std::string& id, float count) { found[id] += count; },
+            [](const auto& group, float total, const auto& take) {
+              for (const auto* drop : group) take(*drop, drop->Weighted->Weight / total);
+            });
+    return found;
+  };
+  EXPECT_EQ(open("Coin", 2.5f), (Found{{"Coin", 2.5f}}));
+  EXPECT_EQ(open("Bag", 1), (Found{{"Coin", 11.25f}, {"EPGreen", 1.5f}})) << "what is locked is no choice";
+  EXPECT_EQ(open("Nothing", 1), Found());
+  EXPECT_EQ(open("Box", 1), (Found{{"Coin", 2}})) << "a box that holds itself has no end";
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,72 @@
+#include "game/city/projects/project_monitoring_system.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/loot.h"
+#include "game/data/records/setting.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+using enum ProjectScheduleState;
+
+TEST(Projects, FollowWhatThePlayerCollects) {
+  District city({"#"}, [](ContentMaker& content) {
+    for (const char* id : {"Coin", "Leaf"}) content.add<ProtoCityItem>(id);
+    content.add<ProtoProject>("pond").GoldCost = 3000;
+    content.add<ProtoProject>("grove").GoldCost = 2000;
+    auto& parks = content.add<ProtoProjectSchedule>("parks");
+    parks.ItemId = "Leaf";
+    parks.ProjectChoices = {{5, "pond", "grove"}, {8, "pond"}};
+    content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
+  });
+  city.Show();
+  auto& projects = *city.city.ProjectMonitoringSystem;
+  PlayerBlob& blob = city.device.Blob();
+  const ProjectMonitoringSystem::ProjectState& state = *projects.GetProgress("parks");
+  int told = 0;
+  const auto telling = projects.OnProjectStatusChanged.on([&](const std::string&) { ++told; });
+  const std::tuple<std::function<void()>, ProjectScheduleState, int, int> steps[] = {
+      {[&] { blob.Inventory.Set("Leaf", 2); }, LOCKED, 0, 0},
+      {[&] { blob.DiscoveredIds.Add("Leaf"); }, JUST_UNLOCKED, 2, 1},
+      {[&] { blob.Inventory.Set("Leaf", 4); }, JUST_UNLOCKED, 4, 1},
+      {[&] { blob.Inventory.Set("Leaf", 5); }, COMPLETE, 5, 1},
+      {[&] { blob.Inventory.Set("Leaf", 6); }, COMPLETE, 6, 0},
+      {[&] { blob.Inventory.Set("Coin", 2000); }, COMPLETE, 6, 1},  // enough for the cheaper one
+      {[&] { blob.ProjectScheduleProgress.Set("parks", 1); }, ACTIVE, 6, 1},
+      {[&] { blob.ProjectScheduleProgress.Set("parks", 2); }, ALL_COMPLETE, 6, 1}};
+  for (const auto& [step, expected, held, changes] : steps) {
+    told = 0;
+    step();
+    EXPECT_EQ(state.State, expected);
+    EXPECT_EQ(state.Current, state.State == LOCKED ? 0 : held);
+    EXPECT_EQ(told, changes) << "of " << held;
+  }
+  EXPECT_EQ(city.Counts.back().Family, "pond:grove");
+}
+
+TEST(Projects, AreBroughtToMindAfterAWhile) {
+  District city({"#"}, [](ContentMaker& content) {
+    content.add<ProtoCityItem>("Leaf");
+    auto& parks = content.add<ProtoProjectSchedule>("parks");
+    parks.ItemId = "Leaf";
+    parks.ProjectChoices = {{5, "pond"}, {8, "pond"}};
+    content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
+  });
+  PlayerBlob& blob = city.device.Blob();
+  blob.DiscoveredIds.Add("Leaf");
+  city.Show();
+  const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
+  EXPECT_EQ(state.State, ACTIVE);
+  blob.NewProjects.set("parks", base::OffsetDate::utc(base::utcNow()));
+  blob.ProjectScheduleProgress.Set("parks", 1);
+  city.stage.frames(50);
+  EXPECT_EQ(state.State, ACTIVE);
+  city.stage.frames(700, 0.1);
+  EXPECT_EQ(state.State, NEW);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,57 @@
+#include "game/city/traffic/curve_segment.h"
+
+#include <gtest/gtest.h>
+
+#include "game/city/traffic/route_shapes.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+constexpr float kNear = 1e-4f;
+
+void expectNear(const glm::vec2& point, float x, float z) {
+  EXPECT_NEAR(point.x, x, kNear);
+  EXPECT_NEAR(point.y, z, kNear);
+}
+
+TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
+  // The road goes up along x = 0 and crosses another one at (0, 1).
+  District city({" # ", "###", " # "});
+  city.Show();
+  const RouteShapesAsset none;
+  CurveSegment way(city.board, none, 0.05f);
+
+  way.Setup({5, -1}, {5, 0}, {5, 1}, 0.1f, false);  // off the road there are no lanes
+  EXPECT_NEAR(way.Length(), 1, kNear);
+  expectNear(way.Sample(0.5f), 5.5f, 0.5f);
+
+  way.Setup({1, -1}, {1, 0}, {1, 1}, 0.1f, false);  // onto it: softly into the lane on the right
+  EXPECT_NEAR(way.Length(), 1, kNear);
+  expectNear(way.Sample(0.5f), 1.55f, 0.5f);
+  expectNear(way.Sample(1), 1.6f, 1);
+
+  way.Setup({1, 0}, {1, 1}, {2, 1}, 0, false);
+  EXPECT_NEAR(way.Length(), 0.785398f, kNear);
+  expectNear(way.Sample(way.Length() / 2), 1.646447f, 1.353553f);
+  expectNear(way.Sample(way.Length()), 2, 1.5f);
+  way.Setup({1, 0}, {1, 1}, {0, 1}, 0, false);
+  expectNear(way.Sample(way.Length() / 2), 1.353553f, 1.353553f);
+  way.Setup({1, 0}, {1, 1}, {2, 1}, 0, true);  // who crosses safely stays at the side for longer
+  EXPECT_NEAR(way.Length(), 0.978540f, kNear);
+
+  way.Setup({1, 0}, {1, 1}, {1, 0}, 0.1f, false);  // nobody has drawn how to turn round
+  EXPECT_NEAR(way.Length(), 0.1f, kNear);
+  RouteShapesAsset shapes;
+  shapes.OnRoadUTurn.X = engine::Curve::smooth({{0, 0}, {1, -0.1f}, {2, -0.2f}});
+  shapes.OnRoadUTurn.Z = engine::Curve::smooth({{0, 0}, {1, 0.3f}, {2, 0}});
+  CurveSegment back(city.board, shapes, 0.05f);
+  back.Setup({0, 1}, {1, 1}, {0, 1}, 0.1f, false);  // comes along x: left of it is +z
+  EXPECT_GT(back.Length(), 0.6f);
+  EXPECT_NEAR(back.Sample(back.Length() / 2).x, 1.3f, 0.02f);
+  EXPECT_NEAR(back.Sample(back.Length()).y, 1.7f, 0.02f);
+}
+
+}  // namespace
+}  // namespace game

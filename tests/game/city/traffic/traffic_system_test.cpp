@@ -1,0 +1,105 @@
+#include "game/city/traffic/traffic_system.h"
+
+#include <gtest/gtest.h>
+
+#include "game/city/traffic/route_shapes.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TEST(TrafficCapsule, MeetsWhatIsNearOrCrosses) {
+  const auto at = [](float x, float z, float dx, float dz, float radius) {
+    return TrafficCapsule({{x, z}, {dx, dz}}, 1, radius);
+  };
+  const TrafficCapsule ahead = at(0, 0, 0, 1, 0.1f);
+  EXPECT_TRUE(TrafficCapsule::Collide(ahead, at(0.15f, 0, 0, 3, 0.1f)));
+  EXPECT_FALSE(TrafficCapsule::Collide(ahead, at(0.25f, 0, 0, 1, 0.1f)));
+  EXPECT_TRUE(TrafficCapsule::Collide(ahead, at(0.4f, 0, 1, 0, 0))) << "they cross, however thin they are";
+  EXPECT_FALSE(TrafficCapsule::Collide(ahead, at(0.7f, 0, 1, 0, 0.05f)));
+}
+
+// Drives from one end of a street to the other.
+struct Driver : ITrafficEntity {
+  Driver(const BoardTiles& board, std::vector<int32_t> xs, std::string name, std::string& log)
+      : name(std::move(name)), log(log) {
+    for (const int32_t x : xs) route.data.emplace_back(x, 0), mask.push_back(District::at(x, 0));
+    trip = std::make_unique<Trip>(board, RouteShapesAsset(), route, Motion{1, 1, 0, false});
+  }
+  bool ShouldDelaySpawn() const override { return delayed; }
+  bool ShouldCull() const override { return cullable; }
+  void Spawn() override { log += name + " goes;"; }
+  void Cull() override { log += name + " stays;"; }
+  void Collide(float time, const TrafficCapsuleChain::Ptr&, bool colliding) override {
+    log += name + (colliding ? " meets;" : " passes;");
+    met = std::max(met, time);
+  }
+  const std::vector<int32_t>& TileMask() const override { return mask; }
+  const Trip& Plan() const override { return *trip; }
+
+  Route route;
+  std::vector<int32_t> mask;
+  std::unique_ptr<Trip> trip;
+  std::string name;
+  std::string& log;
+  bool delayed = false, cullable = false;
+  float met = 0;
+};
+
+struct Street : testing::Test {
+  Street() { city.Show(); }
+  std::shared_ptr<Driver> add(const char* name, std::vector<int32_t> xs, TrafficPriority priority, float ttl) {
+    const auto driver = std::make_shared<Driver>(city.board, std::move(xs), name, log);
+    traffic.Add(priority, ttl, driver, 0.3f, 0.1f);
+    return driver;
+  }
+  std::string after(float seconds) {
+    for (; seconds > 0; seconds -= 0.05f) traffic.Update(0.05f);
+    return std::exchange(log, "");
+  }
+  District city{{"##########"}};
+  TrafficSystem traffic;
+  std::string log;
+};
+
+TEST_F(Street, WaitsUntilTheWayIsFreeOrTimeIsUp) {
+  add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
+  EXPECT_EQ(after(0.1f), "a goes;");
+  const auto b = add("b", {3, 2, 1, 0}, TrafficPriority::LOW, 1);
+  add("c", {2, 3, 4, 5}, TrafficPriority::LOW, 100);  // its own way would be free, but b was here first
+  add("d", {7, 8, 9}, TrafficPriority::LOW, 100);
+  EXPECT_EQ(after(0.5f), "d goes;");
+  EXPECT_EQ(after(0.7f), "b meets;b passes;b goes;");
+  EXPECT_GT(b->met, 0);
+  EXPECT_EQ(after(20), "c goes;");
+  EXPECT_EQ(traffic.Queued(), 0u);
+}
+
+TEST_F(Street, ToldIsWhoMattersLess) {
+  const auto slow = add("car", {0, 1, 2, 3}, TrafficPriority::LOW, 0);
+  after(0.1f);
+  add("hero", {3, 2, 1, 0}, TrafficPriority::HIGH, 0);
+  EXPECT_EQ(after(0.1f), "car meets;car passes;hero goes;");
+  const auto late = add("late", {0, 1, 2}, TrafficPriority::LOW, 0);
+  late->cullable = true;
+  EXPECT_EQ(after(0.1f), "late stays;");
+}
+
+TEST_F(Street, LetsNobodyBehindThatHasLeft) {
+  const auto gone = add("gone", {0, 1, 2}, TrafficPriority::LOW, 5);
+  gone->delayed = true;
+  EXPECT_EQ(after(0.5f), "");
+  traffic.Remove(*gone);
+  gone->delayed = false;
+  EXPECT_EQ(after(10), "");
+  const auto first = add("first", {0, 1, 2}, TrafficPriority::LOW, 5);
+  after(0.1f);
+  traffic.Remove(*first);
+  add("next", {2, 1, 0}, TrafficPriority::LOW, 5);
+  EXPECT_EQ(after(0.1f), "next goes;");
+}
+
+}  // namespace
+}  // namespace game

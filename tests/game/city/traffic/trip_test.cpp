@@ -1,0 +1,45 @@
+#include "game/city/traffic/trip.h"
+
+#include <gtest/gtest.h>
+
+#include <glm/geometric.hpp>
+
+#include "game/city/traffic/route_shapes.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+TEST(Trip, TellsWhenItPassesWhat) {
+  District city({"H###S"});
+  city.Show();
+  Route route;
+  for (const int32_t x : {0, 1, 2, 3, 4, 3, 2, 1, 0}) route.data.emplace_back(x, 0);
+  route.waypoints = {{4, District::at(4, 0)}};
+  route.stops = {{4, 2}};
+  const Trip trip(city.board, RouteShapesAsset(), route, {2, 2, 0.1f, false});
+  std::string passed;
+  float arrived = 0;
+  for (const Trip::Moment& moment : trip.Moments()) {
+    passed += moment.isWaypoint ? "!" : std::to_string(moment.number) + (moment.onRoad ? "r" : "");
+    if (moment.isWaypoint) arrived = moment.time;
+  }
+  EXPECT_EQ(passed, "01r2r3r!45r6r7r8");
+  // It speeds up to 2 within a second, which takes one tile, and needs as much to brake.
+  EXPECT_NEAR(arrived, 2.25f, 0.1f);
+  EXPECT_NEAR(trip.Seconds(), 6, 0.2f);
+  Trip::Pose last = trip.Sample(0);
+  EXPECT_EQ(last.position, glm::vec2(0.5f, 0.5f));
+  for (float time = 0; time <= trip.Seconds(); time += 0.02f) {
+    const Trip::Pose now = trip.Sample(time);
+    EXPECT_LT(glm::distance(now.position, last.position), 0.06f) << "it jumps at " << time;
+    EXPECT_GT(glm::length(now.heading), 0);
+    last = now;
+  }
+  EXPECT_LT(glm::distance(last.position, glm::vec2(0.5f, 0.5f)), 0.1f);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,107 @@
+#include "tests/kit/town/town.h"
+
+#include "base/data/random.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/transactions/actions/registry.h"
+#include "tests/kit/line/line.h"
+
+namespace kit {
+
+namespace {
+
+constexpr double kSyncSeconds = 60;
+
+// Keeps no files: a town banks every five seconds.
+class NoFiles final : public game::SaveFiles {
+ public:
+  bool Exists(const std::string& path) override { return files_.contains(path); }
+  std::string Read(const std::string& path) override { return files_.at(path); }
+  void Write(const std::string& path, std::string_view bytes) override { files_[path] = bytes; }
+  void Rename(const std::string& from, const std::string& to) override { files_[to] = std::move(files_.at(from)); }
+  void Remove(const std::string& path) override { files_.erase(path); }
+
+ private:
+  std::map<std::string, std::string> files_;
+};
+
+std::string anyBuilding(base::Random& random, int level) {
+  const int32_t draw = random.between(0, 100);
+  const char* kind = draw < 38   ? "BuildingHomeBasic_"
+                     : draw < 62 ? "BuildingShop_"
+                     : draw < 72 ? "BuildingOffice_"
+                     : draw < 78 ? "BuildingFactory_"
+                                 : "BuildingPark_";
+  return kind + std::to_string(random.between(std::max(0, level - 1), level + 1));
+}
+
+}  // namespace
+
+base::Task<game::InitEndpointResponse> Town::CallInitEndpointAsync(base::OptText) {
+  return base::faulted<game::InitEndpointResponse>(base::Error("offline"));
+}
+// A server that believes everything.
+base::Task<game::BatchEndpointResponse> Town::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
+  const auto answer = std::make_shared<game::BatchResult>();
+  for (size_t i = 0; i < args.Batch->Transactions.size(); ++i)
+    answer->TransactionResults.push_back(
+        std::make_shared<game::TransactionResult>(game::TransactionResultType::Success));
+  return base::finished(game::BatchEndpointResponse{200, answer});
+}
+
+game::CitySession Town::begin() {
+  game::registerActions();
+  if (!db.LoadFile(shippedDefinitions())) throw base::NotFound("The build has made no definitions.");
+  device.Files = std::make_shared<NoFiles>();
+  device.Start();
+  return {db, device.Blob(), host, &device.Processor()};
+}
+
+Town::Town(int buildings, int level) : city(begin()) {
+  const auto plan = std::make_shared<game::CityData>();
+  base::Random random(7);
+  int32_t side = 2;
+  while (side * side < buildings * 9 / 5) ++side;
+  for (int32_t x = -side / 2; x < side - side / 2; ++x) {
+    for (int32_t y = -side / 2; y < side - side / 2; ++y) {
+      const bool road = (x + side) % 3 == 0 || (y + side) % 6 == 0;
+      const int32_t index = game::TileCoordinates::Index(x, y);
+      const std::string id = road              ? "BuildingRoad_0"
+                             : buildings-- > 0 ? anyBuilding(random, level)
+                                               : game::TileData::kEmpty;
+      plan->TileDict.Set(index, std::make_shared<game::TileData>(id, index));
+    }
+  }
+  device.Blob().Flags.Set("cars", 1);
+  device.Blob().Flags.Set("recalculating", 1);
+  device.Blob().Cities.Set("0", plan);
+  device.Processor().InitializeLastProcessedChecksum();
+  board.Start().value();
+}
+
+void Town::Put(game::TileCoordinates tile, const std::string& building) {
+  board.City()->TileDict.Set(tile.index, std::make_shared<game::TileData>(building, tile.index));
+}
+
+void Town::Live(double seconds, double frame) {
+  for (; seconds > 0; seconds -= frame) {
+    if ((sinceSync_ += frame) > kSyncSeconds) {
+      sinceSync_ = 0;
+      device.Processor().SynchronizeAsync();
+    }
+    stage.frame(frame);
+    city.Update(static_cast<float>(frame));
+  }
+}
+
+void Town::LiveUntilRatesAreKnown() {
+  do Live(1, 1.0 / 60);
+  while (rates.Simulating());
+}
+
+int64_t Town::Collected(const std::string& item) {
+  int64_t all = device.Blob().GetInventoryAmount(item);
+  for (const auto& [tile, held] : board.City()->TapToCollect) all += held->Payload.valueOr(item, 0);
+  return all;
+}
+
+}  // namespace kit

@@ -1,0 +1,46 @@
+// A town of the game's own content, as players build them: streets in every third column and sixth row, and so many
+// buildings beside them. It lives by itself; the clock moves with it.
+//
+//   Town town(80);
+//   town.Live(3600);
+//   town.Collected("Coin");
+#pragma once
+
+#include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/city/happiness/happiness_system.h"
+#include "game/city/routing/routing_system.h"
+#include "tests/kit/device/device.h"
+#include "tests/kit/scene/stage.h"
+
+namespace kit {
+
+class Town : game::IEndpointCaller {
+ public:
+  // `level`: of the highest buildings.
+  explicit Town(int buildings, int level = 1);
+
+  void Live(double seconds, double frame = 0.25);
+  void LiveUntilRatesAreKnown();
+  void Put(game::TileCoordinates tile, const std::string& building);
+  int64_t Collected(const std::string& item);  // in the bank, and what waits for a tap
+
+  int BuildingCount() const { return city.GameboardModel->GetBuildingCount(); }
+
+  Stage stage;
+  game::ProtoDatabase db;
+  engine::SceneObject& host = engine::makeObject("session");
+  Device device{*this, db, sdk::Pid(20000000001)};
+  game::CitySystems city;
+  game::GameboardModel& board = *city.GameboardModel;
+  game::CitySim& sim = *city.CitySim;
+  game::CitySimFast& rates = *city.CitySimFast;
+
+ private:
+  game::CitySession begin();
+  double sinceSync_ = 0;
+  base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText) override;
+  base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs) override;
+};
+
+}  // namespace kit
