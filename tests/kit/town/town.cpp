@@ -2,6 +2,8 @@
 
 #include "base/data/random.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/quest.h"
 #include "game/transactions/actions/registry.h"
 #include "tests/kit/line/line.h"
 
@@ -56,7 +58,7 @@ game::CitySession Town::begin() {
   return {db, device.Blob(), host, &device.Processor()};
 }
 
-Town::Town(int buildings, int level) : city(begin()) {
+Town::Town(int buildings, int level, bool allWon) : city(begin()) {
   const auto plan = std::make_shared<game::CityData>();
   base::Random random(7);
   int32_t side = 2;
@@ -71,9 +73,18 @@ Town::Town(int buildings, int level) : city(begin()) {
       plan->TileDict.Set(index, std::make_shared<game::TileData>(id, index));
     }
   }
-  device.Blob().Flags.Set("cars", 1);
-  device.Blob().Flags.Set("recalculating", 1);
-  device.Blob().Cities.Set("0", plan);
+  game::PlayerBlob& blob = device.Blob();
+  for (const char* flag : {"cars", "recalculating", "complaints"}) blob.Flags.Set(flag, 1);
+  for (const game::ProtoQuest& quest : db.GetDataByType<game::ProtoQuest>()) {
+    if (allWon && quest.nextQuestId.empty()) blob.CompletedQuest.SetValue(quest.id);
+  }
+  for (const game::ProtoCitizen& kind : db.GetDataByType<game::ProtoCitizen>()) {
+    if (!allWon || kind.Type != game::CitizenType::HERO) continue;
+    const auto hero = std::make_shared<game::CitizenData>();
+    hero->Id = kind.id, hero->Number = blob.Citizens.Count() + 1, hero->Level = 1;
+    blob.Citizens.Add(hero);
+  }
+  blob.Cities.Set("0", plan);
   device.Processor().InitializeLastProcessedChecksum();
   board.Start().value();
 }

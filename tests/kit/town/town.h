@@ -17,13 +17,14 @@ namespace kit {
 
 class Town : game::IEndpointCaller {
  public:
-  // `level`: of the highest buildings.
-  explicit Town(int buildings, int level = 1);
+  // `level`: of the highest buildings. `allWon`: the player has all that quests give, and every hero; else what the
+  // town earns waits on its roofs.
+  explicit Town(int buildings, int level = 1, bool allWon = false);
 
   void Live(double seconds, double frame = 0.25);
   void LiveUntilRatesAreKnown();
   void Put(game::TileCoordinates tile, const std::string& building);
-  int64_t Collected(const std::string& item);  // in the bank, and what waits for a tap
+  int64_t Collected(const std::string& item);  // with what waits for a tap
 
   int BuildingCount() const { return city.GameboardModel->GetBuildingCount(); }
 

@@ -1,7 +1,8 @@
+// A whole town of the game's own content lives for an hour.
 #include <gtest/gtest.h>
 
+#include "game/city/agents/car_tap.h"
 #include "game/city/agents/citizen.h"
-#include "game/data/records/building.h"
 #include "tests/kit/town/town.h"
 
 namespace game {
@@ -9,24 +10,77 @@ namespace {
 
 using kit::Town;
 
-// What the bank is told an hour, and what really comes.
-TEST(LivingCity, EarnsWhatTheBankReckonsAndNeverStops) {
+TEST(LivingCity, EarnsWhatTheBankReckons) {
   Town town(80);
   town.LiveUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   ASSERT_GT(rate, 1000);
   const int64_t before = town.Collected("Coin");
+  town.Live(3600);
+  EXPECT_NEAR(static_cast<double>(town.Collected("Coin") - before) / rate, 0.96, 0.06);
+}
+
+TEST(LivingCity, LetsEverybodyComeAndGo) {
+  Town town(80, 1, true);
+  town.LiveUntilRatesAreKnown();
+  std::map<AgentKind, int> came;
+  std::set<int32_t> heroes;
+  size_t people = town.sim.Agents().size();
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
+    ++came[agent.Kind()], ++people;
+    if (agent.Kind() == AgentKind::Hero) heroes.insert(static_cast<Citizen&>(agent).Number());
+  });
+  const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
   size_t most = 0, waiting = 0;
   for (int minute = 0; minute < 60; ++minute) {
     town.Live(60);
     most = std::max(most, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Queued());
   }
-  const auto earned = static_cast<double>(town.Collected("Coin") - before);
-
-  EXPECT_NEAR(earned / rate, 0.96, 0.08);
   EXPECT_LT(most, 60u);
-  EXPECT_LT(waiting, 80u);
+  EXPECT_LT(waiting, 60u);
+  EXPECT_EQ(people, town.sim.Agents().size()) << "whoever comes is told, and whoever goes";
+  EXPECT_GT(came[AgentKind::Car], 500);
+  EXPECT_GT(came[AgentKind::MovingTruck], 10);
+  EXPECT_EQ(heroes.size(), 4u) << "each gets his turn";
+}
+
+TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
+  Town town(80, 1, true);
+  town.LiveUntilRatesAreKnown();
+  std::shared_ptr<Agent> truck;
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
+    if (agent.Kind() == AgentKind::MovingTruck) truck = agent.shared_from_this();
+  });
+  for (int i = 0; i < 600 && !truck; ++i) town.Live(1);
+  ASSERT_TRUE(truck);
+  town.Live(8);
+  const int32_t before = town.board.Population.Value();
+  EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::PeopleOut);
+  EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::Nothing) << "they are out";
+  town.Live(120);
+  EXPECT_GT(town.board.Population.Value(), before);
+}
+
+TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
+  Town town(80, 1, true);
+  town.LiveUntilRatesAreKnown();
+  std::shared_ptr<Car> rich;
+  for (int i = 0; i < 600 && !rich; ++i) {
+    town.Live(0.5);
+    for (const auto& agent : town.sim.Agents()) {
+      const auto car = std::dynamic_pointer_cast<Car>(agent);
+      if (car && car->VisualState() == Car::State::MONEY) rich = car;
+    }
+  }
+  ASSERT_TRUE(rich);
+  const int64_t before = town.Collected("Coin");
+  const CarTapResult tap = TapCar(town.sim, *rich);
+  ASSERT_EQ(tap.what, CarTap::Collected);
+  EXPECT_EQ(tap.collected[0].first->id, "Coin");
+  EXPECT_GE(town.Collected("Coin") - before, tap.collected[0].second);
+  EXPECT_EQ(rich->VisualState(), Car::State::TAPPED);
+  EXPECT_EQ(TapCar(town.sim, *rich).what, CarTap::Inspect);
 }
 
 }  // namespace
