@@ -9,10 +9,21 @@
 #include "game/play/city_hand.h"
 #include "game/play/city_life.h"
 #include "game/shell/model_root.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
+
+// The coins leave their roof for the purse, which counts them as they arrive.
+static void flyToPurse(engine::SceneObject& building, int32_t coins) {
+  engine::SceneObject* roof = building.find("CoinAnchor");
+  engine::SceneObject& from = roof ? *roof : building;
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", from).Initialize("CarTapFlyoff_Coin", coins);
+  std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}})
+      ->Run([start = engine::Ref<engine::SceneObject>(from)](const std::string&) { return start.get(); }, {}, {});
+}
 
 void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
@@ -26,6 +37,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models);
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
+  root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
+  collecting_ = screen->Collecting.on([this](TileCoordinates tile, int32_t coins) {
+    if (engine::SceneObject* building = board_->city.GetBuilding(tile)) flyToPurse(*building, coins);
+  });
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
   root.GameSounds->Apply();

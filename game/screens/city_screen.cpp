@@ -15,6 +15,7 @@
 #include "game/shell/sound.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/processor/detached.h"
+#include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
@@ -31,6 +32,23 @@ constexpr Tool kTools[] = {
     {"Shop", BuildModeType::ZONE, ZoneType::SHOP},       {"Office", BuildModeType::ZONE, ZoneType::OFFICE},
     {"Factory", BuildModeType::ZONE, ZoneType::FACTORY}, {"Erase", BuildModeType::ERASE, ZoneType::EMPTY}};
 }  // namespace
+
+// The open tools are one of the screens that take turns: dialogs wait for them, and the back key closes them.
+class CityScreen::Planning final : public GameController {
+ public:
+  explicit Planning(CityScreen& screen) : screen_(screen) {}
+  std::string Name() const override { return "BuildAll"; }
+  int32_t GetPriority() const override { return MID; }
+  State CheckState() override { return screen_ ? State::READY : State::ABORT; }
+  void Enter() override { screen_->showTools(); }
+  bool OnBackButton() override {
+    if (screen_) screen_->CloseTools();
+    return true;
+  }
+
+ private:
+  engine::Ref<CityScreen> screen_;
+};
 
 void CityScreen::Show(ModelRoot& root, const GameTexts& texts) {
   root_ = &root;
@@ -92,7 +110,12 @@ void CityScreen::onUpdate() {
 }
 
 void CityScreen::OpenTools() {
-  if (!root_) return;
+  if (!root_ || planning_) return;
+  planning_ = std::make_shared<Planning>(*this);
+  root_->InnerToDoList->Add(planning_);
+}
+
+void CityScreen::showTools() {
   object().find("Tools")->setActive(true);
   object().find("Build")->setActive(false);
   write("Tools/Title", (*texts_)("BuildModeTitleNone"));
@@ -128,10 +151,12 @@ void CityScreen::Apply() {
 }
 
 void CityScreen::CloseTools() {
-  if (!root_) return;
+  const auto planning = std::exchange(planning_, nullptr);
+  if (!planning) return;
   tool_->PutAway();
   object().find("Tools")->setActive(false);
   object().find("Build")->setActive(true);
+  planning->Exit();
 }
 
 void CityScreen::Tap(TileCoordinates tile) {
@@ -140,7 +165,8 @@ void CityScreen::Tap(TileCoordinates tile) {
   const TileCoordinates building = root_->GameboardModel->GetOriginTile(tile);
   if (const auto* waiting = root_->GameboardModel->TapToCollectData.TryGetValue(building.index)) {
     const int32_t coins = (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-    if (coins > 0) say((*texts_)("CarTapFlyoff_Coin", {{"amount", base::Any(coins)}}));
+    if (coins > 0) Collecting.raise(building, coins);
+    root_->GameboardModel->TapToCollectData.Remove(building.index);  // the roof is empty at once
     RaiseAudio("BuildingCoinTap");
     CommitDetached(root_->TransactionProcessor,
                    std::make_shared<CollectTapToCollectCurrency>(root_->GameboardModel->CityId.Value(), building,
@@ -184,6 +210,7 @@ bool CityScreen::Lift(TileCoordinates tile) {
 }
 
 void CityScreen::onDestroyed() {
+  if (const auto planning = std::exchange(planning_, nullptr)) planning->Exit();
   following_.end();
   held_.reset();
   tool_.reset();

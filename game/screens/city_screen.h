@@ -7,12 +7,9 @@
 #include "game/city/tools/held_building.h"
 #include "game/shell/texts.h"
 
-namespace engine {
-class Label;
-}
-
 namespace game {
 
+class GameController;
 struct ModelRoot;
 struct ProtoQuest;
 
@@ -34,20 +31,24 @@ class CityScreen final : public engine::Component {
   bool Lift(TileCoordinates tile);  // after a long press; false when nothing stands there that can be lifted
   const HeldBuilding* Held() const { return held_ ? &*held_ : nullptr; }
   base::Event<> HeldChanged;  // lifted, moved or put down
+  base::Event<TileCoordinates, int32_t> Collecting;  // the building's coins are about to reach the purse
 
   void onUpdate() override;
   void onDestroyed() override;
 
  private:
+  class Planning;
   void take(BuildModeType mode, ZoneType zone, const char* name);
   void say(const std::string& text);
   void write(const char* label, const std::string& text);
+  void showTools();
   void showQuest();
   void showPlan();
 
   ModelRoot* root_ = nullptr;
   const GameTexts* texts_ = nullptr;
   std::optional<BuildTool> tool_;
+  std::shared_ptr<GameController> planning_;  // while the tools are open
   std::optional<HeldBuilding> held_;
   base::Subscriptions following_;
   std::string taken_;
