@@ -84,7 +84,7 @@ std::string Accounts::newCode(const std::string& id) {
   return entry.code = std::to_string(100000 + number % 900000);
 }
 
-bool Accounts::useCode(const std::string& id, const std::string& code) {
+bool Accounts::isCode(const std::string& id, const std::string& code) {
   const int64_t now = base::utcNow().unixSeconds();
   const auto found = codes_.find(id);
   if (found == codes_.end() || found->second.until < now) return false;
@@ -93,8 +93,13 @@ bool Accounts::useCode(const std::string& id, const std::string& code) {
   if (entry.guesses == 0 || entry.code.empty()) return false;
   --entry.guesses;
   if (entry.code != code) return false;
-  entry.code.clear();
   entry.guesses = kGuesses;
+  return true;
+}
+
+bool Accounts::useCode(const std::string& id, const std::string& code) {
+  if (!isCode(id, code)) return false;
+  codes_.at(id).code.clear();
   return true;
 }
 

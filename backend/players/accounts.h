@@ -50,6 +50,14 @@ class Accounts : public Service {
   // that an address has in this time, however many codes are asked for.
   std::string newCode(const std::string& id);
   bool useCode(const std::string& id, const std::string& code);
+  bool isCode(const std::string& id, const std::string& code);  // a guess like any other, but the code stays good
+
+  // The social network of this machine keeps no list: a user is whoever knows his name and password.
+  std::string networkUser(const std::string& nameAndPassword) const { return sum("network " + nameAndPassword); }
+  // Opens the account of a login from another app of the same maker.
+  std::string signOnToken(sdk::Pid player) const {
+    return player.ToString() + "." + sum("sign-on " + player.ToString());
+  }
 
  private:
   std::string sum(const std::string& secret) const;

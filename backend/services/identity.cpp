@@ -37,6 +37,7 @@ class Identity : public Service {
     serve("POST", "accounts", &Identity::accountsOf);
     serve("PUT", "user_account/email/update", &Identity::changeEmail);
     serve("POST", "user_account/email/confirm_update", &Identity::confirmEmail);
+    on("POST", "qis/v1/token/impersonate", [this](const Call& call) { return envelope(impersonate(call)); });
   }
 
   // By the error's category; "securityChallenge" and conflicts take the detail that the client shall get.
@@ -60,14 +61,21 @@ class Identity : public Service {
 
   struct Login {
     std::string type, id, secret;
+    bool proved = false;
   };
   // All kinds of mail logins name the same account.
-  static Login loginIn(const Value& body) {
-    const Value& login = body["login"];
-    std::string type(login["type"].asText());
-    if (type.starts_with("EMAIL")) type = "EMAIL";
-    return {type, std::string(login["id"].asText()),
-            login["secret"].isText() ? std::string(login["secret"].asText()) : ""};
+  Login loginIn(const Value& body, const char* name = "login") const {
+    const auto text = [](const Value& value) { return value.isText() ? std::string(value.asText()) : std::string(); };
+    const Value& login = body[name];
+    Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
+    if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
+    if (read.type == "FB" && !read.secret.empty()) read.id = accounts_.networkUser(read.secret);
+    if (read.type == "SSO") {  // stands for any login of its player
+      const sdk::Pid player(numberIn(read.secret.substr(0, read.secret.find('.'))).value_or(0));
+      const StoredLogin* own = accounts_.signOnToken(player) == read.secret ? accounts_.loginOf(player) : nullptr;
+      if (own) read = {own->Type, own->Id, read.secret, true};
+    }
+    return read;
   }
 
   static Value account(sdk::Pid player) {
@@ -92,7 +100,13 @@ class Identity : public Service {
                                                          {"issued_at", std::to_string(now)},
                                                          {"expires_at", std::to_string(now + kTokenSeconds)},
                                                          {"auth_context", Value::list()}})}});
-    if (const StoredLogin* login = accounts_.loginOf(player)) answer.asMap().set("user_account", userAccount(*login));
+    if (const StoredLogin* login = accounts_.loginOf(player)) {
+      answer.asMap().set("user_account", userAccount(*login));
+      answer.asMap().set("sso_token",
+                         Value::map({{"token", accounts_.signOnToken(player)},
+                                     {"issued_at", std::to_string(now)},
+                                     {"auth_context", Value::list({login->Type == "FB" ? "FB" : "EMAIL_AUTHCODE"})}}));
+    }
     return answer;
   }
   Value installed(std::optional<sdk::Pid> player) {
@@ -109,8 +123,9 @@ class Identity : public Service {
     if (!install) refuse("qis.auth.invalidAccountCredentials", "These credentials are not known.");
     return *install;
   }
-  // A mail address counts only with the code that was sent there. Nobody here can vouch for other logins.
+  // A mail address counts only with the code that was sent there. Nobody here can vouch for networks of others.
   void prove(const Login& login) {
+    if (login.proved || (login.type == "FB" && !login.secret.empty())) return;
     if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "This login cannot be checked here.");
     if (!accounts_.useCode(login.id, login.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
   }
@@ -125,11 +140,15 @@ class Identity : public Service {
     if (body["login"].isNull()) return installed(std::nullopt);
     const Login login = loginIn(body);
     if (login.type != "EMAIL") prove(login);
-    if (accounts_.login(login.type, login.id)) refuse("qis.qua.exists", "There is an account with this login.");
-    const Value answer = installed(std::nullopt);
-    const sdk::Pid player(answer["game_account"]["player_id"].asText());
-    accounts_.attach(login.type, login.id, player, false);
-    answer.asMap().set("user_account", userAccount(*accounts_.loginOf(player)));
+    if (accounts_.login(login.type, login.id)) {
+      // Whoever wants to begin anew may, but his login keeps leading to the city that he has.
+      if (login.type != "EMAIL") return installed(std::nullopt);
+      refuse("qis.qua.exists", "There is an account with this login.");
+    }
+    const sdk::Pid player(installed(std::nullopt)["game_account"]["player_id"].asText());
+    accounts_.attach(login.type, login.id, player, login.type != "EMAIL");
+    Value answer = installed(player);
+    offerProof(login, answer);
     return answer;
   }
 
@@ -142,7 +161,14 @@ class Identity : public Service {
   }
 
   Value refresh(const Value& body, const Call&) {
-    return opened(sdk::Pid(installOf(body).Player), std::string(body["token"].asText()));
+    const sdk::Pid player(installOf(body).Player);
+    if (!body["security_challenge_login"].isNull()) {
+      const Login login = loginIn(body, "security_challenge_login");
+      prove(login);
+      const StoredLogin* own = accounts_.login(login.type, login.id);
+      if (own && own->Player == player.Value()) accounts_.attach(login.type, login.id, player, true);
+    }
+    return opened(player, std::string(body["token"].asText()));
   }
 
   Value attach(const Value& body, const Call& call) {
@@ -154,14 +180,24 @@ class Identity : public Service {
     const bool proves = !login.secret.empty() || login.type != "EMAIL";
     if (proves) prove(login);
     accounts_.attach(login.type, login.id, player, proves);
-    return opened(player);
+    Value answer = opened(player);
+    if (!proves) offerProof(login, answer);
+    return answer;
+  }
+  // A code is on its way already; the player may enter it now or later.
+  void offerProof(const Login& login, Value& answer) {
+    if (login.type != "EMAIL") return;
+    sendCode(login);
+    answer.asMap().set("verification_method", "code");
   }
 
   Value requestCode(const Value& body, const Call&) {
-    const Login login = loginIn(body);
+    sendCode(loginIn(body));
+    return Value::map({{"method", "code"}});
+  }
+  void sendCode(const Login& login) {
     std::printf("The code for %s is %s.\n", base::writeJson(login.id).c_str(), accounts_.newCode(login.id).c_str());
     std::fflush(stdout);
-    return Value::map({{"method", "code"}});
   }
 
   const StoredLogin* known(const Value& body) {
@@ -169,6 +205,9 @@ class Identity : public Service {
     return accounts_.login(login.type, login.id);
   }
   Value info(const Value& body, const Call&) {
+    const Login asked = loginIn(body);
+    if (asked.type == "EMAIL" && !asked.secret.empty() && !asked.proved && !accounts_.isCode(asked.id, asked.secret))
+      refuse("qis.auth.codeInvalid", "The code is wrong.");
     const StoredLogin* login = known(body);
     if (!login) refuse("qis.account.accountNotFound", "There is no account with this login.");
     return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
@@ -205,6 +244,16 @@ class Identity : public Service {
     refuseOthers(login, player);
     accounts_.attach(login.type, login.id, player, true);
     return opened(player);
+  }
+
+  // A developer looks at the city of a player who needs help.
+  Value impersonate(const Call& call) {
+    call.player();
+    if (!backend_.options().allowCheats) refuse("qis.request.denied", "Only developers may do that.");
+    const sdk::Pid player(call.json()["qid"].asText());
+    const Value token = opened(player)["qis_token"];
+    return Value::map({{"account", Value::map({{"app_id", 1}, {"id", player.ToString()}})},
+                       {"token", Value::map({{"token", token["token"]}, {"expires_at", token["expires_at"]}})}});
   }
 
   Backend& backend_;

@@ -8,14 +8,16 @@ std::unique_ptr<Service> makeContent(Backend& backend);
 std::unique_ptr<Service> makeGameServer(Backend& backend);
 std::unique_ptr<Service> makeIdentity(Backend& backend);
 std::unique_ptr<Service> makeLogs(Backend& backend);
+std::unique_ptr<Service> makePlayerIds(Backend& backend);
 std::unique_ptr<Service> makePlayers(Backend& backend);
+std::unique_ptr<Service> makeProfiles(Backend& backend);
 std::unique_ptr<Service> makeStorage(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
       makePlayers, makeAccounts,  // the others use these
-      makeContent, makeGameServer, makeIdentity, makeLogs, makeStorage, makeTracking,
+      makeContent, makeGameServer, makeIdentity, makeLogs, makePlayerIds, makeProfiles, makeStorage, makeTracking,
   };
   return list;
 }

@@ -6,6 +6,7 @@
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
 #include "sdk/services/authentication/network_stand_in.h"
+#include "sdk/services/player_id/player_id_client.h"
 
 namespace game {
 
@@ -105,6 +106,8 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
       storage_(sdk_->Storage()->Service()),
       versions_(std::make_shared<VersionInserter>()),
       reachable_(port != 0) {
+  PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
+  Qids = std::make_unique<sdk::QidsService>(client_);
   sdk_->Log()->Appender().AddEntryModifier(versions_);
   takeOver(preferences, *sdk_->Authentication()->AccountStore());
   session_ += client_->Events().Ready.on([this] { refresh(); });

@@ -7,7 +7,9 @@
 #include "game/transactions/processor/services.h"
 
 namespace sdk {
+class PlayerIdService;
 class PreferencesBase;
+class QidsService;
 class ServiceClientBase;
 class ZarediVireve;
 }  // namespace sdk
@@ -36,6 +38,9 @@ class ClientPackages final : public IServiceLocator {
   Observable<bool> LoggedIn{false}, LoginAttempted{false};
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;
+  // Who is who at the maker's accounts and at the social network.
+  std::unique_ptr<sdk::PlayerIdService> PlayerId;
+  std::unique_ptr<sdk::QidsService> Qids;
   LoginPrompts& Prompts() { return *prompts_; }  // the screens hang themselves in here
 
   // The version of the definitions by which the server judges; the session knows it, and log entries name it.

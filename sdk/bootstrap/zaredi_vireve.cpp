@@ -42,34 +42,35 @@ struct ZarediVireve::Step {
   const char* disabled;  // for the log
   void (*build)(ZarediVireve& sdk);
   void (*release)(ZarediVireve& sdk);
+
+  template <auto Package>
+  static void drop(ZarediVireve& sdk) {
+    if (sdk.*Package) (sdk.*Package)->Dispose();
+    (sdk.*Package).reset();
+  }
+  // A package that needs nothing but the shared connection.
+  template <auto Package, class T>
+  static constexpr Step simple(bool FeaturesEnabledSwitch::*enabled, const char* disabled) {
+    return {enabled, disabled,
+            [](ZarediVireve& sdk) {
+              if (Preconditions::NotNull(sdk.servicesCommon_, "ServicesCommon"))
+                sdk.*Package = std::make_shared<T>(*sdk.servicesCommon_);
+            },
+            drop<Package>};
+  }
 };
 
-template <class Package, class Member>
-void ZarediVireve::build(Member ZarediVireve::*package) {
-  if (Preconditions::NotNull(servicesCommon_, "ServicesCommon"))
-    this->*package = std::make_shared<Package>(*servicesCommon_);
-}
-
+using Switch = FeaturesEnabledSwitch;
 const ZarediVireve::Step ZarediVireve::kSteps[] = {
-    {&FeaturesEnabledSwitch::CommonEnabled, "Common disabled", [](ZarediVireve& sdk) { sdk.buildCommon(); },
+    {&Switch::CommonEnabled, "Common disabled", [](ZarediVireve& sdk) { sdk.buildCommon(); },
      [](ZarediVireve& sdk) { sdk.releaseCommon(); }},
-    {&FeaturesEnabledSwitch::LogEnabled, "ZarediVireveLog disabled", [](ZarediVireve& sdk) { sdk.buildLog(); },
+    {&Switch::LogEnabled, "ZarediVireveLog disabled", [](ZarediVireve& sdk) { sdk.buildLog(); },
      [](ZarediVireve& sdk) { sdk.log_.reset(); }},
-    {&FeaturesEnabledSwitch::IdentityEnabled, "ZarediVireveIdentity disabled",
-     [](ZarediVireve& sdk) { sdk.build<IdentityPackage>(&ZarediVireve::identity_); },
-     [](ZarediVireve& sdk) { sdk.identity_.reset(); }},
-    {&FeaturesEnabledSwitch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
-     [](ZarediVireve& sdk) { sdk.buildAuthentication(); },
-     [](ZarediVireve& sdk) {
-       if (sdk.authentication_) sdk.authentication_->Dispose();
-       sdk.authentication_.reset();
-     }},
-    {&FeaturesEnabledSwitch::StorageEnabled, "ZarediVireveStorage disabled",
-     [](ZarediVireve& sdk) { sdk.build<StoragePackage>(&ZarediVireve::storage_); },
-     [](ZarediVireve& sdk) { sdk.storage_.reset(); }},
-    {&FeaturesEnabledSwitch::ProfileEnabled, "ZarediVireveProfile disabled",
-     [](ZarediVireve& sdk) { sdk.build<ProfilePackage>(&ZarediVireve::profile_); },
-     [](ZarediVireve& sdk) { sdk.profile_.reset(); }},
+    Step::simple<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled, "ZarediVireveIdentity disabled"),
+    {&Switch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
+     [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
+    Step::simple<&ZarediVireve::storage_, StoragePackage>(&Switch::StorageEnabled, "ZarediVireveStorage disabled"),
+    Step::simple<&ZarediVireve::profile_, ProfilePackage>(&Switch::ProfileEnabled, "ZarediVireveProfile disabled"),
 };
 
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {

@@ -59,8 +59,6 @@ class ZarediVireve {
   void buildCommon();
   void buildLog();
   void buildAuthentication();
-  template <class Package, class Member>
-  void build(Member ZarediVireve::*package);
   void releaseCommon();
 
   std::shared_ptr<const ZarediVireveSettings> settings_;

@@ -21,6 +21,7 @@ AuthenticationPackage::AuthenticationPackage(const AuthenticationFlowSettings& s
 void AuthenticationPackage::Dispose() {
   migrationFlow_->Dispose();
   flow_->Dispose();
+  tokenStore_->Dispose();
   accountStore_->Dispose();
 }
 

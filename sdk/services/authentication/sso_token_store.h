@@ -58,9 +58,10 @@ class SingularSsoTokenStore {
   std::optional<SsoTokenInfo> Get() const;  // one that has both an account and a token
   void Save(const SsoTokenInfo& info);
   void Delete() { implementation_->DeleteAll(); }
+  void Dispose() { implementation_ = std::make_shared<SsoTokenStoreNoOp>(); }
 
  private:
-  const std::shared_ptr<SsoTokenStoreBase> implementation_;
+  std::shared_ptr<SsoTokenStoreBase> implementation_;
 };
 
 }  // namespace sdk

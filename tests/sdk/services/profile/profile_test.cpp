@@ -1,24 +1,21 @@
 #include <gtest/gtest.h>
 
+#include "backend/players/accounts.h"
+#include "backend/services/table.h"
+#include "sdk/services/player_id/player_id_client.h"
 #include "sdk/services/profile/profile_client.h"
 #include "tests/kit/connection/connection.h"
-#include "tests/kit/web_server.h"
 
 namespace sdk {
 namespace {
 
 TEST(Profiles, UpdateKeepsWhatIsNotGiven) {
-  kit::WebServer server;
-  kit::Connection line(server.url());
+  backend::Backend backend({}, backend::allServices());
+  const Pid anna(int64_t{20000000001}), other(int64_t{20000000002});
+  backend.loop().call([&] { backend.tokens().allow("mine", anna.ToString()); });
+  kit::Connection line(backend.url());
+  line.login("mine", anna);
   ProfileService profiles(line.client);
-  const std::string path = "playerprofile/v1/app/7/player/5";
-  std::string stored = R"({"http_code":404,"error_data":{"code":4,"category":"profile.not_found"}})";
-  server.on(path, [&](const backend::Request& request) {
-    if (request.method == "PUT")
-      stored = R"({"http_code":200,"data":)" + (R"({"id":"5",)" + request.body.substr(1)) + "}";
-    return backend::Reply{200, stored};
-  });
-  const Pid anna(int64_t{5});
   ProfileParameters first;
   first.Attributes->FirstName = "Anna";
   EXPECT_EQ(line.wait(profiles.Update(anna, first)).ErrorInfo()->Error.Category, ProfileServiceErrorCategory::NotFound);
@@ -33,6 +30,32 @@ TEST(Profiles, UpdateKeepsWhatIsNotGiven) {
   EXPECT_EQ(updated.Name, "anna");
   EXPECT_EQ(updated.Attributes,
             (ProfileAttributes{.FirstName = "Anna", .Gender = Gender::Female, .Age = 30}));  // all but one
+  EXPECT_EQ(line.wait(profiles.Search("anna", 0, 10)).SuccessValue().size(), 1u);
+  EXPECT_EQ(line.wait(profiles.Get({anna, other})).SuccessValue().size(), 1u);
+  EXPECT_FALSE(line.wait(profiles.Set(other, second)).IsSuccessful());
+  EXPECT_TRUE(line.wait(profiles.Delete(anna)).IsSuccessful());
+  EXPECT_FALSE(line.wait(profiles.Get(anna)).IsSuccessful());
+}
+
+TEST(PlayerIds, LeadFromAccountsToPlayers) {
+  backend::Backend backend({}, backend::allServices());
+  kit::Connection line(backend.url());
+  PlayerIdService ids(line.client);
+  const Qid account(int64_t{20000000001});
+  EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).ErrorValue(), TransportError::PreconditionFailed);
+  std::string friendId;
+  backend.loop().call([&] {
+    backend.tokens().allow("mine", account.ToString());
+    auto& accounts = *backend.find<backend::Accounts>();
+    friendId = accounts.networkUser("ben/long password");
+    accounts.attach("FB", friendId, Pid(int64_t{20000000005}), true);
+  });
+  line.login("mine", Pid::FromQid(account));
+  EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).SuccessValue().at(account).PlayerId, Pid::FromQid(account));
+  const auto known = line.wait(QidsService(line.client).MapSnuidsToQids(Snid::Facebook, {Snuid(friendId), Snuid("x")}));
+  ASSERT_TRUE(known.IsSuccessful());
+  EXPECT_EQ(known.SuccessValue().size(), 1u);
+  EXPECT_EQ(known.SuccessValue().at(Snuid(friendId)).Qid, Qid(int64_t{20000000005}));
 }
 
 }  // namespace

@@ -1,0 +1,45 @@
+// Who is who: the accounts of this game carry the numbers of their players.
+#include "backend/front/backend.h"
+#include "backend/players/accounts.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+class PlayerIds : public Service {
+ public:
+  explicit PlayerIds(Backend& backend) : Service("playerIds"), accounts_(*backend.find<Accounts>()) {
+    on("POST", "playerId/get", [](const Call& call) {
+      call.player();
+      Value list = Value::list();
+      for (const Value& app : call.json()["appIds"].asList()) {
+        Value players = Value::map();
+        for (const Value& qid : call.json()["networkIds"].asList())
+          players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
+        list.asList().push_back(Value::map({{"playerIds", Value::map({{app.asText(), players}})}}));
+      }
+      return plain(Value::map({{"list", list}}));
+    });
+    // Users of the network who play here; the others have no number.
+    on("POST", "qids/map", [this](const Call& call) {
+      call.player();
+      Value found = Value::map();
+      for (const Value& uid : call.json()["uids"].asList()) {
+        const StoredLogin* login = accounts_.login("FB", std::string(uid.asText()));
+        if (login)
+          found.asMap().set(uid.asText(), Value::map({{"18", std::to_string(login->Player)}, {"created", false}}));
+      }
+      return plain(found);
+    });
+  }
+
+ private:
+  Accounts& accounts_;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makePlayerIds(Backend& backend) { return std::make_unique<PlayerIds>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,84 @@
+// What players show of themselves. Everybody may read it; each writes his own.
+#include "backend/front/backend.h"
+#include "backend/players/storage.h"
+#include "base/data/json.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr size_t kMostFound = 50;
+
+class Profiles : public Service {
+ public:
+  explicit Profiles(Backend& backend) : Service("profiles"), players_(*backend.find<Players>()), storage_(players_) {
+    const std::string app = "playerprofile/v1/app/{app}/";
+    on("GET", app + "player/{player}", [this](const Call& call) {
+      const Value profile = of(sdk::Pid(call["player"]));
+      return profile.isNull() ? envelopeError(404, 1, "profile.not_found", "There is no profile.") : envelope(profile);
+    });
+    on("PUT", app + "player/{player}", [this](const Call& call) { return envelope(set(own(call), call.json())); });
+    on("DELETE", app + "player/{player}", [this](const Call& call) {
+      (void)storage_.Delete(blobOf(own(call)), sdk::BlobType::Private, {}).IsSuccessful();
+      return envelope(Value());
+    });
+    on("POST", app + "players/batchget", [this](const Call& call) {
+      Value found = Value::list();
+      for (const Value& id : call.json()["ids"].asList()) add(found, of(sdk::Pid(id.asText())));
+      return envelope(found);
+    });
+    on("POST", app + "players/search", [this](const Call& call) { return envelope(search(call.json()["params"])); });
+  }
+
+ private:
+  static sdk::BlobId blobOf(sdk::Pid player) { return {player, "profile"}; }
+  static void add(Value& list, Value profile) {
+    if (!profile.isNull()) list.asList().push_back(std::move(profile));
+  }
+  static sdk::Pid own(const Call& call) {
+    if (call["player"] != call.player())
+      throw Refusal(envelopeError(403, 1, "profile.compliance.error", "This is another player's profile."));
+    return sdk::Pid(call.player());
+  }
+
+  Value of(sdk::Pid player) const {
+    const sdk::BlobDataResult read = storage_.Read(blobOf(player), sdk::BlobType::Private);
+    return read.IsSuccessful() ? base::parseJson(read.SuccessValue().Blob.value_or("null")) : Value();
+  }
+  Value set(sdk::Pid player, const Value& given) {
+    const Value before = of(player);
+    const std::string now = base::toText(base::utcNow(), "o");
+    const Value profile = Value::map({{"id", player.ToString()},
+                                      {"profile_name", given["profile_name"]},
+                                      {"attributes", given["attributes"]},
+                                      {"metadata", given["metadata"]},
+                                      {"created_at", before.isNull() ? Value(now) : before["created_at"]},
+                                      {"updated_at", now}});
+    const auto written = storage_.Write(blobOf(player), sdk::BlobType::Private, base::writeJson(profile), {}, 0, true);
+    if (!written.IsSuccessful()) throw base::Error("The profile could not be kept.");
+    return profile;
+  }
+  Value search(const Value& asked) const {
+    Value found = Value::list();
+    int64_t skip = asked["offset"].asInt();
+    const size_t limit = std::clamp<int64_t>(asked["limit"].asInt(), 0, kMostFound);
+    for (const sdk::Pid player : players_.all()) {
+      const Value profile = of(player);
+      if (profile["profile_name"] != asked["profile_name"] || profile.isNull() || skip-- > 0) continue;
+      if (found.size() == limit) break;
+      add(found, profile);
+    }
+    return found;
+  }
+
+  Players& players_;
+  Storage storage_;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeProfiles(Backend& backend) { return std::make_unique<Profiles>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,282 @@
+// Whole stories of players and their accounts, over real sockets.
+#include <filesystem>
+
+#include "base/io/files.h"
+#include "base/tasks/clock.h"
+#include "tests/sdk/services/authentication/phone.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace sdk {
+namespace {
+
+struct Accounts : testing::Test {
+  std::shared_ptr<Phone> phone() {
+    const auto made = std::make_shared<Phone>(backend);
+    made->start();
+    return made;
+  }
+  // The next identity request is refused.
+  void refuse(const std::string& fault, const base::Value& detail = {}) { backend.fault("identity", fault, 1, detail); }
+  backend::Backend backend{{}, backend::allServices()};
+};
+
+LoginError errorOf(const AttachResult& result) {
+  return result.ErrorInfo()->Error.Match([](const AttachConflict&) { return LoginError::Unknown; },
+                                         [](const LoginErrorInfo& info) { return info.LoginError; });
+}
+
+TEST_F(Accounts, AGuestStaysTheSamePlayer) {
+  const auto anna = phone();
+  const LoginResult first = anna->login();
+  ASSERT_TRUE(first.IsSuccessful()) << first.ErrorInfo()->ToString();
+  EXPECT_EQ(anna->steps, (std::vector<std::string>{"facebook_auth connect_frictionless submit 4",
+                                                   "facebook_auth connect_frictionless cancel 4",
+                                                   "game_account create submit 10", "game_account create success 11"}));
+  EXPECT_TRUE(anna->line->client->HasUserAuth());
+  const Pid player = anna->player();
+  anna->steps.clear();
+  anna->start();
+  EXPECT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
+  EXPECT_EQ(anna->steps, (std::vector<std::string>{"game_account refresh submit 1", "game_account refresh success 2"}));
+
+  // Logging out takes nothing from somebody whom no login would find again.
+  EXPECT_TRUE(anna->line->wait(anna->flow().Logout()).IsSuccessful());
+  EXPECT_FALSE(anna->line->client->HasUserAuth());
+  EXPECT_EQ(anna->line->wait(anna->flow().Logout()).ErrorValue(), LogoutError::NotLoggedIn);
+  EXPECT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
+}
+
+TEST_F(Accounts, AreKeptThroughTroubleAndForgottenOnlyWhenRefused) {
+  const auto anna = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  const Pid player = anna->player();
+  const std::string key = std::string(AccountStorePreferences::DefaultPreferencesKey) + "_1";
+  const std::string stored = anna->preferences.GetString(key);
+
+  for (const std::string& damaged : {std::string(), stored.substr(0, stored.size() / 2), std::string("[{}]"),
+                                     std::string("nothing"), std::string("[1]")}) {
+    SCOPED_TRACE(damaged);
+    anna->preferences.SetString(key, damaged);
+    anna->start();
+    EXPECT_TRUE(anna->login().IsSuccessful());
+    EXPECT_EQ(anna->player(), player);
+  }
+  for (const char* trouble : {"503", "cut", "noData"}) {
+    refuse(trouble);
+    anna->start();
+    anna->login();
+    EXPECT_TRUE(anna->login().IsSuccessful());
+    EXPECT_EQ(anna->player(), player);
+  }
+  // A backup of the device brings an older token back, and its clock may be wrong by years.
+  const InMemoryPreferences backup = anna->preferences;
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  anna->preferences = backup;
+  const auto wrong = std::make_shared<base::ManualClock>(base::Date::of(2014, 1, 1, 0, 0, 0, 0, base::DateKind::Utc));
+  std::optional<base::Hold> turned = base::useClock(wrong);
+  anna->start();
+  EXPECT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
+  turned.reset();
+  for (const char* refusal : {"accountNotFound", "invalidAccountCredentials"}) {
+    refuse(refusal);
+    anna->start();
+    const Pid before = anna->package->AccountStore()->GetLastUsedAccount()->GameAccount->PlayerId;
+    EXPECT_FALSE(anna->login().IsSuccessful());
+    EXPECT_TRUE(anna->login().IsSuccessful());  // the device gets on by itself
+    EXPECT_NE(anna->player(), before);
+  }
+}
+
+TEST_F(Accounts, AMailAddressBringsThePlayerToAnotherDevice) {
+  const auto anna = phone(), other = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  const Pid player = anna->player();
+  anna->address = "no address";
+  EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::QorvaneEmailUnverified)), LoginError::InvalidEmailAddress);
+  anna->address = "anna@example.org";
+  anna->wrongCodes = 2;
+  const AttachResult attached = anna->attach(AuthenticationMethod::QorvaneEmailUnverified);
+  ASSERT_TRUE(attached.IsSuccessful()) << attached.ErrorInfo()->ToString();
+  EXPECT_TRUE(attached.SuccessValue().UserAccount->Email->Verified);
+  EXPECT_EQ(std::count(anna->asked.begin(), anna->asked.end(), "Invalid"), 2);
+  EXPECT_EQ(anna->player(), player);
+
+  // A guest elsewhere takes the same address: it belongs to somebody, to whom he may switch. His own city stays his.
+  ASSERT_TRUE(other->login().IsSuccessful());
+  const Pid guest = other->player();
+  const AttachResult conflict = other->attach(AuthenticationMethod::QorvaneEmailUnverified);
+  ASSERT_FALSE(conflict.IsSuccessful());
+  const auto [login, owner] = conflict.ErrorInfo()->Error.Match([](const AttachConflict& found) { return found; },
+                                                                [](const LoginErrorInfo&) { return AttachConflict{}; });
+  EXPECT_EQ(owner, player);
+  EXPECT_EQ(other->player(), guest);
+  const LoginResult switched = other->line->wait(other->flow().Login(login, false));
+  ASSERT_TRUE(switched.IsSuccessful()) << switched.ErrorInfo()->ToString();
+  EXPECT_EQ(other->player(), player);
+  EXPECT_EQ(other->package->AccountStore()->GetAccounts().size(), 2u);
+
+  // Two devices of one player: neither shuts the other out, whatever the token that it still has.
+  anna->start(), other->start();
+  EXPECT_TRUE(anna->login().IsSuccessful());
+  EXPECT_TRUE(other->login().IsSuccessful());
+  EXPECT_EQ(anna->player(), other->player());
+
+  // Who leaves can come back with the address.
+  ASSERT_TRUE(anna->line->wait(anna->flow().Logout()).IsSuccessful());
+  EXPECT_TRUE(anna->package->AccountStore()->GetAccounts().empty());
+  anna->skipsCodes = true;
+  EXPECT_EQ(anna->line->wait(anna->flow().Login(AuthenticationMethod::QorvaneEmailUnverified, true))
+                .ErrorInfo()
+                ->Error.LoginError,
+            LoginError::SecuringCanceledLogin);
+  anna->skipsCodes = false;
+  ASSERT_TRUE(anna->line->wait(anna->flow().Login(AuthenticationMethod::QorvaneEmailUnverified, true)).IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
+}
+
+TEST_F(Accounts, ASocialNetworkCreatesAttachesAndRecovers) {
+  const auto anna = phone(), other = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(errorOf(anna->attach(AuthenticationMethod::Facebook)), LoginError::SecuringCanceledLogin);
+  anna->networkUser = "anna/long password";
+  std::vector<Snid> registered;
+  const auto heard = anna->flow().Registered.on([&](Snid network) { registered.push_back(network); });
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  EXPECT_EQ(registered, std::vector{Snid::Facebook});
+  EXPECT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());  // it is his already
+
+  // A new device on which the network knows the player finds him without a word.
+  other->networkUser = anna->networkUser;
+  other->line->wait(other->network->Login({}));
+  ASSERT_TRUE(other->login().IsSuccessful());
+  EXPECT_EQ(other->player(), anna->player());
+  EXPECT_EQ(other->asked, std::vector<std::string>{"recover?"});
+
+  // Somebody who chooses to begin anew there gets a city of his own, and the login stays where it was.
+  const auto third = phone();
+  third->recovers = FrictionlessRecoveryChoice::Cancel;
+  third->networkUser = anna->networkUser;
+  third->line->wait(third->network->Login({}));
+  ASSERT_TRUE(third->login().IsSuccessful());
+  EXPECT_NE(third->player(), anna->player());
+  const AttachResult conflict = third->attach(AuthenticationMethod::Facebook);
+  EXPECT_TRUE(conflict.ErrorInfo()->Error.Match([](const AttachConflict&) { return true; },
+                                                [](const LoginErrorInfo&) { return false; }));
+  EXPECT_TRUE(third->network->IsLoggedIn());  // he may still switch with it
+
+  // The wrong password is another user.
+  const auto thief = phone();
+  thief->networkUser = "anna/guessed password";
+  EXPECT_FALSE(thief->line->wait(thief->flow().Login(AuthenticationMethod::Facebook, false)).IsSuccessful());
+}
+
+TEST_F(Accounts, ASignOnTokenSparesTheNextLogin) {
+  const auto anna = phone();
+  anna->networkUser = "anna/long password";
+  ASSERT_TRUE(anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, true)).IsSuccessful());
+  const Pid player = anna->player();
+  ASSERT_TRUE(anna->package->SsoTokenStore()->Get());
+  anna->package->AccountStore()->DeleteAll();  // as another app of the same maker
+  anna->start();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
+  EXPECT_EQ(anna->asked.back(), "recover?");
+  ASSERT_TRUE(anna->line->wait(anna->flow().Logout()).IsSuccessful());
+  EXPECT_FALSE(anna->package->SsoTokenStore()->Get());
+}
+
+TEST_F(Accounts, AChallengeIsAnsweredByACode) {
+  const auto anna = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
+  const base::Value detail = base::Value::map(
+      {{"security_challenge_options",
+        base::Value::map({{"email_authcode", base::Value::map({{"id", anna->address}, {"label", ""}})}})}});
+  const Pid player = anna->player();
+  refuse("securityChallenge", detail);
+  anna->start();
+  EXPECT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
+
+  refuse("securityChallenge");  // without a way to answer it
+  anna->start();
+  EXPECT_EQ(anna->login().ErrorInfo()->Error.LoginError, LoginError::SecurityChallenge);
+  anna->skipsCodes = true;
+  refuse("securityChallenge", detail);
+  EXPECT_EQ(anna->login().ErrorInfo()->Error.LoginError, LoginError::SecuringCanceledLogin);
+  EXPECT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
+}
+
+TEST_F(Accounts, SecretsStandOnlyWhereTheyOpenSomething) {
+  LogRecorder log;
+  const auto anna = phone();
+  anna->networkUser = "anna/long password";
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::Facebook).IsSuccessful());
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
+  const AccountDetails& account = *anna->flow().Account();
+  std::string told = account.ToString();
+  for (const std::string& line : log.take()) told += line + "\n";
+  for (const std::string& step : anna->steps) told += step + "\n";
+  for (const std::string& secret :
+       {account.InstallCredentials->Secret, account.QisToken->Token, account.SsoToken->Token, anna->networkUser})
+    EXPECT_EQ(told.find(secret), std::string::npos) << secret;
+  using std::filesystem::perms;
+  EXPECT_EQ(std::filesystem::status(anna->folder.file("accounts.json")).permissions(),
+            perms::owner_read | perms::owner_write);
+}
+
+TEST_F(Accounts, OnlyDevelopersStandInForOthers) {
+  backend::Backend open({.allowCheats = true}, backend::allServices());
+  const auto anna = phone();
+  const auto developer = std::make_shared<Phone>(open);
+  developer->start();
+  const Pid other(int64_t{20000000077});
+  for (const auto& one : {anna, developer}) {
+    ASSERT_TRUE(one->login().IsSuccessful());
+    const auto asked = one->line->wait(IdentityService(one->line->client).Impersonate(other));
+    ASSERT_EQ(asked.IsSuccessful(), one == developer);
+    if (one == anna) continue;
+    const Pid own = one->player();
+    ASSERT_TRUE(one->line->wait(one->flow().Impersonate(asked.SuccessValue())).IsSuccessful());
+    EXPECT_EQ(one->line->client->Session()->PlayerId(), other);
+    EXPECT_EQ(errorOf(one->attach(AuthenticationMethod::Facebook)), LoginError::Impersonating);
+    ASSERT_TRUE(one->line->wait(one->flow().Logout()).IsSuccessful());
+    ASSERT_TRUE(one->login().IsSuccessful());
+    EXPECT_EQ(one->player(), own);
+  }
+}
+
+TEST_F(Accounts, ANewAddressTakesThePlaceOfTheOld) {
+  const auto anna = phone();
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->line->wait(anna->flow().VerifyAccount()).ErrorInfo()->Error.Error, VerifyError::Preconditions);
+  anna->skipsCodes = true;  // he may prove it later
+  ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
+  EXPECT_FALSE(anna->flow().Account()->UserAccount->Email->Verified);
+  anna->skipsCodes = false;
+  const VerifyResult verified = anna->line->wait(anna->flow().VerifyAccount());
+  ASSERT_TRUE(verified.IsSuccessful()) << verified.ErrorInfo()->ToString();
+  EXPECT_TRUE(verified.SuccessValue().UserAccount->Email->Verified);
+  EXPECT_EQ(anna->line->wait(anna->flow().VerifyAccount()).ErrorInfo()->Error.Error, VerifyError::AlreadyVerified);
+  anna->address = "new@example.org";
+  const AttachResult changed = anna->line->wait(anna->flow().UpdateEmail());
+  ASSERT_TRUE(changed.IsSuccessful()) << changed.ErrorInfo()->ToString();
+  EXPECT_EQ(changed.SuccessValue().UserAccount->Email->Id, "new@example.org");
+}
+
+TEST_F(Accounts, OneOperationAtATime) {
+  const auto anna = phone();
+  const auto first = anna->flow().Login(true), second = anna->flow().Login(true);
+  const Pid one = anna->line->wait(first).SuccessValue().GameAccount->PlayerId;
+  EXPECT_EQ(anna->line->wait(second).SuccessValue().GameAccount->PlayerId, one);
+  anna->flow().Dispose();
+  EXPECT_EQ(anna->login().ErrorInfo()->Error.LoginError, LoginError::Preconditions);
+}
+
+}  // namespace
+}  // namespace sdk
