@@ -11,6 +11,7 @@ namespace {
 using base::Value;
 
 constexpr int64_t kTokenSeconds = 86400;
+constexpr size_t kShortestPassword = 8;  // at the social network, whose tokens are "name/password"
 
 [[noreturn]] void refuse(const char* category, const std::string& message, const Value& detail = {}) {
   throw Refusal(envelopeError(403, 1, category, message, detail));
@@ -69,7 +70,9 @@ class Identity : public Service {
     const Value& login = body[name];
     Login read{std::string(login["type"].asText()), text(login["id"]), text(login["secret"])};
     if (read.type.starts_with("EMAIL")) read.type = "EMAIL";
-    if (read.type == "FB" && !read.secret.empty()) read.id = accounts_.networkUser(read.secret);
+    const size_t password = read.secret.find('/');
+    if (read.type == "FB" && password != std::string::npos && read.secret.size() - password > kShortestPassword)
+      read = {read.type, accounts_.networkUser(read.secret), read.secret, true};
     if (read.type == "SSO") {  // stands for any login of its player
       const sdk::Pid player(numberIn(read.secret.substr(0, read.secret.find('.'))).value_or(0));
       const StoredLogin* own = accounts_.signOnToken(player) == read.secret ? accounts_.loginOf(player) : nullptr;
@@ -125,7 +128,7 @@ class Identity : public Service {
   }
   // A mail address counts only with the code that was sent there. Nobody here can vouch for networks of others.
   void prove(const Login& login) {
-    if (login.proved || (login.type == "FB" && !login.secret.empty())) return;
+    if (login.proved) return;
     if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "This login cannot be checked here.");
     if (!accounts_.useCode(login.id, login.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
   }

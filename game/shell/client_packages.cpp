@@ -144,7 +144,7 @@ void ClientPackages::Update(float seconds) {
 
 base::Task<> ClientPackages::attemptLogin(bool loginNew) {
   loggingIn_ = true;
-  for (;;) {
+  for (bool refused = false;;) {
     cooldown_ = LoginCooldownSeconds;
     const auto& flow = sdk_->Authentication()->Flow();
     const auto loggingIn = loginNew ? flow->LoginNew(true) : flow->Login(true);
@@ -156,7 +156,12 @@ base::Task<> ClientPackages::attemptLogin(bool loginNew) {
         LoggedIn.SetValue(true);
       } else {
         Log::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
-        unproven = result.ErrorInfo()->Error.LoginError == sdk::LoginError::SecuringCanceledLogin;
+        const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
+        unproven = error == sdk::LoginError::SecuringCanceledLogin;
+        // The device has forgotten the account, so the next try brings a new one: at once, not behind the loading screen.
+        const bool unknown =
+            error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
+        if (unknown && !std::exchange(refused, true)) continue;
       }
     } catch (const base::Error& error) {
       Log::Error("LoginTask failed: {0}", error.message());

@@ -74,7 +74,7 @@ TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", "123456"))), "qis.auth.codeInvalid");
   identity("POST", "auth_code/request", mail("a@b"));
   const std::string console = testing::internal::GetCapturedStdout();
-  const std::string code = console.substr(console.find(" is ") + 4, 6);
+  const std::string code = console.substr(console.rfind(" is ") + 4, 6);
   EXPECT_EQ(player(identity("POST", "account/recover", mail("a@b", code))), player(first));
   EXPECT_EQ(category(identity("POST", "account/recover", mail("a@b", code))),
             "qis.auth.codeInvalid");  // it served once
