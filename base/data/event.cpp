@@ -1,6 +1,7 @@
 #include "base/data/event.h"
 
 #include <thread>
+#include <utility>
 
 namespace base {
 
@@ -55,6 +56,11 @@ void Subscription::end() {
   entry->cut.store(true, std::memory_order_release);
   if (const auto core = core_.lock()) core->remove(entry.get());
   core_.reset();
+}
+
+Event<std::exception_ptr>& unseenFaults() {
+  static auto* event = new Event<std::exception_ptr>;
+  return *event;
 }
 
 }  // namespace base

@@ -191,4 +191,8 @@ class Event {
   std::atomic<Core*> core_{nullptr};
 };
 
+// What nobody else can be told: a fault that goes with the last reference to its task, or that leaves the release of a
+// hold or the call at the end of a task. Raised on whatever thread that happens.
+Event<std::exception_ptr>& unseenFaults();
+
 }  // namespace base

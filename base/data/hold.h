@@ -22,9 +22,7 @@ class [[nodiscard]] Hold {
   }
   ~Hold() { release(); }
 
-  void release() {
-    if (auto release = std::exchange(release_, nullptr)) release();
-  }
+  void release();  // what it throws goes to `unseenFaults`
   explicit operator bool() const { return static_cast<bool>(release_); }
 
  private:
@@ -41,12 +39,7 @@ class HoldCounter {
   HoldCounter(const HoldCounter&) = delete;
   HoldCounter& operator=(const HoldCounter&) = delete;
 
-  Hold take() {
-    if (state_->count++ == 0 && state_->changed) state_->changed(true);
-    return Hold([state = state_] {
-      if (--state->count == 0 && state->changed) state->changed(false);
-    });
-  }
+  Hold take();
   int count() const { return state_->count; }
   bool held() const { return state_->count > 0; }
 

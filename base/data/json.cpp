@@ -213,7 +213,8 @@ class Reader {
       if (at_ == power) fail("expected a digit in the exponent");
     }
     double value = 0;
-    if (std::from_chars(from, at_, value).ec == std::errc::result_out_of_range && std::abs(value) > 1) {
+    if (std::from_chars(from, at_, value).ec == std::errc::result_out_of_range &&  // too large, or too near to zero
+        parse({from, static_cast<size_t>(at_ - from)}, value, kFloat) == Parse::Overflow) {
       fail("a number beyond the range of a double");
     }
     return value;

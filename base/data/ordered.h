@@ -146,7 +146,7 @@ class OrderedMap {
   const_iterator begin() const { return {this, 0}; }
   std::default_sentinel_t end() const { return {}; }
 
-  // A pointer stays good until the next insertion.
+  // A pointer or reference stays good until the next insertion: write m.set("b", m.at("a")), not m["b"] = m["a"].
   template <class Q>
   V* find(const Q& key) {
     const int32_t at = locate(key);
@@ -216,6 +216,8 @@ class OrderedMap {
     ++version_;
     unlink(at);
     Slot& slot = slots_[at];
+    // Freed at the very end, when all is in order again: its destructor may change this map.
+    const value_type removed(std::move(const_cast<K&>(slot.item.first)), std::move(slot.item.second));
     slot.item.~value_type();
     slot.next = free_ == kEnd ? kFreeEnd : -3 - free_;
     free_ = at;
@@ -275,13 +277,21 @@ class OrderedMap {
       free_ = next;
     } else {
       at = static_cast<int32_t>(slots_.size());
-      Slot& slot = slots_.emplace_back();
-      try {
-        new (&slot.item) value_type(std::piecewise_construct, std::forward_as_tuple(std::forward<Q>(key)),
-                                    std::forward_as_tuple(std::forward<T>(value)));
-      } catch (...) {
-        slots_.pop_back();
-        throw;
+      if (at == static_cast<int32_t>(slots_.capacity())) {
+        // Made before the others move: key and value may be theirs.
+        value_type item(std::piecewise_construct, std::forward_as_tuple(std::forward<Q>(key)),
+                        std::forward_as_tuple(std::forward<T>(value)));
+        Slot& slot = slots_.emplace_back();
+        new (&slot.item) value_type(std::move(const_cast<K&>(item.first)), std::move(item.second));
+      } else {
+        Slot& slot = slots_.emplace_back();
+        try {
+          new (&slot.item) value_type(std::piecewise_construct, std::forward_as_tuple(std::forward<Q>(key)),
+                                      std::forward_as_tuple(std::forward<T>(value)));
+        } catch (...) {
+          slots_.pop_back();
+          throw;
+        }
       }
     }
     slots_[at].next = kEnd;

@@ -55,6 +55,9 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
 
   set(CURLOPT_URL, url.c_str());
   set(CURLOPT_NOSIGNAL, 1L);
+#if LIBCURL_VERSION_NUM >= 0x075700
+  set(CURLOPT_QUICK_EXIT, 1L);  // else the end of one waits for its look-up of a name, and all others with it
+#endif
   set(CURLOPT_SSL_VERIFYPEER, 1L);
   set(CURLOPT_SSL_VERIFYHOST, 2L);
   if (const std::string file = trustedAuthority(); !file.empty()) {

@@ -8,9 +8,10 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <thread>
 
 #include "base/io/files.h"
-#include "base/tasks/pool.h"
+#include "base/tasks/task.h"
 
 namespace base {
 namespace {
@@ -65,7 +66,11 @@ bool isLoopback(const Address& address) {
 
 Task<std::vector<Address>> resolveHost(std::string host) {
   if (auto address = parseAddress(host)) return finished(std::vector{std::move(*address)});
-  return Pool::run([host = std::move(host)] { return lookUp(host); });
+  // On a thread of its own: a name that nobody answers for would hold up the pool, and with it the very time-outs that
+  // give the look-up up.
+  TaskSource<std::vector<Address>> source;
+  std::thread([source, host = std::move(host)] { source.complete([&] { return lookUp(host); }); }).detach();
+  return source.task();
 }
 
 std::vector<NetworkInterface> networkInterfaces() {

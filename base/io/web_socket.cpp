@@ -14,6 +14,7 @@
 #include <boost/beast/websocket/ssl.hpp>
 #include <deque>
 #include <mutex>
+#include <optional>
 
 #include "base/io/host.h"
 #include "base/io/http.h"
@@ -165,7 +166,8 @@ class LineOver final : public WebSocket::Line {
     stream_.async_write(asio::buffer(queue.front().data), [self = own()](Code code, size_t) {
       self->queue.pop_front();
       if (code) return self->failed(code.message());
-      if (!self->queue.empty()) self->writeFirst();
+      if (!self->queue.empty()) return self->writeFirst();
+      if (self->farewell_) self->sendFarewell();
     });
   }
 
@@ -177,8 +179,8 @@ class LineOver final : public WebSocket::Line {
       return ended(1006, "", false);
     }
     state = SocketState::Closing;
-    stream_.async_close({static_cast<websocket::close_code>(code), std::string(shortened(reason, 120).substr(0, 123))},
-                        [self = own()](Code) { self->farewell(); });
+    farewell_.emplace(static_cast<websocket::close_code>(code), std::string(shortened(reason, 120).substr(0, 123)));
+    if (queue.empty()) sendFarewell();  // else behind what was said before
   }
 
   void shut() override { beast::get_lowest_layer(stream_).close(); }
@@ -235,6 +237,10 @@ class LineOver final : public WebSocket::Line {
     });
   }
 
+  void sendFarewell() {
+    stream_.async_close(*std::exchange(farewell_, std::nullopt), [self = own()](Code) { self->farewell(); });
+  }
+
   void farewell() {
     const auto& reason = stream_.reason();
     const bool clean = reason.code != websocket::close_code::none;
@@ -244,6 +250,7 @@ class LineOver final : public WebSocket::Line {
 
   Stream stream_;
   beast::flat_buffer buffer_;
+  std::optional<websocket::close_reason> farewell_;  // waits until the queue is empty
 };
 
 }  // namespace

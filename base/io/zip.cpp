@@ -105,6 +105,7 @@ class ZipReader::EntryStream : public Stream {
   }
 
   size_t read(char* to, size_t count) override {
+    if (!file_) seek(at_);  // a way back has failed: we are where we were
     const zip_int64_t got = zip_fread(file_, to, count);
     if (got < 0)
       archive_->fail("The entry " + entry_.name + " is damaged", zip_error_strerror(zip_file_get_error(file_)));
@@ -113,8 +114,8 @@ class ZipReader::EntryStream : public Stream {
   }
   void seek(int64_t position) override {
     if (position < 0) throw OutOfRange("A position before the beginning of " + entry_.name);
-    if (position < at_) {
-      zip_fclose(std::exchange(file_, nullptr));
+    if (position < at_ || !file_) {
+      if (file_) zip_fclose(std::exchange(file_, nullptr));
       reopen();
     }
     for (char skipped[16384]; at_ < position;) {

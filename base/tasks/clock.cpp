@@ -4,6 +4,7 @@
 #include <ctime>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "base/tasks/pool.h"
@@ -40,6 +41,8 @@ std::shared_ptr<Clock> clock() {
   return now().clock;
 }
 
+void wakeTimers();
+
 }  // namespace
 
 TimeSpan steadyNow() { return clock()->steady(); }
@@ -50,8 +53,11 @@ Date utcNow() {
 }
 
 void syncUtc() {
-  std::lock_guard guard(now().lock);
-  now().utcMinusSteady = now().clock->system().ticks - now().clock->steady().ticks;
+  {
+    std::lock_guard guard(now().lock);
+    now().utcMinusSteady = now().clock->system().ticks - now().clock->steady().ticks;
+  }
+  wakeTimers();  // the device may have slept, which their thread does not notice
 }
 
 Hold useClock(std::shared_ptr<Clock> clock) {
@@ -76,6 +82,7 @@ struct Timer::Entry {
   std::function<void()> call;
   TimeSpan period;
   std::atomic<bool> stopped{false};
+  std::optional<std::multimap<int64_t, std::shared_ptr<Entry>>::iterator> place;  // while it waits
 };
 
 namespace {
@@ -84,13 +91,26 @@ class Timers {
  public:
   void add(std::shared_ptr<Timer::Entry> entry, TimeSpan due) {
     std::lock_guard guard(lock_);
-    due_.emplace(due.ticks, std::move(entry));
+    put(due.ticks, std::move(entry));
     if (!clock()->manual() && !running_) {
       running_ = true;
       std::thread([this] { run(); }).detach();
     }
     changed_.notify_one();
   }
+
+  // What it would have called is freed at once, and not under the lock: that may start other timers.
+  void stop(Timer::Entry& entry) {
+    entry.stopped = true;
+    std::shared_ptr<Timer::Entry> removed;
+    std::lock_guard guard(lock_);
+    if (!entry.place) return;
+    const auto place = *std::exchange(entry.place, std::nullopt);
+    removed = std::move(place->second);
+    due_.erase(place);
+  }
+
+  void wake() { changed_.notify_one(); }
 
   // The next entry due at `now`, with its time; a repeating one is queued again.
   std::shared_ptr<Timer::Entry> next(int64_t now, int64_t* at = nullptr) {
@@ -99,21 +119,24 @@ class Timers {
   }
 
  private:
+  void put(int64_t due, std::shared_ptr<Timer::Entry> entry) {
+    Timer::Entry& waiting = *entry;
+    waiting.place = due_.emplace(due, std::move(entry));
+  }
+
   std::shared_ptr<Timer::Entry> take(int64_t now, int64_t* at) {
-    while (!due_.empty() && due_.begin()->first <= now) {
-      const int64_t due = due_.begin()->first;
-      auto entry = std::move(due_.begin()->second);
-      due_.erase(due_.begin());
-      if (entry->stopped) continue;
-      if (entry->period.ticks > 0) {
-        // Late by several periods, it runs once and keeps its grid.
-        const int64_t missed = at ? 0 : (now - due) / entry->period.ticks;
-        due_.emplace(due + (missed + 1) * entry->period.ticks, entry);
-      }
-      if (at) *at = due;
-      return entry;
+    if (due_.empty() || due_.begin()->first > now) return nullptr;
+    const int64_t due = due_.begin()->first;
+    auto entry = std::move(due_.begin()->second);
+    due_.erase(due_.begin());
+    entry->place.reset();
+    if (entry->period.ticks > 0) {
+      // Late by several periods, it runs once and keeps its grid.
+      const int64_t missed = at ? 0 : (now - due) / entry->period.ticks;
+      put(due + (missed + 1) * entry->period.ticks, entry);
     }
-    return nullptr;
+    if (at) *at = due;
+    return entry;
   }
 
   void run() {
@@ -125,7 +148,7 @@ class Timers {
       }
       const int64_t now = steadyNow().ticks;
       if (auto entry = take(now, nullptr)) {
-        Pool::post([entry] {
+        Pool::post([entry = std::move(entry)] {
           if (!entry->stopped) entry->call();
         });
       } else {
@@ -144,6 +167,8 @@ Timers& timers() {
   static Timers* timers = new Timers;
   return *timers;
 }
+
+void wakeTimers() { timers().wake(); }
 
 std::shared_ptr<Timer::Entry> started(TimeSpan delay, TimeSpan period, std::function<void()> call) {
   auto entry = std::make_shared<Timer::Entry>();
@@ -179,8 +204,7 @@ Timer Timer::every(TimeSpan period, std::function<void()> call) {
 }
 
 void Timer::stop() {
-  if (entry_) entry_->stopped = true;
-  entry_.reset();
+  if (const auto entry = std::move(entry_)) timers().stop(*entry);
 }
 
 void rest(double seconds) {
@@ -194,7 +218,7 @@ Task<> delay(TimeSpan span, CancelToken token) {
   const auto entry = started(span, {}, [source] { source.tryDone(); });
   if (token.canCancel()) {
     auto onCancel = std::make_shared<Subscription>(token.onCancel([source, weak = std::weak_ptr(entry)] {
-      if (const auto entry = weak.lock()) entry->stopped = true;
+      if (const auto entry = weak.lock()) timers().stop(*entry);
       source.tryCancel();
     }));
     source.task().onEnd([onCancel] { onCancel->end(); });

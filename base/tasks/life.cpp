@@ -33,7 +33,12 @@ struct Continuation {
 void Parked::resume() { queue_->post(ParkedResume(self_.lock())); }
 
 void Parked::destroy() {
-  if (const auto frame = claim()) Waiter::destroy(frame, queue_);
+  const auto frame = claim();
+  if (frame && starting_) {
+    destroySoon(frame, queue_);
+  } else if (frame) {
+    Waiter::destroy(frame, queue_);
+  }
 }
 
 bool LifeCore::park(std::coroutine_handle<> frame, TaskState& task) {
@@ -47,13 +52,14 @@ bool LifeCore::park(std::coroutine_handle<> frame, TaskState& task) {
     }
   }
   if (!alive()) {
-    // Not here: the caller of the function still stands on its frame.
-    const auto queue = parked->queue_;
-    if (parked->claim()) queue->post([held = ParkedResume(std::make_shared<Parked>(frame))]() mutable { ParkedResume(std::move(held)); });
+    parked->destroy();
     return true;
   }
   Job job{Continuation(parked)};
-  if (task.add(job)) return true;
+  if (task.add(job)) {
+    parked->starting_ = false;
+    return true;
+  }
   // It ended meanwhile: go on at once, unless the owner's end was faster.
   if (parked->claim()) {
     job = {};

@@ -23,6 +23,7 @@ class Parked {
     return frame ? std::coroutine_handle<>::from_address(frame) : nullptr;
   }
   std::atomic<void*> frame_;
+  std::atomic<bool> starting_{true};  // inside `park`
   std::shared_ptr<ThreadQueue> queue_;
   std::weak_ptr<Parked> self_;
   friend class LifeCore;
@@ -77,7 +78,8 @@ class Within {
   bool await_ready() const { return life_ && await_.await_ready(); }
   bool await_suspend(std::coroutine_handle<> frame) const {
     const auto life = life_.core() ? life_.core() : detail::LifeCore::ended();  // the frame, and this with it, may be gone when `park` returns
-    return life->park(frame, *await_.state);
+    const auto state = await_.state;
+    return life->park(frame, *state);
   }
   T await_resume() const { return await_.await_resume(); }
 

@@ -16,7 +16,15 @@ class Pool {
     using R = std::invoke_result_t<F&>;
     if constexpr (isTask<R>) {
       TaskSource<typename R::Value> source;
-      post([source, work = std::move(work)]() mutable { source.follow(work()); });
+      post([source, work = std::move(work)]() mutable {
+        try {
+          source.follow(work());
+        } catch (const Cancelled&) {
+          source.tryCancel();
+        } catch (...) {
+          source.tryFault(std::current_exception());
+        }
+      });
       return source.task();
     } else {
       TaskSource<R> source;

@@ -2,11 +2,6 @@
 
 namespace base {
 
-Event<std::exception_ptr>& unseenFaults() {
-  static auto* event = new Event<std::exception_ptr>;
-  return *event;
-}
-
 namespace detail {
 namespace {
 
@@ -40,8 +35,12 @@ void Waiter::destroy(std::coroutine_handle<> frame, const std::shared_ptr<Thread
   if (queue->isCurrent()) {
     frame.destroy();
   } else {
-    queue->post([held = Resume(frame)]() mutable { Resume(std::move(held)); });
+    destroySoon(frame, queue);
   }
+}
+
+void destroySoon(std::coroutine_handle<> frame, const std::shared_ptr<ThreadQueue>& queue) {
+  queue->post([held = Resume(frame)]() mutable { Resume(std::move(held)); });
 }
 
 TaskState::~TaskState() {
@@ -50,8 +49,10 @@ TaskState::~TaskState() {
 }
 
 bool TaskState::add(Job& job) {
+  Job never;  // freed after the lock
   std::lock_guard guard(lock_);
   if (end() != End::None) return false;
+  if (abandoned_) return never = std::move(job), true;
   if (!first_) {
     first_ = std::move(job);
   } else {
@@ -62,14 +63,21 @@ bool TaskState::add(Job& job) {
 
 bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
   Waiter waiter(frame, inlined);
-  // From the moment the lock opens, another thread may resume or destroy the frame and with it this state.
-  std::lock_guard guard(lock_);
-  if (end() != End::None) return waiter.keep(), false;
-  if (!first_) {
-    first_ = Job(std::move(waiter));
-  } else {
-    more_.push_back(Job(std::move(waiter)));
+  {
+    // From the moment the lock opens, another thread may resume or destroy the frame and with it this state.
+    std::lock_guard guard(lock_);
+    if (end() != End::None) return waiter.keep(), false;
+    if (!abandoned_) {
+      if (!first_) {
+        first_ = Job(std::move(waiter));
+      } else {
+        more_.push_back(Job(std::move(waiter)));
+      }
+      return true;
+    }
   }
+  waiter.keep();
+  destroySoon(frame, ThreadQueue::current());
   return true;
 }
 
@@ -82,8 +90,15 @@ void TaskState::publish(End end) {
     first = std::move(first_);
     more.swap(more_);
   }
-  if (first) first();
-  for (Job& job : more) job();
+  const auto run = [](Job& job) {
+    try {
+      job();
+    } catch (...) {  // those behind it still wait, and whoever ends the task is not to blame
+      unseenFaults().raiseEach(nullptr, std::current_exception());
+    }
+  };
+  if (first) run(first);
+  for (Job& job : more) run(job);
 }
 
 void TaskState::dropSource() {
@@ -92,6 +107,7 @@ void TaskState::dropSource() {
   std::vector<Job> more;
   {
     std::lock_guard guard(lock_);
+    abandoned_ = true;
     first = std::move(first_);
     more.swap(more_);
   }

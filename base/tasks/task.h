@@ -32,9 +32,6 @@ namespace base {
 
 enum class End : uint8_t { None, Done, Cancelled, Faulted };
 
-// Raised when a fault that nobody read goes with the last reference to its task; on whatever thread that happens.
-Event<std::exception_ptr>& unseenFaults();
-
 namespace detail {
 
 // A function that waits. It owns the frame: run, it goes on; dropped, it is destroyed on its own thread.
@@ -57,6 +54,9 @@ class Waiter {
   std::shared_ptr<ThreadQueue> queue_;
   bool inlined_;
 };
+
+// For a frame that has just been suspended: the caller of its function may still stand on it.
+void destroySoon(std::coroutine_handle<> frame, const std::shared_ptr<ThreadQueue>& queue);
 
 class TaskState {
  public:
@@ -83,6 +83,7 @@ class TaskState {
   std::atomic<bool> claimed_{false}, seen_{false};
   std::atomic<int> sources_{0};
   SpinLock lock_;
+  bool abandoned_ = false;  // its last source has gone: it never ends
   Job first_;
   std::vector<Job> more_;
   std::vector<std::exception_ptr> errors_;
@@ -127,7 +128,7 @@ class Task {
     return ended() ? state_->errors() : std::span<const std::exception_ptr>();
   }
 
-  // Runs inside the completion, or at once if the task has ended.
+  // Runs inside the completion, where a fault goes to `unseenFaults`, or at once if the task has ended.
   void onEnd(Job call) const {
     if (!state_->add(call)) call();
   }

@@ -19,7 +19,8 @@ class PoolQueue : public ThreadQueue {
       std::lock_guard guard(lock_);
       jobs_.push_back(std::move(job));
       ++open_;
-      if (idle_ == 0 && threads_ < limit()) {
+      // Threads that are wanted already still count as idle.
+      if (jobs_.size() > static_cast<size_t>(idle_) && threads_ < limit()) {
         ++threads_;
         std::thread([this] { run(); }).detach();
       }

@@ -147,7 +147,7 @@ std::vector<std::string_view> sections(std::string_view form) {
       parts.push_back(form.substr(from, i - from));
       from = i + 1;
     } else if (form[i] == '\\') {
-      ++i;
+      i = std::min(i + 1, form.size() - 1);  // it may stand at the end
     } else if (form[i] == '\'' || form[i] == '"') {
       i = std::min(form.find(form[i], i + 1), form.size() - 1);
     }

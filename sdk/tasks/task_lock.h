@@ -36,9 +36,19 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
       } catch (...) {
         work = base::faulted<U>(std::current_exception());
       }
-      work.onEnd([source, work, line] {
+      // Work that is given up never ends; what hangs on it is dropped then, and the line goes on.
+      struct Turn {
+        std::shared_ptr<WorkLine> line;
+        explicit Turn(std::shared_ptr<WorkLine> line) : line(std::move(line)) {}
+        Turn(const Turn&) = delete;
+        void end() {
+          if (const auto held = std::move(line)) held->ended();
+        }
+        ~Turn() { end(); }
+      };
+      work.onEnd([source, work, turn = std::make_shared<Turn>(line)] {
         finish(source, work);
-        line->ended();
+        turn->end();
       });
     });
     return result;

@@ -23,9 +23,10 @@ std::shared_ptr<IHeartBeat> ThreadDispatcherBase::GenerateHeartBeat() {
 }
 
 std::shared_ptr<ITimer> ThreadDispatcherBase::startTimer(base::TimeSpan delay, std::function<void()> action) {
-  return std::make_shared<ThreadedTimer>(delay, [weak = std::weak_ptr(shared_from_this()), action = std::move(action)] {
-    if (const auto self = weak.lock(); self && !self->IsDisposed()) self->Invoke(action);
-  });
+  const auto deliver = [weak = std::weak_ptr(shared_from_this())](std::function<void()> due) {
+    if (const auto self = weak.lock(); self && !self->IsDisposed()) self->Invoke(std::move(due));
+  };
+  return std::make_shared<ThreadedTimer>(delay, std::move(action), deliver);
 }
 
 std::shared_ptr<IHeartBeat> ThreadDispatcherBase::generateHeartBeat() {

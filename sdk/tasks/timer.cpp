@@ -1,29 +1,46 @@
 #include "sdk/tasks/timer.h"
 
+#include <atomic>
+
 #include "sdk/core/preconditions.h"
 
 namespace sdk {
 
-ThreadedTimer::ThreadedTimer(base::TimeSpan delay, std::function<void()> action)
-    : action_(std::make_shared<const std::function<void()>>(std::move(action))) {
+struct ThreadedTimer::Work {
+  std::function<void()> action;
+  Deliver deliver;
+  std::atomic<int> turn{0};  // goes on with each cancellation and restart
+};
+
+ThreadedTimer::ThreadedTimer(base::TimeSpan delay, std::function<void()> action, Deliver deliver)
+    : work_(std::make_shared<Work>()) {
+  work_->action = std::move(action);
+  work_->deliver = std::move(deliver);
   RestartWithTime(delay);
 }
 
 void ThreadedTimer::Cancel() {
+  base::Timer old;  // freed after the lock
   const std::lock_guard guard(lock_);
-  timer_.stop();
+  ++work_->turn;
+  old = std::move(timer_);
 }
 
 void ThreadedTimer::RestartWithTime(base::TimeSpan newTime) {
+  base::Timer old;
   const std::lock_guard guard(lock_);
+  old = std::move(timer_);
+  const int turn = ++work_->turn;
   // The action may outlive this timer while it runs, and must not take down the pool.
-  timer_ = base::Timer::after(newTime, [action = action_] {
+  const auto fire = [work = work_, turn] {
+    if (work->turn != turn) return;
     try {
-      (*action)();
+      work->action();
     } catch (...) {
       Log<ThreadedTimer>::Error(std::current_exception(), "Exception thrown during execution");
     }
-  });
+  };
+  timer_ = base::Timer::after(newTime, [fire, work = work_] { work->deliver ? work->deliver(fire) : fire(); });
 }
 
 MockTimer::MockTimer(base::TimeSpan delay, std::function<void()> action) : action_(std::move(action)) {

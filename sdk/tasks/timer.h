@@ -19,13 +19,16 @@ class ITimer {
 // Counts real time; the action runs on the pool.
 class ThreadedTimer : public ITimer {
  public:
-  ThreadedTimer(base::TimeSpan delay, std::function<void()> action);
+  // `deliver` brings what is due to another thread. A timer that is cancelled on its way there does not fire any more.
+  using Deliver = std::function<void(std::function<void()>)>;
+  ThreadedTimer(base::TimeSpan delay, std::function<void()> action, Deliver deliver = nullptr);
   ~ThreadedTimer() override { Cancel(); }
   void Cancel() override;
   void RestartWithTime(base::TimeSpan newTime) override;
 
  private:
-  const std::shared_ptr<const std::function<void()>> action_;
+  struct Work;
+  const std::shared_ptr<Work> work_;
   std::mutex lock_;
   base::Timer timer_;
 };

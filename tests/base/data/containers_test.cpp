@@ -51,6 +51,23 @@ TEST(OrderedMap, BehavesLikeAPlainListOfPlaces) {
   }
 }
 
+TEST(OrderedMap, TakesItsOwnValuesAndLastWords) {
+  OrderedMap<int, std::string> map{{0, std::string(100, 'a')}};
+  for (int i = 1; i < 100; ++i) map.set(i, *map.find(i - 1));  // grows again and again
+  EXPECT_EQ(map.at(99), std::string(100, 'a'));
+
+  struct Heir {
+    OrderedMap<int, std::shared_ptr<Heir>>* map;
+    ~Heir() {
+      for (int i = 10; map && i < 40; ++i) map->set(i, nullptr);
+    }
+  };
+  OrderedMap<int, std::shared_ptr<Heir>> heirs;
+  heirs.set(1, std::make_shared<Heir>(&heirs));
+  heirs.remove(1);
+  EXPECT_EQ(heirs.size(), 30u);
+}
+
 TEST(OrderedMap, AChangeDuringAWalkMakesTheNextStepThrow) {
   OrderedMap<std::string, int> map{{"a", 1}, {"b", 2}};
   auto change = [&](auto&& how) {
@@ -132,6 +149,7 @@ TEST(Json, NamesPlaceAndCauseOfWhatItRefuses) {
       {"\"abc", "line 1, column 5: a text without end"},
       {"01", "line 1, column 3: a number with a leading zero"},
       {"9223372036854775808", "line 1, column 20: a whole number beyond 64 bits"},
+      {"-1e999", "line 1, column 7: a number beyond the range of a double"},
       {"1 2", "line 1, column 3: text behind the end of the value"},
       {std::string(1'000'000, '['), "line 1, column 514: nested too deeply"},
       {"\"\\u12g4\"", "line 1, column 3: \\u needs four digits"},

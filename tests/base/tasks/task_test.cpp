@@ -81,6 +81,25 @@ TEST_F(Tasks, AFaultNobodyReadIsNoticedOnce) {
   EXPECT_EQ(seen, std::vector<std::string>{"lost"});
 }
 
+TEST_F(Tasks, WhoWaitsIsNotHarmedByOthers) {
+  std::vector<std::string> seen;
+  const Subscription on = unseenFaults().on([&](std::exception_ptr error) { seen.push_back(messageOf(error)); });
+  TaskSource<int> source;
+  source.task().onEnd([] { throw BadFormat("a screen"); });
+  const Task<int> result = doubled(source.task(), log);
+  EXPECT_TRUE(source.tryDone(4));
+  frame();
+  EXPECT_EQ(result.value(), 8);
+  EXPECT_EQ(seen, std::vector<std::string>{"a screen"});
+  log.clear();
+
+  Task<int> abandoned;
+  { abandoned = TaskSource<int>().task(); }
+  (void)doubled(abandoned, log);
+  frame();
+  EXPECT_EQ(log, std::vector<std::string>{"locals gone"}) << "a wait that can never end holds no locks";
+}
+
 Task<> work(LifeRef life, Task<int> input, AsyncLock& lock, std::vector<std::string>& log) {
   auto turn = lock.take();
   const Hold hold = co_await within(life, turn);
@@ -160,6 +179,15 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   every.stop();
   clock->advance(10);
   EXPECT_EQ(at.size(), 4u);
+
+  // What a stopped timer held goes at once, and may start another.
+  struct Last {
+    ~Last() { (void)Timer::after(TimeSpan::exact(1), [] {}); }
+  };
+  auto last = std::make_shared<Last>();
+  const std::weak_ptr<Last> held = last;
+  Timer::after(TimeSpan::exact(100), [last = std::move(last)] {}).stop();
+  EXPECT_TRUE(held.expired());
 
   const Date before = utcNow();
   clock->turn(TimeSpan::exact(3600));  // the player turns the device's clock

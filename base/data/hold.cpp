@@ -1,0 +1,31 @@
+#include "base/data/hold.h"
+
+#include "base/data/event.h"
+
+namespace base {
+
+void Hold::release() {
+  const auto release = std::exchange(release_, nullptr);
+  if (!release) return;
+  try {
+    release();
+  } catch (...) {  // most holds end in a destructor
+    unseenFaults().raiseEach(nullptr, std::current_exception());
+  }
+}
+
+Hold HoldCounter::take() {
+  if (state_->count++ == 0 && state_->changed) {
+    try {
+      state_->changed(true);
+    } catch (...) {
+      --state_->count;  // nobody has got it
+      throw;
+    }
+  }
+  return Hold([state = state_] {
+    if (--state->count == 0 && state->changed) state->changed(false);
+  });
+}
+
+}  // namespace base
