@@ -16,6 +16,7 @@ App::App() {
 
 App::~App() {
   quit();
+  empty();  // what came after that
   running = nullptr;
 }
 
@@ -41,9 +42,9 @@ void App::resumeAwaits() {
 void App::frame(double seconds) {
   if (paused_ || quitting_) return;
   time_.advance(seconds);
-  inFrame_ = true;
+  inHooks_ = true;
   runPhases();
-  inFrame_ = false;
+  inHooks_ = false;
   if (leaving_) quit();
 }
 
@@ -87,16 +88,26 @@ void App::runPhases() {
 void App::pause(bool paused) {
   if (paused_ == paused || quitting_) return;
   paused_ = paused;
+  inHooks_ = true;
   world_.tellAll([](Component& component) { component.onPaused(App::current().paused()); });
+  inHooks_ = false;
+  if (leaving_) quit();
 }
 
 void App::quit() {
-  if (inFrame_) leaving_ = true;  // its caller would not survive
-  if (quitting_ || inFrame_) return;
+  if (inHooks_) leaving_ = true;  // its caller would not survive
+  if (quitting_ || inHooks_) return;
   quitting_ = true;
   world_.tellAll([](Component& component) { component.onQuitting(); });
-  world_.endAll(true);
-  world_.bury();
+  empty();
+}
+
+void App::empty() {
+  constexpr int kRounds = 100;  // last hooks may make objects, but not for ever
+  for (int round = 0; world_.count() > 0 && round < kRounds; ++round) {
+    world_.endAll(true);
+    world_.bury();
+  }
 }
 
 }  // namespace engine

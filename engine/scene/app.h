@@ -56,10 +56,11 @@ class App {
   void runPhases();
   void run(Phase phase);
   void resumeAwaits();
+  void empty();
 
   FrameTime time_;
   base::Event<> joined_[static_cast<size_t>(Phase::After) + 1];
-  bool paused_ = false, quitting_ = false, inFrame_ = false, leaving_ = false;
+  bool paused_ = false, quitting_ = false, inHooks_ = false, leaving_ = false;
   Routines routines_;
   DelayedCalls delayedCalls_;
   World world_;

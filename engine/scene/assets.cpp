@@ -10,6 +10,7 @@
 #include "engine/scene/asset_file.h"
 #include "engine/scene/copying.h"
 #include "engine/scene/faults.h"
+#include "engine/scene/spawn.h"
 
 namespace engine {
 
@@ -174,6 +175,12 @@ std::vector<std::string> Assets::builtInPaths() const {
     for (std::string& path : folder->paths()) all.push_back(std::move(path));
   }
   return all;
+}
+
+SceneObject& templateNamed(std::string_view path) {
+  const Ref<SceneObject> original = load<SceneObject>(path);
+  if (!original) throw base::NoObject("There is no template \"" + std::string(path) + "\".");
+  return *original;
 }
 
 static bool accept(Asset& asset, const RefAccess& ref, void* to) {

@@ -6,7 +6,9 @@
 
 #include <string_view>
 
+#include "base/data/event.h"
 #include "engine/scene/component_type.h"
+#include "engine/scene/faults.h"
 #include "engine/scene/ref.h"
 #include "engine/scene/routine.h"
 
@@ -36,6 +38,17 @@ class Component : public Referable {
   RoutineRef start(Routine body);
   void stopRoutines();  // those that this component has started
 
+  // Listens to an event until this component ends. What goes wrong in `call` is reported under our name and stays here:
+  // whoever raised the event, a player's action for instance, must not fail because of a view. `call` may leave out the
+  // arguments.
+  template <class E, class F>
+  void follow(E& event, F call);
+  void stopFollowing() { followed_.end(); }
+
+  // A part of our object that must be there, by name or path.
+  template <class T>
+  T& child(std::string_view name) const;
+
   virtual void onCreated() {}
   virtual void onEnabled() {}
   virtual void onStarted() {}
@@ -50,10 +63,16 @@ class Component : public Referable {
   virtual void onParentChanged(Keep) {}  // of its object; not called while the object is made
   virtual void onChildrenChanged() {}    // one came, went, moved or was switched
   virtual void onPlaceReset() {}         // its object lost its pose, as a fresh child; also before `created`
+  virtual void onFieldChanged() {}       // a Watched field has another value
+
  private:
   friend class World;
   friend class SceneObject;
   friend class TickList;
+  template <class T>
+  friend class Watched;
+  void fieldChanged();
+  base::Subscriptions followed_;
   SceneObject* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   int tickPlace_[2] = {-1, -1};
@@ -62,5 +81,19 @@ class Component : public Referable {
   bool doomed_ = false, ended_ = false;
   Component* copy_ = nullptr;  // see SceneObject::copy_
 };
+
+template <class E, class F>
+void Component::follow(E& event, F call) {
+  followed_ += event.on([this, call = std::move(call)](auto&&... args) mutable {
+    if (gone()) return;
+    guarded(type().name, [&] {
+      if constexpr (std::is_invocable_v<F&, decltype(args)...>) {
+        call(std::forward<decltype(args)>(args)...);
+      } else {
+        call();
+      }
+    });
+  });
+}
 
 }  // namespace engine

@@ -40,6 +40,10 @@ void registerComponent() {
   ComponentType::add(ComponentType::of<T>());
 }
 
+// A class that adds no fields of its own has those of the class it derives from: registerComponent<Shop, DialogBase>().
+template <class T, class Base>
+void registerComponent();
+
 namespace detail {
 
 int nextComponentType();
@@ -62,25 +66,43 @@ constexpr bool overridesLateUpdate() {
   }
 }
 
-}  // namespace detail
-
 template <class T>
-const ComponentType& ComponentType::of() {
-  static const ComponentType type = [] {
+ComponentType& describe() {
+  static ComponentType type = [] {
     ComponentType t;
     t.type = &base::typeOf<T>();
     t.name = t.type->shortName();
     if constexpr (base::HasFields<T>) t.record = &base::recordOf<T>();
     t.make = []() -> Component* { return new T(); };
     t.whole = [](Component& component) -> void* { return static_cast<T*>(&component); };
-    t.updates = detail::overridesUpdate<T>();
-    t.updatesLate = detail::overridesLateUpdate<T>();
+    t.updates = overridesUpdate<T>();
+    t.updatesLate = overridesLateUpdate<T>();
     if constexpr (requires { T::kUpdateOrder; }) t.updateOrder = T::kUpdateOrder;
     if constexpr (requires { T::kLateOrder; }) t.lateOrder = T::kLateOrder;
-    t.index = detail::nextComponentType();
+    t.index = nextComponentType();
     return t;
   }();
   return type;
+}
+
+}  // namespace detail
+
+template <class T>
+const ComponentType& ComponentType::of() {
+  return detail::describe<T>();
+}
+
+template <class T, class Base>
+void registerComponent() {
+  static_assert(std::is_base_of_v<Base, T> && !base::HasFields<T>);
+  static const base::Record record = [] {
+    T* address = reinterpret_cast<T*>(uintptr_t{4096});  // any aligned one tells where the base lies
+    const std::ptrdiff_t offset =
+        reinterpret_cast<char*>(static_cast<Base*>(address)) - reinterpret_cast<char*>(address);
+    return base::Record::joined(base::typeOf<T>(), ComponentType::of<Base>().record, offset, {});
+  }();
+  detail::describe<T>().record = &record;
+  registerComponent<T>();
 }
 
 }  // namespace engine

@@ -42,6 +42,28 @@ bool holdsRefs(const Type& type) {
   return known[&type] = searchRefs(type, 0);
 }
 
+void redirect(const Record& record, void* value, void* context, Redirect other) {
+  static std::unordered_map<const Record*, std::vector<const Record::Member*>> known;  // those that hold any
+  const auto [members, fresh] = known.try_emplace(&record);
+  if (fresh) {
+    for (const Record::Member& member : record.members) {
+      const bool copied = member.entry->kind == Entry::Kind::Field ||
+                          (member.entry->kind == Entry::Kind::Property && member.entry->read && member.entry->write);
+      if (copied && holdsRefs(member.entry->type()))
+        members->second.push_back(&member);
+    }
+  }
+  for (const Record::Member* member : members->second) {
+    if (member->entry->kind == Entry::Kind::Field) {
+      redirect(member->entry->type(), member->value(value), context, other);
+    } else {
+      base::Any held = member->get(value);
+      redirect(member->entry->type(), held.data(), context, other);
+      member->set(value, held);
+    }
+  }
+}
+
 void redirect(const Type& type, void* value, void* context, Redirect other) {
   if (const RefAccess* ref = refAccess(type)) {
     if (Referable* target = ref->get(value)) {
@@ -51,9 +73,7 @@ void redirect(const Type& type, void* value, void* context, Redirect other) {
   }
   if (!holdsRefs(type)) return;
   if (type.shape == Shape::Record) {
-    for (const Record::Member& member : type.record()->members) {
-      if (member.entry->kind == Entry::Kind::Field) redirect(member.entry->type(), member.value(value), context, other);
-    }
+    redirect(*type.record(), value, context, other);
   } else if (type.shape == Shape::Optional) {
     if (void* held = type.holder->get(value)) redirect(type.holder->element(), held, context, other);
   } else if (type.shape == Shape::List) {

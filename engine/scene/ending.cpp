@@ -50,6 +50,7 @@ void World::finish(Component& component) {
   }
   if (component.ended_) return;
   component.ended_ = true;
+  component.followed_.end();
   guarded(component.type().name, [&] { component.onDestroyed(); });
 }
 
@@ -78,6 +79,7 @@ void World::finish(SceneObject& root) {
       for (size_t i = 0; i < object->components_.size(); ++i) finish(*object->components_[i]);
     }
   }
+  if (root.retired()) return;  // a hook has ended what it stood in, and it with that
   SceneObject* parent = root.parent_;
   root.unlink();
   release(root);

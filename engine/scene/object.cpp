@@ -1,6 +1,7 @@
 #include "engine/scene/object.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "base/error/error.h"
 #include "engine/scene/app.h"
@@ -178,14 +179,32 @@ SceneObject* SceneObject::findPath(std::string_view path) const {
   return nullptr;
 }
 
-SceneObject* SceneObject::find(std::string_view name) const {
-  if (name.find('/') != std::string_view::npos) return findPath(name);
+SceneObject* SceneObject::findName(std::string_view name) const {
   for (SceneObject* child : children_) {
     if (child->gone()) continue;
     if (child->name() == name) return child;
-    if (SceneObject* found = child->find(name)) return found;
+    if (SceneObject* found = child->findName(name)) return found;
   }
   return nullptr;
+}
+
+Found<SceneObject> SceneObject::find(std::string_view name) const {
+  SceneObject* found = name.find('/') == std::string_view::npos ? findName(name) : findPath(name);
+  return {found, this, found ? "" : detail::lastingPlace(name)};
+}
+
+const char* detail::lastingPlace(std::string_view path) {
+  static std::unordered_set<std::string> places;  // as many as the code has names for
+  return places.insert(" at " + std::string(path)).first->c_str();
+}
+
+void detail::throwMissing(const SceneObject* asked, std::string_view type, const char* where) {
+  std::string path = asked ? asked->name() : "The scene";
+  for (const SceneObject* above = asked ? asked->parent() : nullptr; above; above = above->parent())
+    path = above->name() + "/" + path;
+  const size_t space = type.rfind(':');
+  throw base::NoObject(path + " has no " + std::string(type.substr(space == std::string_view::npos ? 0 : space + 1)) +
+                       where + ".");
 }
 
 // ---- components ---------------------------------------------------------------------------------------------------
@@ -203,6 +222,10 @@ void Component::enable(bool on) {
 
 RoutineRef Component::start(Routine body) { return object_->startRoutine(std::move(body), this); }
 void Component::stopRoutines() { App::current().routines().endOf(*this); }
+
+void Component::fieldChanged() {
+  if (object_ && !object_->dormant_ && !object_->building_) onFieldChanged();
+}
 
 void Component::tick(bool update, bool late) {
   update_ = update;

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/scene/component.h"
+#include "engine/scene/found.h"
 #include "engine/scene/transform.h"
 
 namespace engine {
@@ -73,7 +74,17 @@ class SceneObject final : public Referable {
   void each(F&& visit, Search which = Search::Active) const;
 
   // Below this object, inactive ones too: a name, found depth first, or a path "Panel/Row/Icon" of children.
-  SceneObject* find(std::string_view name) const;
+  Found<SceneObject> find(std::string_view name) const;
+
+  // The same for what must be there; missing, it is a NoObject that says where. Here, and in a child:
+  // child<Label>("Body").setText(text).
+  template <class T>
+  T& need() const {
+    return *Found<T>(get<T>(), this, "");
+  }
+  template <class T>
+  T& child(std::string_view name) const;
+  SceneObject& child(std::string_view name) const { return *find(name); }
 
  private:
   friend class World;
@@ -81,6 +92,7 @@ class SceneObject final : public Referable {
   SceneObject(detail::NameEntry* name, bool dormant);
   RoutineRef startRoutine(Routine body, Component* starter);
   SceneObject* findPath(std::string_view path) const;
+  SceneObject* findName(std::string_view name) const;
   void listName();
   void unlistName();
   void unlink();
@@ -161,6 +173,13 @@ T* SceneObject::below(Search which) const {
   return nullptr;
 }
 
+template <class T>
+T& SceneObject::child(std::string_view name) const {
+  const SceneObject* object = find(name);
+  T* found = object ? object->get<T>() : nullptr;
+  return *Found<T>(found, this, found ? "" : detail::lastingPlace(name));
+}
+
 template <class T, class F>
 void SceneObject::each(F&& visit, Search which) const {
   if ((which == Search::Active && !active_) || gone()) return;
@@ -175,6 +194,11 @@ std::vector<T*> SceneObject::all(Search which) const {
   std::vector<T*> found;
   each<T>([&](T& one) { found.push_back(&one); }, which);
   return found;
+}
+
+template <class T>
+T& Component::child(std::string_view name) const {
+  return object().child<T>(name);
 }
 
 }  // namespace engine

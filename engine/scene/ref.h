@@ -41,6 +41,7 @@ class Referable {
 
  protected:
   bool dying() const { return dying_; }
+  bool retired() const { return retired_; }
   void setDying(bool dying);
   void retire();  // now nobody reaches it any more
 
@@ -73,6 +74,9 @@ class Ref {
   }
   template <class U>
   requires std::is_convertible_v<U*, T*> Ref(U& target) : Ref(static_cast<T*>(&target)) {}
+  template <class F>  // what a search has found
+  requires(std::is_class_v<F>&& std::is_convertible_v<const F&, T*>) Ref(const F& found)
+      : Ref(static_cast<T*>(found)) {}
   template <class U>
   requires(!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>) Ref(const Ref<U>& other)
       : index_(other.index_), generation_(other.generation_), pointer_(other.pointer_) {}

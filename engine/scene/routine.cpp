@@ -19,6 +19,7 @@ struct Run {
 
   void end() {
     ended = true;
+    const Wait waited = std::exchange(wait, {});  // may hold the innermost, and handles that end others with them
     while (!bodies.empty()) {  // the innermost frees its locals first
       const auto last = std::move(bodies.back());
       bodies.pop_back();
@@ -59,9 +60,10 @@ struct Run {
           bodies.pop_back();
           continue;
         }
-        wait = body->current();
+        wait = body->takeWait();
         if (wait.kind() == Wait::Kind::Nested) {
           bodies.push_back(wait.nested());
+          wait = {};
           continue;
         }
         if (wait.kind() != Wait::Kind::Until || !wait.ready()) break;
@@ -130,10 +132,17 @@ void Routines::walk(bool afterDraw) {
     const std::shared_ptr<Run> run = runs_[i];
     if (run->ended || run->stepping || run->host->gone()) continue;
     bool due = false;
-    if (!guarded("routine on " + run->host->name(), [&] { due = run->isDue(afterDraw); })) run->end();
-    if (due) run->advance();
+    run->stepping = true;  // what it asks may stop it
+    run->stopped |= !guarded("routine on " + run->host->name(), [&] { due = run->isDue(afterDraw); });
+    run->stepping = false;
+    if (run->stopped) {
+      run->end();
+    } else if (due) {
+      run->advance();
+    }
   }
-  std::erase_if(runs_, [](const auto& run) { return run->ended; });
+  std::vector<std::shared_ptr<Run>> ended;  // freed when the list is in order: that may end more
+  std::erase_if(runs_, [&](auto& run) { return run->ended && (ended.push_back(std::move(run)), true); });
 }
 
 void Routines::runDue() { walk(false); }

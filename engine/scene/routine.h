@@ -104,6 +104,7 @@ class Routine {
   // By hand: runs to the next wait; false at the end. What the body throws comes out here.
   bool step();
   const Wait& current() const { return frame_.promise().current; }
+  Wait takeWait() { return std::exchange(frame_.promise().current, {}); }  // else it would hold an inner routine
 
  private:
   explicit Routine(std::coroutine_handle<promise_type> frame) : frame_(frame) {}

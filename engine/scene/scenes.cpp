@@ -28,17 +28,18 @@ std::shared_ptr<SceneLoad> Scenes::unload(std::string_view name) {
   return load;
 }
 
-const Scenes::Loaded* Scenes::find(std::string_view name) const {
-  const auto found =
-      std::find_if(loaded_.begin(), loaded_.end(), [&](const Loaded& scene) { return scene.name == name; });
-  return found == loaded_.end() ? nullptr : &*found;
+bool Scenes::isLoaded(std::string_view name) const {
+  return std::any_of(loaded_.begin(), loaded_.end(), [&](const Loaded& scene) { return scene.name == name; });
 }
 
-bool Scenes::isLoaded(std::string_view name) const { return find(name) != nullptr; }
-
 std::vector<SceneObject*> Scenes::roots(std::string_view name) const {
-  const Loaded* scene = find(name);
-  return scene ? World::current().rootsOf(scene->number) : std::vector<SceneObject*>();
+  std::vector<SceneObject*> found;
+  for (const Loaded& scene : loaded_) {
+    if (scene.name != name) continue;
+    const std::vector<SceneObject*> roots = World::current().rootsOf(scene.number);
+    found.insert(found.end(), roots.begin(), roots.end());
+  }
+  return found;
 }
 
 void Scenes::makeReady() {

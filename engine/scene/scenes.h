@@ -46,7 +46,6 @@ class Scenes {
     std::string name;
     int number;
   };
-  const Loaded* find(std::string_view name) const;
   std::vector<std::shared_ptr<SceneLoad>> waiting_, leaving_;
   std::vector<Loaded> loaded_;
   int numbers_ = 0;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/scene/faults.h"
 #include "engine/scene/object.h"
 
 namespace engine {
@@ -76,7 +77,10 @@ void Transform::reset() {
   euler_ = {0, 0, 0};
   rotation_ = {1, 0, 0, 0};
   changed();
-  for (const auto& component : object_.components()) component->onPlaceReset();
+  for (size_t i = 0; i < object_.components().size(); ++i) {
+    Component& component = *object_.components()[i];
+    guarded(component.type().name, [&] { component.onPlaceReset(); });
+  }
 }
 
 void Transform::take(const Transform& other) {

@@ -46,6 +46,7 @@ void World::join(Component& component) {
 }
 
 SceneObject& World::make(std::string_view name, SceneObject* parent) {
+  if (parent && parent->dormant_) throw base::BadArgument("A living object cannot stand below a template.");
   SceneObject& object = *new SceneObject(detail::takeName(name), false);
   object.scene_ = scene_;
   object.link(parent);
@@ -104,8 +105,7 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
   };
   for (const auto& component : object.components_) {
     const ComponentType& type = component->type();
-    if (type.record && detail::holdsRefs(*type.type))
-      detail::redirect(*type.type, type.whole(*component), &run, counterpart);
+    if (type.record) detail::redirect(*type.record, type.whole(*component), &run, counterpart);
   }
   for (SceneObject* child : object.children_) redirectRefs(*child, run);
 }
@@ -298,7 +298,7 @@ void World::tellAll(void (*call)(Component&)) {
   }
 }
 
-SceneObject* World::find(std::string_view name) const {
+Found<SceneObject> World::find(std::string_view name) const {
   const size_t slash = name.rfind('/');
   const detail::NameEntry* entry = detail::findName(slash == std::string_view::npos ? name : name.substr(slash + 1));
   for (SceneObject* object = entry ? entry->first : nullptr; object; object = object->nextNamesake_) {
@@ -311,9 +311,9 @@ SceneObject* World::find(std::string_view name) const {
       rest = cut == std::string_view::npos ? std::string_view() : rest.substr(0, cut);
       above = above->parent_;
     }
-    if (rest.empty()) return object;
+    if (rest.empty()) return {object, nullptr, ""};
   }
-  return nullptr;
+  return {nullptr, nullptr, detail::lastingPlace(name)};
 }
 
 }  // namespace engine

@@ -38,7 +38,7 @@ class World {
   void destroyNow(SceneObject& object);  // its last hooks run inside the call
 
   // The object of that name among the active ones, the oldest first; "Panel/Icon" asks for the end of its path.
-  SceneObject* find(std::string_view name) const;
+  Found<SceneObject> find(std::string_view name) const;
   std::span<SceneObject* const> roots() const { return roots_; }
   template <class T>
   std::vector<T*> all(Search which = Search::Active) const {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/scene/faults.h"
 #include "tests/kit/scene/stage.h"
 
 namespace engine {
@@ -18,11 +19,13 @@ class Counter : public Component, public Listener {
  public:
   int count = 0;
   std::string text;
+  Ref<SceneObject> next;
   void Add(int by) { count += by; }
   void Say(std::string words) { text = std::move(words); }
   void Reset() { count = 0; }
 };
 class GoldCounter : public Counter {};
+class PlainCounter : public Counter {};  // without a table of its own
 
 }  // namespace
 }  // namespace engine
@@ -30,7 +33,7 @@ class GoldCounter : public Counter {};
 template <>
 struct base::Fields<engine::Counter> {
   using C = engine::Counter;
-  static constexpr Entry list[] = {call<&C::Add>("Add"), call<&C::Say>("Say"), call<&C::Reset>("Reset")};
+  static constexpr Entry list[] = {field<&C::count>("count"), field<&C::next>("next"), call<&C::Add>("Add"), call<&C::Say>("Say"), call<&C::Reset>("Reset")};
 };
 template <>
 struct base::Fields<engine::GoldCounter> {
@@ -113,6 +116,64 @@ TEST_F(Objects, AreFoundByNamePathAndType) {
   destroy(other);
   EXPECT_FALSE(panel.find("Icon")) << "what is dying is not found";
   EXPECT_EQ(panel.children().size(), 2u) << "but keeps its place";
+}
+
+// A renamed node must never end the game: the message says what to mend.
+TEST_F(Objects, SayWhatIsMissingWhereItIsUsed) {
+  SceneObject& shop = makeObject("Shop", &makeObject("Street"));
+  makeObject("Body", &shop);
+  const struct {
+    std::function<void()> use;
+    std::string message;
+  } cases[] = {
+      {[&] { shop.find("Panel/Row")->setActive(true); }, "Street/Shop has no SceneObject at Panel/Row."},
+      {[&] { shop.need<Counter>().Reset(); }, "Street/Shop has no Counter."},
+      {[&] { shop.child<Counter>("Body").Reset(); }, "Street/Shop has no Counter at Body."},
+      {[&] { World::current().find("Bank")->setActive(true); }, "The scene has no SceneObject at Bank."}};
+  for (const auto& [use, message] : cases) {
+    try {
+      use();
+      ADD_FAILURE() << message;
+    } catch (const base::NoObject& error) {
+      EXPECT_EQ(error.message(), message);
+    }
+  }
+}
+
+// A player's action changes the save, and the save tells the screens.
+TEST_F(Objects, FollowEventsWithoutHarmToWhoRaisesThem) {
+  std::string reported;
+  sendFaultsTo({[&](const std::string& text, std::exception_ptr) { reported += text + "\n"; }});
+  base::Event<int> changed;
+  Counter& broken = makeObject("broken").add<Counter>();
+  Counter& counter = makeObject("counter").add<Counter>();
+  broken.follow(changed, [] { throw base::Error("no such word"); });
+  counter.follow(changed, [&](int by) { counter.Add(by); });
+  changed.raise(2);
+  EXPECT_EQ(counter.count, 2);
+  EXPECT_NE(reported.find("Counter: "), std::string::npos) << reported;
+  counter.object().setActive(false);
+  changed.raise(3);
+  EXPECT_EQ(counter.count, 5) << "a hidden panel is right when it is shown";
+  destroy(counter.object());
+  changed.raise(4);
+  EXPECT_EQ(counter.count, 5);
+  destroy(broken.object());
+  stage.frame();
+  EXPECT_TRUE(changed.empty());
+  sendFaultsTo({});
+}
+
+TEST_F(Objects, HaveTheFieldsTheyInherit) {
+  registerComponent<PlainCounter, Counter>();
+  SceneObject& original = makeObject("original");
+  PlainCounter& counter = original.add<PlainCounter>();
+  counter.next = original;
+  counter.count = 7;
+  SceneObject& copied = copy(original);
+  EXPECT_EQ(copied.get<PlainCounter>()->count, 7);
+  EXPECT_EQ(copied.get<PlainCounter>()->next.get(), &copied) << "references point into the copy";
+  EXPECT_EQ(send(copied, "Reset"), 1);
 }
 
 TEST_F(Objects, AreCalledByName) {

@@ -29,6 +29,16 @@ Routine inner(Log* log) {
   log->push_back("inner again");
 }
 
+Routine holding(Log* log) {
+  Local local{log, "inner local"};
+  co_yield NextFrame();
+}
+
+Routine around(Log* log) {
+  Local local{log, "outer local"};
+  co_yield holding(log);
+}
+
 Routine outer(Log* log) {
   Local local{log, "outer"};
   co_yield inner(log);
@@ -97,6 +107,9 @@ TEST_F(Routines, EndInEveryWay) {
   self = host.start(stoppingItself(&log, &self));
   stage.frames(2);
   EXPECT_EQ(taken(), Log({"the step goes on", "itself freed"}));
+
+  host.start(around(&log)).stop();
+  EXPECT_EQ(taken(), Log({"inner local freed", "outer local freed"})) << "the inner one may point at the outer's";
 
   host.start(endless(&log, "stopped")).stop();
   EXPECT_EQ(taken(), Log({"stopped freed"}));

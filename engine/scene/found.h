@@ -1,0 +1,39 @@
+// What a search in the scene answers. It may be none, and can be asked. Whoever uses it without asking gets a NoObject
+// that names what is missing and where, and no guard lets that end the game. Good for one call; a Ref is for keeping.
+#pragma once
+
+#include <string_view>
+
+#include "base/data/type_name.h"
+
+namespace engine {
+
+class SceneObject;
+
+namespace detail {
+// "Screen/Shop has no engine::Label above it."
+[[noreturn]] void throwMissing(const SceneObject* asked, std::string_view type, const char* where);
+const char* lastingPlace(std::string_view path);  // " at Panel/Row", kept as long as the program runs
+}  // namespace detail
+
+template <class T>
+class Found {
+ public:
+  Found(std::nullptr_t = nullptr) {}
+  // `where` follows the name of the type in the message.
+  Found(T* target, const SceneObject* asked, const char* where) : target_(target), asked_(asked), where_(where) {}
+
+  operator T*() const { return target_; }
+  T* operator->() const { return &**this; }
+  T& operator*() const {
+    if (!target_) detail::throwMissing(asked_, base::typeName<T>(), where_);
+    return *target_;
+  }
+
+ private:
+  T* target_ = nullptr;
+  const SceneObject* asked_ = nullptr;
+  const char* where_ = "";
+};
+
+}  // namespace engine

@@ -1,0 +1,23 @@
+// Copies of templates by name: rows of a list, marks on the board, dialogs.
+//
+//   spawn("ui/row", &rows).child<Label>("Title").setText(name);
+//   RowView& row = spawn<RowView>("ui/row", &rows);
+#pragma once
+
+#include "engine/scene/world.h"
+
+namespace engine {
+
+SceneObject& templateNamed(std::string_view path);  // a missing one is a NoObject that names it
+
+inline SceneObject& spawn(std::string_view path, SceneObject* parent = nullptr, Attach how = Attach::Fresh) {
+  return copy(templateNamed(path), parent, how);
+}
+template <class T>
+T& spawn(std::string_view path, SceneObject* parent = nullptr, Attach how = Attach::Fresh) {
+  const SceneObject& original = templateNamed(path);
+  original.need<T>();  // missing: nothing is copied
+  return copy(original, parent, how).template need<T>();
+}
+
+}  // namespace engine
