@@ -5,6 +5,8 @@
 #include <tuple>
 
 #include "engine/draw/camera.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/object.h"
 #include "engine/ui/group.h"
@@ -44,16 +46,29 @@ struct Roles {
 
 // Models and particles among panels keep their place there and get the light of the interface; whoever puts one there
 // need not think of it.
-const Material* litForInterface(const Material* material) {
-  constexpr std::string_view kLook = "_VARIANT_UI";
-  if (!material || material->shader().stage == Stage::Overlay || material->enabled(kLook)) return material;
-  static std::map<uint64_t, std::shared_ptr<Material>> lit;
-  std::shared_ptr<Material>& made = lit[material->id()];
-  if (!made) {
-    made = std::make_shared<Material>(*material);
-    made->enable(kLook);
+const Material* litForInterface(const Material* material, bool faded) {
+  constexpr std::string_view kLook = "_VARIANT_UI", kFade = "_VARIANT_FADE";
+  if (!material || material->shader().stage == Stage::Overlay) return material;
+  if (material->enabled(kLook) && (!faded || material->enabled(kFade))) return material;
+  struct Lit {
+    std::unique_ptr<Material> material;
+    uint32_t version = 0;  // of the original's values
+    int64_t frame = 0;
+  };
+  static std::map<std::pair<uint64_t, bool>, Lit> known;
+  const int64_t now = frameTime().frame;
+  Lit& lit = known[{material->id(), faded}];
+  lit.frame = now;
+  if (!lit.material) {
+    std::erase_if(known, [now](const auto& entry) { return entry.second.frame + 600 < now; });
+    lit.material = std::make_unique<Material>(*material);
+    lit.material->enable(kLook);
+    if (faded) lit.material->enable(kFade);
+  } else if (lit.version != material->values.version()) {
+    lit.material->values = material->values;
   }
-  return made.get();
+  lit.version = material->values.version();
+  return lit.material.get();
 }
 
 }  // namespace
@@ -122,7 +137,7 @@ void Canvas::fit() {
 
 void Canvas::addTo(Frame& frame) {
   used_ = 0;
-  open_ = false;
+  open_ = models_ = false;
   rebuilt_ = 0;
   next_ = order * 100000;
   clips_.clear();
@@ -139,11 +154,10 @@ void Canvas::walk(SceneObject& object, Around around, Frame& frame) {
   if (roles.graphic) {
     roles.graphic->claim();
     add(*roles.graphic, around, frame);
-  } else {
-    for (const auto& component : object.components()) {
-      Visible* model = component->active() ? detail::cast<Visible>(*component) : nullptr;
-      if (model && model != this) addModel(*model, around, frame);
-    }
+  }
+  for (const auto& component : object.components()) {
+    Visible* model = component->active() ? detail::cast<Visible>(*component) : nullptr;
+    if (model && model != this && model != roles.graphic) addModel(*model, around, frame);
   }
   if (roles.mask) around.clip = cutBy(around.clip, object.getOrAdd<Rect>());
   for (size_t i = 0; i < object.children().size(); ++i) walk(*object.children()[i], around, frame);
@@ -167,6 +181,7 @@ void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
       if (!fits) close(frame);
     }
     if (!open_) {
+      if (std::exchange(models_, false)) ++next_;
       if (used_ == batches_.size()) batches_.emplace_back();
       Batch& fresh = batches_[used_++];
       fresh.next.clear();
@@ -230,16 +245,19 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
   if (around.opacity <= 0 || isEmpty(around.clip)) return;
   close(frame);
   const size_t first = frame.items.size();
-  model.addTo(frame);
+  frame.layer = object().layer();
+  guarded(dynamic_cast<Component&>(model).type().name, [&] { model.addTo(frame); });
+  frame.layer = -1;
   if (first == frame.items.size()) return;
   const glm::vec4& clip = clips_.emplace_back(around.clip);
   for (size_t i = first; i < frame.items.size(); ++i) {
-    frame.items[i].material = litForInterface(frame.items[i].material);
+    frame.items[i].material = litForInterface(frame.items[i].material, around.opacity < 1);
+    frame.items[i].opacity = around.opacity;
     frame.items[i].layer = static_cast<uint8_t>(object().layer());
     frame.items[i].order = next_;
     frame.items[i].clip = &clip;
   }
-  ++next_;
+  models_ = true;  // those that follow without a panel between them hide each other as they stand
 }
 
 // ---- touching -----------------------------------------------------------------------------------------------------

@@ -64,7 +64,7 @@ class Canvas : public Component, public Visible {
   std::deque<Batch> batches_;  // kept from picture to picture; meshes do not move
   std::deque<glm::vec4> clips_;
   size_t used_ = 0;
-  bool open_ = false;
+  bool open_ = false, models_ = false;  // a batch, or models, are the last that came
   int rebuilt_ = 0, next_ = 0;
 };
 

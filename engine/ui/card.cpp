@@ -15,12 +15,6 @@ static CardPaint tinted(const std::string& style, const Color& tint) {
   return card;
 }
 
-void Card::setStyle(const std::string& name) {
-  if (name == style) return;
-  style = name;
-  repaint();
-}
-
 void Card::paint(Painter& painter, const Box& box) { paintCard(painter, box, tinted(style, color())); }
 
 void Bar::paint(Painter& painter, const Box& box) {

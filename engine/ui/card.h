@@ -7,8 +7,8 @@ namespace engine {
 
 class Card : public Graphic {
  public:
-  std::string style = "panel";
-  void setStyle(const std::string& name);
+  Watched<std::string> style{this, "panel"};
+  void setStyle(const std::string& name) { style = name; }
 
  protected:
   void paint(Painter& painter, const Box& box) override;
@@ -17,7 +17,7 @@ class Card : public Graphic {
 // A card that is as long as its amount: the filled part of a bar. It never gets narrower than it is high.
 class Bar : public Picture {
  public:
-  std::string style = "bar";
+  Watched<std::string> style{this, "bar"};
 
  protected:
   void paint(Painter& painter, const Box& box) override;
@@ -26,7 +26,7 @@ class Bar : public Picture {
 // The tip of a bubble, pointing down to the middle of its lower side.
 class Tail : public Graphic {
  public:
-  std::string style = "panel";
+  Watched<std::string> style{this, "panel"};
 
  protected:
   void paint(Painter& painter, const Box& box) override;
@@ -37,15 +37,15 @@ class Tail : public Graphic {
 template <>
 struct base::Fields<engine::Card> {
   using Base = engine::Graphic;
-  static constexpr Entry list[] = {field<&engine::Card::style>("style")};
+  static constexpr Entry list[] = {engine::watched<&engine::Card::style>("style")};
 };
 template <>
 struct base::Fields<engine::Bar> {
   using Base = engine::Picture;
-  static constexpr Entry list[] = {field<&engine::Bar::style>("style")};
+  static constexpr Entry list[] = {engine::watched<&engine::Bar::style>("style")};
 };
 template <>
 struct base::Fields<engine::Tail> {
   using Base = engine::Graphic;
-  static constexpr Entry list[] = {field<&engine::Tail::style>("style")};
+  static constexpr Entry list[] = {engine::watched<&engine::Tail::style>("style")};
 };

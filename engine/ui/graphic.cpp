@@ -33,16 +33,23 @@ Rect& Graphic::rect() const {
 
 void Graphic::repaint() { stale_ = true; }
 
+void Graphic::paintWhole() {
+  paint(painter_, rect().box());
+  for (const auto& component : object().components()) {
+    auto* effect = component->active() ? detail::cast<PaintEffect>(*component) : nullptr;
+    if (effect && !painter_.empty()) effect->change(painter_);
+  }
+}
+
 const Painter& Graphic::painted() {
   if (stale_ || letters_ != Letters::all().generation()) {
     stale_ = false;
-    painter_.clear();
-    paint(painter_, rect().box());
-    for (const auto& component : object().components()) {
-      auto* effect = component->active() ? detail::cast<PaintEffect>(*component) : nullptr;
-      if (effect && !painter_.empty()) effect->change(painter_);
+    // The picture of letters may be full in the middle of a text and begin anew, without its first ones: once more then.
+    for (int round = 0; round == 0 || (round == 1 && letters_ != Letters::all().generation()); ++round) {
+      letters_ = Letters::all().generation();
+      painter_.clear();
+      if (!guarded(type().name, [&] { paintWhole(); })) painter_.clear();  // one that fails must not take the others along
     }
-    letters_ = Letters::all().generation();
     ++version_;
   }
   return painter_;

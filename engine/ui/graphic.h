@@ -4,7 +4,7 @@
 #pragma once
 
 #include "engine/draw/visible.h"
-#include "engine/scene/component.h"
+#include "engine/scene/watched.h"
 #include "engine/ui/paint/painter.h"
 #include "engine/ui/rect.h"
 
@@ -40,6 +40,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   void onEnabled() override;
   void onDisabled() override;
   void onResized() override { repaint(); }
+  void onFieldChanged() override { repaint(); }
   void addTo(Frame& frame) override;  // in the world
 
  protected:
@@ -50,6 +51,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   friend struct base::Fields<Graphic>;
   static Routine fading(Ref<Graphic> graphic, Color from, Color to, float seconds, int number);
   void show(const Color& color);
+  void paintWhole();
   std::optional<Color> color_;
   Painter painter_;
   uint32_t version_ = 0, letters_ = 0;

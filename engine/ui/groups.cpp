@@ -19,7 +19,7 @@ std::vector<Rect*> LayoutGroup::children() const {
 }
 
 Line LineLayout::line(int axis) const {
-  return {padding, spacing, axis ? sizesHeight : sizesWidth, axis ? spreadsHeight : spreadsWidth, align[axis]};
+  return {padding, spacing, axis ? sizesHeight : sizesWidth, axis ? spreadsHeight : spreadsWidth, (*align)[axis]};
 }
 
 std::vector<Wish> LineLayout::wishes(int axis, const std::vector<Rect*>& children) const {
@@ -51,8 +51,8 @@ void LineLayout::placeAs(int axis, bool vertical) {
 
 int GridLayout::columnsFor(float width) const {
   if (columns > 0) return columns;
-  const float room = width - padding.along(0) + spacing.x;
-  return std::max(1, static_cast<int>(std::floor(room / std::max(cellSize.x + spacing.x, 1e-3f) + 1e-3f)));
+  const float room = width - padding->along(0) + spacing->x;
+  return std::max(1, static_cast<int>(std::floor(room / std::max(cellSize->x + spacing->x, 1e-3f) + 1e-3f)));
 }
 
 void GridLayout::measure(int axis) {
@@ -61,8 +61,8 @@ void GridLayout::measure(int axis) {
       axis == 0 ? (columns > 0 ? columns : std::max(count, 1)) : columnsFor(object().getOrAdd<Rect>().size().x);
   const int cells = axis == 0 ? std::min(wide, std::max(count, 1)) : (count + wide - 1) / wide;
   const float liked =
-      static_cast<float>(cells) * (cellSize[axis] + spacing[axis]) - (cells ? spacing[axis] : 0) + padding.along(axis);
-  const float least = axis == 0 && columns <= 0 ? cellSize.x + padding.along(0) : liked;
+      static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) - (cells ? (*spacing)[axis] : 0) + padding->along(axis);
+  const float least = axis == 0 && columns <= 0 ? cellSize->x + padding->along(0) : liked;
   wish_[axis] = {least, liked, 0};
 }
 
@@ -71,12 +71,12 @@ void GridLayout::place(int axis) {
   const glm::vec2 room = object().getOrAdd<Rect>().size();
   const int wide = columnsFor(room.x), count = static_cast<int>(all.size());
   const int cells = axis == 0 ? std::min(wide, count) : (count + wide - 1) / wide;
-  const float used = static_cast<float>(cells) * (cellSize[axis] + spacing[axis]) - (cells ? spacing[axis] : 0);
-  const float begin = padding.before(axis) + std::max(0.0f, room[axis] - padding.along(axis) - used) * align[axis];
+  const float used = static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) - (cells ? (*spacing)[axis] : 0);
+  const float begin = padding->before(axis) + std::max(0.0f, room[axis] - padding->along(axis) - used) * (*align)[axis];
   for (int i = 0; i < count; ++i) {
     const int cell = axis == 0 ? i % wide : i / wide;
-    all[static_cast<size_t>(i)]->setSlot(axis, begin + static_cast<float>(cell) * (cellSize[axis] + spacing[axis]),
-                                         cellSize[axis]);
+    all[static_cast<size_t>(i)]->setSlot(axis, begin + static_cast<float>(cell) * ((*cellSize)[axis] + (*spacing)[axis]),
+                                         (*cellSize)[axis]);
   }
 }
 
@@ -89,9 +89,9 @@ Wish LayoutWish::wish(int axis) {
     const Wish own = other->wish(axis);
     out = {std::max(out.least, own.least), std::max(out.liked, own.liked), std::max(out.stretch, own.stretch)};
   }
-  if (least[axis] >= 0) out.least = least[axis];
-  if (liked[axis] >= 0) out.liked = liked[axis];
-  if (stretch[axis] >= 0) out.stretch = stretch[axis];
+  if ((*least)[axis] >= 0) out.least = (*least)[axis];
+  if ((*liked)[axis] >= 0) out.liked = (*liked)[axis];
+  if ((*stretch)[axis] >= 0) out.stretch = (*stretch)[axis];
   return out;
 }
 

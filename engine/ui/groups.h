@@ -1,7 +1,7 @@
 // Rows, columns and grids, and what tells them about a child.
 #pragma once
 
-#include "engine/scene/component.h"
+#include "engine/scene/watched.h"
 #include "engine/ui/arrange.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/rect.h"
@@ -10,11 +10,12 @@ namespace engine {
 
 class LayoutGroup : public Component, public Arranges, public Wishes, public RectFollower {
  public:
-  Padding padding;
-  glm::vec2 align{0, 0};  // of what is smaller than its room: 0 left or top, 1 right or bottom
+  Watched<Padding> padding{this};
+  Watched<glm::vec2> align{this, glm::vec2(0)};  // of what is smaller than its room: 0 left or top, 1 right or bottom
 
-  void rebuild() { markLayout(object()); }  // after a change of the fields
-  int rank() const override { return 1; }   // a picture behind a group does not decide about its size
+  void rebuild() { markLayout(object()); }
+  void onFieldChanged() override { rebuild(); }
+  int rank() const override { return 1; }  // a picture behind a group does not decide about its size
   Wish wish(int axis) override { return wish_[axis]; }
 
   void onEnabled() override { rebuild(); }
@@ -30,10 +31,10 @@ class LayoutGroup : public Component, public Arranges, public Wishes, public Rec
 // One after the other. A subclass may decide about the direction and call the passes for it.
 class LineLayout : public LayoutGroup {
  public:
-  bool vertical = false;
-  float spacing = 0;
-  bool sizesWidth = true, sizesHeight = true;        // else children keep the size they have
-  bool spreadsWidth = false, spreadsHeight = false;  // children share what is left over
+  Watched<bool> vertical{this};
+  Watched<float> spacing{this};
+  Watched<bool> sizesWidth{this, true}, sizesHeight{this, true};  // else children keep the size they have
+  Watched<bool> spreadsWidth{this}, spreadsHeight{this};          // children share what is left over
 
   void measure(int axis) override { measureAs(axis, vertical); }
   void place(int axis) override { placeAs(axis, vertical); }
@@ -50,9 +51,9 @@ class LineLayout : public LayoutGroup {
 // Equal cells, line by line. Without a number of columns as many as fit.
 class GridLayout : public LayoutGroup {
  public:
-  glm::vec2 cellSize{100};
-  glm::vec2 spacing{0};
-  int columns = 0;
+  Watched<glm::vec2> cellSize{this, glm::vec2(100)};
+  Watched<glm::vec2> spacing{this, glm::vec2(0)};
+  Watched<int> columns{this};
 
   void measure(int axis) override;
   void place(int axis) override;
@@ -64,21 +65,23 @@ class GridLayout : public LayoutGroup {
 // Says what an object wants, whatever it shows; negative numbers say nothing.
 class LayoutWish : public Component, public Wishes {
  public:
-  glm::vec2 least{-1}, liked{-1}, stretch{-1};
-  bool ignored = false;  // groups leave the object alone
+  Watched<glm::vec2> least{this, glm::vec2(-1)}, liked{this, glm::vec2(-1)}, stretch{this, glm::vec2(-1)};
+  Watched<bool> ignored{this};  // groups leave the object alone
   int rank() const override { return 2; }
   Wish wish(int axis) override;
   void onEnabled() override { wishChanged(*this); }
+  void onFieldChanged() override { wishChanged(*this); }
 };
 
 // Gives its own rectangle the size that its content wants.
 class FitSize : public Component, public Arranges {
  public:
-  bool width = false, height = true;
+  Watched<bool> width{this}, height{this, true};
   void measure(int) override {}
   void place(int axis) override;
   bool placesChildren() const override { return false; }
   void onEnabled() override { wishChanged(*this); }
+  void onFieldChanged() override { wishChanged(*this); }
 };
 
 }  // namespace engine
@@ -91,31 +94,31 @@ struct base::Fields<engine::Padding> {
 };
 template <>
 struct base::Fields<engine::LayoutGroup> {
-  static constexpr Entry list[] = {field<&engine::LayoutGroup::padding>("padding"),
-                                   field<&engine::LayoutGroup::align>("align")};
+  static constexpr Entry list[] = {engine::watched<&engine::LayoutGroup::padding>("padding"),
+                                   engine::watched<&engine::LayoutGroup::align>("align")};
 };
 template <>
 struct base::Fields<engine::LineLayout> {
   using Base = engine::LayoutGroup;
   using L = engine::LineLayout;
-  static constexpr Entry list[] = {field<&L::vertical>("vertical"),         field<&L::spacing>("spacing"),
-                                   field<&L::sizesWidth>("sizesWidth"),     field<&L::sizesHeight>("sizesHeight"),
-                                   field<&L::spreadsWidth>("spreadsWidth"), field<&L::spreadsHeight>("spreadsHeight")};
+  static constexpr Entry list[] = {engine::watched<&L::vertical>("vertical"),         engine::watched<&L::spacing>("spacing"),
+                                   engine::watched<&L::sizesWidth>("sizesWidth"),     engine::watched<&L::sizesHeight>("sizesHeight"),
+                                   engine::watched<&L::spreadsWidth>("spreadsWidth"), engine::watched<&L::spreadsHeight>("spreadsHeight")};
 };
 template <>
 struct base::Fields<engine::GridLayout> {
   using Base = engine::LayoutGroup;
   using G = engine::GridLayout;
-  static constexpr Entry list[] = {field<&G::cellSize>("cellSize"), field<&G::spacing>("spacing"),
-                                   field<&G::columns>("columns")};
+  static constexpr Entry list[] = {engine::watched<&G::cellSize>("cellSize"), engine::watched<&G::spacing>("spacing"),
+                                   engine::watched<&G::columns>("columns")};
 };
 template <>
 struct base::Fields<engine::LayoutWish> {
   using L = engine::LayoutWish;
-  static constexpr Entry list[] = {field<&L::least>("least"), field<&L::liked>("liked"), field<&L::stretch>("stretch"),
-                                   field<&L::ignored>("ignored")};
+  static constexpr Entry list[] = {engine::watched<&L::least>("least"), engine::watched<&L::liked>("liked"), engine::watched<&L::stretch>("stretch"),
+                                   engine::watched<&L::ignored>("ignored")};
 };
 template <>
 struct base::Fields<engine::FitSize> {
-  static constexpr Entry list[] = {field<&engine::FitSize::width>("width"), field<&engine::FitSize::height>("height")};
+  static constexpr Entry list[] = {engine::watched<&engine::FitSize::width>("width"), engine::watched<&engine::FitSize::height>("height")};
 };

@@ -7,7 +7,7 @@
 
 namespace engine {
 
-void Label::changed() {
+void Label::onFieldChanged() {
   shaped_.reset();
   arrangedFor_ = {glm::vec2(NAN), glm::vec2(NAN)};
   repaint();
@@ -17,33 +17,21 @@ void Label::changed() {
 void Label::setText(const std::string& text) {
   if (text == text_) return;
   text_ = text;
-  changed();
+  onFieldChanged();
 }
 
-void Label::setStyle(const std::string& name) {
-  if (name == style_) return;
-  style_ = name;
-  changed();
-}
-
-void Label::setSize(float size) {
-  if (size_ == size) return;
-  size_ = size;
-  changed();
-}
-
-float Label::size() const { return size_.value_or(Theme::text(style_).size); }
+float Label::size() const { return size_->value_or(Theme::text(style_).size); }
 Color Label::plainColor() const { return Theme::text(style_).paint.color; }
 
 void Label::wantStops(bool on) {
   if (on == stops_) return;
   stops_ = on;
-  changed();
+  onFieldChanged();
 }
 
 const ShapedText& Label::shaped() {
   if (!shaped_)
-    shaped_.emplace(rich ? readMarkup(text_) : withoutMarkup(text_), font.empty() ? Theme::text(style_).font : font);
+    shaped_.emplace(rich ? readMarkup(text_) : withoutMarkup(text_), font->empty() ? Theme::text(style_).font : *font);
   return *shaped_;
 }
 
@@ -66,7 +54,7 @@ void Label::arrange(const Box& box) {
       if (!wraps) return shaped().width() * size <= room.x + 0.01f;
       return shaped().longestWord() * size <= room.x && shaped().measure(frame(room.x, size)).y <= room.y + 0.01f;
     };
-    while (now > least && !fits(now)) now = std::max(least, now * 0.95f);
+    while (now > least && !fits(now)) now = std::max(*least, now * 0.95f);
   }
   // One line is aligned in the rectangle as well, though it may reach over it.
   placed_ = shaped().arrange(frame(wraps ? room.x : std::max(room.x, shaped().width() * now), now));

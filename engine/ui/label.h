@@ -12,16 +12,16 @@ class Label : public Graphic, public Wishes {
   const std::string& text() const { return text_; }
   void setText(const std::string& text);
   const std::string& style() const { return style_; }
-  void setStyle(const std::string& name);
+  void setStyle(const std::string& name) { style_ = name; }
   float size() const;
-  void setSize(float size);
+  void setSize(float size) { size_ = size; }
 
-  std::string font;  // empty: the style's
-  TextAlign align = TextAlign::Start;
-  float rise = 0.5f;  // where the text stands in a higher rectangle: 0 below, 1 at the top
-  bool wraps = true;
-  bool rich = true;  // takes markup
-  float least = 0;   // shrinks down to this size to fit its rectangle; 0: never
+  Watched<std::string> font{this};  // empty: the style's
+  Watched<TextAlign> align{this, TextAlign::Start};
+  Watched<float> rise{this, 0.5f};  // where the text stands in a higher rectangle: 0 below, 1 at the top
+  Watched<bool> wraps{this, true};
+  Watched<bool> rich{this, true};  // takes markup
+  Watched<float> least{this};      // shrinks down to this size to fit its rectangle; 0: never
 
   // The link under a point of the screen, as it is written in the text.
   std::optional<std::string> linkAt(const glm::vec2& screenPoint) const;
@@ -31,7 +31,7 @@ class Label : public Graphic, public Wishes {
   void wantStops(bool on);
 
   Wish wish(int axis) override;
-  void changed();  // after a change of the fields
+  void onFieldChanged() override;
 
  protected:
   void paint(Painter& painter, const Box& box) override;
@@ -43,8 +43,9 @@ class Label : public Graphic, public Wishes {
   ShapedText::Frame frame(float width, float size) const;
   void arrange(const Box& box);
 
-  std::string text_, style_ = "body";
-  std::optional<float> size_;
+  std::string text_;
+  Watched<std::string> style_{this, "body"};
+  Watched<std::optional<float>> size_{this};
   std::string shapedFont_;
   std::optional<ShapedText> shaped_;
   PlacedText placed_;
@@ -66,12 +67,12 @@ struct base::Fields<engine::Label> {
   using Base = engine::Graphic;
   using L = engine::Label;
   static constexpr Entry list[] = {prop<&L::text, &L::setText>("text"),
-                                   field<&L::style_>("style"),
-                                   field<&L::size_>("size"),
-                                   field<&L::font>("font"),
-                                   field<&L::align>("align"),
-                                   field<&L::rise>("rise"),
-                                   field<&L::wraps>("wraps"),
-                                   field<&L::rich>("rich"),
-                                   field<&L::least>("least")};
+                                   engine::watched<&L::style_>("style"),
+                                   engine::watched<&L::size_>("size"),
+                                   engine::watched<&L::font>("font"),
+                                   engine::watched<&L::align>("align"),
+                                   engine::watched<&L::rise>("rise"),
+                                   engine::watched<&L::wraps>("wraps"),
+                                   engine::watched<&L::rich>("rich"),
+                                   engine::watched<&L::least>("least")};
 };

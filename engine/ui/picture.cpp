@@ -7,19 +7,18 @@
 namespace engine {
 
 const Sprite* Picture::shown() const {
-  if (own_) return &*own_;
-  return sprite.empty() ? nullptr : &spriteNamed(sprite);
+  if (!sprite->empty()) return &spriteNamed(*sprite);
+  return own_ ? &*own_ : nullptr;
 }
 
-void Picture::setSprite(const std::string& name) {
-  if (name == sprite && !own_) return;
-  sprite = name;
-  own_.reset();
+void Picture::onFieldChanged() {
+  if (!sprite->empty()) own_.reset();
   repaint();
   wishChanged(*this);
 }
 
 void Picture::setSprite(const Sprite& made) {
+  sprite = "";
   own_ = made;
   repaint();
   wishChanged(*this);

@@ -10,17 +10,18 @@ namespace engine {
 // part.
 class Picture : public Graphic, public Wishes {
  public:
-  std::string sprite;  // by name, as templates write it
-  FillKind fill = FillKind::Whole;
-  bool reversed = false;
-  bool keepsShape = true;  // as large as fits; ignored for sprites with borders
+  Watched<std::string> sprite{this};  // by name, as templates write it
+  Watched<FillKind> fill{this, FillKind::Whole};
+  Watched<bool> reversed{this};
+  Watched<bool> keepsShape{this, true};  // as large as fits; ignored for sprites with borders
 
-  void setSprite(const std::string& name);
-  void setSprite(const Sprite& sprite);  // made by code: a camera's picture, a download
+  void setSprite(const std::string& name) { sprite = name; }
+  void setSprite(const Sprite& sprite);  // made by code: a camera's picture, a download; until a name is set
   const Sprite* shown() const;           // none while nothing is set
   float amount() const { return amount_; }
   void setAmount(float amount);
 
+  void onFieldChanged() override;
   Wish wish(int axis) override;  // the sprite's own size
   Box drawn() const;             // the part of the rectangle that it covers
 
@@ -46,7 +47,7 @@ template <>
 struct base::Fields<engine::Picture> {
   using Base = engine::Graphic;
   using P = engine::Picture;
-  static constexpr Entry list[] = {field<&P::sprite>("sprite"), field<&P::fill>("fill"),
-                                   prop<&P::amount, &P::setAmount>("amount"), field<&P::reversed>("reversed"),
-                                   field<&P::keepsShape>("keepsShape")};
+  static constexpr Entry list[] = {engine::watched<&P::sprite>("sprite"), engine::watched<&P::fill>("fill"),
+                                   prop<&P::amount, &P::setAmount>("amount"), engine::watched<&P::reversed>("reversed"),
+                                   engine::watched<&P::keepsShape>("keepsShape")};
 };

@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-constexpr int kSide = 2048, kGap = 8;  // the gap keeps neighbours out of each other's smaller versions
+constexpr int kSide = 1024, kGap = 8;  // the gap keeps neighbours out of each other's smaller versions
 
 struct Sheet {
   std::shared_ptr<Texture> texture;

@@ -80,7 +80,7 @@ void EventSystem::simpleRule() {
     std::vector<Hit> found;
     hits(mouse.position, found);
     for (const Hit& hit : found) {
-      auto* role = hit.object ? hit.object->get<IScrollHandler>() : nullptr;
+      const auto role = hit.object ? hit.object->get<IScrollHandler>() : nullptr;
       if (!role) continue;
       role->OnScroll(mouse.position, mouse.wheel * 100);
       break;
@@ -104,7 +104,7 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
     const bool drags = hit.object->get<IDragMoveHandler>();
     if (drags) press.dragged = hit.object;
     press.event.currentRaycast = hit;
-    auto* click = press.button ? nullptr : hit.object->get<IClickHandler>();
+    IClickHandler* click = press.button ? nullptr : hit.object->get<IClickHandler>();
     if (click) press.button = hit.object;
     // A button keeps the touch to itself unless it lets a list behind it be dragged.
     if (drags || (click && !dynamic_cast<IAllowsDragInput*>(click))) break;

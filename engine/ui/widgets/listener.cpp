@@ -1,5 +1,7 @@
 #include "engine/ui/widgets/listener.h"
 
+#include <algorithm>
+
 #include "engine/scene/authored.h"
 
 namespace engine {
@@ -9,6 +11,14 @@ void tell(const Listeners& listeners, const base::Any& argument) {
   for (const Listener& one : all) send(one.node, one.call, argument);
 }
 
+static bool answers(const SceneObject& object, const std::string& call) {
+  return std::any_of(object.components().begin(), object.components().end(), [&](const auto& component) {
+    const base::Record* record = component->type().record;
+    const base::Record::Member* member = record ? record->find(call) : nullptr;
+    return member && member->entry->call;
+  });
+}
+
 void registerListeners() {
   registerValue<Listener>([](AuthoredReader& reader, const base::Value& from) {
     const base::Value* call = from.find<base::Kind::Text>("call");
@@ -16,6 +26,7 @@ void registerListeners() {
     Listener out;
     out.call = call->asText();
     reader.read(out.node, from);
+    if (!answers(*out.node, out.call)) reader.fail(out.node->name() + " has no function \"" + out.call + "\"");
     return out;
   });
 }

@@ -11,7 +11,7 @@ float Slider::share() const { return most > least ? std::clamp((value_ - least) 
 
 void Slider::set(float value) {
   if (whole) value = std::round(value);
-  value = std::clamp(value, std::min(least, most), std::max(least, most));
+  value = std::clamp(value, std::min(*least, *most), std::max(*least, *most));
   if (!(value != value_)) return;
   value_ = value;
   show();

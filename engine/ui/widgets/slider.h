@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/data/event.h"
-#include "engine/scene/component.h"
+#include "engine/scene/watched.h"
 #include "engine/ui/pointer/roles.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/listener.h"
@@ -17,8 +17,8 @@ class Slider : public Component,
                public RectFollower {
  public:
   enum class Direction : uint8_t { LeftToRight, RightToLeft, BottomToTop, TopToBottom };
-  float least = 0, most = 1;
-  bool whole = false;  // whole numbers only
+  Watched<float> least{this}, most{this, 1};
+  Watched<bool> whole{this};  // whole numbers only
   Ref<Rect> filled, handle;
   Listeners changed;  // with the value
   base::Event<float> moved;
@@ -35,6 +35,7 @@ class Slider : public Component,
   void OnDragMoved(PointerEvent& event) override { follow(event); }
   void onEnabled() override { show(); }
   void onResized() override { show(); }
+  void onFieldChanged() override { show(); }
 
  private:
   friend struct base::Fields<Slider>;
@@ -58,7 +59,7 @@ template <>
 struct base::Fields<engine::Slider> {
   using S = engine::Slider;
   static constexpr Entry list[] = {
-      field<&S::value_>("value"),         field<&S::least>("least"),    field<&S::most>("most"),
-      field<&S::whole>("whole"),          field<&S::filled>("filled"),  field<&S::handle>("handle"),
+      field<&S::value_>("value"),         engine::watched<&S::least>("least"), engine::watched<&S::most>("most"),
+      engine::watched<&S::whole>("whole"),          field<&S::filled>("filled"),  field<&S::handle>("handle"),
       field<&S::direction_>("direction"), field<&S::changed>("changed")};
 };

@@ -53,7 +53,7 @@ class Widgets : public testing::Test {
 TEST_F(Widgets, TellWhatTheTemplateWired) {
   ui.show(R"({"name": "Root", "Rect": {}, "Notes": {}, "children": [
     {"name": "Ok", "Rect": {"place": [0, 200], "size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {},
-     "Button": {"tapped": [{"node": "", "call": "Tapped"}, {"node": "", "call": "NoSuch"}]},
+     "Button": {"tapped": [{"node": "", "call": "Tapped"}]},
      "children": [{"name": "Face", "Rect": {"anchors": "fill"}}]},
     {"name": "Mute", "Rect": {"size": [88, 88]}, "NonDrawingGraphic": {}, "Toggle": {"mark": {"node": "Mark"}, "changed": [{"node": "", "call": "Switched"}]},
      "children": [{"name": "Mark", "Rect": {}}]},
