@@ -11,6 +11,7 @@
 #include "engine/draw/camera.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/light.h"
+#include "engine/draw/quality.h"
 #include "engine/draw/shader.h"
 #include "engine/draw/types.h"
 #include "engine/draw/visible.h"
@@ -80,6 +81,7 @@ class GameRun::Parts {
     device_.draw(frame_, screen().size().x, screen().size().y);
     const glm::ivec2 surface = window_.surfaceSize();
     device_.show(surface.x, surface.y);
+    window_.waitForDisplay(graphicsQuality().waitsForDisplay);
     window_.show();
   }
 
@@ -127,7 +129,10 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     run.frame(options.step > 0 ? options.step : (now - last).totalSeconds());
     last = now;
     if (options.step > 0) continue;
-    base::rest(1.0 / std::max(1, run.app().time().targetRate) - (base::steadyNow() - now).totalSeconds());
+    // The display has waited already, where there is one: a short rest on top would end too late for the next picture.
+    const double frame = 1.0 / std::max(1, run.app().time().targetRate);
+    const double left = frame - (base::steadyNow() - now).totalSeconds();
+    if (left > frame / 4) base::rest(left);
   }
   if (!options.picture.empty()) run.keepPicture(options.picture);
 }

@@ -3,6 +3,8 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <string_view>
 #include <unordered_map>
 
 #include "base/error/error.h"
@@ -16,7 +18,7 @@ struct Window::Inner {
   Notices notices;
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
-  bool paused = false;
+  bool paused = false, waits = true, offscreen = false;
   std::unordered_map<SDL_FingerID, int> fingers;
 
   void pause(bool now) {
@@ -194,7 +196,14 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   const auto fail = [](const char* what) { throw base::BadOperation(std::string(what) + ": " + SDL_GetError()); };
+  // Without a display the library silently takes a driver that shows nothing; then only who asks for that gets it.
+  const bool chosen = options.offscreen || std::getenv("SDL_VIDEODRIVER");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) fail("There is no display; try --offscreen");
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  if (!chosen && (driver == "offscreen" || driver == "dummy")) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    throw base::BadOperation("There is no display; try --offscreen");
+  }
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
@@ -204,7 +213,9 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   if (!inner_->window) fail("The window cannot be opened");
   inner_->context = SDL_GL_CreateContext(inner_->window);
   if (!inner_->context) fail("This machine offers no OpenGL ES 3.0");
-  SDL_GL_SetSwapInterval(options.offscreen ? 0 : 1);
+  inner_->offscreen = options.offscreen;
+  inner_->waits = !options.offscreen;
+  SDL_GL_SetSwapInterval(inner_->waits);
   SDL_StopTextInput();
   inner_->measure();
   pauseNotice = [inner = inner_.get()](bool paused) { inner->pause(paused); };
@@ -232,6 +243,11 @@ glm::ivec2 Window::surfaceSize() const {
   glm::ivec2 size{0};
   SDL_GL_GetDrawableSize(inner_->window, &size.x, &size.y);
   return size;
+}
+
+void Window::waitForDisplay(bool on) {
+  if (inner_->offscreen || std::exchange(inner_->waits, on) == on) return;
+  SDL_GL_SetSwapInterval(on);
 }
 
 void Window::show() { SDL_GL_SwapWindow(inner_->window); }

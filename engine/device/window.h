@@ -29,6 +29,7 @@ class Window {
   void wait(double seconds);  // while paused
   glm::ivec2 surfaceSize() const;
   void show();  // what was drawn to the surface
+  void waitForDisplay(bool on);
 
   void startTyping();  // the on-screen keyboard, where there is one
   void stopTyping();

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/trigonometric.hpp>
 
+#include "engine/draw/quality.h"
 #include "engine/scene/object.h"
 
 namespace engine {
@@ -31,10 +32,13 @@ void Camera::onDisabled() { std::erase(cameras(), this); }
 Camera* Camera::main() { return forLayer(0); }
 
 Camera* Camera::forLayer(int layer) {
+  Camera* aside = nullptr;  // draws into a texture, which the interface may show over the whole screen
   for (Camera* camera : all()) {
-    if (!camera->target && camera->draws(layer)) return camera;
+    if (!camera->draws(layer)) continue;
+    if (!camera->target) return camera;
+    if (!aside) aside = camera;
   }
-  return nullptr;
+  return aside;
 }
 
 std::vector<int> Camera::layers() const {
@@ -71,7 +75,8 @@ View Camera::view() const {
   out.background = {background.r, background.g, background.b, background.a};
   out.sky = sky ? sky->material().get() : nullptr;
   out.target = target;
-  out.shadowDistance = shadowDistance;
+  out.shadowDistance = graphicsQuality().shadows ? shadowDistance : 0;
+  out.shadowSize = graphicsQuality().shadowSize;
   return out;
 }
 
@@ -94,14 +99,15 @@ glm::vec3 Camera::viewportToWorld(const glm::vec3& point) const {
          at.rotation() * glm::vec3((point.x - 0.5f) * high * aspect(), (point.y - 0.5f) * high, point.z);
 }
 
+// Always pixels of the screen, also where its picture is a texture of another size.
 glm::vec3 Camera::worldToScreen(const glm::vec3& point) const {
   const glm::vec3 seen = worldToViewport(point);
-  const glm::vec2 size = pixels(), corner = size / glm::vec2(part.z, part.w) * glm::vec2(part.x, part.y);
-  return {corner + glm::vec2(seen) * size, seen.z};
+  const glm::vec2 whole(screenSize());
+  return {whole * (glm::vec2(part) + glm::vec2(seen) * glm::vec2(part.z, part.w)), seen.z};
 }
 
 glm::vec3 Camera::screenToWorld(const glm::vec3& point) const {
-  const glm::vec2 size = pixels(), corner = size / glm::vec2(part.z, part.w) * glm::vec2(part.x, part.y);
+  const glm::vec2 whole(screenSize()), size = whole * glm::vec2(part.z, part.w), corner = whole * glm::vec2(part);
   return viewportToWorld({(glm::vec2(point) - corner) / size, point.z});
 }
 

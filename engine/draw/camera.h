@@ -54,7 +54,7 @@ class Camera : public Component {
 
   static std::span<Camera* const> all();  // the active ones, in the order in which they draw
   static Camera* main();                  // the first that draws the board
-  static Camera* forLayer(int layer);     // the first that draws it on the screen
+  static Camera* forLayer(int layer);     // the first that draws it, on the screen if there is one
 
   void onEnabled() override;
   void onDisabled() override;

@@ -13,6 +13,7 @@ struct Frame {
   std::vector<DrawItem> items;
   ValueBlock globals;  // what every shader may read
   float time = 0;      // seconds, for what moves by itself
+  int layer = -1;      // what is being added belongs to this one, wherever its object is: canvases set it
 
   void clear() {
     views.clear();

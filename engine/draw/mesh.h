@@ -82,7 +82,7 @@ class Mesh {
   std::vector<Part> parts_;
   Part whole_;
   Bounds bounds_;
-  uint64_t id_ = nextDrawId();
+  DrawId id_;
   uint32_t version_ = 0;
 };
 

@@ -38,7 +38,7 @@ void MeshRenderer::write(int slot, const ValueBlock& block) {
 }
 
 void MeshRenderer::addTo(Frame& frame) {
-  const auto* filter = object().get<MeshFilter>();
+  const auto filter = object().get<MeshFilter>();
   const Mesh* mesh = filter ? filter->mesh().get() : nullptr;
   if (!mesh || materials().empty()) return;
   const auto add = [&](uint16_t number, size_t slot) {

@@ -90,16 +90,17 @@ void ParticleRenderer::addModels(const ParticleSystem& system, const Mesh& model
 }
 
 void ParticleRenderer::addTo(Frame& frame) {
-  const auto* system = object().get<ParticleSystem>();
+  const auto system = object().get<ParticleSystem>();
   if (!system || system->particles().empty() || !material()) return;
   const View* view = nullptr;
+  const int layer = frame.layer >= 0 ? frame.layer : object().layer();
   for (const View& one : frame.views) {
-    if (one.layers >> object().layer() & 1 && (!view || !one.target)) view = &one;
+    if (one.layers >> layer & 1 && (!view || !one.target)) view = &one;
   }
   if (!view) return;
   vertices_.clear();
   indices_.clear();
-  const auto* filter = object().get<MeshFilter>();
+  const auto filter = object().get<MeshFilter>();
   if (filter && filter->mesh() && !filter->mesh()->empty()) {
     addModels(*system, *filter->mesh());
   } else {
@@ -110,7 +111,7 @@ void ParticleRenderer::addTo(Frame& frame) {
   item.mesh = &mesh_;
   item.material = material().get();
   if (!system->inWorld) item.world = transform().matrix();
-  item.layer = static_cast<uint8_t>(object().layer());
+  item.layer = static_cast<uint8_t>(layer);
   item.order = order;
 }
 

@@ -82,6 +82,7 @@ void fill(const DrawItem& item, Instance& out) {
     if (item.rendererValues) read(*item.rendererValues, out);
     if (item.slotValues) read(*item.slotValues, out);
   }
+  out.amounts[1] *= item.opacity;
   if (item.clip) out.clip = *item.clip;
 }
 

@@ -24,6 +24,7 @@ struct DrawItem {
   uint8_t layer = 0;
   bool throwsShadow = true;
   int32_t order = 0;                // lower is drawn earlier within its stage
+  float opacity = 1;                // of models whose material can fade
   const glm::vec4* clip = nullptr;  // cuts it off in the world: left, bottom, right, top
 };
 

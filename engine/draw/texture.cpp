@@ -78,8 +78,8 @@ std::shared_ptr<Texture> Texture::target(int width, int height) {
 }
 
 void Texture::changed(int firstRow, int endRow) {
-  // Ranges add up until somebody asks; a few letters a frame then cost a few rows.
-  if (version_ - rangeFrom_ >= 8) {
+  // Ranges add up until somebody asks; a few letters a frame then cost a few rows, also in a panel full of them.
+  if (version_ - rangeFrom_ >= 64) {
     rangeFrom_ = version_;
     firstRow_ = firstRow;
     endRow_ = endRow;

@@ -12,6 +12,18 @@ namespace engine {
 // A number that no other object of the run has; the drawing side keeps its copies under it.
 uint64_t nextDrawId();
 
+// Such a number as a member: a copy is another object and gets its own, and so does what takes other content.
+class DrawId {
+ public:
+  DrawId() = default;
+  DrawId(const DrawId&) {}
+  DrawId& operator=(const DrawId&) { return value_ = nextDrawId(), *this; }
+  operator uint64_t() const { return value_; }
+
+ private:
+  uint64_t value_ = nextDrawId();
+};
+
 // Eight bits a channel, red first, rows from the top.
 struct Image {
   int width = 0, height = 0;
@@ -69,7 +81,7 @@ class Texture {
   int width_, height_, layers_;
   PixelFormat format_;
   bool target_ = false;
-  uint64_t id_ = nextDrawId();
+  DrawId id_;
   uint32_t version_ = 1, rangeFrom_ = 1;
   int firstRow_ = 0, endRow_ = 0;
   std::vector<uint8_t> pixels_;

@@ -5,7 +5,14 @@
 #include <glm/gtc/matrix_transform.hpp>
 #include <glm/matrix.hpp>
 
+#include "engine/draw/quality.h"
+
 namespace engine {
+
+GraphicsQuality& graphicsQuality() {
+  static GraphicsQuality quality;
+  return quality;
+}
 
 glm::mat4 lookMatrix(const glm::vec3& eye, const glm::vec3& forward, const glm::vec3& up) {
   const bool steep = glm::length(glm::cross(forward, up)) < 1e-5f;
@@ -62,7 +69,7 @@ Frustum::Frustum(const glm::mat4& m) {
   }
 }
 
-bool Frustum::sees(const Bounds& bounds, const glm::mat4& world) const {
+bool Frustum::sees(const Bounds& bounds, const glm::mat4& world, const glm::vec3& reach) const {
   const glm::vec3 middle = bounds.centre(), half = bounds.half();
   const glm::vec3 x(world[0]), y(world[1]), z(world[2]);
   const glm::vec3 centre = glm::vec3(world[3]) + x * middle.x + y * middle.y + z * middle.z;
@@ -70,7 +77,7 @@ bool Frustum::sees(const Bounds& bounds, const glm::mat4& world) const {
   const float radius = std::sqrt(glm::dot(ax, ax) + glm::dot(ay, ay) + glm::dot(az, az)) * 1.001f;
   for (const glm::vec4& plane : planes_) {
     const glm::vec3 n(plane);
-    const float far = glm::dot(n, centre) + plane.w;
+    const float far = glm::dot(n, centre) + plane.w + std::max(0.0f, glm::dot(n, reach));
     if (far > radius) continue;  // most things lie well inside
     if (far < -std::abs(glm::dot(n, ax)) - std::abs(glm::dot(n, ay)) - std::abs(glm::dot(n, az))) return false;
   }

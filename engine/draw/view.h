@@ -44,7 +44,8 @@ glm::mat4 shadowMatrix(const View& view, const glm::vec3& toSun);
 class Frustum {
  public:
   explicit Frustum(const glm::mat4& viewProjection);
-  bool sees(const Bounds& bounds, const glm::mat4& world) const;
+  // `reach` leads from the box to where it still shows, such as the end of its shadow.
+  bool sees(const Bounds& bounds, const glm::mat4& world, const glm::vec3& reach = glm::vec3(0)) const;
 
  private:
   glm::vec4 planes_[6];

@@ -4,6 +4,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/draw/light.h"
+#include "engine/scene/faults.h"
 
 namespace engine {
 
@@ -37,7 +38,11 @@ void gather(Frame& frame) {
   for (const bool claimers : {true, false}) {
     for (size_t i = 0; i < visible().size(); ++i) {
       Visible& one = *visible()[i];
-      if (one.claimsOthers() == claimers && one.claimed_ != gatherings) one.addTo(frame);
+      if (one.claimsOthers() != claimers || one.claimed_ == gatherings) continue;
+      const size_t before = frame.items.size();
+      const auto* component = dynamic_cast<const Component*>(&one);
+      const std::string_view name = component ? component->type().name : "picture";
+      if (!guarded(name, [&] { one.addTo(frame); })) frame.items.resize(before);  // the others are still shown
     }
   }
 }

@@ -203,6 +203,7 @@ void Animator::move(float seconds) {
     tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
     now_ = std::exchange(next_, {});
   }
+  if (now_.state < 0) return;  // a behaviour has switched us off
   const int before = now_.state;
   if (next_.state < 0) {
     if (const Transition* transition = choose()) take(*transition);
@@ -216,7 +217,7 @@ void Animator::move(float seconds) {
 
 void Animator::onDisabled() {
   rest();
-  reset();
+  if (!object().active()) reset();  // an object that wakes up begins anew; a component alone goes on
 }
 
 void Animator::onDestroyed() {

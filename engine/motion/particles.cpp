@@ -145,8 +145,10 @@ void ParticleSystem::step(float seconds) {
       owed_ += rate * rateFactor * (to - std::max(from, 0.0f));
       owedByDistance_ += ratePerUnit * ratePerUnitFactor * glm::length(place - before);
       emit(due(owed_) + due(owedByDistance_), before, place);
+      const float round = loop && to >= duration ? to - duration : -1;  // how far the next one has come
       for (const Burst& burst : bursts) {
         if (burst.time < to && (burst.time >= from || from <= 0)) emit(burst.count, place, place);
+        if (burst.time < round) emit(burst.count, place, place);
       }
     }
     if (to >= duration) {

@@ -92,6 +92,7 @@ struct Device::Inner {
   std::vector<Planned> plans;
   GLuint shadowBuffer = 0, shadowTexture = 0;
   int shadowSize = 0;
+  uint64_t shadowSum = 0;  // of what the map shows now
   Surface* screen = nullptr;
   DrawCost cost;
   void* context = nullptr;
@@ -99,6 +100,7 @@ struct Device::Inner {
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, bool shadow);
   void drawShadows(const Frame& frame, const Planned& plan);
+  uint64_t sumOfShadows(const Planned& plan) const;
   void drawView(const Frame& frame, const Planned& plan, Surface& surface);
   void drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky);
   void bind(int unit, PropertyId id, GLenum type, const Texture* texture);
@@ -147,14 +149,16 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
   for (size_t i = first; i < end; ++i) {
     const Batch& batch = batches[i];
     const DrawItem& item = *batch.item;
-    const bool own = item.rendererValues || item.slotValues;
+    const bool own = item.material->shader().single && (item.rendererValues || item.slotValues);
     if (item.material != last || (!shadow && (own || lastOwn))) {
       const uint32_t looks = item.material->looks();
       const Shader& shader = item.material->shader();
       Program& program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : looks, shadow);
       program.use();
-      const ValueBlock* blocks[] = {item.slotValues, item.rendererValues, &item.material->values, &viewValues,
-                                    &frame.globals};
+      // A batch may hold many objects: only one that is drawn alone speaks for the whole call.
+      const bool alone = item.material->shader().single;
+      const ValueBlock* blocks[] = {alone ? item.slotValues : nullptr, alone ? item.rendererValues : nullptr,
+                                    &item.material->values, &viewValues, &frame.globals};
       program.apply(blocks, [this](int unit, PropertyId id, GLenum type, const Texture* texture) {
         bind(unit, id, type, texture);
       });
@@ -165,6 +169,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
     if (batch.clearDepth) {
       glDepthMask(GL_TRUE);
       glClear(GL_DEPTH_BUFFER_BIT);
+      glDepthMask(item.material->shader().depthWrite);
     }
     store.bindMesh(*item.mesh, buffer, batch.first);
     const Mesh::Part& part = item.mesh->part(item.part);
@@ -176,8 +181,34 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
   }
 }
 
+// Two frames with the same sum have the same shadows: a still city is not drawn again from the sun.
+uint64_t Device::Inner::sumOfShadows(const Planned& plan) const {
+  uint64_t sum = 14695981039346656037ull;
+  const auto add = [&sum](const void* data, size_t size) {
+    for (size_t at = 0; at + 8 <= size; at += 8) {
+      uint64_t word;
+      std::memcpy(&word, static_cast<const char*>(data) + at, 8);
+      sum = (sum ^ word) * 1099511628211ull;
+      sum ^= sum >> 29;
+    }
+  };
+  add(&plan.shadow, sizeof plan.shadow);
+  for (size_t i = plan.shadowFirst; i < plan.shadowEnd; ++i) {
+    const Batch& batch = batches[i];
+    const uint64_t what[] = {batch.item->mesh->id(), batch.item->mesh->version(),
+                             uint64_t{batch.item->part} << 1 | batch.far};
+    add(what, sizeof what);
+    for (uint32_t one = batch.first; one < batch.first + batch.count; ++one)
+      add(instances[one].rows, sizeof instances[one].rows);
+  }
+  return sum;
+}
+
 void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
   const int size = plan.view->shadowSize;
+  const uint64_t sum = sumOfShadows(plan);
+  if (shadowBuffer && shadowSize == size && shadowSum == sum) return;
+  shadowSum = sum;
   if (!shadowBuffer || shadowSize != size) {
     if (shadowBuffer) {
       glDeleteFramebuffers(1, &shadowBuffer);

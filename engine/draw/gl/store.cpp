@@ -4,12 +4,13 @@
 #include <cstddef>
 #include <vector>
 
+#include "engine/draw/quality.h"
+
 namespace engine::gl {
 
 namespace {
 
 constexpr uint64_t kKeptFrames = 600;
-constexpr int kSamples = 4;
 
 const void* offset(size_t bytes) { return reinterpret_cast<const void*>(bytes); }
 
@@ -48,8 +49,11 @@ void describeInstances(uint32_t first) {
 }  // namespace
 
 void Surface::fit(int newWidth, int newHeight) {
-  if (drawn && width == newWidth && height == newHeight) return;
+  const int wanted = std::max(1, graphicsQuality().samples);
+  if (drawn && width == newWidth && height == newHeight && samples == wanted) return;
   free();
+  samples = wanted;
+  const int stored = samples > 1 ? samples : 0;
   width = newWidth;
   height = newHeight;
   glGenFramebuffers(1, &drawn);
@@ -57,9 +61,9 @@ void Surface::fit(int newWidth, int newHeight) {
   glGenRenderbuffers(1, &colour);
   glGenRenderbuffers(1, &depth);
   glBindRenderbuffer(GL_RENDERBUFFER, colour);
-  glRenderbufferStorageMultisample(GL_RENDERBUFFER, kSamples, GL_RGBA8, width, height);
+  glRenderbufferStorageMultisample(GL_RENDERBUFFER, stored, GL_RGBA8, width, height);
   glBindRenderbuffer(GL_RENDERBUFFER, depth);
-  glRenderbufferStorageMultisample(GL_RENDERBUFFER, kSamples, GL_DEPTH_COMPONENT24, width, height);
+  glRenderbufferStorageMultisample(GL_RENDERBUFFER, stored, GL_DEPTH_COMPONENT24, width, height);
   glBindFramebuffer(GL_FRAMEBUFFER, drawn);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colour);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);

@@ -14,7 +14,7 @@ namespace engine::gl {
 
 // A picture to draw into, with smooth edges, and its plain copy to read from.
 struct Surface {
-  int width = 0, height = 0;
+  int width = 0, height = 0, samples = 0;
   GLuint drawn = 0, colour = 0, depth = 0;  // several samples a pixel
   GLuint plain = 0, texture = 0;
   uint64_t lastFrame = 0;
