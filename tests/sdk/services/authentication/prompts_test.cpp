@@ -1,0 +1,113 @@
+// What the login asks the player, and what becomes of it when a screen or the device does not answer.
+#include <gtest/gtest.h>
+
+#include "sdk/services/authentication/authentication_package.h"
+#include "sdk/services/authentication/captcha.h"
+#include "sdk/services/identity/identity_client.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/kit/web_server.h"
+
+namespace sdk {
+namespace {
+
+constexpr const char* kAccount =
+    R"({"http_code":200,"data":{"install_credentials":{"id":"1001","secret":"s"},
+        "game_account":{"app_id":7,"player_id":"2001","active":true,"logins":[]},
+        "qis_token":{"token":"t","issued_at":"1700000000","expires_at":"1700086400","auth_context":[]}}})";
+
+struct Prompts : testing::Test {
+  // Services that ask for a captcha first.
+  void challenge(const std::string& page) {
+    server.on("qis/v2/app/7/account/create", [page](const backend::Request& request) -> backend::Reply {
+      if (request.body.find(R"("type":"CAPTCHA","id":"c1","secret":"human")") != std::string::npos)
+        return {200, kAccount};
+      return {403, R"({"http_code":403,"error_data":{"code":1,"category":"qis.auth.securityChallenge","detail":
+                      {"security_challenge_options":{"captcha":{"id":"c1","label":")" +
+                       page + R"("}}}}})"};
+    });
+  }
+  LoginError login(const NativeCaptchaView& view) {
+    const kit::Connection line(server.url());
+    AuthenticationFlowSettings settings;
+    settings.HandleFrictionlessRecovery = nullptr;
+    settings.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(
+        std::make_shared<AuthenticationFlowCallbacksNoOp>(),
+        [view] { return std::make_shared<CaptchaChallengeFlowHandler>(view); });
+    const ServicesCommonPreconfiguredClientPackage common(line.client, line.client->Settings());
+    InMemoryPreferences preferences;
+    const AuthenticationPackage package(settings, common, preferences,
+                                        {.Identity = std::make_shared<IdentityService>(line.client)});
+    const LoginResult result = line.wait(package.Flow()->Login(true));
+    return result.IsSuccessful() ? LoginError::Preconditions : result.ErrorInfo()->Error.LoginError;
+  }
+  kit::WebServer server;
+};
+
+TEST_F(Prompts, ACaptchaIsShownByTheDevice) {
+  PluginCallbacks callbacks;
+  std::string shown, answer = R"({"status":0,"token":"human"})";
+  const NativeCaptchaView view{[&](const std::string& id, const std::string& url) {
+                                 shown = url;
+                                 callbacks.InvokeCallback(R"({"callbackId":")" + id + R"(","data":)" + answer + "}");
+                               },
+                               &callbacks};
+  challenge("https://captcha.example.org/?lang=en");
+  EXPECT_EQ(login(view), LoginError::Preconditions);  // which stands for success here
+  EXPECT_EQ(shown, "https://captcha.example.org/?lang=en&platform=android&engine=kiln&auth-version=3.1.0");
+  answer = R"({"status":-3})";
+  EXPECT_EQ(login(view), LoginError::SecuringCanceledLogin);
+  answer = R"({"status":7})";
+  EXPECT_EQ(login(view), LoginError::CaptchaVerificationFailed);
+  EXPECT_EQ(login({}), LoginError::CaptchaVerificationFailed);
+  shown.clear();
+  challenge("file:///etc/passwd");
+  EXPECT_EQ(login(view), LoginError::Unknown);
+  EXPECT_EQ(shown, "");
+}
+
+TEST(LoginPrompts, AreCancelledByAScreenThatGoesAway) {
+  const auto tracking = std::make_shared<AuthenticationFlowTracking>(nullptr);
+  auto email = std::make_shared<QorvaneAccountLoginFlow>(AuthenticationMethod::QorvaneEmailUnverified, tracking, false,
+                                                         [](LoginCredentials) { return Task<AttachResult>(); });
+  auto captcha = std::make_shared<CaptchaChallengeFlow>("https://a", tracking);
+  const auto entered = email->CompletionTask();
+  const auto solved = captcha->CompletionTask();
+  email.reset(), captcha.reset();
+  ASSERT_TRUE(entered.ended() && solved.ended());
+  EXPECT_FALSE(entered.value().IsSuccessful());
+  EXPECT_EQ(solved.value().ErrorValue(), CaptchaChallengeFlowError::Cancel);
+}
+
+TEST(LoginPrompts, KnowMailAddresses) {
+  for (const char* good : {"a@b", "a b@c", "anna@example.org"}) EXPECT_TRUE(IsValidEmail(good)) << good;
+  for (const char* bad : {"", "a", " a@b", "a@b ", "a@b@c", "@b", "a@", "a@ ", "\"a\"@b", "<a@b>"})
+    EXPECT_FALSE(IsValidEmail(bad)) << bad;
+}
+
+TEST(LoginFunnel, CountsEachStepByItsPlace) {
+  std::vector<std::string> events;
+  AuthenticationFlowTracking tracking([&](const std::string& counter, int32_t value, const CountTaxonomy& names) {
+    std::string event = counter + " " + std::to_string(value);
+    for (const auto* name : {&names.Kingdom, &names.Phylum, &names.Class, &names.Family, &names.Genus})
+      event += " " + name->value_or("-");
+    events.push_back(event);
+  });
+  using enum TrackPromptAction;
+  tracking.FlowStep(AuthenticationMethod::QorvaneEmailAuthCode, TrackFlowState::Connect, Cancel);
+  tracking.FlowStep(TrackQisAccount::GameAccount, TrackFlowState::Refresh, Fail, "ServerInternal");
+  tracking.RecoverPrompt(nullptr, View);
+  tracking.AuthenticationPrompt(TrackAuthenticationPromptSource::SettingsPage, std::nullopt);
+  tracking.SecurityChallengePrompt(Fail, SecurityMethodChoice::Captcha, "why");
+  tracking.CaptchaChallengePrompt(Cancel, CaptchaChallengeFlowError::Cancel);
+  tracking.EmailEditAction(Resend, "a@b");
+  tracking.FlowStep(AuthenticationMethod::Facebook, static_cast<TrackFlowState>(77), Success);
+  EXPECT_EQ(events,
+            (std::vector<std::string>{
+                "qis_auth 1 email connect cancel - 4", "qis_auth 2 game_account refresh fail ServerInternal 2",
+                "qis_auth 3 signup guest_login submit settings_page 2",
+                "qis_auth 4 security_challenge todo_reason fail captcha why", "qis_auth 5 captcha - cancel -3 -3",
+                "qis_update 6 email_edit update resend a@b 2", "qis_auth 7 facebook_auth unknown_state success - -7"}));
+}
+
+}  // namespace
+}  // namespace sdk
