@@ -93,9 +93,14 @@ int main(int count, char** arguments) {
   using namespace bench;
   const char* only = count > 1 ? arguments[1] : "";
   std::stable_sort(rows().begin(), rows().end(), [](const Row& a, const Row& b) { return a.name < b.name; });
+  const auto wanted = [&](const Row& row) { return std::strstr(row.name.c_str(), only) != nullptr; };
+  if (std::none_of(rows().begin(), rows().end(), wanted)) {
+    std::fprintf(stderr, "No figure's name holds \"%s\".\n", only);
+    return 1;
+  }
   std::printf("%-52s %12s %12s  %-18s %6s\n", "figure", "ours", "peer", "", "ratio");
   for (const Row& row : rows()) {
-    if (!std::strstr(row.name.c_str(), only)) continue;
+    if (!wanted(row)) continue;
     if (row.value) {
       const double value = row.value();
       std::printf("%-52s %12.6g %s", row.name.c_str(), value, row.unit.c_str());

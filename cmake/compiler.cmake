@@ -6,7 +6,12 @@ set(CMAKE_CXX_SCAN_FOR_MODULES OFF)
 
 # Game rules must give the same bits on every device and on the server:
 # integers wrap, and no multiply-add is fused behind our back.
-add_compile_options(-fwrapv -ffp-contract=off -Wall -Wextra -Werror -Wno-error=invalid-pch -Wno-missing-field-initializers)
+set(strict "")
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+  # The compiler of our CI. Others warn of new things, and must not stop whoever builds the game with them.
+  set(strict -Werror -Wno-error=invalid-pch)
+endif()
+add_compile_options(-fwrapv -ffp-contract=off -Wall -Wextra ${strict} -Wno-missing-field-initializers)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   # g++ 12 sees dangling and uninitialised memory inside its own inlined std::optional, std::string and coroutine frames.
   add_compile_options(-Wno-maybe-uninitialized -Wno-restrict -Wno-dangling-pointer -Wno-stringop-overflow -Wno-array-bounds -Wno-mismatched-new-delete)

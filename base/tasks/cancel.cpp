@@ -1,5 +1,7 @@
 #include "base/tasks/cancel.h"
 
+#include <utility>
+
 #include "base/error/error.h"
 
 namespace base {
