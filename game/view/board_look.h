@@ -1,6 +1,7 @@
 // What all layers of the board share: the models that they follow, and the pieces that they build with.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/draw/material_asset.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
@@ -44,23 +45,4 @@ float yawOf(int32_t rotation);
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::BoardLook> {
-  using L = game::BoardLook;
-  static constexpr Entry list[] = {field<&L::RoadE>("RoadE"),
-                                   field<&L::RoadC>("RoadC"),
-                                   field<&L::RoadI>("RoadI"),
-                                   field<&L::RoadL>("RoadL"),
-                                   field<&L::RoadT>("RoadT"),
-                                   field<&L::RoadX>("RoadX"),
-                                   field<&L::EmptyLand>("EmptyLand"),
-                                   field<&L::EmptyLocked>("EmptyLocked"),
-                                   field<&L::EmptyLockedSign>("EmptyLockedSign"),
-                                   field<&L::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"),
-                                   field<&L::Digits>("Digits"),
-                                   field<&L::MergeEffect>("MergeEffect"),
-                                   field<&L::DemolishEffect>("DemolishEffect"),
-                                   field<&L::PlanMaterial>("PlanMaterial"),
-                                   field<&L::Wild>("Wild"),
-                                   field<&L::WildLocked>("WildLocked")};
-};
+CITY_FIELDS_OF(game, BoardLook);

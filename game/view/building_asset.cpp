@@ -48,3 +48,12 @@ engine::Ref<engine::SceneObject> ConstructionAsset::Find(GameboardRandom& random
 }
 
 }  // namespace game
+
+CITY_TABLE_OF(game, BuildingVariation, field<&T::Prefab>("Prefab"),
+              field<&T::ConstructionAssetPath>("ConstructionAssetPath"));
+
+CITY_TABLE_OF(game, BuildingAsset, field<&T::Variations>("Variations"));
+
+CITY_TABLE_OF(game, ConstructionVariation, field<&T::Prefab>("Prefab"));
+
+CITY_TABLE_OF(game, ConstructionAsset, field<&T::Variations>("Variations"));

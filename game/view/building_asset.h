@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/object.h"
 #include "game/city/board/gameboard_random.h"
@@ -40,21 +41,7 @@ class ConstructionAsset final : public engine::Asset {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::BuildingVariation> {
-  using V = game::BuildingVariation;
-  static constexpr Entry list[] = {field<&V::Prefab>("Prefab"),
-                                   field<&V::ConstructionAssetPath>("ConstructionAssetPath")};
-};
-template <>
-struct base::Fields<game::BuildingAsset> {
-  static constexpr Entry list[] = {field<&game::BuildingAsset::Variations>("Variations")};
-};
-template <>
-struct base::Fields<game::ConstructionVariation> {
-  static constexpr Entry list[] = {field<&game::ConstructionVariation::Prefab>("Prefab")};
-};
-template <>
-struct base::Fields<game::ConstructionAsset> {
-  static constexpr Entry list[] = {field<&game::ConstructionAsset::Variations>("Variations")};
-};
+CITY_FIELDS_OF(game, BuildingVariation);
+CITY_FIELDS_OF(game, BuildingAsset);
+CITY_FIELDS_OF(game, ConstructionVariation);
+CITY_FIELDS_OF(game, ConstructionAsset);

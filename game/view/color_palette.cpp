@@ -57,3 +57,7 @@ base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, in
 }
 
 }  // namespace game
+
+CITY_TABLE_OF(game, BuildingColor, field<&T::Color>("Color"), field<&T::Type>("Type"));
+
+CITY_TABLE_OF(game, BuildingColorPalette, field<&T::Colors>("Colors"));

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "engine/motion/color.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/object.h"
@@ -62,12 +63,5 @@ struct base::Names<game::ColorId> {
                                       {"Door", Door},     {"Brick", Brick},         {"Stone", Stone},
                                       {"Paver", Paver}};
 };
-template <>
-struct base::Fields<game::BuildingColor> {
-  using C = game::BuildingColor;
-  static constexpr Entry list[] = {field<&C::Color>("Color"), field<&C::Type>("Type")};
-};
-template <>
-struct base::Fields<game::BuildingColorPalette> {
-  static constexpr Entry list[] = {field<&game::BuildingColorPalette::Colors>("Colors")};
-};
+CITY_FIELDS_OF(game, BuildingColor);
+CITY_FIELDS_OF(game, BuildingColorPalette);

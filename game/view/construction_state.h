@@ -1,6 +1,7 @@
 // A building site: it shows when the building is ready, and what flies up when it is unwrapped.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/scene/component.h"
 #include "engine/scene/object.h"
 
@@ -25,9 +26,4 @@ class ConstructionState final : public engine::Component {
 
 }  // namespace game
 
-template <>
-struct base::Fields<game::ConstructionState> {
-  using S = game::ConstructionState;
-  static constexpr Entry list[] = {field<&S::ConstructionTime>("ConstructionTime"), field<&S::ReadyVFX>("ReadyVFX"),
-                                   field<&S::CompleteVFX>("CompleteVFX"), field<&S::CornerVFX>("CornerVFX")};
-};
+CITY_FIELDS_OF(game, ConstructionState);

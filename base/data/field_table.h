@@ -1,0 +1,42 @@
+// Field tables that are read once, in a .cpp, and not with every include of their header:
+//
+//   shop.h      CITY_FIELDS_OF(game, Shop);               behind the namespace; with a base class
+//               CITY_FIELDS_UPON(game, Shop, game::DialogBase);
+//   shop.cpp    CITY_TABLE_OF(game, Shop, field<&T::Open>("Open"), call<&T::Close>("Close"));
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "base/data/type.h"
+
+namespace base {
+
+template <class... E>
+constexpr std::array<Entry, sizeof...(E)> entriesOf(const E&... entries) {
+  return {entries...};
+}
+
+}  // namespace base
+
+#define CITY_FIELDS_OF(Space, Class)                \
+  template <>                                       \
+  struct base::Fields<Space::Class> {               \
+    static const std::span<const base::Entry> list; \
+  }
+#define CITY_FIELDS_UPON(Space, Class, BaseClass)   \
+  template <>                                       \
+  struct base::Fields<Space::Class> {               \
+    using Base = BaseClass;                         \
+    static const std::span<const base::Entry> list; \
+  }
+#define CITY_TABLE_OF(Space, Class, ...)      \
+  static constexpr auto tableOf##Class = [] { \
+    using T [[maybe_unused]] = Space::Class;  \
+    using namespace Space;                    \
+    using base::call;                         \
+    using base::field;                        \
+    using base::prop;                         \
+    return base::entriesOf(__VA_ARGS__);      \
+  }();                                        \
+  constinit const std::span<const base::Entry> base::Fields<Space::Class>::list = tableOf##Class
