@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/data/json_memory.h"
 #include "base/text/number.h"
 
 namespace base {
@@ -110,18 +111,20 @@ class Reader {
   }
 
   Value map(int depth) {
-    const size_t from = stack_.size();
     ++at_;
     space();
     if (peek() == '}') return ++at_, Value(ValueMap());
+    ValueMap items;
+    items.reserve(memory_.membersAt(depth));
     for (;;) {
       if (peek() != '"') fail("expected the name of a member");
-      stack_.push_back(Value(text()));
+      CompactText name = text();
       space();
       if (peek() != ':') fail("expected : behind the name of a member");
       ++at_;
       space();
-      stack_.push_back(read(depth + 1));
+      if (limits_.uniqueNames && items.contains(name)) fail("\"" + name.str() + "\" occurs twice in a map");
+      items.set(std::move(name), read(depth + 1));  // the last of two equal names counts
       space();
       if (peek() == ',') {
         ++at_;
@@ -130,16 +133,7 @@ class Reader {
       }
       if (peek() != '}') fail("expected , or } in a map");
       ++at_;
-      const size_t count = (stack_.size() - from) / 2;
-      ValueMap items;
-      items.reserve(count);
-      for (size_t i = from; i < stack_.size(); i += 2) {
-        // The last of two equal names counts.
-        CompactText name = stack_[i].takeText();
-        if (limits_.uniqueNames && items.contains(name)) fail("\"" + name.str() + "\" occurs twice in a map");
-        items.set(std::move(name), std::move(stack_[i + 1]));
-      }
-      stack_.resize(from);
+      memory_.membersAt(depth) = std::min(items.size(), JsonMemory::kMostMembers);
       return Value(std::move(items));
     }
   }
@@ -151,7 +145,7 @@ class Reader {
   CompactText text() {
     const char* from = ++at_;
     plain();
-    if (peek() == '"' && at_ < end_) return CompactText(std::string_view(from, at_++ - from));
+    if (peek() == '"' && at_ < end_) return memory_.text(std::string_view(from, at_++ - from));
     std::string built(from, at_ - from);
     for (;;) {
       if (at_ == end_) fail("a text without end");
@@ -225,6 +219,7 @@ class Reader {
   const char* end_;
   const JsonLimits& limits_;
   ValueList stack_;
+  JsonMemory memory_;
 };
 
 void write(std::string& out, const Value& value, const JsonStyle& style, int depth) {

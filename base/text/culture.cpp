@@ -169,6 +169,9 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   d.monthsGenitive = months(Symbols::FORMAT, Symbols::WIDE);
   d.shortMonths = months(Symbols::FORMAT, Symbols::ABBREVIATED);
   d.days = days(Symbols::WIDE);
+  if (std::strcmp(locale.getLanguage(), "th") == 0) {
+    for (std::string& day : d.days) day = replaceAll(day, "วัน", "");  // "day" stands before each
+  }
   d.shortDays = days(Symbols::ABBREVIATED);
   const icu::UnicodeString* halves = symbols.getAmPmStrings(count);
   d.am = narrow(halves[0]);
@@ -190,17 +193,23 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   return d;
 }
 
-// None where people use the Gregorian calendar.
-std::unique_ptr<icu::Calendar> calendarOf(const icu::Locale& locale) {
+// The versions of the locale data do not agree on the calendar of a country, but dates must look alike on all systems.
+const char* calendarOf(icu::Locale locale) {
+  static constexpr std::pair<std::string_view, const char*> others[] = {
+      {"AF", "persian"}, {"IR", "persian"}, {"SA", "islamic-umalqura"}, {"TH", "buddhist"}};
   UErrorCode status = U_ZERO_ERROR;
-  std::unique_ptr<icu::Calendar> calendar(icu::Calendar::createInstance(*icu::TimeZone::getGMT(), locale, status));
-  return U_SUCCESS(status) && std::strcmp(calendar->getType(), "gregorian") != 0 ? std::move(calendar) : nullptr;
+  locale.addLikelySubtags(status);
+  for (const auto& [country, calendar] : others)
+    if (country == locale.getCountry()) return calendar;
+  return "gregorian";
 }
 
-icu::Locale withCalendar(icu::Locale locale, const icu::Calendar* calendar) {
+// None for the Gregorian one.
+std::unique_ptr<icu::Calendar> calendarFor(const icu::Locale& locale, std::string_view name) {
   UErrorCode status = U_ZERO_ERROR;
-  if (calendar) locale.setKeywordValue("calendar", calendar->getType(), status);
-  return locale;
+  if (name == "gregorian") return nullptr;
+  std::unique_ptr<icu::Calendar> calendar(icu::Calendar::createInstance(*icu::TimeZone::getGMT(), locale, status));
+  return U_SUCCESS(status) ? std::move(calendar) : nullptr;
 }
 
 bool known(const icu::Locale& locale) {
@@ -244,10 +253,11 @@ Culture Culture::named(std::string_view name) {
   const icu::Locale locale(replaceAll(name, "-", "_").c_str());
   if (!known(locale) || name.size() > 64) throw NotFound("Unknown culture \"" + std::string(name) + "\".");
   UErrorCode status = U_ZERO_ERROR;
-  auto calendar = calendarOf(locale);
-  const Dates dates = datesOf(withCalendar(locale, calendar.get()));
+  const char* calendar = calendarOf(locale);
+  icu::Locale dated = locale;
+  dated.setKeywordValue("calendar", calendar, status);
   const Culture culture(std::make_shared<Data>(locale.toLanguageTag<std::string>(status), locale, numbersOf(locale),
-                                               dates, std::move(calendar)));
+                                               datesOf(dated), calendarFor(dated, calendar)));
   all.byName.emplace(name, culture);
   return culture;
 }

@@ -124,10 +124,7 @@ OffsetDate OffsetDate::fromUnixMilliseconds(int64_t milliseconds) {
   return utc(kUnixEpoch + milliseconds * TimeSpan::kMillisecond);
 }
 
-int64_t OffsetDate::unixSeconds() const {
-  // Cut toward the past, also before 1970.
-  return utcTicks() / TimeSpan::kSecond - kUnixEpoch / TimeSpan::kSecond;
-}
+int64_t OffsetDate::unixSeconds() const { return (utcTicks() - kUnixEpoch) / TimeSpan::kSecond; }
 
 DateFields OffsetDate::fields() const { return fieldsOf(ticks); }
 OffsetDate OffsetDate::withOffset(int minutes) const { return of(utcTicks() + minutes * TimeSpan::kMinute, minutes); }

@@ -1,7 +1,10 @@
 #include "engine/device/preferences.h"
 
+#include <cmath>
+
 #include "base/data/json.h"
 #include "base/io/files.h"
+#include "base/text/number.h"
 
 namespace engine {
 
@@ -19,6 +22,14 @@ Preferences::~Preferences() {
   }
 }
 
+// JSON has no form for such floats: they stand there as ["Infinity"].
+static float withoutFigures(const Value& list) {
+  float number = 0;
+  if (list.asList().size() != 1 || base::parse(list.asList()[0].asText(), number, base::kFloat) != base::Parse::Ok)
+    throw base::BadFormat("A list stands where a number should.");
+  return number;
+}
+
 void Preferences::Store::read() {
   if (file.empty() || !base::fileExists(file)) return;
   try {
@@ -29,6 +40,8 @@ void Preferences::Store::read() {
         values.set(key, std::string(value.asText()));
       } else if (value.kind() == base::Kind::Int && value.asInt() == static_cast<int32_t>(value.asInt())) {
         values.set(key, static_cast<int32_t>(value.asInt()));
+      } else if (value.isList()) {
+        values.set(key, withoutFigures(value));
       } else {
         values.set(key, static_cast<float>(value.asDouble()));
       }
@@ -51,7 +64,8 @@ std::string Preferences::Store::text() const {
     std::visit(
         [&, &name = key](const auto& value) {
           if constexpr (std::is_same_v<std::decay_t<decltype(value)>, float>) {
-            all.asMap().set(name, Value(static_cast<double>(value)));
+            all.asMap().set(name, std::isfinite(value) ? Value(static_cast<double>(value))
+                                                       : Value::list({Value(base::toText(value))}));
           } else {
             all.asMap().set(name, Value(value));
           }

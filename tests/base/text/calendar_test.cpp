@@ -13,6 +13,7 @@ TEST(Calendars, CulturesCountTheirOwnYearsAndMonths) {
       {"ru-RU", "d MMMM yyyy", "2 января 2024"},   // the genitive beside a day
       {"ru-RU", "MMMM yyyy", "январь 2024"},
       {"th-TH", "ddd d MMMM yyyy", "อ. 2 มกราคม 2567"},
+      {"th-TH", "dddd", "อังคาร"},
       {"ar-SA", "d MMMM yyyy", "20 جمادى الآخرة 1445"}};
   for (const auto& [culture, form, expected] : cases) {
     EXPECT_EQ(toText(date, form, Culture::named(culture)), expected) << culture;

@@ -79,3 +79,9 @@ TEST(Date, FollowsTheZoneOfTheDevice) {
   EXPECT_EQ(toText(date, "s"), "2024-07-01T12:00:00");
   EXPECT_EQ(Date().toUtc().ticks, 0);  // the "none" of the save stays where it is
 }
+
+TEST(OffsetDate, CutsItsUnixTimesTowardTheirStart) {
+  OffsetDate date;
+  parse("1969-12-31T23:59:56.25+00:00", date);
+  EXPECT_EQ(date.unixSeconds(), -3);
+}

@@ -150,3 +150,8 @@ TEST(Format, FillsNumberedPlaces) {
     EXPECT_THROW(format(broken, 1), BadFormat) << broken;
   }
 }
+
+TEST(Number, FloatsKeepTheirSeventhDigit) {
+  EXPECT_EQ(toText(0.0009765649f), "0.0009765649");
+  EXPECT_EQ(toText(0.9f) + " " + toText(8.5f) + " " + toText(16777216.f), "0.9 8.5 1.677722E+07");
+}

@@ -21,6 +21,7 @@ TEST_F(PreferencesTest, ComeBackWithTheirKinds) {
     Preferences store(file);
     store.set("level", 7);
     store.set("volume", 1.0f);
+    store.set("endless", std::numeric_limits<float>::infinity());
     store.set("name", std::string("Élodie \"7\""));
     EXPECT_FALSE(store.getFloat("level"));
     EXPECT_FALSE(store.getText("nothing"));
@@ -33,6 +34,7 @@ TEST_F(PreferencesTest, ComeBackWithTheirKinds) {
   EXPECT_EQ(again.getInt("level"), 7);
   EXPECT_EQ(again.getFloat("volume"), 1.0f);
   EXPECT_FALSE(again.getInt("volume"));
+  EXPECT_EQ(again.getFloat("endless"), std::numeric_limits<float>::infinity());
   EXPECT_EQ(again.getText("name"), "Élodie \"7\"");
 }
 
