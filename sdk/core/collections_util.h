@@ -76,11 +76,15 @@ class CollectionsUtil {
     return ListObjectToListT<T>(ofKind(dict, key, base::Kind::List), true);
   }
 
-  // None when the value does not convert; throws instead when asked to.
+  // None when the value does not convert; throws instead when asked to, but for maps and lists, which are or are not.
   template <class T>
   static std::optional<T> ConvertValue(const base::Value& value, bool throwOnError = false) {
     if constexpr (std::is_same_v<T, base::Value>) {
       return value;
+    } else if constexpr (std::is_same_v<T, base::ValueMap>) {
+      return value.isMap() ? std::optional(value.asMap()) : std::nullopt;
+    } else if constexpr (std::is_same_v<T, base::ValueList>) {
+      return value.isList() ? std::optional(value.asList()) : std::nullopt;
     } else {
       try {
         return Convert<T>(value);

@@ -54,6 +54,7 @@ std::unique_ptr<IFileSystem> deviceFileSystem();
 // may be filled beforehand and looked at afterwards.
 class FileSystemInMemory : public IFileSystem {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Util.FileSystemInMemory";
   struct Folder;
   using Entry = std::variant<std::string, std::shared_ptr<Folder>>;  // a file's bytes, or a folder
   struct Folder {

@@ -73,6 +73,8 @@ class Json {
 // it stands:
 //
 //   void Serialize(sdk::JsonObject& out) const { out.member("x", Number), out.member("id", Id); }
+//
+// One that remembers its text gives it out as `const std::string& JsonText() const`.
 class JsonObject {
  public:
   explicit JsonObject(detail::JsonOut& out) : out_(out) { out_.open(); }
@@ -97,6 +99,9 @@ template <class T>
 void JsonOut::write(const T& value) {
   using base::toText;
   if constexpr (requires(JsonObject& object) { value.Serialize(object); }) {
+    if constexpr (requires { value.JsonText(); }) {
+      if (!readable_) return void(text_ += value.JsonText());
+    }
     JsonObject object(*this);
     value.Serialize(object);
   } else if constexpr (std::is_same_v<T, std::nullptr_t>) {

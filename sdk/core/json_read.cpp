@@ -2,6 +2,7 @@
 #include <charconv>
 #include <cstring>
 
+#include "base/data/json_memory.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
 #include "sdk/core/json.h"
@@ -151,23 +152,20 @@ class Parser {
   }
 
   Value map(int depth) {
-    const size_t from = stack_.size();
+    base::ValueMap items;
+    items.reserve(memory_.membersAt(depth));
     ++at_;
     for (;;) {
       const Token token = next();
       if (token == Token::Comma) continue;
       if (token == Token::CurlyClose) {
-        base::ValueMap items;
-        items.reserve((stack_.size() - from) / 2);
-        for (size_t i = from; i < stack_.size(); i += 2) items.set(stack_[i].takeText(), std::move(stack_[i + 1]));
-        stack_.resize(from);
+        memory_.membersAt(depth) = std::min(items.size(), base::JsonMemory::kMostMembers);
         return Value(std::move(items));
       }
       CompactText key;
-      if (token == Token::None || !string(key) || next() != Token::Colon) return stack_.resize(from), Value();
+      if (token == Token::None || !string(key) || next() != Token::Colon) return {};
       ++at_;
-      stack_.emplace_back(std::move(key));
-      stack_.push_back(value(depth + 1));
+      items.set(std::move(key), value(depth + 1));
     }
   }
 
@@ -178,7 +176,7 @@ class Parser {
     at_ = endOfPlain(at_, end_);
     if (at_ == end_) return false;
     if (*at_ == '"') {
-      result = CompactText(std::string_view(from, at_++ - from));
+      result = memory_.text(std::string_view(from, at_++ - from));
       return true;
     }
     std::string text(from, at_ - from);
@@ -261,6 +259,7 @@ class Parser {
   const char* at_;
   const char* end_;
   base::ValueList stack_;
+  base::JsonMemory memory_;
 };
 
 }  // namespace

@@ -268,22 +268,36 @@ base::Value JsonReader::read(bool keepWholeNumbers, int depth) {
       const auto whole = keepWholeNumbers ? wholeNumber() : std::nullopt;
       return whole ? base::Value(*whole) : base::Value(value);
     }
-    case T::ObjectBegin: {
-      base::ValueMap items;
-      while (const auto key = ReadKey()) {
-        base::Value value = read(keepWholeNumbers, depth + 1);
-        items.set(key->ToString(), std::move(value));
-      }
-      return items;
-    }
-    case T::ArrayBegin: {
-      base::ValueList items;
-      eachElement([&] { items.push_back(read(keepWholeNumbers, depth + 1)); });
-      return items;
-    }
+    case T::ObjectBegin:
+      return items(keepWholeNumbers, depth);
+    case T::ArrayBegin:
+      return elements(keepWholeNumbers, depth);
     default:
       ThrowError("Unexpected token: " + nameOf(token));
   }
+}
+
+base::ValueMap JsonReader::items(bool keepWholeNumbers, int depth) {
+  base::ValueMap items;
+  while (const auto key = ReadKey()) {
+    base::Value value = read(keepWholeNumbers, depth + 1);
+    items.set(key->ToString(), std::move(value));
+  }
+  return items;
+}
+
+base::ValueList JsonReader::elements(bool keepWholeNumbers, int depth) {
+  base::ValueList elements;
+  eachElement([&] { elements.push_back(read(keepWholeNumbers, depth + 1)); });
+  return elements;
+}
+
+std::optional<base::ValueMap> JsonReader::ReadDictionary() {
+  return ReadObjectStart() ? std::optional(items(false, 0)) : std::nullopt;
+}
+
+std::optional<base::ValueList> JsonReader::ReadList() {
+  return ReadArrayStart() ? std::optional(elements(false, 0)) : std::nullopt;
 }
 
 void JsonReader::IgnoreObject() { ignore(0); }

@@ -112,6 +112,8 @@ class JsonReader {
 
   // Any value as plain data; numbers are doubles, or whole numbers exactly as written.
   base::Value ReadObject(bool keepWholeNumbers = false);
+  std::optional<base::ValueMap> ReadDictionary();  // none for null
+  std::optional<base::ValueList> ReadList();
   void IgnoreObject();
 
   size_t Position() const { return position_; }
@@ -129,6 +131,8 @@ class JsonReader {
   template <class F>
   void eachElement(F&& read);
   base::Value read(bool keepWholeNumbers, int depth);
+  base::ValueMap items(bool keepWholeNumbers, int depth);  // of an object that is open
+  base::ValueList elements(bool keepWholeNumbers, int depth);
   void ignore(int depth);
 
   std::string_view text_;

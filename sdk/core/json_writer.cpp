@@ -100,6 +100,13 @@ void JsonWriter::ObjectKey(std::string_view key) {
   *out_ += ':';
 }
 
+void JsonWriter::goOnAs(const JsonWriter& other) {
+  pretty_ = other.pretty_;
+  comma_ = other.comma_;
+  keyWritten_ = other.keyWritten_;
+  groups_ = other.groups_;
+}
+
 void JsonWriter::WriteNull() {
   beforeValue();
   *out_ += "null";

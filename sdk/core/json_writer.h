@@ -59,6 +59,7 @@ class JsonWriter {
  protected:
   JsonWriter(const JsonWriter& other, std::string& writer) : JsonWriter(other) { out_ = &writer; }
   JsonWriter(const JsonWriter&) = default;
+  void goOnAs(const JsonWriter& other);  // into the same text as before
 
  private:
   enum class Group : char { Array, Object };
@@ -86,7 +87,11 @@ class JsonFragment : public JsonWriter {
   }
   JsonFragment(const char* json) : JsonFragment(std::string_view(json)) {}
   JsonFragment(const JsonFragment& other) : JsonWriter(other, text_), text_(other.text_) {}
-  JsonFragment& operator=(const JsonFragment&) = delete;
+  JsonFragment& operator=(const JsonFragment& other) {
+    goOnAs(other);
+    text_ = other.text_;
+    return *this;
+  }
 
   const std::string& ToString() const { return text_; }
   friend bool operator==(const JsonFragment& a, const JsonFragment& b) { return a.text_ == b.text_; }

@@ -13,6 +13,7 @@ namespace sdk {
 
 class PreferencesBase {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Util.PreferencesBase";
   virtual ~PreferencesBase() = default;
   virtual bool IsChanged() const = 0;  // since the last `Save`
 

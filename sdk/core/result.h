@@ -14,6 +14,7 @@
 
 #include "base/data/event.h"
 #include "sdk/core/error_info.h"
+#include "sdk/core/option.h"
 #include "sdk/core/preconditions.h"
 
 namespace sdk {
@@ -33,7 +34,7 @@ class Result<> {
   static Result Error(sdk::ErrorInfo<>::Inner errorInfo) { return Result(std::move(errorInfo)); }
 
   bool IsSuccessful() const { return look(), PeekSuccessful(); }
-  bool PeekSuccessful() const { return !state_->error; }  // without counting as a look
+  bool PeekSuccessful() const { return !state_->failed; }  // without counting as a look
   const sdk::ErrorInfo<>::Inner& ErrorInfo() const { return look(), state_->error; }
   base::Any ErrorValue() const;  // of a success: a failed check, and nothing
 
@@ -42,22 +43,24 @@ class Result<> {
   void DiscardErrors() const { look(); }
   void PreventUncheckedError() const { look(); }
 
-  std::string ToString() const { return PeekSuccessful() ? "Success" : "Error: " + state_->error->ToString(); }
+  std::string ToString() const { return PeekSuccessful() ? "Success" : "Error: " + (state_->error ? state_->error->ToString() : ""); }
 
   // Every result that is made as an error, on the thread that makes it.
   static base::Event<const Result<>&>& AnyError();
 
  protected:
   struct State {
-    explicit State(sdk::ErrorInfo<>::Inner error = nullptr) : error(std::move(error)) {}
-    const sdk::ErrorInfo<>::Inner error;  // none for a success
+    State() = default;
+    explicit State(sdk::ErrorInfo<>::Inner error) : error(std::move(error)), failed(true) {}
+    const sdk::ErrorInfo<>::Inner error;  // none for a success, nor for a failure that nobody described
+    const bool failed = false;
     std::atomic<bool> checked{false};
   };
 
   Result() : state_(std::make_shared<State>()) {}
   explicit Result(sdk::ErrorInfo<>::Inner error) : Result(std::make_shared<State>(std::move(error))) {}
   explicit Result(std::shared_ptr<State> state) : state_(std::move(state)) {
-    if (state_->error) announce();
+    if (state_->failed) announce();
   }
   void look() const { state_->checked.store(true, std::memory_order_relaxed); }
   void announce() const;
@@ -78,7 +81,10 @@ class Result<TError> : public Result<> {
   static Result Error(Info errorInfo) { return Result(std::move(errorInfo)); }
 
   Info ErrorInfo() const { return std::static_pointer_cast<const sdk::ErrorInfo<TError>>(Result<>::ErrorInfo()); }
-  TError ErrorValue() const { return Preconditions::False(PeekSuccessful()) ? ErrorInfo()->Error : TError(); }
+  TError ErrorValue() const {
+    const Info info = Preconditions::False(PeekSuccessful()) ? ErrorInfo() : nullptr;
+    return info ? info->Error : TError();
+  }
 
  protected:
   static Info record(TError error, base::OptText message, sdk::ErrorInfo<>::Inner innerError,
@@ -137,7 +143,7 @@ class Result<TSuccess, TError> : public Result<TError> {
   }
 
   std::string ToString() const {
-    return this->PeekSuccessful() ? "Success: " + PrintUtil::ConvertToString(value()) : Result<>::ToString();
+    return this->PeekSuccessful() ? "Success: " + detail::shownValue(value()) : Result<>::ToString();
   }
 
  private:

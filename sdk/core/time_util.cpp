@@ -59,7 +59,7 @@ base::Date TimeUtil::MillisecondsTimestampToDateTime(double timestamp) {
   if (!Preconditions::False(timestamp <= -kMaxSpanMs, "timestamp min ms")) return first;
   if (!Preconditions::False(timestamp >= kMaxSpanMs, "timestamp max ms")) return last;
   const int64_t span = static_cast<int64_t>(std::round(timestamp)) * base::TimeSpan::kMillisecond;
-  if (!Preconditions::False(base::Date::kMaxTicks - span <= Epoch.ticks, "timestamp max ticks")) return last;
+  if (!Preconditions::False(span >= base::Date::kMaxTicks - Epoch.ticks, "timestamp max ticks")) return last;
   return Epoch.plus({span});
 }
 

@@ -1,5 +1,7 @@
 #include "sdk/core/vlq.h"
 
+#include <limits>
+
 #include "base/error/error.h"
 
 namespace sdk {
@@ -46,11 +48,16 @@ int64_t ReadVLQInt64(std::string_view& bytes) {
   return first & 0x40 ? ~size : size;
 }
 
-int32_t ReadVLQInt32(std::string_view& bytes) {
-  const int64_t value = ReadVLQInt64(bytes);
-  if (value > INT32_MAX) throw base::Overflow("The number has more than 32 bits.");
-  return static_cast<int32_t>(value);
+// A number below the range keeps its low bits, as files that were written so expect.
+template <class Int>
+static Int narrow(int64_t value) {
+  if (value > std::numeric_limits<Int>::max())
+    throw base::Overflow("The number has more than " + std::to_string(8 * sizeof(Int)) + " bits.");
+  return static_cast<Int>(value);
 }
+
+int32_t ReadVLQInt32(std::string_view& bytes) { return narrow<int32_t>(ReadVLQInt64(bytes)); }
+int16_t ReadVLQInt16(std::string_view& bytes) { return narrow<int16_t>(ReadVLQInt64(bytes)); }
 
 uint32_t ReadVLQUInt32(std::string_view& bytes) {
   const uint64_t value = ReadVLQUInt64(bytes);

@@ -17,6 +17,7 @@ void WriteNullableString(std::string& out, const base::OptText& value);
 // Each takes what it reads from the front; OutOfRange when the bytes end first, Overflow when the number does not fit.
 int64_t ReadVLQInt64(std::string_view& bytes);
 int32_t ReadVLQInt32(std::string_view& bytes);
+int16_t ReadVLQInt16(std::string_view& bytes);
 uint64_t ReadVLQUInt64(std::string_view& bytes);
 uint32_t ReadVLQUInt32(std::string_view& bytes);
 base::OptText ReadNullableString(std::string_view& bytes);

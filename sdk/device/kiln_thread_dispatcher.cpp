@@ -15,9 +15,12 @@ namespace {
 class KilnThreadDispatcherScript : public engine::Component {
  public:
   std::shared_ptr<KilnThreadDispatcher::Host> host;
-  std::function<void()> update;
+  std::function<void()> update, ended;
   void onUpdate() override { update(); }
-  void onDestroyed() override { host->gone = true; }
+  void onDestroyed() override {
+    host->gone = true;
+    if (ended) ended();
+  }
 };
 
 engine::Routine wait(double seconds, std::shared_ptr<const std::function<void()>> action) {
@@ -65,6 +68,7 @@ KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
   host_->script = script;
   script.host = host_;
   script.update = [this] { Update(); };
+  script.ended = [this] { ended_ = true; };  // whoever waits for this thread must not wait for ever
 }
 
 KilnThreadDispatcher::~KilnThreadDispatcher() { Dispose(); }

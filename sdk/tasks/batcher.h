@@ -53,6 +53,7 @@ struct JobDroppedEventArgs {
 template <class TJob>
 class Batcher {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Util.Batcher";
   using Jobs = std::vector<TJob>;
   using Done = std::function<void(BatchRetryType)>;
   // Sends a batch and says once how it went; one that throws counts as a counted retry.

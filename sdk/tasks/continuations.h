@@ -74,11 +74,9 @@ void run(const TaskSource<U>& source, F& callback, const Task<T>& task, const Ch
       source.tryDone(callback(task));
     }
   } catch (...) {
+    if (log.log) log.callbackFaulted(std::current_exception());  // before those who wait go on
     source.tryFault(std::current_exception());
-    if (log.log) {
-      log.callbackFaulted(std::current_exception());
-      (void)source.task().errors();  // logged, so nobody needs to report it again
-    }
+    if (log.log) (void)source.task().errors();  // logged, so nobody needs to report it again
   }
 }
 
@@ -90,11 +88,11 @@ auto chain(const Task<T>& task, IfFailed policy, ChainLog log, F callback) {
   const Task<U> result = source.task();
   task.onEnd([task, policy, log = std::move(log), callback = std::move(callback), source]() mutable {
     if (policy != IfFailed::Run && !task.done()) {
-      finish(source, task);
       if (policy == IfFailed::Log) {
         task.end() == base::End::Cancelled ? log.cancelled() : log.faulted(task.errors().front());
-        (void)source.task().errors();
       }
+      finish(source, task);
+      if (policy == IfFailed::Log) (void)source.task().errors();
       return;
     }
     run(source, callback, task, log);
@@ -147,8 +145,8 @@ Task<> CallbackOrLogIfUnsuccessful(const Task<R>& task, Logger& logger, std::str
   const Task<> result = source.task();
   task.onEnd([task, log, source, successful = std::move(successful)]() mutable {
     if (!task.done()) {
-      detail::finish(source, task);
       task.end() == base::End::Cancelled ? log.cancelled() : log.faulted(task.errors().front());
+      detail::finish(source, task);
     } else if (!task.value().IsSuccessful()) {
       log.unsuccessful(task.value());
       source.tryDone();

@@ -19,6 +19,7 @@ class IHeartBeat {
 // Ticks when its owner says so; the main thread's once a frame.
 class ManualHeartBeat : public IHeartBeat {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Util.ManualHeartBeat";
   void Pump();  // a handler that throws ends this round and is logged
 };
 

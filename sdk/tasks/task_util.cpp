@@ -10,7 +10,14 @@ namespace detail {
 
 void WorkLine::add(base::Job work) {
   const std::lock_guard guard(lock_);
-  waiting_.push_back(std::move(work));
+  if (!dropped_) waiting_.push_back(std::move(work));
+}
+
+void WorkLine::drop() {
+  std::deque<base::Job> waiting;  // freed without the lock
+  const std::lock_guard guard(lock_);
+  dropped_ = true;
+  waiting.swap(waiting_);
 }
 
 bool WorkLine::idle() {
@@ -67,17 +74,21 @@ Shared& shared() {
   return *one;
 }
 
-std::shared_ptr<ThreadDispatcherBase> dispatcherOr(std::shared_ptr<ThreadDispatcherBase> given) {
+std::shared_ptr<ThreadDispatcherBase> cachedDispatcher() {
+  const std::lock_guard guard(shared().lock);
+  return shared().dispatcher;
+}
+
+void cache(std::shared_ptr<ThreadDispatcherBase> given) {
   {
     const std::lock_guard guard(shared().lock);
-    if (given) shared().dispatcher = std::move(given);
-    if (shared().dispatcher) return shared().dispatcher;
+    if (given) shared().dispatcher.swap(given);  // the old one goes without the lock
+    if (shared().dispatcher) return;
   }
   auto made = TypeRegistry::TryResolve<ThreadDispatcherBase>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");
   if (!made) made = std::make_shared<ImmediateThreadDispatcher>();
   const std::lock_guard guard(shared().lock);
   if (!shared().dispatcher) shared().dispatcher = made;
-  return shared().dispatcher;
 }
 
 }  // namespace
@@ -88,12 +99,13 @@ void TaskUtil::checkAll(bool valid) {
 
 Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken,
                        std::shared_ptr<ThreadDispatcherBase> threadDispatcher) {
-  const auto dispatcher = dispatcherOr(std::move(threadDispatcher));
+  cache(std::move(threadDispatcher));
   const Task<> waited = base::delay(delay, std::move(cancellationToken));
   TaskSource<> source;
   const Task<> result = source.task();
-  waited.onEnd([waited, source, dispatcher] {
-    if (dispatcher->IsDisposed()) return detail::finish(source, waited);
+  waited.onEnd([waited, source] {
+    const auto dispatcher = cachedDispatcher();  // perhaps another one by now
+    if (!dispatcher || dispatcher->IsDisposed()) return detail::finish(source, waited);
     dispatcher->Invoke([waited, source] { detail::finish(source, waited); });
   });
   return result;
@@ -131,9 +143,12 @@ void TaskUtil::Cleanup() {
   OnCleanup().raise();
   std::map<std::string, std::shared_ptr<detail::WorkLine>> dropped;
   std::shared_ptr<ThreadDispatcherBase> dispatcher;
-  const std::lock_guard guard(shared().lock);
-  dropped.swap(shared().exclusive);
-  dispatcher.swap(shared().dispatcher);
+  {
+    const std::lock_guard guard(shared().lock);
+    dropped.swap(shared().exclusive);
+    dispatcher.swap(shared().dispatcher);
+  }
+  for (const auto& [id, line] : dropped) line->drop();
 }
 
 void waitFor(const std::function<void(base::Job)>& onEnd, base::TimeSpan timeout) {

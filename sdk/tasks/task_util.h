@@ -21,7 +21,7 @@ class TaskUtil {
   template <class T>
   static Task<Task<T>> WhenAny(const std::vector<Task<T>>& tasks);
 
-  // Ends on the dispatcher's thread; a given dispatcher also serves later delays. Without one the engine's is found by
+  // Ends on the dispatcher's thread; a given dispatcher also serves all other delays from then on. Without one the engine's is found by
   // name, and without an engine delays end on the pool.
   static Task<> Delay(base::TimeSpan delay, base::CancelToken cancellationToken = {},
                       std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr);
@@ -42,7 +42,8 @@ class TaskUtil {
 };
 
 // Tells the callback once how the wait ended: with the task, or timed out. The result then ends as the task, or
-// cancelled. The task itself goes on. A timeout of zero or less never comes; `forceTimeout` brings it at once.
+// cancelled. The task itself goes on. `forceTimeout` ends the wait at once. A timeout of zero or less never comes; then
+// the result is done when the callback has returned, however the task ended.
 template <class T, class F>
 Task<T> CallbackWithTimeout(const Task<T>& task, F action, base::TimeSpan timeout,
                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr,
@@ -167,7 +168,14 @@ Task<T> CallbackWithTimeout(const Task<T>& task, F action, base::TimeSpan timeou
     }
   };
   if (timeout.ticks <= 0) {
-    task.onEnd([end = std::move(end)]() mutable { end(false); });
+    task.onEnd([source, task, action = std::move(action)]() mutable {
+      try {
+        action(task, false);
+        task.done() ? detail::finish(source, task) : detail::finish(source, base::finished());
+      } catch (...) {
+        source.tryFault(std::current_exception());
+      }
+    });
   } else {
     const Task<bool> race = detail::race(task, timeout, std::move(threadDispatcher), std::move(forceTimeout));
     race.onEnd([end = std::move(end), race]() mutable { end(race.value()); });

@@ -22,7 +22,7 @@ class ThreadDispatcherBase : public std::enable_shared_from_this<ThreadDispatche
   virtual ~ThreadDispatcherBase() = default;
   ThreadDispatcherBase(const ThreadDispatcherBase&) = delete;
 
-  bool IsDisposed() const { return disposed_; }
+  bool IsDisposed() const { return disposed_ || ended_; }
   void Dispose();
 
   void Invoke(base::Job action);
@@ -39,6 +39,7 @@ class ThreadDispatcherBase : public std::enable_shared_from_this<ThreadDispatche
   static void run(base::Job& action, Logger& log);
 
   Logger& log_;
+  std::atomic<bool> ended_{false};  // its thread takes no more work: calls go nowhere, without a word
 
  private:
   std::atomic<bool> disposed_{false};

@@ -19,6 +19,7 @@ class ITimer {
 // Counts real time; the action runs on the pool.
 class ThreadedTimer : public ITimer {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Core.Util.ThreadedTimer";
   // `deliver` brings what is due to another thread. A timer that is cancelled on its way there does not fire any more.
   using Deliver = std::function<void(std::function<void()>)>;
   ThreadedTimer(base::TimeSpan delay, std::function<void()> action, Deliver deliver = nullptr);

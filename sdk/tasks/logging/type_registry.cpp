@@ -10,7 +10,7 @@ namespace {
 
 struct Makers {
   std::mutex lock;
-  std::map<std::pair<std::string, std::string>, std::function<std::shared_ptr<void>()>> byName;
+  std::map<std::pair<std::string, std::string>, std::function<std::shared_ptr<void>(void*)>> byName;
 };
 
 Makers& makers() {
@@ -24,23 +24,23 @@ std::string dotted(std::string_view name) {
   return base::replaceAll(base::replaceAll(name, "{anonymous}::", ""), "::", ".");
 }
 
-void TypeRegistry::put(std::string_view family, std::string name, std::function<std::shared_ptr<void>()> maker) {
+void TypeRegistry::put(std::string_view kind, std::string name, Maker maker) {
   Makers& all = makers();
   const std::lock_guard guard(all.lock);
-  all.byName[{std::string(family), std::move(name)}] = std::move(maker);
+  all.byName[{std::string(kind), std::move(name)}] = std::move(maker);
 }
 
-std::shared_ptr<void> TypeRegistry::make(std::string_view family, std::string_view name) {
-  std::function<std::shared_ptr<void>()> maker;
+std::shared_ptr<void> TypeRegistry::make(std::string_view kind, std::string_view name, void* arguments) {
+  Maker maker;
   {
     Makers& all = makers();
     const std::lock_guard guard(all.lock);
-    const auto found = all.byName.find({std::string(family), std::string(name)});
+    const auto found = all.byName.find({std::string(kind), std::string(name)});
     if (found == all.byName.end()) return nullptr;
     maker = found->second;
   }
   try {
-    return maker();
+    return maker(arguments);
   } catch (...) {
     return nullptr;
   }

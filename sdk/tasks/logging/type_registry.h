@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <tuple>
 
 #include "sdk/tasks/logging/full_name.h"
 
@@ -13,24 +14,29 @@ namespace sdk {
 
 class TypeRegistry {
  public:
-  // T can be made as a Family from now on.
-  template <class Family, class T>
+  // T can be made as a Family from now on, out of values of the types A.
+  template <class Family, class T, class... A>
   static void Add(std::string name = fullNameOf<T>()) {
-    put(base::typeName<Family>(), std::move(name), [] {
-      const std::shared_ptr<Family> made = std::make_shared<T>();
+    put(base::typeName<Kind<Family, A...>>(), std::move(name), [](void* arguments) {
+      const std::shared_ptr<Family> made = std::apply(
+          [](A&... values) { return std::make_shared<T>(std::move(values)...); }, *static_cast<std::tuple<A...>*>(arguments));
       return std::static_pointer_cast<void>(made);
     });
   }
 
-  // None for an unknown name, another family, or when the constructor fails.
-  template <class Family>
-  static std::shared_ptr<Family> TryResolve(std::string_view name) {
-    return std::static_pointer_cast<Family>(make(base::typeName<Family>(), name));
+  // None for an unknown name, another family, other types of arguments, or when the constructor fails.
+  template <class Family, class... A>
+  static std::shared_ptr<Family> TryResolve(std::string_view name, A... arguments) {
+    std::tuple<A...> all(std::move(arguments)...);
+    return std::static_pointer_cast<Family>(make(base::typeName<Kind<Family, A...>>(), name, &all));
   }
 
  private:
-  static void put(std::string_view family, std::string name, std::function<std::shared_ptr<void>()> maker);
-  static std::shared_ptr<void> make(std::string_view family, std::string_view name);
+  template <class Family, class... A>
+  struct Kind;
+  using Maker = std::function<std::shared_ptr<void>(void* arguments)>;
+  static void put(std::string_view kind, std::string name, Maker maker);
+  static std::shared_ptr<void> make(std::string_view kind, std::string_view name, void* arguments);
 };
 
 }  // namespace sdk

@@ -7,6 +7,7 @@ namespace sdk {
 // The whole remote log: entries wait in batches and in files until a player is logged in and the endpoint answers.
 class LogPackage {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Log.LogPackage";
   struct Parts {
     std::shared_ptr<ILogServiceClient> client;
     std::shared_ptr<IHeartBeat> heartBeat;

@@ -8,7 +8,8 @@ namespace {
 
 struct Packages {
   std::mutex lock;
-  std::map<std::string, std::string, std::less<>> versions = {{"Qorvane.Core.JsonUtil", "1.0.24"}};
+  std::map<std::string, std::string, std::less<>> versions = {{"Qorvane.Core.JsonUtil", "1.0.24"},
+                                                              {"Qorvane.Content.QLocalization", "1.1.7"}};
 };
 
 Packages& packages() {

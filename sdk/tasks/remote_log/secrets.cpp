@@ -15,20 +15,6 @@ bool startsWith(std::string_view text, std::string_view lower) {
          std::equal(lower.begin(), lower.end(), text.begin(), [](char a, char b) { return a == (b | 0x20); });
 }
 
-// "accessToken", "x-api-key", "SMS_CODE"
-bool isSecret(std::string_view name) {
-  std::string plain;
-  for (const char c : name) {
-    if (isWord(c)) plain += static_cast<char>(c | 0x20);
-  }
-  static constexpr std::string_view endings[] = {
-      "token",       "password",         "passwd",           "secret",      "signature",  "credential",
-      "credentials", "apikey",           "authcode",         "logincode",   "accesscode", "authorization",
-      "smscode",     "confirmationcode", "verificationcode", "onetimecode", "emailcode",  "cookie"};
-  return std::any_of(std::begin(endings), std::end(endings),
-                     [&](std::string_view ending) { return plain.ends_with(ending); });
-}
-
 // The name that stands before a sign of assignment, perhaps in quotes.
 std::string_view nameBefore(std::string_view text, size_t sign) {
   size_t end = sign;
@@ -67,6 +53,20 @@ bool fillsLine(std::string_view name, std::string_view value) {
 
 }  // namespace
 
+// "accessToken", "x-api-key", "SMS_CODE"
+bool isSecretName(std::string_view name) {
+  std::string plain;
+  for (const char c : name) {
+    if (isWord(c)) plain += static_cast<char>(c | 0x20);
+  }
+  static constexpr std::string_view endings[] = {
+      "token",       "password",         "passwd",           "secret",      "signature",  "credential",
+      "credentials", "apikey",           "authcode",         "logincode",   "accesscode", "authorization",
+      "smscode",     "confirmationcode", "verificationcode", "onetimecode", "emailcode",  "cookie"};
+  return std::any_of(std::begin(endings), std::end(endings),
+                     [&](std::string_view ending) { return plain.ends_with(ending); });
+}
+
 std::string withoutSecrets(std::string_view text) {
   std::string shown;
   size_t copied = 0;
@@ -78,7 +78,7 @@ std::string withoutSecrets(std::string_view text) {
   for (size_t i = 0; i < text.size(); i = std::max(i + 1, copied)) {
     if (text[i] == ':' || text[i] == '=') {
       const std::string_view name = nameBefore(text, i);
-      if (!isSecret(name)) continue;
+      if (!isSecretName(name)) continue;
       size_t from = i + 1;
       while (from < text.size() && isBlank(text[from])) ++from;
       if (fillsLine(name, text.substr(from))) {

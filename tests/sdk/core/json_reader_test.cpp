@@ -48,6 +48,14 @@ TEST(JsonReader, ReadsFieldsByTheirNames) {
   EXPECT_EQ(ahead.ReadObject().size(), 3u);
 }
 
+TEST(JsonReader, ReadsWholeMapsAndLists) {
+  EXPECT_EQ(JsonReader(R"({"a":1,"b":[2],"a":3})").ReadDictionary()->at("a"), base::Value(3.0));
+  EXPECT_EQ(JsonReader("[1,{}]").ReadList()->size(), 2u);
+  EXPECT_EQ(JsonReader("null").ReadDictionary(), std::nullopt);
+  EXPECT_THROW(JsonReader("[1]").ReadDictionary(), ParseException);
+  EXPECT_THROW(JsonReader("{}").ReadList(), ParseException);
+}
+
 TEST(JsonReader, NumbersKeepTheirOldBits) {
   const struct {
     const char* text;

@@ -109,4 +109,12 @@ TEST(JsonWriter, ChecksTextThatIsWrittenAlready) {
   json.ArrayEnd();
   json.ObjectEnd();
   EXPECT_EQ(json.ToString(), R"({"a":1,"b":2,"c":[3]})");
+
+  JsonFragment open, taken("[9]");
+  open.ArrayBegin();
+  open.Write(1);
+  taken = open;  // and goes on where the other stands, in its own text
+  taken.Write(2);
+  taken.ArrayEnd();
+  EXPECT_EQ(open.ToString() + " " + taken.ToString(), "[1 [1,2]");
 }

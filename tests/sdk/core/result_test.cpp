@@ -45,6 +45,10 @@ TEST(Result, WrongSideGivesDefaultAndLogs) {
   EXPECT_EQ(log.take(), Lines());
   EXPECT_EQ(good.ToString(), "Success: 5");
   EXPECT_EQ((Result<Unit, Code>::Success({}).ToString()), "Success: ()");
+  EXPECT_EQ((Result<base::OptText, Code>::Success({}).ToString()), "Success: ");
+  const auto undescribed = Result<Code>::Error(Result<Code>::Info());
+  EXPECT_FALSE(undescribed.IsSuccessful());
+  EXPECT_EQ(undescribed.ErrorValue(), Code::None);
 }
 
 TEST(Result, CombinesAndMaps) {

@@ -37,6 +37,7 @@ TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
   const auto five = Option<int>::Some(5);
   EXPECT_EQ(Option<int>::Some(0), Option<int>::None());
   EXPECT_EQ(five.ToString() + Option<int>().ToString(), "Some(5)None");
+  EXPECT_EQ(Option<base::OptText>::Some(std::nullopt).ToString(), "Some()");
   EXPECT_TRUE(Option<const int*>::Create(nullptr).IsEmpty());
   EXPECT_FALSE(Option<int>().Contains(0));
   EXPECT_EQ(five.Map([](int v) { return v + 0.5; }).Value(), 5.5);
@@ -78,6 +79,9 @@ TEST(CollectionsUtil, ConvertsByOneTable) {
   int sum = 0;
   CollectionsUtil::SafeForEach<int>(dict["list"], [&](int v) { sum += v; });
   EXPECT_EQ(sum, 7);
+  const Value mixed = Json::Deserialize(R"({"rows":[{"a":1},5,null,"x",[2]]})");
+  EXPECT_EQ(CollectionsUtil::GetListOrDefault<base::ValueMap>(mixed, "rows").size(), 1u);
+  EXPECT_EQ(CollectionsUtil::GetListOrDefault<base::ValueList>(mixed, "rows").size(), 1u);
   EXPECT_THROW(CollectionsUtil::GetIntOrThrow(dict, "point"), base::BadFormat);
   EXPECT_THROW(CollectionsUtil::GetIntOrThrow(dict, "big"), base::Overflow);
   EXPECT_THROW(CollectionsUtil::GetIntOrThrow(dict, "map"), base::WrongType);
@@ -124,6 +128,7 @@ TEST(TimeUtil, RoundsAndStopsAtTheLimits) {
   EXPECT_EQ(TimeUtil::TimestampToDateTime(1e15).ticks, base::Date::kMaxTicks);
   EXPECT_EQ(TimeUtil::TimestampToDateTime(253402300800).ticks, base::Date::kMaxTicks);  // the year 10000
   EXPECT_EQ(log.take().size(), 2u);
+  EXPECT_THROW(TimeUtil::MillisecondsTimestampToDateTime(-8e14), base::OutOfRange);
 }
 
 TEST(Uri, QueriesStayAsWritten) {
@@ -164,6 +169,9 @@ TEST(Vlq, WritesExactBytes) {
   std::string_view wide("\x80\x80\x80\x80\x10", 5), cut("\x80");
   EXPECT_THROW(ReadVLQInt32(wide), base::Overflow);
   EXPECT_THROW(ReadVLQInt32(cut), base::OutOfRange);
+  std::string_view small("\xAC\x04"), large("\x80\xF1\x04");
+  EXPECT_EQ(ReadVLQInt16(small), 300);
+  EXPECT_THROW(ReadVLQInt16(large), base::Overflow);
   std::string text;
   for (const base::OptText& value : {base::OptText(), base::OptText(""), base::OptText("né")})
     WriteNullableString(text, value);

@@ -112,6 +112,7 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   stage_.app.reset();
   main->Invoke([&] { ran += "late"; });
   EXPECT_EQ(ran, "a");
+  EXPECT_TRUE(main->IsDisposed());  // so that nobody waits for its thread
   EXPECT_TRUE(log.take().empty());
 }
 

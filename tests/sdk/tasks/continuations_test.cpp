@@ -104,6 +104,16 @@ TEST(Continuations, UnsuccessfulResultIsLoggedAndSkipsTheCallback) {
   EXPECT_EQ(runs, 1);
 }
 
+TEST(Continuations, TheLineStandsBeforeAnybodyGoesOn) {
+  LogRecorder log;
+  TaskSource<int> source;
+  size_t lines = 0;
+  const auto chain = CallbackOrLogErrors(source.task(), service(), "load", [](const Task<int>&) {});
+  chain.onEnd([&] { lines = log.take().size(); });
+  source.tryFault(kFirst);
+  EXPECT_EQ(lines, 1u);
+}
+
 TEST(Continuations, LoggedFaultsAreNotReportedAgain) {
   LogRecorder log;
   int unseen = 0;
