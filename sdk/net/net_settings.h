@@ -7,12 +7,16 @@
 
 namespace sdk {
 
+// Where the maker's services are reached when settings say nothing else.
+inline constexpr const char* kServicesHost = "127.0.0.1";
+inline constexpr int32_t kServicesPort = 8080;
+
 // Fill one in and share it as `std::make_shared<const NetSettings>(mine)`; nothing changes it afterwards.
 struct NetSettings {
   base::TimeSpan ActiveCheckTimeoutTimeSpan = base::TimeSpan::exact(10);  // each wait of the check
   base::TimeSpan PeriodicCheckDelayTimeSpan = base::TimeSpan::exact(10);  // between two checks
-  std::string ActiveCheckUrl = "127.0.0.1";                               // the host of the services
-  int32_t ActiveCheckPort = 80;
+  std::string ActiveCheckUrl = kServicesHost;
+  int32_t ActiveCheckPort = kServicesPort;
   float LagSignalThresholdFraction = 0.5f;  // of a request's time-out
   base::TimeSpan DefaultTimeoutTimeSpan = base::TimeSpan::exact(15);
   base::TimeSpan DefaultProgressTimeoutTimeSpan;  // zero: none

@@ -73,8 +73,7 @@ Task<bool> NetStatus::ActiveCheck() {
   }
   settled(CallbackWithTimeout(
       dnsResolver_(settings_->ActiveCheckUrl),
-      [this, alive = alive(), check](const Task<std::vector<base::Address>>& found, bool timedOut) {
-        if (alive.expired()) return;
+      [this, later = later(), check](const Task<std::vector<base::Address>>& found, bool timedOut) {
         base::OptText address;
         if (!timedOut && found.done()) {
           for (const base::Address& one : found.value()) {
@@ -92,8 +91,7 @@ void NetStatus::probe(const std::shared_ptr<Check>& check, const base::OptText& 
   if (!address) return end(check, false);
   settled(CallbackWithTimeout(
       TestConnect(*address, settings_->ActiveCheckPort),
-      [this, alive = alive(), check](const Task<bool>& connected, bool timedOut) {
-        if (alive.expired()) return;
+      [this, later = later(), check](const Task<bool>& connected, bool timedOut) {
         const bool reached = !timedOut && connected.done() && connected.value();
         later([this, check, reached] { end(check, reached && !ForceFailPeriodicCheck); });
       },

@@ -61,8 +61,14 @@ class NetStatusCommon : public NetStatusBase {
   virtual Task<bool> ActiveCheck() = 0;
   bool usable() const { return Preconditions::False(disposed_, "disposed"); }
   bool disposed() const { return disposed_; }
-  // Runs `work` on the dispatcher's thread, unless this object has gone by then.
-  void later(std::function<void()> work);
+  // Gives what brings work from any thread to the dispatcher's, where it runs unless this object has gone by then.
+  auto later() const {
+    return [dispatcher = threadDispatcher_, alive = alive()](std::function<void()> work) {
+      dispatcher->Invoke([alive, work = std::move(work)] {
+        if (!alive.expired()) work();
+      });
+    };
+  }
   std::weak_ptr<const bool> alive() const { return alive_; }
 
   std::shared_ptr<const NetSettings> settings_;

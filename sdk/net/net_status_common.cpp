@@ -13,12 +13,6 @@ NetStatusCommon::NetStatusCommon(std::shared_ptr<const NetSettings> settings,
   settings_ = std::move(settings);
 }
 
-void NetStatusCommon::later(std::function<void()> work) {
-  threadDispatcher_->Invoke([alive = alive(), work = std::move(work)] {
-    if (!alive.expired()) work();
-  });
-}
-
 void NetStatusCommon::SetIsOnline(bool online) {
   if (!usable()) return;
   const bool before = std::exchange(online_, online), first = !std::exchange(known_, true);
@@ -110,8 +104,11 @@ void NetStatusCommon::cycle(int number) {
     }
     if (!running_ || number != cycle_) return StatusLog::Trace("Exiting periodic check.");
     const Task<> pause = TaskUtil::Delay(settings_->PeriodicCheckDelayTimeSpan, {}, threadDispatcher_);
-    pause.onEnd([this, alive, pause, number] {
-      if (!alive.expired() && pause.done() && !disposed_) cycle(number);
+    pause.onEnd([this, later = later(), pause, number] {
+      if (!pause.done()) return;
+      later([this, number] {
+        if (!disposed_) cycle(number);
+      });
     });
   });
 }

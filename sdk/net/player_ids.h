@@ -15,14 +15,21 @@ namespace sdk {
 // Social networks and kinds of accounts, as the services number them.
 enum class Snid : int32_t {
   Facebook = 1,
+  Twitter = 13,
   QorvaneNetwork = 18,  // the maker's own accounts
+  Email = 19,
+  GooglePlay = 21,
   Anonymous = 24,
+  WindowsPhone = 33,
   AppleGameCenter = 36,
+  Steam = 37,
+  AmazonGameCircle = 38,
   GoogleGames = 39,
   QorvaneLogin = 40,
   QisGameAccount = 47,
   SignInWithApple = 54,
-  Line = 56
+  Line = 56,
+  QorvaneVyr = 104
 };
 
 }  // namespace sdk
@@ -31,14 +38,21 @@ template <>
 struct base::Names<sdk::Snid> {
   using enum sdk::Snid;
   static constexpr EnumName list[] = {{"Facebook", Facebook},
+                                      {"Twitter", Twitter},
                                       {"QorvaneNetwork", QorvaneNetwork},
+                                      {"Email", Email},
+                                      {"GooglePlay", GooglePlay},
                                       {"Anonymous", Anonymous},
+                                      {"WindowsPhone", WindowsPhone},
                                       {"AppleGameCenter", AppleGameCenter},
+                                      {"Steam", Steam},
+                                      {"AmazonGameCircle", AmazonGameCircle},
                                       {"GoogleGames", GoogleGames},
                                       {"QorvaneLogin", QorvaneLogin},
                                       {"QisGameAccount", QisGameAccount},
                                       {"SignInWithApple", SignInWithApple},
-                                      {"Line", Line}};
+                                      {"Line", Line},
+                                      {"QorvaneVyr", QorvaneVyr}};
 };
 
 namespace sdk {

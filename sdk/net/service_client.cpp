@@ -46,6 +46,7 @@ Task<JsonResult> ServiceClientBase::sendForJson(ServiceCall call) {
   if ((call.Simple || call.Body.IsText()) && !Preconditions::False(IsDisposed(), "disposed")) {
     return base::finished(JsonResult(refused(TransportError::PreconditionFailed, "Service Client is disposed")));
   }
+  call.AsJson = true;
   return CallbackOrForwardErrors(send(std::move(call)), [](const Task<StringResult>& sent) {
     const StringResult& result = sent.value();
     if (!result.IsSuccessful()) return JsonResult(result);
@@ -230,9 +231,10 @@ ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstanc
   if (given) settings_ = std::move(settings);
 }
 
-// Plain calls with a text of their own keep the settings of the inner client, as callers know it.
+// Plain calls for a text keep the settings of the inner client unless they carry plain values, as callers know it.
 Task<StringResult> ServiceClientDecorator::send(ServiceCall call) {
-  if (!call.Options.Settings && !(call.Simple && !call.Body.IsParams())) call.Options.Settings = Settings();
+  const bool keeps = call.Simple && !call.AsJson && !call.Body.IsParams();
+  if (!call.Options.Settings && !keeps) call.Options.Settings = Settings();
   return inner_->send(std::move(call));
 }
 

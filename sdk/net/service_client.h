@@ -48,6 +48,7 @@ struct ServiceCall {
   ServiceOptions Options;
   std::optional<WebHeaders> Headers;  // beside the client's own
   bool Simple = false;                // with these headers only, and without a session
+  bool AsJson = false;                // the caller wants the answer read
 };
 
 class ServiceClientBase : public IServiceAuth {

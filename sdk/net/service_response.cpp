@@ -1,7 +1,7 @@
 #include "sdk/net/service_response.h"
 
-#include "sdk/core/json.h"
 #include "sdk/net/log_text.h"
+#include "sdk/tasks/remote_log/secrets.h"
 
 namespace sdk {
 
@@ -22,9 +22,10 @@ std::optional<ServiceEnvelope> ServiceEnvelope::Read(JsonReader& reader) {
       envelope.ErrorData = reader;
       reader.IgnoreObject();
     } else {
-      const std::string name = key->ToString(), value = Json::Serialize(reader.ReadObject());
+      const std::string name = key->ToString();
+      const base::Value value = reader.ReadObject();
       Log<ServiceUtilsLog>::Info("Unknown key '{0}' in parsing QorvaneServiceResponse with value '{1}'", name,
-                                 ForLog(value));
+                                 [&] { return isSecretName(name) ? "***" : ForLog(value)(); });
     }
   }
   return envelope;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/text/text.h"
+#include "sdk/net/net_settings.h"
 #include "sdk/tasks/thread_dispatcher.h"
 
 namespace sdk {
@@ -12,10 +13,9 @@ namespace sdk {
 // How the maker's services are reached. Derive a variant by copying: `auto other = *settings; other.Url = …;
 // other.Build()`.
 struct ServicesSettings {
-  static constexpr std::string_view kServices = "http://127.0.0.1:8080/";
-
   base::OptText QorvaneAppId;
-  std::string QorvaneServiceUrl{kServices};                           // ends with "/": paths are appended as they are
+  // Ends with "/": paths are appended as they are.
+  std::string QorvaneServiceUrl = "http://" + std::string(kServicesHost) + ":" + std::to_string(kServicesPort) + "/";
   base::TimeSpan ServiceTimeoutTimeSpan = base::TimeSpan::exact(10);  // zero: none
   std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;             // on which time-outs end
   std::optional<uint32_t> MinimumCompressionLength = 512;             // bytes of a body; none: never packed

@@ -36,7 +36,10 @@ void WebSocketBrowser::SendBytes(const base::OptText& bytes) {
   logOutsideBrowser("send bytes");
 }
 
-void WebSocketBrowser::Close(uint16_t, std::string) { logOutsideBrowser("close"); }
+void WebSocketBrowser::Close(uint16_t code, std::string reason) {
+  BrowserLog::Trace("Close {0}, {1}", code, reason);
+  logOutsideBrowser("close");
+}
 
 ReadyState WebSocketBrowser::ReadyState() const {
   logOutsideBrowser("state");
@@ -53,7 +56,11 @@ void WebSocketBrowser::heard(const PluginCallbackResult& result) {
   const base::Value data = result.DataAsDictionary();
   if (data.isNull()) return BrowserLog::Error("PluginCallback null data: {0}", result.AsJsonString());
   enum EventType { Unknown, Open, Message, Close, Error };
+  static constexpr std::string_view names[] = {"", "Open", "Message", "Close", "Error"};
   const int type = CollectionsUtil::GetInt(data, "eventType");
+  if (type >= Open && type <= Error) {
+    BrowserLog::Trace("HandleEventType{0} {1}", names[type], ForLog([&] { return Json::Serialize(data); }));
+  }
   try {
     if (type == Open) {
       OnOpen.raise();

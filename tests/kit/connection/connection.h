@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "sdk/net/service_client.h"
+#include "tests/kit/wait.h"
 
 namespace kit {
 
@@ -31,7 +32,7 @@ struct Connection {
   // Steps the main thread until the task has ended.
   template <class T>
   T wait(const sdk::Task<T>& task) const {
-    while (!task.ended()) step();
+    waitUntil([&] { return task.ended(); }, [&] { dispatcher->Update(); });
     return task.value();
   }
   void step() const {

@@ -6,6 +6,7 @@
 #include "base/io/files.h"
 #include "sdk/net/file_job_storage.h"
 #include "sdk/net/preferences_job_storage.h"
+#include "tests/kit/wait.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk {
@@ -119,10 +120,7 @@ TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
     heard = true;
   });
   first.Init();
-  while (!heard || !base::fileExists(file("TrackCalls0.txt"))) {
-    main->ProcessQueue();
-    std::this_thread::yield();
-  }
+  kit::waitUntil([&] { return heard && base::fileExists(file("TrackCalls0.txt")); }, [&] { main->ProcessQueue(); });
   main->ProcessQueue();
   first.Dispose();  // its own work is done; the heir still holds the only other copy in memory
   EXPECT_TRUE(base::fileExists(file("TrackCalls0.txt.old")));

@@ -5,6 +5,7 @@
 #include "backend/front/tcp_server.h"
 #include "base/tasks/clock.h"
 #include "sdk/net/queued_web_client.h"
+#include "tests/kit/wait.h"
 #include "tests/sdk/net/fake_transfer.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -38,10 +39,7 @@ class Status : public testing::Test {
   // Sockets answer when they like.
   template <class F>
   void until(F&& reached) {
-    while (!reached()) {
-      dispatcher->Update();
-      std::this_thread::yield();
-    }
+    kit::waitUntil(reached, [&] { dispatcher->Update(); });
   }
 
   LogRecorder log;

@@ -9,6 +9,7 @@
 #include "base/tasks/clock.h"
 #include "sdk/core/json.h"
 #include "tests/kit/secure_front.h"
+#include "tests/kit/wait.h"
 #include "tests/kit/web_server.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -31,10 +32,7 @@ class Calls : public testing::Test {
   }
   template <class T>
   const T& wait(const Task<T>& task) {
-    while (!task.ended()) {
-      dispatcher->Update();
-      std::this_thread::yield();
-    }
+    kit::waitUntil([&] { return task.ended(); }, [&] { dispatcher->Update(); });
     return task.value();
   }
 
@@ -204,6 +202,8 @@ TEST_F(Calls, WaitForAPlayerAndGoElsewhereWithHim) {
   ServiceClientDecorator elsewhere(client, settings.Build());
   EXPECT_TRUE(wait(elsewhere.RequestJson("here", WebMethod::Get)).IsSuccessful());
   EXPECT_EQ(server.requests()[0].header("Authorization"), "token t");
+  EXPECT_TRUE(wait(elsewhere.SimpleRequestJson("here", WebMethod::Get)).IsSuccessful());
+  EXPECT_FALSE(wait(elsewhere.SimpleRequestString("here", WebMethod::Get)).IsSuccessful());  // still the first address
   client->Dispose();
   EXPECT_EQ(wait(elsewhere.RequestJson("here", WebMethod::Get)).ErrorValue().ErrorType,
             TransportError::PreconditionFailed);

@@ -5,6 +5,7 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "tests/kit/wait.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -76,10 +77,10 @@ TEST_F(RemoteLogs, SurviveAKill) {
   {
     RemoteLog remote({.client = client, .mainThread = main, .storagePath = before.path()});
     Log<Shop>::Error("last words");
-    while (!base::fileExists(before.file(calls)) ||
-           base::readFile(before.file(calls)).find("last words") == std::string::npos) {
-      std::this_thread::yield();
-    }
+    kit::waitUntil([&] {
+      return base::fileExists(before.file(calls)) &&
+             base::readFile(before.file(calls)).find("last words") != std::string::npos;
+    });
     // The files as they lie there when the program is killed at this point.
     base::makeFolder(after.file("logCalls/logCalls"));
     base::writeFile(after.file(calls), base::readFile(before.file(calls)));
