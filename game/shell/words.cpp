@@ -1,5 +1,7 @@
 #include "game/shell/words.h"
 
+#include "sdk/localization/qloc.h"
+
 namespace game {
 
 static LocalizationPackage* inUse = nullptr;
@@ -8,8 +10,9 @@ LocalizationPackage* Localization() { return inUse; }
 
 base::Hold useLocalization(LocalizationPackage& package) {
   inUse = &package;
+  sdk::localization::QLoc::Use(inUse);
   return base::Hold([used = &package] {
-    if (inUse == used) inUse = nullptr;
+    if (inUse == used) sdk::localization::QLoc::Use(inUse = nullptr);
   });
 }
 

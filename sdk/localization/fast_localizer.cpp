@@ -87,8 +87,8 @@ base::OptText FastLocalizer::Translate(const std::string& bundle, const std::str
   return text;
 }
 
-std::string FastLocalizer::TokenText(LocalizerToken& token, size_t index, const std::string& bundle,
-                                     const std::string& key) const {
+base::OptText FastLocalizer::TokenText(LocalizerToken& token, size_t index, const std::string& bundle,
+                                       const std::string& key) const {
   token.Attributes.Merge(lookup_->GetReplacementAttributes(bundle, key, index));
   if (!token.Value) {
     if (!token.Attributes.Plural()) token.Attributes.SetPlural(Plural::Singular);
@@ -98,13 +98,13 @@ std::string FastLocalizer::TokenText(LocalizerToken& token, size_t index, const 
     if (!token.Value) throw base::NoObject("A text without a value has no possessive form.");
     token.Value = locale_->Substituter(*token.Value);
   }
-  return token.Value.value_or("");
+  return token.Value;
 }
 
 std::string FastLocalizer::Substitute(std::string_view input, Replacements& replacements, const std::string& bundle,
                                       const std::string& key) const {
   const base::Culture& culture = locale_->Culture;
-  std::vector<std::string> texts;
+  std::vector<base::OptText> texts;  // none: a token whose text is missing
   texts.reserve(replacements.size());
   for (size_t i = 0; i < replacements.size(); ++i) {
     const TokenPtr* token = replacements[i].as<TokenPtr>();
@@ -130,8 +130,9 @@ std::string FastLocalizer::Substitute(std::string_view input, Replacements& repl
       output.append("{").append(inner).append("}");
       continue;
     }
-    std::string text = texts[number];
+    std::string text = texts[number].value_or("");
     if (locale_->Conjugator && !output.empty()) {
+      if (!texts[number]) throw base::NoObject("A text without a value cannot be joined to the word before it.");
       const Antecedent before(output);
       text = locale_->Conjugator(before.word, text, before.useSpace);
     }

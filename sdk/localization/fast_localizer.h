@@ -39,7 +39,7 @@ class FastLocalizer {
  private:
   std::string Substitute(std::string_view input, Replacements& replacements, const std::string& bundle,
                          const std::string& key) const;
-  std::string TokenText(LocalizerToken& token, size_t index, const std::string& bundle, const std::string& key) const;
+  base::OptText TokenText(LocalizerToken& token, size_t index, const std::string& bundle, const std::string& key) const;
 
   std::shared_ptr<InMemoryStringLookup> lookup_ = std::make_shared<InMemoryStringLookup>();
   LocalePtr locale_;

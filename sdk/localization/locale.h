@@ -16,6 +16,7 @@ namespace sdk::localization {
 
 class Locale {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Content.QLocalization.Locale";
   // "en_US". Rules that are not given follow the language. Throws for a code without a culture.
   explicit Locale(std::string code, const Pluralizer* pluralizer = nullptr, Conjugator conjugator = nullptr,
                   Substituter substituter = nullptr);
@@ -51,6 +52,7 @@ class LocaleSelectorBase {
 
 class LocaleSelector final : public LocaleSelectorBase {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Content.QLocalization.LocaleSelector";
   explicit LocaleSelector(LocalePtr defaultLocale = nullptr);  // absent: en_US
 
   LocalePtr ChangeLocale(std::string_view code) override;

@@ -8,6 +8,7 @@ namespace sdk::localization {
 
 class LocalizationPackage {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Content.QLocalization.LocalizationPackage";
   static constexpr std::string_view PackageName = "Qorvane.Content.QLocalization";
   static constexpr std::string_view PackageVersion = "1.1.7";
 

@@ -1,8 +1,7 @@
 #include "sdk/localization/package_file.h"
 
-#include <limits>
-
 #include "base/text/format.h"
+#include "sdk/core/vlq.h"
 
 namespace sdk::localization {
 namespace {
@@ -11,18 +10,10 @@ constexpr int32_t kVersion = 1;
 
 class Writer {
  public:
-  // The first byte holds 6 bits and the sign, the others 7 bits each.
-  void number(int32_t value) {
-    uint32_t size = value < 0 ? ~static_cast<uint32_t>(value) : static_cast<uint32_t>(value);
-    const int sign = value < 0 ? 0x40 : 0;
-    put(static_cast<int>(size & 0x3F) | sign | (size > 0x3F ? 0x80 : 0));
-    for (size >>= 6; size > 0; size >>= 7) put(static_cast<int>(size & 0x7F) | (size > 0x7F ? 0x80 : 0));
-  }
+  void number(int32_t value) { WriteVLQ(out, value); }
   void text(std::string_view value) {
     const std::string clean = base::outward(value);
-    size_t size = clean.size();
-    for (; size > 0x7F; size >>= 7) put(static_cast<int>(size & 0x7F) | 0x80);
-    put(static_cast<int>(size));
+    WriteVLQUnsigned(out, clean.size());
     out += clean;
   }
   void attributes(const std::vector<LocStringAttributes>& list) {
@@ -30,9 +21,6 @@ class Writer {
     for (const LocStringAttributes one : list) number(one.Value());
   }
   std::string out;
-
- private:
-  void put(int byte) { out += static_cast<char>(byte); }
 };
 
 class Reader {
@@ -40,17 +28,9 @@ class Reader {
   explicit Reader(std::string_view bytes) : rest_(bytes) {}
 
   int32_t number() {
-    int byte = next();
-    const bool negative = byte & 0x40;
-    uint64_t size = byte & 0x3F;
-    for (int shift = 6; byte & 0x80; shift += 7) {
-      byte = next();
-      if (shift > 41) throw base::Overflow("A number is too long.");
-      size |= static_cast<uint64_t>(byte & 0x7F) << shift;
-    }
-    if (size > static_cast<uint64_t>(std::numeric_limits<int32_t>::max()))
-      throw base::Overflow("A number is too large.");
-    return negative ? ~static_cast<int32_t>(size) : static_cast<int32_t>(size);
+    const int64_t value = ReadVLQInt64(rest_);
+    if (value != static_cast<int32_t>(value)) throw base::Overflow("A number is too large.");
+    return static_cast<int32_t>(value);
   }
   // How many entries follow; each takes at least `least` bytes, so no count can ask for more memory than the file has.
   size_t count(size_t least) { return checked(number(), least); }
@@ -71,15 +51,7 @@ class Reader {
     rest_.remove_prefix(size);
     return taken;
   }
-  std::string text() {
-    size_t size = 0;
-    for (int shift = 0;; shift += 7) {
-      const int byte = next();
-      if (shift > 28) throw base::BadFormat("A text is too long.");
-      size |= static_cast<size_t>(byte & 0x7F) << shift;
-      if (!(byte & 0x80)) return std::string(bytes(size));
-    }
-  }
+  std::string text() { return std::string(bytes(ReadVLQUInt64(rest_))); }
   std::vector<LocStringAttributes> attributes() {
     std::vector<LocStringAttributes> list(count(1));
     for (auto& one : list) one = LocStringAttributes(number());
@@ -87,7 +59,6 @@ class Reader {
   }
 
  private:
-  int next() { return static_cast<unsigned char>(bytes(1)[0]); }
   std::string_view rest_;
 };
 

@@ -67,6 +67,7 @@ class TranslatorBase {
 
 class Translator final : public TranslatorBase {
  public:
+  static constexpr std::string_view FullName = "Qorvane.Content.QLocalization.Translator";
   // Without `listFiles` the settings' manifest names the files.
   Translator(FindResource findResource, std::shared_ptr<const LocaleSelectorBase> selector,
              std::shared_ptr<const LocalizationSettings> settings, ListLocaleFiles listFiles);

@@ -81,6 +81,7 @@ TEST_F(Texts, GermanDeclinesAndContracts) {
   const auto word = [&](const char* key, int count = 1) { return Any(t.TK("Dialogs", key, base::Decimal(count))); };
   EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("Station")}}), "Der Bus fährt zum Bahnhof.");
   EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("PostOffice")}}), "Der Bus fährt zur Post.");
+  EXPECT_EQ(t.TNamed("Dialogs", "RideTo", {{"place", word("Harbour")}}), "RideTo");  // no sentence with a hole
   EXPECT_EQ(t.TNamed("Dialogs", "Build", {{"building", word("Station")}}), "Baue den Bahnhof!");
   EXPECT_EQ(t.TNamed("Dialogs", "Earned", {{"count", Any(1234)}, {"coin", word("Coin", 1234)}}),
             "Du hast 1234 Münzen verdient.");
