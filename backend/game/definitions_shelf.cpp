@@ -71,6 +71,7 @@ const game::ProtoDatabase& DefinitionsShelf::Get(const base::OptText& label, con
   Content* content = open(label.value_or(newest_));
   if (!content) content = open(newest_);
   if (content->variants != variants) {
+    content->variants.reset();  // unknown, should one of these fail
     content->db.RestoreOriginalOverrideValues();
     if (variants) content->db.ApplyOverrides(sdk::Json::Deserialize(*variants));
     content->variants = variants;

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "base/io/whole_file.h"
@@ -25,7 +26,7 @@ class DefinitionsShelf {
  private:
   struct Content {
     game::ProtoDatabase db;
-    base::OptText variants;
+    std::optional<base::OptText> variants = base::OptText();  // in force
   };
   Content* open(const std::string& label);
   void keep(const std::string& newest);

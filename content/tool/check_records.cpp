@@ -5,10 +5,12 @@
 #include <set>
 
 #include "game/data/definitions/field_access.h"
+#include "game/data/expressions/override_validation.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/daily_task.h"
+#include "game/data/records/experiment.h"
 #include "game/data/records/field_facts.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
@@ -25,10 +27,11 @@ using Form = Codec::Form;
 
 namespace {
 
-// Every text that is an id must lead to a record of its kind.
+// Every text that is an id must lead to a record of its kind. Paths are gathered.
 class References {
  public:
   References(const IProtoDatabase& db, Faults& faults) : db_(db), faults_(faults) {}
+  std::set<std::string> paths;
 
   void check(const ProtoData& record) {
     const Message::Subtype* kind = wire::messageOf<ProtoData>().subtypeOf(&record);
@@ -54,6 +57,9 @@ class References {
       }
     } else if (codec.form == Form::Text && facts.refersTo) {
       reference(id, path, *static_cast<const std::string*>(value), facts.refersTo());
+    } else if (codec.form == Form::Text && facts.resourcePath) {
+      const auto& asset = *static_cast<const std::string*>(value);
+      if (!asset.empty()) paths.insert(asset);
     }
   }
 
@@ -241,20 +247,53 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
+// The game would log it and go on without the change; a condition that breaks off ends all experiments.
+void checkValue(const ProtoDataOverride& over, ProtoData& copy, const std::string& value,
+                ProtoExpressionOverrideValidationContext& context, Faults& faults) {
+  const char* field = "overrideKeyValuePairs";
+  try {
+    GeneratedSerializerOverrides::OverrideValue(copy, over.overrideFieldIndex, value);
+    field = "validateExpression";
+    context.overrideValue = value;
+    context.overriddenProtoDataId = over.protoObjectId;
+    if (!EvaluateOrDefault(over.validateExpression.get(), true, &context)) {
+      faults.add(over.id, field, "does not hold for \"" + value + "\"");
+    }
+  } catch (const base::Error& error) {
+    faults.add(over.id, field, "\"" + value + "\": " + error.message());
+  }
+}
+
 void checkOverrides(const IProtoDatabase& db, Faults& faults) {
+  ProtoExpressionOverrideValidationContext context(&db);
+  OverrideValidationExpressionFunctionRegistry::ProtoExpressionInit(*context.FunctionTable);
   for (const ProtoDataOverride& over : db.GetDataByType<ProtoDataOverride>()) {
     const auto* target = db.GetDataByTypeAndId<ProtoData>(over.protoObjectId);
     if (!target) continue;
     try {
-      if (GeneratedSerializerOverrides::GetValue(*target, over.overrideFieldIndex)) continue;
-      faults.add(over.id, "overrideFieldIndex", "leads to no field of " + target->ToString());
+      if (!GeneratedSerializerOverrides::GetValue(*target, over.overrideFieldIndex)) {
+        faults.add(over.id, "overrideFieldIndex", "leads to no field of " + target->ToString());
+        continue;
+      }
     } catch (const base::Error& error) {
       faults.add(over.id, "overrideFieldIndex", error.message());
+      continue;
+    }
+    const std::unique_ptr<ProtoData> copy = GeneratedSerializerOverrides::GeneratedClone(*target);
+    for (const OverrideText& pair : over.overrideKeyValuePairs) {
+      if (pair.Value) checkValue(over, *copy, *pair.Value, context, faults);
     }
   }
 }
 
 }  // namespace
+
+std::set<std::string> resourcePaths(const ProtoDatabase& db) {
+  Faults faults;
+  References references(db, faults);
+  for (const ProtoData& record : db.GetDataByType<ProtoData>()) references.check(record);
+  return std::move(references.paths);
+}
 
 void checkRecords(const ProtoDatabase& db, const base::Value& needed, Faults& faults) {
   References references(db, faults);

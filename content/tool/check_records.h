@@ -1,6 +1,9 @@
 // Faults of content that the running game would only show as gaps, or would not survive.
 #pragma once
 
+#include <set>
+#include <string>
+
 #include "base/data/value.h"
 #include "content/tool/faults.h"
 #include "game/data/definitions/proto_database.h"
@@ -9,6 +12,9 @@ namespace content {
 
 // `needed` maps kinds of records to the ids that the game asks for by name.
 void checkRecords(const game::ProtoDatabase& db, const base::Value& needed, Faults& faults);
+
+// The paths of templates and effects that records lead to.
+std::set<std::string> resourcePaths(const game::ProtoDatabase& db);
 
 // `texts` maps bundles to keys: every name and sentence that a record leads to must be there.
 void checkTexts(const game::ProtoDatabase& db, const base::Value& texts, Faults& faults);

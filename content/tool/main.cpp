@@ -1,6 +1,7 @@
-// definitions OUT.protodb NEEDED.json TEXTS.json SOURCE.json...   compiles the game's records, in the order of the
-// files definitions --print FILE.protodb                     shows what a definitions file holds, in the form of the
-// sources
+// definitions OUT.protodb NEEDED.json TEXTS.json TEMPLATES SOURCE.json...
+//     compiles the game's records, in the order of the files
+// definitions --print FILE.protodb
+//     shows what a definitions file holds, in the form of the sources
 #include <cstdio>
 #include <cstring>
 
@@ -32,7 +33,18 @@ int print(const char* path) {
   return 0;
 }
 
-int compile(const char* out, const char* needed, const char* texts, char** sources) {
+// No fault: records of screens that are still to come may stand there already.
+void nameMissingTemplates(const game::ProtoDatabase& db, const std::string& folder) {
+  std::string missing;
+  int count = 0;
+  for (const std::string& path : content::resourcePaths(db)) {
+    if (base::fileExists(base::joinPath(folder, path + ".json"))) continue;
+    missing += (count++ ? ", " : "") + path;
+  }
+  if (count) std::printf("%d templates that records name do not exist: %s\n", count, missing.c_str());
+}
+
+int compile(const char* out, const char* needed, const char* texts, const char* templates, char** sources) {
   content::Faults faults;
   game::ProtoDatabaseFile file;
   for (; *sources; ++sources) {
@@ -43,6 +55,7 @@ int compile(const char* out, const char* needed, const char* texts, char** sourc
     db.LoadCustom([&](game::ProtoDatabase::DataMap& data) { return data = file.Data, true; });
     content::checkRecords(db, readSource(needed), faults);
     content::checkTexts(db, readSource(texts), faults);
+    nameMissingTemplates(db, templates);
   }
   for (const std::string& line : faults.lines()) std::fprintf(stderr, "%s\n", line.c_str());
   if (!faults.empty()) return 1;
@@ -57,13 +70,13 @@ int main(int count, char** arguments) {
   game::registerRecords();
   try {
     if (count == 3 && std::strcmp(arguments[1], "--print") == 0) return print(arguments[2]);
-    if (count > 4) return compile(arguments[1], arguments[2], arguments[3], arguments + 4);
+    if (count > 5) return compile(arguments[1], arguments[2], arguments[3], arguments[4], arguments + 5);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;
   }
   std::fprintf(stderr,
-               "usage: definitions OUT.protodb NEEDED.json TEXTS.json SOURCE.json...\n       definitions --print "
+               "usage: definitions OUT.protodb NEEDED.json TEXTS.json TEMPLATES SOURCE.json...\n       definitions --print "
                "FILE.protodb\n");
   return 2;
 }

@@ -39,7 +39,8 @@ struct Place {
   void* value = nullptr;
 };
 
-Place placeIn(const Message& message, void* object, std::string_view path);
+// `narrowed`: the path has named the object's subtype, or its list holds nothing else.
+Place placeIn(const Message& message, void* object, std::string_view path, bool narrowed = false);
 
 // The element that the path names next, or what it leads to.
 Place placeInList(const wire::Field& field, void* list, std::string_view path) {
@@ -54,20 +55,25 @@ Place placeInList(const wire::Field& field, void* list, std::string_view path) {
     codec = codec->element;
     if (!element) throw base::NoObject("The element is absent.");
   }
-  return codec->form == Form::Message ? placeIn(*codec->message, element, path) : Place{codec, element};
+  return codec->form == Form::Message ? placeIn(*codec->message, element, path, field.marks & wire::kSubtypesOnly)
+                                      : Place{codec, element};
 }
 
-Place placeIn(const Message& message, void* object, std::string_view path) {
-  const int32_t number = takeNumber(path);
-  const wire::Field* field = message.find(number);
+Place placeIn(const Message& message, void* object, std::string_view path, bool narrowed) {
   const wire::Field* subtype =
       !message.fields.empty() && message.fields[0].marks & wire::kSubtype ? &message.fields[0] : nullptr;
-  if (!field && subtype) {
-    // An element of a list of subtypes: its own fields are named like those of its base.
+  const std::string_view whole = path;
+  const int32_t number = takeNumber(path);
+  const wire::Field* field = message.find(number);
+  if (subtype && !narrowed && field == subtype) {
+    if (!subtype->codec->holder->get(subtype->in(object)))
+      throw base::WrongType("The object is not of the subtype " + std::to_string(number) + ".");
+    return placeIn(message, object, path, true);
+  }
+  if (subtype && narrowed && (!field || field == subtype)) {
+    // Not one of the numbers that all of its kind have: the subtype's own.
     void* part = subtype->codec->holder->get(subtype->in(object));
-    const Message& own = *subtype->codec->element->message;
-    field = part ? own.find(number) : nullptr;
-    object = part;
+    return part ? placeIn(*subtype->codec->element->message, part, whole) : Place{};
   }
   if (!field) return {};
   void* value = field->in(object);
@@ -77,10 +83,6 @@ Place placeIn(const Message& message, void* object, std::string_view path) {
     codec = codec->element;
     if (codec->form == Form::Surrogate) return {};
     value = field->codec->holder->get(value);
-    if (field == subtype) {
-      if (!value) throw base::WrongType("The object is not of the subtype " + std::to_string(number) + ".");
-      return placeIn(message, object, path);  // the subtype answers to the numbers of its base as well
-    }
     if (!value) throw base::NoObject("Field " + std::to_string(number) + " is absent.");
   }
   if (codec->form == Form::Message) return placeIn(*codec->message, value, path);

@@ -57,18 +57,24 @@ void ProtoDatabase::Clear() {
 }
 
 bool ProtoDatabase::load(const std::function<bool(DataMap& data)>& read) {
-  struct Guard {
-    ProtoDatabase& db;
-    State before;
-    bool done = false;
-    ~Guard() {
-      if (done) return;
-      if (db.content_ != before.content) db.replace(before.content, before.originals);
-      db.isLoaded_.SetValue(before.loaded);
-    }
-  } guard{*this, cleared_ ? *std::exchange(cleared_, {}) : state()};
-  isLoaded_.SetValue(false);
+  const State before = cleared_ ? *std::exchange(cleared_, {}) : state();
+  const auto takeBack = [&] {
+    if (content_ != before.content) replace(before.content, before.originals);
+    isLoaded_.SetValue(before.loaded);
+  };
+  bool filled = false;
+  try {
+    isLoaded_.SetValue(false);
+    filled = fill(read);
+  } catch (...) {
+    takeBack();
+    throw;
+  }
+  filled ? isLoaded_.SetValue(true) : takeBack();
+  return filled;
+}
 
+bool ProtoDatabase::fill(const std::function<bool(DataMap& data)>& read) {
   DataMap added;
   if (!read(added)) return false;
   for (const std::string& id : added.keys()) {
@@ -88,8 +94,6 @@ bool ProtoDatabase::load(const std::function<bool(DataMap& data)>& read) {
   content->sort();
   replace(std::move(content), std::move(Overrides.originalValues));
   fixUp();
-  guard.done = true;
-  isLoaded_.SetValue(true);
   return true;
 }
 
@@ -142,10 +146,16 @@ void ProtoDatabase::fixUp() {
 }
 
 void ProtoDatabase::ApplyOverrides(const base::Value& variants) {
-  Overrides.Apply(variants, [this](std::string_view id) { return findFor(id, {}); });
+  std::exception_ptr fault;
+  try {
+    Overrides.Apply(variants, [this](std::string_view id) { return findFor(id, {}); });
+  } catch (...) {
+    fault = std::current_exception();  // of a condition; the records have changed back by then
+  }
   forgetDerived();
   fixUp();
   Changed.raise();
+  if (fault) std::rethrow_exception(fault);
 }
 
 void ProtoDatabase::RestoreOriginalOverrideValues() {

@@ -65,6 +65,7 @@ class ProtoDatabase final : public IProtoDatabase, public IProtoDatabaseFixupMap
  private:
   struct Content;
   bool load(const std::function<bool(DataMap& data)>& read);
+  bool fill(const std::function<bool(DataMap& data)>& read);
   void replace(std::shared_ptr<Content> content, std::vector<ExperimentOverrides::OriginalValue> originals);
   void fixUp();
   std::vector<const ProtoData*> scoped(std::string_view id) const;

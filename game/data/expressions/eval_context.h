@@ -52,6 +52,7 @@ class ProtoExpressionBaseEvalContext : public ProtoExpressionEvalContext {
 // For the check of one value that an experiment proposes; filled anew before each evaluation.
 class ProtoExpressionOverrideValidationContext : public ProtoExpressionBaseEvalContext {
  public:
+  static constexpr std::string_view FullName = "ProtoExpressionOverrideValidationContext";
   explicit ProtoExpressionOverrideValidationContext(bool isEditor = false) : ProtoExpressionBaseEvalContext(isEditor) {}
   explicit ProtoExpressionOverrideValidationContext(const IGameSettings* protoDb)
       : ProtoExpressionBaseEvalContext(nullptr, protoDb) {}

@@ -23,10 +23,11 @@ E ReadStringAsEnum(JsonStringReader& reader) {
   return *value;
 }
 
-// An id with its own rules for the texts it accepts.
+// An id with its own rules for the texts it accepts; null is none of them.
 template <class Pid>
 Pid ReadStringAsPid(JsonStringReader& reader) {
-  return Pid(reader.ReadString());
+  const base::OptText text = reader.ReadString();
+  return Pid(std::string_view(text ? *text : std::string()));
 }
 
 // For records with a function Deserialize(reader). Null gives none and is left for the enclosing walk to pass over.

@@ -37,7 +37,7 @@ void addProjects(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<s
   for (const auto& [scheduleId, progress] : blob.ProjectScheduleProgress) {
     const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>(scheduleId);
     if (!schedule) throw base::NotFound("The content has no project schedule \"" + scheduleId + "\".");
-    const std::string* next = blob.ProjectChoiceNext.TryGetValue(scheduleId);
+    const base::OptText* next = blob.ProjectChoiceNext.TryGetValue(scheduleId);
     const auto count = static_cast<int32_t>(schedule->ProjectChoices.size());
     const int32_t done = std::min(progress - 1, count);
     for (int32_t i = 0; i <= done && i < count; ++i) {
@@ -111,7 +111,7 @@ class BuffMemory {
   mutable std::shared_ptr<const HeldBuffs> held_;
   mutable base::OptText completed_;
   mutable base::OrderedMap<std::string, int32_t> progress_;
-  mutable base::OrderedMap<std::string, std::string> next_;
+  mutable base::OrderedMap<std::string, base::OptText> next_;
 };
 
 }  // namespace
@@ -126,47 +126,6 @@ std::vector<std::string> BuffHelper::GetBuffIds(const IProtoDatabase& db, const 
 int32_t BuffHelper::Apply(const IProtoDatabase& db, const PlayerBlob& blob, BuffType type, int32_t amount,
                           Zone tileType) {
   return db.Derived<BuffMemory>()->of(db, blob)->apply(type, tileType, amount);
-}
-
-int32_t BuffHelper::ApplyBuffs(const IProtoDatabase& db, const std::vector<std::string>& sources, BuffType type,
-                               Zone tileType, int32_t amount) {
-  amount = ApplyBuffs(db, sources, type, BuffOperation::ADD, tileType, amount);
-  return ApplyBuffs(db, sources, type, BuffOperation::MUL, tileType, amount);
-}
-
-int32_t BuffHelper::ApplyBuffs(const IProtoDatabase& db, const std::vector<std::string>& sources, BuffType type,
-                               BuffOperation op, Zone tileType, int32_t amount) {
-  for (const std::string& id : sources) {
-    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(id);
-    if (buff) amount = ApplyBuff(*buff, type, op, tileType, amount);
-  }
-  return amount;
-}
-
-int32_t BuffHelper::ApplyBuff(const ProtoBuff& buff, BuffType type, BuffOperation op, Zone tileType, int32_t amount) {
-  for (const auto* effects : {&buff.GeneralData, &buff.TileData}) {
-    const bool tiles = effects == &buff.TileData;
-    if (tiles && !tileType) break;
-    for (const ProtoBuffEffectGeneral& effect : *effects) {
-      const bool fits = !tiles || effect.Tile->TileType == tileType;
-      if (fits) amount = ApplyEffect(effect, type, op, amount);
-    }
-  }
-  return amount;
-}
-
-int32_t BuffHelper::ApplyEffect(const ProtoBuffEffectGeneral& e, BuffType type, BuffOperation op, int32_t amount) {
-  return e.Type == type && e.Op == op ? EvalEffect(e, amount) : amount;
-}
-
-int32_t BuffHelper::EvalEffect(const ProtoBuffEffectGeneral& effect, int32_t originalValue) {
-  switch (effect.Op) {
-    case BuffOperation::ADD:
-      return originalValue + effect.Amount;
-    case BuffOperation::MUL:
-      return originalValue * effect.Amount;
-  }
-  return originalValue;
 }
 
 int32_t BuffHelper::GetMaxGold(const IProtoDatabase& protoDB, const PlayerBlob& blob) {

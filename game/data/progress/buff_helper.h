@@ -23,22 +23,9 @@ struct BuffHelper {
   // NotFound when the player has begun a project schedule that the content no longer has.
   static std::vector<std::string> GetBuffIds(const IProtoDatabase& db, const PlayerBlob& blob);
 
-  // The same as ApplyBuffs over GetBuffIds, without gathering anew while nothing has changed: views ask this every
-  // frame.
+  // Remembered while nothing has changed: views ask this every frame.
   static int32_t Apply(const IProtoDatabase& db, const PlayerBlob& blob, BuffType type, int32_t amount,
                        Zone tileType = {});
-
-  static int32_t ApplyBuffs(const IProtoDatabase& db, const std::vector<std::string>& sources, BuffType type,
-                            int32_t amount) {
-    return ApplyBuffs(db, sources, type, Zone(), amount);
-  }
-  static int32_t ApplyBuffs(const IProtoDatabase& db, const std::vector<std::string>& sources, BuffType type,
-                            Zone tileType, int32_t amount);
-  static int32_t ApplyBuffs(const IProtoDatabase& db, const std::vector<std::string>& sources, BuffType type,
-                            BuffOperation op, Zone tileType, int32_t amount);
-  static int32_t ApplyBuff(const ProtoBuff& buff, BuffType type, BuffOperation op, Zone tileType, int32_t amount);
-  static int32_t ApplyEffect(const ProtoBuffEffectGeneral& e, BuffType type, BuffOperation op, int32_t amount);
-  static int32_t EvalEffect(const ProtoBuffEffectGeneral& effect, int32_t originalValue);
 
   static constexpr int32_t kMaxGold = 2500;  // before buffs
   static int32_t GetMaxGold(const IProtoDatabase& protoDB, const PlayerBlob& blob);

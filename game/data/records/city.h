@@ -37,10 +37,9 @@ struct ProtoCity : ProtoData {
   int32_t Width = 0;
   int32_t Height = 0;                                    // extent of the city along x, in tiles
   std::vector<ProtoStartingBuilding> StartingBuildings;  // buildings placed when a new city is created
-  std::vector<ProtoSubdivision> Subdivisions;
+  std::vector<ProtoSubdivision> Subdivisions;            // the city's land
 
   game::CityDimensions GetDimensions() const { return {Width, Height}; }
-  // the city's land subdivisions
 };
 
 struct ProtoNamedCoordinate : ProtoData {

@@ -37,8 +37,11 @@ struct ProtoParticles : ProtoData {
   std::string RackFeature;
 };
 
+// Known by their numbers only.
+enum class PushNotificationType : int32_t {};
+
 struct ProtoPushNotification : ProtoData {
-  int32_t pushNotificationType = 0;
+  PushNotificationType pushNotificationType{};
   int32_t developmentTemplateID = 0;
   int32_t productionTemplateID = 0;
   std::string settingId;

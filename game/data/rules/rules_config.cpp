@@ -1,6 +1,6 @@
 #include "game/data/rules/rules_config.h"
 
-#include "base/data/json.h"
+#include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game::rules {
@@ -48,7 +48,7 @@ Value writeGroup(const RulesAndOverrides& group) {
 std::optional<RulesConfig> JsonReader::CreateConfigFromJSONString(std::string_view json) {
   try {
     RulesConfig config;
-    const Value whole = base::parseJson(json);
+    const Value whole = sdk::Json::Deserialize(json);
     for (const Value& group : member(whole, "config").asList()) {
       config.RulesAndOverridesArray.push_back(readGroup(group));
     }
@@ -74,7 +74,8 @@ Value JsonWriter::ConvertConfigToJson(const RulesConfig& config) {
 }
 
 std::string JsonWriter::ConvertConfigToJsonString(const RulesConfig& config, bool humanReadable) {
-  return base::writeJson(ConvertConfigToJson(config), {humanReadable ? 2 : 0});
+  const Value json = ConvertConfigToJson(config);
+  return humanReadable ? sdk::Json::SerializeHumanReadable(json) : sdk::Json::Serialize(json);
 }
 
 }  // namespace game::rules

@@ -33,6 +33,7 @@ struct RulesConfig {
 };
 
 struct JsonReader {
+  static constexpr std::string_view FullName = "RulesSystem.JsonReader";
   // None when the text cannot be read; the log tells why.
   static std::optional<RulesConfig> CreateConfigFromJSONString(std::string_view json);
   // The same for an optional replacement: absent, empty and "{}" quietly give none. The log names `description`.

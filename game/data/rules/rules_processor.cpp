@@ -135,6 +135,7 @@ Any RulesProcessor::ConvertToDesiredType(const base::OptText& text, const Type& 
     if (!member) return {};
     return Any::made(type, [&](void* to) { std::memcpy(to, &member->value, type.size); });
   }
+  if (&type == &base::typeOf<char>()) return text->size() == 1 ? Any(text->front()) : Any();
   if (!isNumber(type)) return {};
   return withNumberType(type, [&]<class N>(N*) -> Any {
     N number{};

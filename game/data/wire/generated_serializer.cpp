@@ -1,5 +1,6 @@
 #include "game/data/wire/generated_serializer.h"
 
+#include "game/data/wire/surrogate.h"
 #include "game/data/wire/walk.h"
 
 namespace game {
@@ -25,6 +26,23 @@ void* GeneratedSerializer::readObject(const wire::Message& message, std::string_
   if (!message.family()) throw base::BadArgument("Invalid type!");
   ProtoReader in(bytes);
   return wire::readObject(message, in);
+}
+
+static const wire::Surrogate& smallForm(const base::Type& type) {
+  const wire::Surrogate* form = wire::surrogateOf(type);
+  if (!form) throw base::BadArgument("Invalid type!");
+  return *form;
+}
+
+std::string GeneratedSerializer::writeSmall(const base::Type& type, const void* value) {
+  ProtoWriter out;
+  smallForm(type).write(value, out);
+  return out.take();
+}
+
+void GeneratedSerializer::readSmall(const base::Type& type, void* value, std::string_view bytes) {
+  ProtoReader in(bytes);
+  smallForm(type).read(value, in);
 }
 
 void GeneratedSerializer::throwOtherClass(const base::Type& wanted) {

@@ -36,8 +36,10 @@ class GeneratedSerializer {
     const Base& object = value;
     if constexpr (isFamily<T>)
       return writeObject(wire::messageOf<Base>(), &object);
-    else
+    else if constexpr (base::HasFields<T>)
       return write(wire::messageOf<T>(), &object);
+    else
+      return writeSmall(base::typeOf<T>(), &object);
   }
 
   // Plain classes come as values, classes below a base class as objects. Throws BadFormat for damaged bytes and
@@ -57,7 +59,10 @@ class GeneratedSerializer {
       }
     } else {
       T value;
-      read(wire::messageOf<T>(), &value, bytes);
+      if constexpr (base::HasFields<T>)
+        read(wire::messageOf<T>(), &value, bytes);
+      else
+        readSmall(base::typeOf<T>(), &value, bytes);
       return value;
     }
   }
@@ -67,6 +72,9 @@ class GeneratedSerializer {
   static std::string writeObject(const wire::Message& message, const void* object);
   static void read(const wire::Message& message, void* object, std::string_view bytes);
   static void* readObject(const wire::Message& message, std::string_view bytes);
+  // Dates, spans, ids and expressions, which have no field table.
+  static std::string writeSmall(const base::Type& type, const void* value);
+  static void readSmall(const base::Type& type, void* value, std::string_view bytes);
   [[noreturn]] static void throwOtherClass(const base::Type& wanted);
 };
 

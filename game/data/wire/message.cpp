@@ -193,6 +193,7 @@ void join(const base::Type& base, const Class& baseClass, const base::Type& type
     message.create = facts.create;
     message.drop = facts.drop;
     message.classOf = facts.classOf;
+    message.emptyTexts = facts.emptyTexts;
   };
   Message& message = tables.message(type);
   learn(parent, baseClass);

@@ -22,7 +22,8 @@
 //
 // What a member may be:
 //   bool, float, double, int32_t, int64_t (ZigZag), enumerations of 32 bits;
-//   std::string: left out when empty; base::OptText: left out when absent, so an empty text arrives as one;
+//   std::string: left out when empty, unless its class says `static constexpr bool emptyTextsTravel = true`;
+//   base::OptText: left out when absent, so an empty text arrives as one;
 //   std::vector<uint8_t>: bytes; base::OffsetDate, base::TimeSpan, base::Guid;
 //   a class with a field table: always written; in std::optional or a smart pointer: left out when absent;
 //   std::vector<any of these>, base::OrderedSet<std::string>, base::OrderedMap<std::string, any of these>. Lists and
@@ -38,7 +39,6 @@
 // subtype's number and the mark `kSubtype`. A list whose elements must all have that part is marked `kSubtypesOnly`.
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -46,7 +46,7 @@
 #include <utility>
 #include <vector>
 
-#include "base/data/type.h"
+#include "base/data/field_table.h"
 #include "game/data/wire/proto_writer.h"
 
 namespace game::wire {
@@ -112,6 +112,7 @@ struct Message {
   std::vector<Field> fields;
   std::vector<uint8_t> byNumber;  // place in `fields` plus 1, for small numbers
   const void* fresh = nullptr;    // a value as the constructor leaves it
+  bool emptyTexts = false;        // travel
 
   // Classes with subclasses.
   void* (*create)() = nullptr;  // null: abstract
@@ -165,6 +166,7 @@ struct Class {
   void (*drop)(void* object);
   const std::type_info& (*classOf)(const void* object);
   void* (*create)() = nullptr;
+  bool emptyTexts = false;
 };
 
 template <class T>
@@ -172,6 +174,7 @@ Class classFor() {
   Class facts{typeid(T), [](void* object) { delete static_cast<T*>(object); },
               [](const void* object) -> const std::type_info& { return typeid(*static_cast<const T*>(object)); }};
   if constexpr (std::is_default_constructible_v<T>) facts.create = []() -> void* { return new T(); };
+  if constexpr (requires { T::emptyTextsTravel; }) facts.emptyTexts = T::emptyTextsTravel;
   return facts;
 }
 
@@ -195,19 +198,10 @@ void registerSubtypes() {
   (detail::registerSubtype<T>(), ...);
 }
 
-template <class... E>
-constexpr std::array<base::Entry, sizeof...(E)> entriesOf(const E&... entries) {
-  return {entries...};
-}
-
 }  // namespace game::wire
 
 // For classes of the namespace `game`; used outside of it.
-#define CITY_FIELDS(Class)                          \
-  template <>                                       \
-  struct base::Fields<game::Class> {                \
-    static const std::span<const base::Entry> list; \
-  }
+#define CITY_FIELDS(Class) CITY_FIELDS_OF(game, Class)
 #define CITY_FIELDS_BELOW(Class, BaseClass, Tag)    \
   template <>                                       \
   struct base::Fields<game::Class> {                \
@@ -215,11 +209,4 @@ constexpr std::array<base::Entry, sizeof...(E)> entriesOf(const E&... entries) {
     static constexpr int tag = Tag;                 \
     static const std::span<const base::Entry> list; \
   }
-#define CITY_TABLE(Class, ...)                \
-  static constexpr auto tableOf##Class = [] { \
-    using T [[maybe_unused]] = game::Class;   \
-    using namespace game;                     \
-    using base::field;                        \
-    return wire::entriesOf(__VA_ARGS__);      \
-  }();                                        \
-  constinit const std::span<const base::Entry> base::Fields<game::Class>::list = tableOf##Class
+#define CITY_TABLE(Class, ...) CITY_TABLE_OF(game, Class, __VA_ARGS__)

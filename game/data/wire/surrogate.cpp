@@ -64,7 +64,8 @@ void writeGuid(const void* value, ProtoWriter& out) {
 }
 
 // A token carries all its values, whatever its kind.
-void readToken(Variant& token, ProtoReader& in) {
+void readToken(void* value, ProtoReader& in) {
+  Variant& token = *static_cast<Variant*>(value);
   while (const int32_t number = in.ReadFieldHeader()) {
     if (number == 1)
       token.Type = static_cast<VariantType>(in.ReadInt32());
@@ -78,7 +79,8 @@ void readToken(Variant& token, ProtoReader& in) {
       in.SkipField();
   }
 }
-void writeToken(const Variant& token, ProtoWriter& out) {
+void writeToken(const void* value, ProtoWriter& out) {
+  const Variant& token = *static_cast<const Variant*>(value);
   if (token.Type != VariantType::String) {
     out.WriteFieldHeader(1, WireType::Variant), out.WriteInt32(static_cast<int32_t>(token.Type));
   }
@@ -97,7 +99,7 @@ void readExpression(void* value, ProtoReader& in) {
     tokens.clear();
     do {
       const auto token = in.StartSubItem();
-      readToken(tokens.emplace_back(), in);
+      readToken(&tokens.emplace_back(), in);
       in.EndSubItem(token);
     } while (in.TryReadFieldHeader(1));
   }
@@ -106,7 +108,7 @@ void writeExpression(const void* value, ProtoWriter& out) {
   for (const Variant& token : static_cast<const ProtoExpression*>(value)->RPNStream) {
     out.WriteFieldHeader(1, WireType::String);
     const auto item = out.StartSubItem();
-    writeToken(token, out);
+    writeToken(&token, out);
     out.EndSubItem(item);
   }
 }
@@ -115,11 +117,12 @@ void writeExpression(const void* value, ProtoWriter& out) {
 
 const Surrogate* surrogateOf(const base::Type& type) {
   static constexpr Surrogate date{readDate, writeDate}, span{readSpan, writeSpan}, guid{readGuid, writeGuid},
-      expression{readExpression, writeExpression};
+      expression{readExpression, writeExpression}, token{readToken, writeToken};
   if (&type == &base::typeOf<base::OffsetDate>()) return &date;
   if (&type == &base::typeOf<base::TimeSpan>()) return &span;
   if (&type == &base::typeOf<base::Guid>()) return &guid;
   if (&type == &base::typeOf<ProtoExpression>()) return &expression;
+  if (&type == &base::typeOf<Variant>()) return &token;
   return nullptr;
 }
 

@@ -133,7 +133,7 @@ void writeMessage(const Message& message, const void* object, ProtoWriter& out) 
       out.WriteInt32(number);
     } else if (field.form == Form::Text) {
       const std::string& text = *static_cast<const std::string*>(value);
-      if (text.empty()) continue;
+      if (text.empty() && !message.emptyTexts) continue;
       out.WriteFieldHeader(field.tag);
       out.WriteString(text);
     } else if (field.form == Form::List) {

@@ -34,6 +34,8 @@ struct ProgressLossInfo {
 
 class Transaction {
  public:
+  static constexpr bool emptyTextsTravel = true;  // the server must see what the device ran with
+
   int32_t ChecksumAtBeginning = 0, ChecksumAtEnd = 0;  // of the save, around its run on the device
   base::OptText ClientProcessLog;                      // what it did there
 

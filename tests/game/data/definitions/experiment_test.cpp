@@ -47,6 +47,7 @@ TEST(FieldAccess, ReadsAndWritesByNumber) {
                 {"400~3~1", 3, ZoneType::HOME},
                 {"400~3~1", RoutingType::ADJACENT, ZoneType::ROAD},
                 {"400~9~5~1~400~4", "0.5", 0.5f},
+                {"400~9~5~1~4", "9", {}},  // of the subtype, which the path must name
                 {"400~9~5~1~400~1", "Coin", "Coin"}};
   for (const auto& [path, value, stored] : writes) {
     SCOPED_TRACE(path);
@@ -78,6 +79,16 @@ TEST(FieldAccess, RefusesWhatDoesNotFitAndChangesNothing) {
   EXPECT_THROW(write("400~9~5~-1~2", 1), base::OutOfRange);
   EXPECT_THROW(write("400~9~5~0~400~4", 1), base::WrongType);
   EXPECT_EQ(home.ConstructionData.Cost, 100);
+}
+
+TEST(FieldAccess, ListsOfASubtypeNeedNoTag) {
+  registerRecords();
+  ProtoCityLootTable table;
+  table.WeightedDrops.resize(1);
+  table.WeightedDrops[0].Weighted.emplace().Weight = 3;
+  EXPECT_EQ(Access::GetValue(table, "416~2~0~4"), Any(3.0f));
+  EXPECT_TRUE(Access::GetValue(table, "416~2~0~1"));
+  EXPECT_FALSE(Access::GetValue(table, "416~2~0~400~4"));
 }
 
 TEST(FieldAccess, CopiesWhatIsStored) {
@@ -190,6 +201,18 @@ TEST_F(ExperimentTest, NothingOfOldContentReachesTheNew) {
   EXPECT_EQ(cost(), 250);
   db.RestoreOriginalOverrideValues();
   EXPECT_EQ(cost(), 100);
+}
+
+TEST_F(ExperimentTest, NothingStaysHalfInForceWhenAConditionBreaksOff) {
+  loadMade(db, [](ContentMaker& content) {
+    auto condition = std::make_shared<ProtoExpression>();
+    condition->RPNStream = {0, Variant::Identifier("noSuch"), Operator::Call};
+    over(content, "broken", "exp4", "home", "400~2~3", {{"A", "7"}}).validateExpression = condition;
+  });
+  apply(R"({"exp3":"gems"})");
+  EXPECT_THROW(apply(R"({"exp3":"gems","exp4":"A"})"), base::Error);
+  EXPECT_EQ(chestItem(), "gold");
+  EXPECT_EQ(changes, 2);
 }
 
 TEST_F(ExperimentTest, AFailedConditionIsReportedAndTheValueWritten) {

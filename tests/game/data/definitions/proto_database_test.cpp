@@ -105,6 +105,14 @@ TEST_F(ProtoDatabaseTest, AFailedLoadLeavesTheContentInPlace) {
   EXPECT_FALSE(fresh.IsLoaded().Value());
 }
 
+TEST_F(ProtoDatabaseTest, WhatAListenerThrowsReachesWhoeverLoads) {
+  ASSERT_TRUE(db.LoadStream(settings({{"a", "1"}})));
+  db.Clear();
+  const base::Subscription on = db.IsLoaded().Changed.on([](const auto&...) { throw base::BadOperation("listener"); });
+  EXPECT_THROW(db.LoadFile(folder.file("missing")), base::BadOperation);
+  EXPECT_EQ(db.SettingAsInt("a"), 1);
+}
+
 TEST_F(ProtoDatabaseTest, AnEntryWithoutARecordIsDropped) {
   ASSERT_TRUE(db.LoadStream(settings({{"a", "1"}}) + base::fromHex("0a030a0162")));
   EXPECT_EQ(log.take().back(), "ERROR The definition \"b\" holds no record.");

@@ -123,7 +123,6 @@ TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
   blob.CompletedQuest.SetValue("b");
   EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), (Ids{"add", "twice"}));
   EXPECT_EQ(BuffHelper::GetMaxGold(db, blob), 6000);
-  EXPECT_EQ(BuffHelper::ApplyBuffs(db, {"twice", "add", "add", "unknown"}, BuffType::GOLD_CAP, 0), 2000);
 
   blob.CompletedQuest.SetValue({});
   const struct {

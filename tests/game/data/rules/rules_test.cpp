@@ -33,6 +33,9 @@ TEST(Rules, CompareAnInputWithTheReferenceReadAsItsType) {
       {std::string("An Adreno"), "REGEX_MATCH", "^Adreno", false},
       {std::string("Adreno"), "REGEX_MATCH", "[", std::nullopt},
       {std::string("b"), "GREATER_THAN", "a", std::nullopt},
+      {'x', "EQUAL", "x", true},
+      {'x', "LESS_THAN", "y", true},
+      {'x', "EQUAL", "xx", std::nullopt},
       {Level::High, "NOT_EQUAL", "Low", true},
       {Level::High, "EQUAL", "high", std::nullopt},
   };
@@ -61,6 +64,12 @@ TEST(Rules, LaterGroupsWinAndFaultsDoNotStopTheRest) {
   const auto again = JsonReader::CreateConfigFromJSONString(JsonWriter::ConvertConfigToJsonString(*config, true));
   ASSERT_TRUE(again);
   EXPECT_EQ(JsonWriter::ConvertConfigToJson(*again), JsonWriter::ConvertConfigToJson(*config));
+
+  const auto sloppy = JsonReader::CreateConfigFromJSONString(
+      R"({"config":[{"name":"Café","rules":[],"overrides":{"RackFPS":"30"}},]} and so on)");
+  ASSERT_TRUE(sloppy);
+  EXPECT_EQ(JsonWriter::ConvertConfigToJsonString(*sloppy, false),
+            R"({"config":[{"name":"Caf\u00e9","rules":[],"overrides":{"RackFPS":"30"}}]})");
 
   for (const char* bad : {R"({"config": 1})", R"({})", "[", R"({"config": [{"name": "x", "rules": []}]})",
                           R"({"config": [{"name": "x", "rules": [{"input": "a", "comparison": "EQUAL", "reference": 1}],

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "base/data/hash.h"
+#include "game/data/expressions/variant.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/data/wire/proto_reader.h"
 #include "shapes.pb.h"
@@ -123,6 +124,13 @@ TEST_F(Serializer, ProtobufReadsWhatWeWriteAndWeReadWhatItWrites) {
   EXPECT_EQ(visit->number, 12);
   EXPECT_EQ(visit->when.ticks, 99);
   EXPECT_EQ(visit->checksum, 300);
+}
+
+TEST_F(Serializer, SmallValuesTravelAlone) {
+  EXPECT_EQ(bytes(base::TimeSpan{3}), "0806");
+  EXPECT_EQ(read<base::TimeSpan>("0806"), base::TimeSpan{3});
+  EXPECT_EQ(read<base::OffsetDate>(""), base::OffsetDate());
+  EXPECT_EQ(bytes(game::Variant(7)), "0802180e");
 }
 
 TEST_F(Serializer, ZerosAreLeftOutAndComeBackAsTheConstructorSetsThem) {
