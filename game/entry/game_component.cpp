@@ -1,11 +1,11 @@
 #include "game/entry/game_component.h"
 
-#include "base/data/json.h"
 #include "engine/scene/frame_time.h"
 #include "game/data/observable/one_shot.h"
 #include "game/data/records/setting.h"
 #include "game/transactions/actions/registry.h"
 #include "game/view/tween/tween.h"
+#include "sdk/core/json.h"
 #include "sdk/device/register_types.h"
 #include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/config.h"
@@ -20,7 +20,13 @@ void GameComponent::Begin(const Places& places) {
   registerActions();
   if (!db_.LoadFile(places.definitions))
     throw base::NotFound("The game's definitions cannot be read: " + places.definitions);
-  followLoggingRules(db_);
+  // Experiments and new content may change what is logged.
+  const auto follow = [this] {
+    if (db_.IsLoaded().Value()) followLoggingRules(db_);
+  };
+  follow();
+  definitions_ += db_.Changed.on(follow);
+  definitions_ += db_.IsLoaded().Changed.on(follow);
   packages_.emplace(places.servicesPort, preferences_, places.player,
                     [this] { return db_.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke"); });
   packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, db_.SettingAsInt("auth_cooldownSeconds")));
@@ -46,7 +52,7 @@ void GameComponent::followLoggingRules(const IProtoDatabase& db) {
   if (!setting) return Log::Error("ProtoSetting logging_config is missing and needs to be set up.");
   std::vector<std::string> lines;
   try {
-    const base::Value rules = base::parseJson(setting->stringValue);
+    const base::Value rules = sdk::Json::Deserialize(setting->stringValue);
     if (!rules.isList()) return Log::Error("ProtoSetting logging_config is not a json array.");
     for (const base::Value& line : rules.asList()) {
       if (line.isText()) lines.emplace_back(line.asText());

@@ -37,6 +37,7 @@ class GameComponent final : public engine::Component {
 
   sdk::KilnPreferences preferences_;
   ProtoDatabase db_;
+  base::Subscriptions definitions_;
   std::optional<ClientPackages> packages_;
   std::optional<Session> session_;
   bool started_ = false;

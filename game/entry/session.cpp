@@ -1,10 +1,10 @@
 #include "game/entry/session.h"
 
-#include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/expressions/simple_functions.h"
+#include "game/data/save/player_summary_cache.h"
 #include "game/data/schedule/scheduler.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
@@ -14,6 +14,7 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/view/animation/engine_time.h"
+#include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -29,14 +30,15 @@ struct Session::Parts {
   ProtoDatabase& protoDB;
   ClientPackages& packages;
   StopwatchScheduler realtimeScheduler{true};
+  const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();  // one for all forms of the save
   LocalPlayerInfo player;
-  const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();
   ProtoExpressionBaseEvalContext expressions;
   TransactionContext context;
   const std::shared_ptr<FlushedCopy> flushed;
   PlayerSave save;
   ServiceClientEndpointCaller server;
   ClientTransactionProcessor processor;
+  PlayerSummaryCache summaries;
   CitySystems city;
   ScreenSystems screens;
   SoundSystem sounds;
@@ -50,7 +52,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                       const std::string& folder)
     : protoDB(protoDB),
       packages(packages),
-      player(protoDB, packages.Pid, packages.AuthCredentialsDeviceId),
+      player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId),
       context({.ClientServer = ClientServerType::Client,
                .AppId = ClientPackages::AppId,
                .PrimaryPid = &packages.Pid,
@@ -63,6 +65,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
       server(packages.Client(), ClientPackages::BaseEndpointURL),
       processor(context, server, player.Blob, save, ""),
+      summaries(packages.Storage(), protoDB),
       city({.ProtoDB = protoDB,
             .LocalBlob = player.Blob,
             .Host = host,
@@ -91,6 +94,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
+  Root.PlayerSummaries = &parts_->summaries;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -127,7 +131,7 @@ void Session::Parts::applyVariants() {
   Log::Info("Applying experiments: {0}", chosen.value_or(""));
   if (!chosen || chosen->empty()) return protoDB.RestoreOriginalOverrideValues();
   try {
-    const base::Value experiments = base::parseJson(*chosen);
+    const base::Value experiments = sdk::Json::Deserialize(*chosen);
     if (!experiments.isMap()) throw base::BadFormat("The variants are no JSON object.");
     protoDB.ApplyOverrides(experiments);
   } catch (const base::Error& error) {

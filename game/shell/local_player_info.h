@@ -8,7 +8,8 @@ namespace game {
 
 class LocalPlayerInfo {
  public:
-  LocalPlayerInfo(const IProtoDatabase& protoDB, const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId);
+  LocalPlayerInfo(const IProtoDatabase& protoDB, std::shared_ptr<const IPatcher> patcher,
+                  const Observable<sdk::Pid>& pid, const Observable<int64_t>& deviceId);
 
   PlayerBlob Blob;  // unloaded until the save has been read
   const Observable<sdk::Pid>& Pid;

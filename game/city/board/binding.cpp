@@ -136,9 +136,9 @@ void GameboardModel::subscribe() {
       blob_->CitizenActions.CollectionModified.on([this](const auto& change) { game::follow(CitizenActions, change); });
 
   ofCity_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
-    if (change.Modification == HashSetModification::Add) SubdivisionUnlocked.raise(change.SingleItem);
+    if (change.Modification == HashSetModification::Add) SubdivisionUnlocked.raise(change.SingleItem.value_or(""));
     if (change.Modification != HashSetModification::AddRange) return;
-    for (const std::string& id : change.MultipleItems) SubdivisionUnlocked.raise(id);
+    for (const base::OptText& id : change.MultipleItems) SubdivisionUnlocked.raise(id.value_or(""));
   });
 }
 

@@ -146,7 +146,9 @@ class ObservableList {
   int32_t RemoveAll(Test test) {
     const int32_t before = Count();
     if (CollectionModified.empty()) {
-      return static_cast<int32_t>(std::erase_if(change(), test));
+      const auto removed = static_cast<int32_t>(std::erase_if(items_->all, test));
+      if (removed > 0) ++items_->version;
+      return removed;
     }
     const Survival::Watch watch(survival_);
     for (int32_t i = 0; i < Count();) {

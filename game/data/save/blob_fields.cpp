@@ -122,8 +122,12 @@ void read(PlayerBlob& blob, const Value& saved, const char* key, T& value) {
       });
     }
   } else {
+    using V = typename T::value_type;
     SaveValues::PopulateList(saved, value, key, [&](const Value& item) {
-      return Element<typename T::value_type>::read(item, blob, std::string());
+      if constexpr (nulls == Nulls::Zero)
+        return sdk::Convert<V>(item);
+      else
+        return Element<V>::read(item, blob, std::string());
     });
   }
 }
@@ -209,6 +213,8 @@ constexpr BlobField field(const char* key, const char* name) {
   return row;
 }
 constexpr BlobField shared(BlobField row) { return row.inSummary = true, row; }
+// A former name of a field that has another row: still written and read.
+constexpr BlobField older(BlobField row) { return row.copy = nullptr, row.sum = nullptr, row; }
 
 using B = PlayerBlob;
 constexpr Nulls kZero = Nulls::Zero;
@@ -224,7 +230,7 @@ constexpr BlobField kFields[] = {
     shared(field<&B::PlayerStats, kZero>("ProfileStats", "PlayerStats")),
     field<&B::CompletedFTUEs>("CompletedFTUEs", "CompletedFTUEs"),
     field<&B::DiscoveredIds>("Discovered", "DiscoveredIds"),
-    uncounted<&B::Inventory>("Inventory", "Inventory"),  // an older name; "inventory" below is the one that counts
+    older(field<&B::Inventory>("Inventory", "Inventory")),  // "inventory" below is the one that counts
     field<&B::PaidInventory>("PaidInventory", "PaidInventory"),
     field<&B::MostRecentTransactionMap>("MostRecentTransactionMap", "MostRecentTransactionMap"),
     field<&B::ChestTypeOpenCounts, kZero>("ChestTypeOpenCounts", "ChestTypeOpenCounts"),
@@ -259,7 +265,7 @@ constexpr BlobField kFields[] = {
     field<&B::LastSeenRank>("test3_rank", "LastSeenRank"),
     field<&B::ContestAck>("test3_contestAck", "ContestAck"),
     field<&B::Citizens>("citizens", "Citizens"),
-    field<&B::CitizenNumberHoles>("citizenHoles", "CitizenNumberHoles"),
+    field<&B::CitizenNumberHoles, kZero>("citizenHoles", "CitizenNumberHoles"),
     field<&B::CitizenActions>("citizenActions", "CitizenActions"),
     field<&B::CitizenActionNumber>("citizenActionNumber", "CitizenActionNumber"),
     field<&B::VisitWeek>("VisitWeek", "VisitWeek"),

@@ -113,11 +113,14 @@ int32_t ChecksumHelper::GetChecksum(const TimeBasedInt64& value, std::string_vie
   return sum;
 }
 
+int32_t ChecksumHelper::SumOf(const TileData& tile, Log log) {
+  return joined({GetChecksum(base::nameOf(tile.Offset), "Offset", log), GetChecksum(tile.Id, "Id", log),
+                 GetChecksum(tile.Seed, "Seed", log), GetChecksum(tile.Rotation, "Rotation", log),
+                 GetChecksum(tile.ConstructionTime, "ConstructionTime", log)});
+}
+
 int32_t ChecksumHelper::GetChecksum(const TileData& value, std::string_view field, Log log) {
-  const int32_t sum = joined({GetChecksum(base::nameOf(value.Offset), "Offset", log), GetChecksum(value.Id, "Id", log),
-                              GetChecksum(value.Seed, "Seed", log), GetChecksum(value.Rotation, "Rotation", log),
-                              GetChecksum(value.ConstructionTime, "ConstructionTime", log)});
-  return record(field, "TileData", sum, log);
+  return log ? record(field, "TileData", SumOf(value, log), log) : value.Checksum();
 }
 
 int32_t ChecksumHelper::GetChecksum(const TileVisit& value, std::string_view field, Log log) {

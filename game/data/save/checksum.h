@@ -35,6 +35,7 @@ struct ChecksumHelper {
   static int32_t GetChecksum(double, std::string_view, Log) = delete;
 
   static int32_t GetChecksum(const TileData& value, std::string_view field, Log log);
+  static int32_t SumOf(const TileData& tile, Log log);  // worked out anew
   static int32_t GetChecksum(const TileVisit& value, std::string_view field, Log log);
   static int32_t GetChecksum(const TapToCollectData& value, std::string_view field, Log log);
   static int32_t GetChecksum(const CitizenData& value, std::string_view field, Log log);

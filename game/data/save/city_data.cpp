@@ -66,7 +66,7 @@ CityData::CityData(const Value& saved, const ProtoCity* plan)
     }
     return visits;
   });
-  SaveValues::PopulateList(saved, UnlockedSubdivisions, "landunlock", SaveValues::ChangeType<std::string>);
+  SaveValues::PopulateList(saved, UnlockedSubdivisions, "landunlock", SaveValues::ChangeType<base::OptText>);
   SaveValues::PopulateDictionary(saved, TapToCollect, "taptocollect", indexKey, made<TapToCollectData>);
 }
 

@@ -55,7 +55,7 @@ class CityData {
   ObservableDictionary<int32_t, TileVisits> VisitData;
   int32_t VisitWeek = 0;
   int32_t VisitIndex = 0;  // how much of that week's visits has been taken over
-  ObservableHashSet<std::string> UnlockedSubdivisions;
+  ObservableHashSet<base::OptText> UnlockedSubdivisions;
 
   CityData() = default;
   // Every free place within the city's bounds gets an empty plot; without a plan it measures 30 by 30.

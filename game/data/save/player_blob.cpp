@@ -65,10 +65,13 @@ constexpr std::string_view kSumOrder[] = {"PlayerName",
 const std::vector<const BlobField*>& summedFields() {
   static const auto fields = [] {
     std::vector<const BlobField*> ordered;
-    for (const std::string_view name : kSumOrder) {
-      for (const BlobField& field : blobFields())
-        if (field.sum && field.name == name) ordered.push_back(&field);
-    }
+    for (const BlobField& field : blobFields())
+      if (field.sum) ordered.push_back(&field);
+    const auto place = [](const BlobField* field) {  // a field that is not listed comes last
+      return std::find(std::begin(kSumOrder), std::end(kSumOrder), field->name) - std::begin(kSumOrder);
+    };
+    std::stable_sort(ordered.begin(), ordered.end(),
+                     [&](const BlobField* a, const BlobField* b) { return place(a) < place(b); });
     return ordered;
   }();
   return fields;
@@ -132,12 +135,19 @@ void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJ
 
 void PlayerBlob::read(const base::Value& saved) {
   Version = SaveValues::ExtractLong(saved, "Ver").value_or(0);
-  for (const BlobField& field : blobFields()) field.read(*this, saved, field.key);
+  for (const BlobField& field : blobFields()) {
+    if (field.name == std::string_view("AppRatingHistory")) {  // of no use any more, but a wrong one spoils the save
+      std::vector<base::OptText> dropped;
+      SaveValues::PopulateList(saved, dropped, "StarterPackReminderViews", SaveValues::ChangeType<base::OptText>);
+    }
+    field.read(*this, saved, field.key);
+  }
 }
 
 void PlayerBlob::CopyFrom(const PlayerBlob& source) {
   Version = source.Version;
-  for (const BlobField& field : blobFields()) field.copy(*this, source);
+  for (const BlobField& field : blobFields())
+    if (field.copy) field.copy(*this, source);
 }
 
 int32_t PlayerBlob::ComputeChecksum(OperationLog* log) const {

@@ -63,8 +63,8 @@ class PlayerBlob final : public IRegularBlob {
 
   // Who and where
   Observable<base::OptText> PlayerName, Locale;
-  ObservableHashSet<std::string> CompletedFTUEs;
-  ObservableHashSet<std::string> DiscoveredIds;
+  ObservableHashSet<base::OptText> CompletedFTUEs;  // here and below: old saves hold null among their texts
+  ObservableHashSet<base::OptText> DiscoveredIds;
   ObservableDictionary<std::string, int32_t> Flags, PlayerStats;
   game::SessionInfo SessionInfo;
   ObservableDictionary<std::string, AppRatingData> AppRatingHistory;  // by platform
@@ -85,21 +85,21 @@ class PlayerBlob final : public IRegularBlob {
   ObservableDictionary<std::string, int32_t> PaidInventory;  // the part of it that was paid for
   SafeObservableDictionary<std::string, int32_t> ChestTypeOpenCounts;
   Observable<int32_t> ChestSeed;
-  ObservableList<std::string> GrantedChests;
-  ObservableList<std::string> PurchaseHistory;
+  ObservableList<base::OptText> GrantedChests;
+  ObservableList<base::OptText> PurchaseHistory;
 
   // Goals
   Observable<base::OptText> CompletedQuest;
   Observable<int32_t> QuestProgress;
   ObservableDictionary<std::string, int32_t> ProjectScheduleProgress;
-  ObservableDictionary<std::string, std::string> ProjectChoiceNext;
+  ObservableDictionary<std::string, base::OptText> ProjectChoiceNext;
   base::OrderedMap<std::string, base::OffsetDate> NewProjects;
   Observable<base::OffsetDate> DailyTaskStartTime;
   std::vector<std::shared_ptr<DailyTaskData>> DailyTasks;
   Observable<bool> DailyTasksRewardCollected;
   SafeObservableDictionary<std::string, int32_t> DynamicQuestInventory;
   Observable<base::OptText> DynamicQuestId;
-  std::vector<std::string> CompletedDynamicQuests;
+  std::vector<base::OptText> CompletedDynamicQuests;
   int32_t DynamicQuestSeed = 0;
 
   // Others
@@ -113,7 +113,7 @@ class PlayerBlob final : public IRegularBlob {
   // Bookkeeping
   ObservableDictionary<int64_t, base::OffsetDate> MostRecentTransactionMap;  // by device
   Observable<game::TimestampCheckingMode> TimestampCheckingMode;
-  ObservableList<std::string> UsedValiditySignatures;
+  ObservableList<base::OptText> UsedValiditySignatures;
   ObservableList<int64_t> UsedValiditySignatureTimestamps;
   Observable<BlobLoadState> LoadState;
   base::Event<const sdk::BlobDataResult&> HandledFetchResult;

@@ -32,7 +32,7 @@ struct SaveValues {
   // A text in a wrong form throws; a number that is no date is logged and reads as none.
   static std::optional<base::OffsetDate> ObjectToDateTimeOffset(Key key, const base::Value& value);
 
-  // By the type: throws for null where a number is wanted.
+  // By the type: throws for null where a number is wanted, and for a list or map where a text is.
   template <class T>
   static T ChangeType(const base::Value& value);
 
@@ -68,10 +68,14 @@ inline constexpr std::string_view kSavedTypeName<base::OffsetDate> = "DateTimeOf
 
 template <class T>
 T SaveValues::ChangeType(const base::Value& value) {
-  if constexpr (!std::is_same_v<T, std::string>) {
+  if constexpr (std::is_same_v<T, base::OptText>) {
+    if (value.isNull()) return std::nullopt;
+    if (value.isList() || value.isMap()) throw base::WrongType("A list or map is no text.");
+    return sdk::Convert<std::string>(value);
+  } else {
     if (value.isNull()) throw base::WrongType("Null object cannot be converted to a value type.");
+    return sdk::Convert<T>(value);
   }
-  return sdk::Convert<T>(value);
 }
 
 template <class Map, class K, class V>

@@ -3,6 +3,7 @@
 #include "base/text/text.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/save/checksum.h"
 #include "game/data/save/save_values.h"
 #include "sdk/core/json.h"
 
@@ -44,10 +45,23 @@ void TileData::Serialize(sdk::JsonObject& out) const {
   if (Population > 0) out.member("u", Population);
 }
 
+const std::string& TileData::JsonText() const {
+  struct Members {
+    const TileData& tile;
+    void Serialize(sdk::JsonObject& out) const { tile.Serialize(out); }
+  };
+  if (!json_) json_ = sdk::Json::Serialize(Members{*this});
+  return *json_;
+}
+
+int32_t TileData::Checksum() const {
+  if (!checksum_) checksum_ = ChecksumHelper::SumOf(*this, nullptr);
+  return *checksum_;
+}
+
 std::shared_ptr<TileData> TileData::Clone() const {
   auto clone = std::make_shared<TileData>(*this);
   clone->Moved = clone->Rebuild = clone->Bonus = false;
-  clone->zoneType_.reset();
   return clone;
 }
 

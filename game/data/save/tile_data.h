@@ -22,6 +22,15 @@ class IProtoDatabase;
 // The part of a building's footprint: its origin, or further along x, z or both.
 enum class TileReference : int32_t { O, X, Z, XZ };
 
+// What an object works out once about itself. A copy begins without it, since it is made to be changed.
+template <class T>
+struct Remembered : std::optional<T> {
+  using std::optional<T>::operator=;
+  Remembered() = default;
+  Remembered(const Remembered&) : std::optional<T>() {}
+  Remembered& operator=(const Remembered&) { return this->reset(), *this; }
+};
+
 class TileData {
  public:
   static constexpr const char* kEmpty = "BuildingEmpty";
@@ -43,6 +52,9 @@ class TileData {
 
   std::shared_ptr<TileData> Clone() const;
   void Serialize(sdk::JsonObject& out) const;
+  // A save holds hundreds of tiles, and a tap changes one of them.
+  const std::string& JsonText() const;
+  int32_t Checksum() const;
   bool IsEmptyPlot() const { return Id == kEmpty; }
 
   // Remembered after the first question; a clone asks anew.
@@ -53,7 +65,9 @@ class TileData {
   static int32_t PickRotation(int32_t neighbors, int32_t rand);
 
  private:
-  mutable std::optional<game::ZoneType> zoneType_;
+  mutable Remembered<game::ZoneType> zoneType_;
+  mutable Remembered<std::string> json_;
+  mutable Remembered<int32_t> checksum_;
 };
 
 }  // namespace game

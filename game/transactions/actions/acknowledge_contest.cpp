@@ -11,10 +11,7 @@ constexpr int32_t kFirst = 39;
 constexpr int32_t kKept = 6;  // contests whose points are remembered
 constexpr const char* kTrophy = "BuildingHighrise";
 
-double secondsSinceFirst(const base::OffsetDate& time) {
-  static const base::OffsetDate start = base::OffsetDate::utc(base::Date::of(2020, 1, 2, 17));
-  return (time - start).totalSeconds();
-}
+double secondsSinceFirst(const base::OffsetDate& time) { return (time - AcknowledgeContest::Epoch).totalSeconds(); }
 
 template <class Dictionary>
 void forgetBefore(Dictionary& byContest, int32_t first) {

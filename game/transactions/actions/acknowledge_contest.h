@@ -13,7 +13,8 @@ struct AcknowledgeContest final : TimedAction<Loss::Major> {
   AcknowledgeContest(int32_t contestNum, int32_t place, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), ContestNum(contestNum), Place(place) {}
 
-  // Contests last three days and are numbered.
+  // Contests last three days and are numbered. Their count begins on 2 January 2020, at 17:00 UTC.
+  static constexpr base::OffsetDate Epoch = base::OffsetDate::utc(int64_t{637'135'812'000'000'000});
   static int32_t GetContestNum(const base::OffsetDate& time);
   static int32_t GetSecondsRemaining(const base::OffsetDate& time);
 

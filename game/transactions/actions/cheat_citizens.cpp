@@ -77,7 +77,7 @@ Outcome CheatAddPopulation::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   for (const auto& [index, tile] : city->TileDict) {
     if (!tile || !tile->ConstructionTime.isNone() || !tile->Id.value_or("").starts_with("BuildingHome")) continue;
-    tile->Population += Amount;
+    changeTile(*city, index, [&](TileData& changed) { changed.Population += Amount; });
     break;
   }
   return turn.done();

@@ -54,7 +54,9 @@ base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(
   Turn turn(*this, operation);
   const auto& history = turn.blob.PurchaseHistory.Items();
   if (std::any_of(history.begin(), history.end(),
-                  [this](const std::string& line) { return line.find(PurchaseTransactionId) != std::string::npos; })) {
+                  [this](const base::OptText& line) {
+                    return line && line->find(PurchaseTransactionId) != std::string::npos;
+                  })) {
     co_return Outcome(TransactionResultType::GoodsAlreadyGranted).result();
   }
   if (turn.session.IsServer()) {

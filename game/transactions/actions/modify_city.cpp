@@ -31,12 +31,12 @@ Outcome ModifyCity::Process(Turn& turn) {
   for (const ModifyCityAction& action : Actions) {
     const int32_t index = action.Coord().index;
     cost += GetCost(turn.db, turn.blob, tileAt(*city, index).get(), action.Data.get());
+    if (action.Data->Population == 0) {
+      action.Data->Population = startingPopulation(turn.db, action.Data->Id.value_or(""));
+    }
     city->TileDict.Set(index, action.Data);
     for (int32_t i = running.Count(); i-- > 0;) {
       if (running[i]->Tile == index) running.RemoveAt(i);
-    }
-    if (action.Data->Population == 0) {
-      action.Data->Population = startingPopulation(turn.db, action.Data->Id.value_or(""));
     }
   }
   recountPlaced(turn, *city);

@@ -71,8 +71,10 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
   if (CityId == "0") blob.Inventory.Set(kCoin, 300);
   city->LastBankTime.SetValue(Timestamp);
   for (const Painted& painted : kPainted) {
-    const auto tile = tileAt(*city, TileCoordinates::Index(painted.x, painted.z));
-    if (tile && tile->Id == painted.building) tile->PaletteId = painted.palette;
+    const int32_t index = TileCoordinates::Index(painted.x, painted.z);
+    const auto tile = tileAt(*city, index);
+    if (tile && tile->Id == painted.building)
+      changeTile(*city, index, [&](TileData& changed) { changed.PaletteId = painted.palette; });
   }
 
   base::OrderedMap<std::string, int32_t> counts;

@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 
-base::OptText nextQuest(const IProtoDatabase& db, const std::vector<std::string>& completed, const std::string& last,
+base::OptText nextQuest(const IProtoDatabase& db, const std::vector<base::OptText>& completed, const std::string& last,
                         int32_t seed) {
   sdk::Xorshift1024Star dice(seed);
   std::vector<std::string> ids;
@@ -30,7 +30,7 @@ StartDynamicQuest::StartDynamicQuest(const IProtoDatabase& db, const PlayerBlob&
 
 base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db, const PlayerBlob& blob) {
   const auto& completed = blob.CompletedDynamicQuests;
-  const std::string last = completed.empty() ? "" : completed.back();
+  const std::string last = completed.empty() ? "" : completed.back().value_or("");
   int32_t seed = blob.DynamicQuestSeed;
   if (auto id = nextQuest(db, completed, last, seed)) return id;
   // A new round; only when there is no other quest it may begin with the last one again.

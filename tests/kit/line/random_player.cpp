@@ -123,7 +123,7 @@ constexpr Maker kMakers[] = {
       return made<ChangePlayerName>(m.below(4) ? "Mina" + std::to_string(m.below(9)) : "the mayor", "en");
     },
     [](const Moment& m) {
-      return made<ChestClaim>(m.blob.GrantedChests.Count() ? m.blob.GrantedChests[0] : "none", m.now);
+      return made<ChestClaim>(m.blob.GrantedChests.Count() ? m.blob.GrantedChests[0].value_or("none") : "none", m.now);
     },
     [](const Moment& m) { return made<CollectBank>(kCity, m.now); },
     [](const Moment& m) { return made<CollectCitizenAction>(m.below(10), m.now); },

@@ -69,6 +69,8 @@ TEST(ObservableList, AWalkNoticesChangesButSurvivesAnAnnouncedClear) {
       },
       base::BadOperation);
 
+  for (int item : list) EXPECT_EQ(list.RemoveAll([&](int other) { return other > 20 + item; }), 0);
+
   std::vector<int> kept;
   const auto seen =
       list.CollectionModified.on([&](const List::ModifiedEventArgs& change) { kept = change.MultipleItems; });

@@ -4,6 +4,7 @@
 
 #include "game/data/save/checksum.h"
 #include "game/data/save/save_values.h"
+#include "game/data/wire/generated_serializer.h"
 #include "sdk/core/json.h"
 
 namespace game {
@@ -83,6 +84,43 @@ TEST(PlayerBlob, ReadsBackWhatItWrites) {
   EXPECT_EQ(other.ComputeChecksum(), blob.ComputeChecksum());
 }
 
+TEST(PlayerBlob, ForgetsNothingOfACity) {
+  const auto made = city();
+  const auto tile = std::make_shared<TileData>("BuildingPark_1", 12);
+  tile->Offset = TileReference::XZ;
+  tile->Rotation = 3;
+  tile->ConstructionTime = OffsetDate::of(638397650456000000, -60);
+  tile->PaletteId = "red";
+  tile->CritterId = "owl";
+  tile->Xp = 5;
+  tile->Population = 6;
+  made->TileDict.Set(32900, tile);
+  made->LastBankTime.SetValue(OffsetDate::utc(638397650456000000));
+  made->AverageCurrencyPerHour.Set("Coin", 9);
+  made->Placed.Set("BuildingPark_1", 2);
+  made->MinigameHosts.set("drop", 42);
+  made->VisitWeek = 200;
+  made->VisitIndex = 31;
+  made->UnlockedSubdivisions.Add("hill");
+  PlayerBlob blob, loaded;
+  blob.Cities.Set("0", made);
+  loaded.Deserialize(blob.Serialize(), true);
+
+  const CityData& same = *loaded.Cities["0"];
+  EXPECT_EQ(same.Salt, 7);
+  EXPECT_EQ(GeneratedSerializer::Serialize(*same.TileDict[32900]), GeneratedSerializer::Serialize(*tile));
+  EXPECT_EQ(same.TileDict[32896]->Population, 4);
+  EXPECT_EQ(same.LastBankTime.Value(), made->LastBankTime.Value());
+  EXPECT_EQ(same.AverageCurrencyPerHour["Coin"], 9);
+  EXPECT_EQ(same.Placed.Items(), made->Placed.Items());
+  EXPECT_EQ(same.TapToCollect.at(32896)->Payload, made->TapToCollect.at(32896)->Payload);
+  EXPECT_EQ(same.MinigameHosts, made->MinigameHosts);
+  EXPECT_EQ(same.VisitData[32896]->at(0).Data, "like");
+  EXPECT_EQ(same.VisitWeek, 200);
+  EXPECT_EQ(same.VisitIndex, 31);
+  EXPECT_TRUE(same.UnlockedSubdivisions.Contains("hill"));
+}
+
 TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
   const auto keys = [](PlayerBlobType type) {
     const base::Value saved = sdk::Json::Deserialize(PlayerBlob().Serialize(type));
@@ -123,12 +161,34 @@ TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
   EXPECT_TRUE(blob.Cities["0"]->TileDict[32897]->IsEmptyPlot());
 
   for (const char* bad :
-       {R"({"dtst":"12ab"})", "[]", R"({"Inventory":{"Coin":null}})", R"({"test3_rep":{"x":1}})", R"({"Flags":5})"}) {
+       {R"({"dtst":"12ab"})", "[]", R"({"Inventory":{"Coin":null}})", R"({"test3_rep":{"x":1}})", R"({"Flags":5})",
+        R"({"ChestGrant":[["gold"]]})", R"({"StarterPackReminderViews":true})"}) {
     EXPECT_THROW(read(bad), base::Error) << bad;
   }
   blob.PlayerName.SetValue("Anna");
   blob.Deserialize("[]", false);
   EXPECT_EQ(blob.PlayerName.Value(), OptText());
+}
+
+// The game never writes null among them, but older versions did.
+TEST(PlayerBlob, KeepsNullsWhereTextsStand) {
+  PlayerBlob blob;
+  blob.Deserialize(R"({"projectsc":{"bridge":null}})", true);
+  EXPECT_EQ(blob.ComputeChecksum(), 462987567);
+  EXPECT_NE(blob.Serialize().find(R"("projectsc":{"bridge":null})"), std::string::npos);
+  blob.Deserialize(R"({"citizenHoles":[12,null],"Discovered":["a",null]})", true);
+  EXPECT_EQ(blob.CitizenNumberHoles, (std::vector<int32_t>{12, 0}));
+  EXPECT_EQ(blob.DiscoveredIds.Count(), 2);
+}
+
+TEST(PlayerBlob, LoadingFillsTheInventoryOnce) {
+  PlayerBlob blob;
+  blob.Inventory.Set("Coin", 1);
+  std::string told;
+  const base::Subscription on =
+      blob.Inventory.CollectionModified.on([&](const auto& change) { told += base::nameOf(change.Modification) + " "; });
+  blob.Deserialize(R"({"inventory":{"Coin":2}})", true);
+  EXPECT_EQ(told, "Clear Add ");
 }
 
 TEST(PlayerBlob, CopyingTellsOfItsCitiesOnce) {
