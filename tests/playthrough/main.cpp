@@ -1,5 +1,6 @@
 // playthrough: a player starts, builds, merges, visits a neighbour, collects, goes offline, starts again; over HTTP,
-// with the shipped content. Prints what happens and the sums of both copies of the save; fails when they differ.
+// with the shipped content. Prints what happens and the sums of both copies of the save; fails when they differ, and when a
+// step does not end as it should.
 #include <cstdio>
 #include <thread>
 
@@ -21,6 +22,7 @@
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/line/line.h"
+#include "tests/kit/wait.h"
 
 namespace {
 
@@ -29,6 +31,8 @@ struct Services final : kit::NoServices {
   sdk::IStorageService& Storage() override { return storage; }
   sdk::StorageService storage;
 };
+
+using Push = game::PushResultType;
 
 class Playthrough {
  public:
@@ -53,31 +57,33 @@ class Playthrough {
   }
 
   bool run() {
-    act<game::NewPlayer>("starts", true);
-    act<game::NewCity>("founds a city", "0", now());
-    sync();
+    act<game::NewPlayer>("starts", 0, true);
+    act<game::NewCity>("founds a city", 300, "0", now());
+    sync(Push::HandledCASMismatch);  // citizens have moved in meanwhile
     std::printf("  %d citizens have moved in\n", device_->Blob().Citizens.Count());
+    good_ &= device_->Blob().Citizens.Count() == 4;
 
     const std::vector<int32_t> plots = emptyPlots(3);
+    int32_t coins = 300;
     for (const int32_t plot : plots) {
       const game::TileCoordinates at(plot);
       const auto home = std::make_shared<game::TileData>("BuildingHomeBasic_0", plot);
-      act<game::ModifyCity>("builds a house", "0", std::vector{game::ModifyCityAction{at.x, at.y, home}});
+      act<game::ModifyCity>("builds a house", coins -= 50, "0", std::vector{game::ModifyCityAction{at.x, at.y, home}});
     }
-    act<game::MergeTiles>("merges three houses", "0", "BuildingHomeBasic_0", plots);
-    sync();
+    act<game::MergeTiles>("merges three houses", 50, "0", "BuildingHomeBasic_0", plots);
+    sync(Push::PushedAllChanges);
 
     visit();
-    sync();
+    sync(Push::PushedAllChanges);
 
     backend_.refuse(true);
-    act<game::CollectBank>("collects, offline", "0", now());
-    sync();
+    act<game::CollectBank>("collects, offline", 50, "0", now());
+    sync(Push::Exception);
     device_->Kill();
     device_->Start();
     backend_.refuse(false);
-    act<game::CollectBank>("starts again and collects", "0", now());
-    sync();
+    act<game::CollectBank>("starts again and collects", 50, "0", now());
+    sync(Push::PushedAllChanges);
 
     const int32_t ours = device_->Blob().ComputeChecksum(), theirs = stored();
     std::printf("device %d, server %d: %s\n", ours, theirs, ours == theirs ? "equal" : "DIFFERENT");
@@ -88,11 +94,11 @@ class Playthrough {
   static void quiet() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
   template <class T>
   const T& wait(const base::Task<T>& task) {
-    while (!task.ended()) {
-      dispatcher_->Update();
-      base::MainThread::queue()->run();
-      std::this_thread::yield();
-    }
+    kit::waitUntil([&] { return task.ended(); },
+                   [&] {
+                     dispatcher_->Update();
+                     base::MainThread::queue()->run();
+                   });
     return task.value();
   }
   static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
@@ -111,29 +117,30 @@ class Playthrough {
   }
 
   template <class T, class... A>
-  void act(const char* what, A&&... arguments) {
+  void act(const char* what, int32_t coinsLeft, A&&... arguments) {
     const auto result = wait(device_->Processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)));
-    good_ &= result->IsSuccess();
+    good_ &= result->IsSuccess() && device_->Blob().GetInventoryAmount("Coin") == coinsLeft;
     std::printf("%s: %s, %d coins\n", what, base::nameOf(result->ResultType).c_str(),
                 device_->Blob().GetInventoryAmount("Coin"));
   }
-  void sync() {
+  void sync(Push expected) {
     const game::SyncResult result = wait(device_->Processor().SynchronizeAsync());
     std::printf("  sync: %s\n", base::nameOf(result.GetLastPush().ResultType).c_str());
+    good_ &= result.GetLastPush().ResultType == expected;
   }
 
   // Somebody was here already, and gets a visit in return.
   void visit() {
     const game::CityData& own = *device_->Blob().Cities["0"];
-    act<game::ConsumeCityVisits>("reads who was here", "0", own.Salt, 1000, now());
+    act<game::ConsumeCityVisits>("reads who was here", 50, "0", own.Salt, 1000, now());
     const int64_t neighbour = own.VisitData.Items().begin()->second->front().Visitor;
     game::PlayerBlob host;
     host.HandleFetchResult(wait(device_->Services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
                                                                      sdk::BlobType::Regular, std::nullopt)));
     const game::CityData& city = *host.Cities["0"];
     const game::TileCoordinates liked(city.TileDict.Keys().front());
-    act<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), neighbour,
-                         "0", city.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}},
+    act<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 50,
+                         neighbour, "0", city.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}},
                          device_->Blob().VisitNum, now());
   }
 

@@ -8,6 +8,7 @@
 #include "base/error/error.h"
 #include "base/io/http_stream.h"
 #include "tests/kit/secure_front.h"
+#include "tests/kit/wait.h"
 #include "tests/kit/web_server.h"
 
 namespace base {
@@ -15,7 +16,7 @@ namespace {
 
 // Over real sockets only the answer itself can say when it is there.
 void finish(const HttpRequest& request) {
-  while (!request.isDone()) std::this_thread::yield();
+  kit::waitUntil([&] { return request.isDone(); });
 }
 
 HttpCall get(std::string url, int timeout = 0) {

@@ -8,6 +8,7 @@
 #include "base/tasks/life.h"
 #include "base/tasks/lock.h"
 #include "base/tasks/pool.h"
+#include "tests/kit/wait.h"
 
 namespace base {
 namespace {
@@ -157,6 +158,13 @@ TEST_F(Tasks, ALockGoesToWaitersInOrderAndSkipsTheDead) {
   frame();
   EXPECT_EQ(order, (std::vector<int>{1, 3}));
   EXPECT_FALSE(lock.taken());
+}
+
+TEST_F(Tasks, AShortTimerWaitsForNoLongerOne) {
+  TaskSource<> rang;
+  const Timer late = Timer::after(TimeSpan::exact(60), [] {});
+  const Timer soon = Timer::after(TimeSpan::exact(0.01), [rang] { rang.tryDone(); });
+  kit::waitUntil([&] { return rang.task().ended(); });
 }
 
 TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {

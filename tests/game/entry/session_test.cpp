@@ -18,6 +18,7 @@
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/scene/stage.h"
+#include "tests/kit/wait.h"
 
 namespace game {
 namespace {
@@ -31,12 +32,11 @@ struct Phone {
   // Answers come over real sockets; the game's own time stands still while one waits for them.
   template <class Until>
   void run(Until until) {
-    while (!until()) {
+    kit::waitUntil(until, [&] {
       stage.frame(0);
       if (packages) packages->Update(0);
       if (session) session->Update(0);
-      std::this_thread::yield();
-    }
+    });
   }
   void start(int port) {
     packages.emplace(port, preferences, folder.path());

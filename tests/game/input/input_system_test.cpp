@@ -149,6 +149,7 @@ TEST_F(Touches, BeginOnlyWhereTheyMay) {
   InputSystem::Instance().Limits.HintUI = [&] { return &ground; };
   fingers.tap(kHere);
   EXPECT_EQ(heard(), "drag-start drag drag-stop ");
+  InputSystem::Instance().Limits.HintUI = nullptr;  // it must not outlive what it looks at
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/scene/fingers.h"
+#include "tests/kit/wait.h"
 
 namespace game {
 namespace {
@@ -36,10 +37,10 @@ class Play : public testing::Test {
     auto& game = engine::makeObject("Game").add<GameComponent>();
     game.Begin({kit::shippedDefinitions(), folder.path(), 0});
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-    while (!game.Root()) stage.frame();
+    kit::waitUntil([&] { return game.Root(); }, [&] { stage.frame(); });
     root = game.Root();
     const auto scene = stage.app->scenes().load("City");
-    while (!scene->done()) stage.frame();
+    kit::waitUntil([&] { return scene->done(); }, [&] { stage.frame(); });
     stage.app->world().first<PlayerCity>()->Show(*root, *texts);
     stage.frames(3);
     screen = stage.app->world().first<CityScreen>();

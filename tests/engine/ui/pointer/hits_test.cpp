@@ -42,6 +42,23 @@ TEST_F(Hits, AreTheTouchTargetsThatCanBeSeenTopmostFirst) {
   EXPECT_EQ(at({0, 0}), "Back") << "gone at once";
 }
 
+TEST_F(Hits, ThatOfTheHigherCanvasComesFirst) {
+  Canvas* behind = ui.canvas;
+  ui.show(R"({"name": "Behind", "Rect": {"size": [100, 100]}, "NonDrawingGraphic": {}})");
+  for (const int order : {1, -1}) {
+    SceneObject& object = makeObject("Other");
+    object.setLayer(Layer::Interface);
+    ui.canvas = &object.add<Canvas>();
+    ui.canvas->order = order;
+    ui.canvas->design = {0, 0};
+    ui.show(R"({"name": "Other", "Rect": {"size": [100, 100]}, "NonDrawingGraphic": {}})");
+    ui.frame();
+    EXPECT_EQ(at({0, 0}), order > 0 ? "Other Behind" : "Behind Other");
+    destroyNow(Ref<SceneObject>(&object));
+    ui.canvas = behind;
+  }
+}
+
 TEST_F(Hits, FindTheSceneBehindTheInterfaceNearestFirst) {
   SceneObject& eye = makeObject("BoardCamera");
   eye.transform().setPosition({0, 0, -10});

@@ -161,7 +161,9 @@ TEST(NewCity, LaysOutPlotsAndStartingBuildings) {
   EXPECT_EQ(town.city->LastBankTime.Value(), time);
   EXPECT_EQ(town.tile(TileCoordinates::Index(1, -2)).Seed, TileCoordinates::Index(1, -2));
 
+  town.coins(120);
   EXPECT_EQ(town.code(NewCity("1", time)), Success);
+  EXPECT_EQ(town.coins(), 120) << "only the first city brings coins";
   town.city = town.blob.Cities["1"];
   EXPECT_EQ(town.tile(TileCoordinates::Index(0, 0)).Rotation, 1) << "the home faces the road";
   EXPECT_EQ(town.tile(TileCoordinates::Index(0, 0)).Population, 2);

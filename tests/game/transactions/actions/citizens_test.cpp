@@ -105,6 +105,8 @@ TEST(CollectCritter, TheParkGainsExperience) {
   EXPECT_FALSE(town.blob.DiscoveredIds.Contains("fox"));
   EXPECT_EQ(town.code(CollectCritter("0", 0, 0, "fox", false)), Success);
   EXPECT_EQ(town.tile(park).Xp, 4);
+  EXPECT_EQ(town.code(CollectCritter("0", 0, 0, "fox", false)), Success);
+  EXPECT_EQ(town.tile(park).Xp, 8);
   EXPECT_EQ(town.tile(park).CritterId, std::nullopt);
   EXPECT_TRUE(town.blob.DiscoveredIds.Contains("fox"));
 }

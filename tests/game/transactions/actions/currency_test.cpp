@@ -128,6 +128,12 @@ TEST(Credit, EveryReasonHasItsRule) {
   }
 }
 
+TEST(Credit, OnlyCoinsHaveACap) {
+  Town town;
+  EXPECT_EQ(town.code(CollectCityCurrency("0", {}, {{"EPYellow", 3000}}, kNoon)), Success);
+  EXPECT_EQ(town.blob.Inventory["EPYellow"], 3000);
+}
+
 TEST(CollectBank, PaysWholeUnitsForTheTimeSinceTheLastVisit) {
   Town town;
   town.city->AverageCurrencyPerHour.Set("EPYellow", 3);
@@ -166,6 +172,7 @@ TEST(TapToCollect, WaitsOnBuildingsAndPassesOnFromPlots) {
   EXPECT_EQ(bank(4), Success);
   EXPECT_EQ(told, "2home Coin5, 1road -0, 2home Coin0, 1road -0, 2home Coin4, 1road -0, ");
   EXPECT_EQ(town.coins(), 309);
+  EXPECT_FALSE(town.city->TapToCollect.contains(TileCoordinates::Index(0, 0))) << "or the road would pay again";
 
   CollectTapToCollectCurrency tap("0", TileCoordinates(1, 0), kNoon);
   const auto result = town.run<CollectTapToCollectCurrencyResult>(tap);

@@ -118,6 +118,12 @@ TEST(DailyTasks, PayOnceAllAreCollected) {
   EXPECT_EQ(town.run<CompleteDailyTaskResult>(bonus)->CurrencyChangeEvents.size(), 1u);
   EXPECT_EQ(town.run<CompleteDailyTaskResult>(bonus)->CurrencyChangeEvents.size(), 0u);
   EXPECT_EQ(town.coins(), 1350);
+
+  const auto tomorrow = kNoon.plusSeconds(86400);
+  town.code(RefreshDailyTasks(tomorrow));
+  for (const auto& task : town.blob.DailyTasks) task->Collected.SetValue(true);
+  CompleteDailyTask again(-1, tomorrow);
+  EXPECT_EQ(town.run<CompleteDailyTaskResult>(again)->CurrencyChangeEvents.size(), 1u);
 }
 
 TEST(Projects, MoveTheirScheduleOn) {

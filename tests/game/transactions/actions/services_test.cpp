@@ -45,7 +45,7 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
   });
   EXPECT_EQ(town.code(GrantPurchasedGoods("p1", "pack1", "play", kNoon)), Success);
   EXPECT_EQ(town.blob.PurchaseHistory[0], "[p1 (05/06/2024 12:00:00 +00:00)]: gold-50");
-  EXPECT_EQ(town.blob.GrantedChests.Items(), std::vector<std::string>{"chest_starter"});
+  EXPECT_EQ(town.blob.GrantedChests.Items(), std::vector<base::OptText>{"chest_starter"});
   EXPECT_EQ(town.code(GrantPurchasedGoods("p1", "pack1", "play", kNoon)), GoodsAlreadyGranted);
   EXPECT_EQ(town.code(GrantPurchasedGoods("p2", "pack1", "play", kNoon)), StarterPackAlreadyPurchased);
   EXPECT_EQ(town.code(GrantPurchasedGoods("p3", "pack9", "play", kNoon)), InvalidProtoData);
@@ -82,7 +82,7 @@ TEST(ChestClaim, OpensWhatWasGranted) {
   EXPECT_EQ(town.code(ChestClaim("bought", kNoon)), Success);
   EXPECT_EQ(town.blob.GetPaidInventoryAmount("gold"), 5);
   EXPECT_EQ(town.code(ChestClaim("empty", kNoon)), BadLootTableRoll);
-  EXPECT_EQ(town.blob.GrantedChests.Items(), std::vector<std::string>{"empty"});
+  EXPECT_EQ(town.blob.GrantedChests.Items(), std::vector<base::OptText>{"empty"});
 
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 0)), InvalidQuantity);
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 6)), NotEnoughCurrency);

@@ -65,6 +65,10 @@ TEST(Visits, AreReadOnceUpToWhereTheCallerHasSeenThem) {
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e, ");
   consume(1000);
   EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e, ");
+
+  town.services.texts.set(town.text(-1), "~1|7|1|5|0,0,new");
+  EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon.plusSeconds(604800))), Success);
+  EXPECT_EQ(town.marks(), "32896: 1 old 2 a 2 a 4 e 5 new, ") << "nothing of the week before comes again";
 }
 
 TEST(Visits, HostsStayRememberedForAWeek) {

@@ -3,6 +3,7 @@
 #include "game/transactions/actions/accept_terms_of_service.h"
 #include "game/transactions/actions/acknowledge_visit.h"
 #include "game/transactions/actions/app_rating.h"
+#include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/actions/cheat_grants.h"
 #include "game/transactions/actions/cheat_progress.h"
 #include "game/transactions/actions/collect_bank.h"
@@ -38,6 +39,7 @@ TEST(Wire, ActionsKeepTheirBytes) {
   IncrementSessionCount session;
   session.DeviceId = 1;
   EXPECT_EQ(bytesOf(session), "b21907ca1a000a001802");
+  EXPECT_EQ(bytesOf(ChangePlayerName("Ann", "")), "8219071a03416e6e2200") << "the server sees the empty text, too";
 }
 
 TEST(Wire, ActionsAndResultsComeBackWhole) {
