@@ -40,7 +40,8 @@ int32_t ProjectMonitoringSystem::progress(const std::string& scheduleId) const {
   return std::max(0, session_.LocalBlob.ProjectScheduleProgress.Items().valueOr(scheduleId, 0));
 }
 const std::string* ProjectMonitoringSystem::next(const std::string& scheduleId) const {
-  return session_.LocalBlob.ProjectChoiceNext.TryGetValue(scheduleId);
+  const base::OptText* id = session_.LocalBlob.ProjectChoiceNext.TryGetValue(scheduleId);
+  return id && *id ? &**id : nullptr;
 }
 int32_t ProjectMonitoringSystem::count(const std::string& item) const {
   return board_.GetInventoryObservable(item).Value();
@@ -161,7 +162,7 @@ void ProjectMonitoringSystem::onGoldChanged() {
   }
 }
 
-void ProjectMonitoringSystem::onDiscovered(const ObservableHashSet<std::string>::ModifiedEventArgs& change) {
+void ProjectMonitoringSystem::onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change) {
   const bool single =
       change.Modification == HashSetModification::Add || change.Modification == HashSetModification::Remove;
   for (const std::string& id : projects_.keys()) {

@@ -52,7 +52,7 @@ class ProjectMonitoringSystem {
   void tellReady(const ProtoProjectSchedule& schedule) const;
   void onItemChanged(const std::string& scheduleId, int32_t now);
   void onGoldChanged();
-  void onDiscovered(const ObservableHashSet<std::string>::ModifiedEventArgs& change);
+  void onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change);
   void onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change);
   void remind();
   static engine::Routine showNewProject(ProjectMonitoringSystem* self);
