@@ -5,6 +5,10 @@
 #include "engine/app/replay.h"
 
 int main(int count, char** words) {
+  if (count == 2 && words[1] == std::string_view("--help")) {
+    std::cout << app::kHelp;
+    return 0;
+  }
   app::Options options;
   try {
     options = app::readOptions(count, words);

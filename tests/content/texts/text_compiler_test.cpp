@@ -115,6 +115,7 @@ TEST_F(Texts, DurationsFollowTheTranslatorsPatterns) {
   EXPECT_EQ(f.formatRelativeTime(3725, "+"), "in 1 hour 2 minutes");
   EXPECT_EQ(f.formatRelativeTime(86400 + 3600 + 61, "dh"), "1 day 1 hour");
   EXPECT_EQ(f.formatRelativeTime(30, "d-"), "30 seconds ago");
+  EXPECT_EQ(f.formatRelativeTime(60, "d-"), "1 minute ago");
   EXPECT_EQ(f.formatRelativeTime(5000, "d."), "1.4 hours");
   EXPECT_EQ(f.formatRelativeTime(0, "%"), "0s");
   EXPECT_EQ(f.formatNumber(2500, "shortNumber") + f.formatNumber(999, "shortNumber"), "2K999");

@@ -180,6 +180,9 @@ TEST_F(Status, QueueWaitsForRoomAndNetwork) {
   EXPECT_EQ(first.second.value().ErrorInfo()->Message,
             "Purging all web requests: No Internet connection after 00:00:05");
   EXPECT_EQ(function, "failed ");
+  const auto second = send();
+  frame(5.1);
+  ASSERT_TRUE(second.second.done()) << "it gives up a second time, too";
 
   status->SetIsOnline(true);
   auto one = send(), two = send(), three = send(), four = send();

@@ -1,5 +1,7 @@
 #include "sdk/tasks/task_util.h"
 
+#include <thread>
+
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -180,8 +182,15 @@ TEST_F(TaskUtils, LockOutlivesBrokenCreatorsAndLongQueues) {
   EXPECT_EQ(runs, 100'000);
 }
 
-TEST_F(TaskUtils, SafeWaitGivesUp) {
-  TaskSource<> open;
+TEST_F(TaskUtils, SafeWaitEndsWithTheTaskOrGivesUp) {
+  TaskSource<> late, open;
+  std::thread other([late] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    late.tryDone();
+  });
+  SafeWait(late.task(), TimeSpan::seconds(1000));
+  EXPECT_TRUE(late.task().ended());
+  other.join();
   SafeWait(open.task(), TimeSpan::exact(0.001));
   SafeWait(base::faulted(base::BadOperation("dropped")), TimeSpan::seconds(1000));
 }
