@@ -23,7 +23,11 @@ Value object(const std::string& look, const std::string& common, const engine::M
   return Value::map({{"name", look},
                      {"use", common},
                      {"children", Value::list({anchor("CoinAnchor", top + 0.1), anchor("TapAnchor", top * 0.6),
-                                               Value::map({{"name", "Model"}, {"use", "models/" + look}})})}});
+                                               // Models are drawn from the front, and the board turns their far side
+                                               // to the road.
+                                               Value::map({{"name", "Model"},
+                                                           {"use", "models/" + look},
+                                                           {"rotation", Value::list({0, 180, 0})}})})}});
 }
 
 }  // namespace
