@@ -96,6 +96,15 @@ bool looksSmall(const DrawItem& item, const View& view, const glm::vec4& w, floa
   return size < limit * glm::dot(w, item.world[3]);
 }
 
+// From the highest point of a thing along the light down to the ground: where its shadow ends.
+glm::vec3 reachOfShadow(const DrawItem& item, const glm::vec3& toSun) {
+  constexpr float kGround = -1;
+  const glm::vec3 half = item.mesh->bounds().half(), centre = item.world * glm::vec4(item.mesh->bounds().centre(), 1);
+  const float top = centre.y + std::abs(item.world[0].y) * half.x + std::abs(item.world[1].y) * half.y +
+                    std::abs(item.world[2].y) * half.z;
+  return toSun * (-std::max(0.0f, top - kGround) / std::max(toSun.y, 0.05f));
+}
+
 }  // namespace
 
 void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
@@ -103,7 +112,10 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
   constexpr float kSmall = 0.05f, kSmallShadow = 0.12f;  // of half the picture's height
   const glm::mat4 screen = view.projection * view.view;
   const glm::vec4 w(screen[0][3], screen[1][3], screen[2][3], screen[3][3]);
-  const Frustum frustum(viewProjection);
+  const Frustum frustum(viewProjection), picture(screen);
+  // A shadow map is seen along the light.
+  const glm::vec3 toSun =
+      -glm::normalize(glm::vec3(viewProjection[0][2], viewProjection[1][2], viewProjection[2][2]));
   keys_.clear();
   for (size_t i = 0; i < items.size(); ++i) {
     const DrawItem& item = items[i];
@@ -111,6 +123,9 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     const Shader& shader = item.material->shader();
     if (purpose == Purpose::Shadows && !(shader.shadows && item.throwsShadow)) continue;
     if (!item.mesh->part(item.part).count || !frustum.sees(item.mesh->bounds(), item.world)) continue;
+    if (purpose == Purpose::Shadows &&
+        !picture.sees(item.mesh->bounds(), item.world, reachOfShadow(item, toSun)))
+      continue;
     // Things with a fade are mixed with what stands behind them, so they come later and from far to near.
     const bool faded = item.material->looks() & 2;
     Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;

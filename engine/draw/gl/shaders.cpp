@@ -127,11 +127,15 @@ float sunlit(vec3 n) {
   return mix(1.0, lit * 0.25, _ShadowTexel.y);
 }
 
+// No exp or pow for each pixel: fractions and roots come within 3 of 255.
 vec3 softened(vec3 c) {
-  vec3 over = max(c - 0.72, 0.0);
-  return min(c, 0.72) + 0.28 * (1.0 - exp(-over / 0.28));
+  vec3 x = max(c - 0.72, 0.0) / 0.28;
+  return min(c, 0.72) + 0.28 * (1.0 - 1.0 / (1.0 + x * (1.0 + x * (0.5 + x * 0.2))));
 }
-vec3 shown(vec3 c) { return mix(c * 12.92, 1.055 * pow(max(c, 0.0031), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c)); }
+vec3 shown(vec3 c) {
+  vec3 root = sqrt(max(c, 0.0)), fourth = sqrt(root), eighth = sqrt(fourth);
+  return max(0.662002687 * root + 0.684122060 * fourth - 0.323583601 * eighth - 0.0225411470 * c, 0.0);
+}
 
 #ifdef BALLOON
 // Upright stripes and rings, each a step further in the table of colours.
@@ -181,7 +185,7 @@ void main() {
   if (vLocal.w > 0.5 && _BalloonColors[0].a > 0.0) paint = pattern();
 #endif
   vec3 c = paint * (ambient * vMore.x + direct * facing * sun);
-  float rim = pow(1.0 - max(0.0, dot(n, toEye)), 3.0);
+  float away = 1.0 - max(0.0, dot(n, toEye)), rim = away * away * away;
   c += _RimColor.rgb * rim * (0.4 + 0.6 * sun) * vMore.x;
   c = mix(c, paint * 1.12, shine) + vec3(1.0, 0.72, 0.25) * wet;
 
@@ -216,8 +220,8 @@ void main() {
   }
 #endif
   if (_SpotLight.w > 0.0) {
-    vec2 away = abs(vWorld.xz - _SpotLight.xy) / max(_SpotLight.z, 0.01);
-    c *= 1.0 - 0.45 * _SpotLight.w * smoothstep(0.55, 0.9, length(away));
+    vec2 beside = abs(vWorld.xz - _SpotLight.xy) / max(_SpotLight.z, 0.01);
+    c *= 1.0 - 0.45 * _SpotLight.w * smoothstep(0.55, 0.9, length(beside));
   }
   c = mix(c, vec3(1.0, 0.96, 0.86), clamp(vFlash.w, 0.0, 1.0) * 0.8);
 #ifdef BALLOON

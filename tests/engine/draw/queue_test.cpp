@@ -43,6 +43,18 @@ TEST(RenderQueue, PacksWhatMeshAndMaterialHaveInCommon) {
   EXPECT_EQ(scene.batches[0].count + scene.batches[1].count, 20u);
 }
 
+TEST(RenderQueue, DrawsOnlyShadowsThatFallIntoThePicture) {
+  const Material walls;
+  Scene scene;
+  scene.view.shadowDistance = 60;
+  const glm::vec3 toSun = glm::normalize(glm::vec3(-1, 1, 0));
+  for (const float x : {0.0f, -4.0f, 4.0f}) scene.add(walls, x, 0);  // inside; beside it, towards the sun; and away from it
+  RenderQueue().plan(scene.items, scene.view, shadowMatrix(scene.view, toSun), RenderQueue::Purpose::Shadows,
+                     scene.batches, scene.instances);
+  ASSERT_EQ(scene.instances.size(), 2u);
+  for (const Instance& instance : scene.instances) EXPECT_LE(instance.rows[0].w, 0);
+}
+
 TEST(RenderQueue, ValuesOfTheSlotWinOverRendererAndMaterial) {
   Material material;
   material.values.set(propertyId("_Color"), glm::vec4(1, 0, 0, 1));
