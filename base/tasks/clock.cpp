@@ -7,12 +7,15 @@
 #include <optional>
 #include <thread>
 
+#include "base/tasks/learned_time.h"
 #include "base/tasks/pool.h"
 
 namespace base {
 namespace {
 
 constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
+// A clock that says less has lost its battery: time begins here then.
+const int64_t kEarliest = Date::of(2020, 1, 1).ticks;
 
 int64_t ticksOf(clockid_t clock) {
   timespec time{};
@@ -28,11 +31,20 @@ class SystemClock : public Clock {
 struct Now {
   std::mutex lock;
   std::shared_ptr<Clock> clock = std::make_shared<SystemClock>();
-  int64_t utcMinusSteady = clock->system().ticks - clock->steady().ticks;
+  int64_t utcMinusSteady = 0;
+  bool learned = false;  // from a server
+
+  void sync() {
+    if (!learned) utcMinusSteady = std::max(clock->system().ticks, kEarliest) - clock->steady().ticks;
+  }
 };
 
 Now& now() {
-  static Now* now = new Now;
+  static Now* now = [] {
+    Now* made = new Now;
+    made->sync();
+    return made;
+  }();
   return *now;
 }
 
@@ -55,9 +67,17 @@ Date utcNow() {
 void syncUtc() {
   {
     std::lock_guard guard(now().lock);
-    now().utcMinusSteady = now().clock->system().ticks - now().clock->steady().ticks;
+    now().sync();
   }
   wakeTimers();  // the device may have slept, which their thread does not notice
+}
+
+void learnUtc(Date time) {
+  std::lock_guard guard(now().lock);
+  const int64_t difference = time.ticks - now().clock->steady().ticks - now().utcMinusSteady;
+  if (std::abs(difference) < TimeSpan::kMinute) return;
+  now().utcMinusSteady += difference;
+  now().learned = true;
 }
 
 Hold useClock(std::shared_ptr<Clock> clock) {
@@ -65,12 +85,14 @@ Hold useClock(std::shared_ptr<Clock> clock) {
   {
     std::lock_guard guard(now().lock);
     old = std::exchange(now().clock, std::move(clock));
+    now().learned = false;
   }
   syncUtc();
   return Hold([old] {
     {
       std::lock_guard guard(now().lock);
       now().clock = old;
+      now().learned = false;
     }
     syncUtc();
   });

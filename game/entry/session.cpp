@@ -121,7 +121,10 @@ void Session::Update(float seconds) {
 }
 
 void Session::OnPaused(bool paused) {
-  if (paused) return parts_->flushed->Flush();
+  if (paused) {
+    parts_->processor.SaveWhatIsLeft();
+    return parts_->flushed->Flush();
+  }
   parts_->city.OnResumed();
 }
 

@@ -13,12 +13,34 @@ namespace {
 using Log = sdk::Log<Synchronisation>;
 constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // when the server names none
+constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
+constexpr base::TimeSpan kToldPeriod{base::TimeSpan::kMinute};
 constexpr double kRetrySeconds = 5;
 }  // namespace
 
 Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
                                  ClientTransactionProcessor& processor, Scheduler& scheduler)
-    : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {}
+    : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
+  scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { lookAfterFiles(); }});
+}
+
+Synchronisation::~Synchronisation() { processor_.SaveWhatIsLeft(); }
+
+// A disk may be full for an hour. The player hears of it when a second try has failed too.
+void Synchronisation::lookAfterFiles() {
+  if (packages_.IsForgotten() || processor_.ServerIsBehind()) tell(SaveTrouble::ServerBehind);
+  if (!processor_.Unsaved.Value()) return;
+  processor_.SaveWhatIsLeft();
+  if (processor_.Unsaved.Value()) tell(SaveTrouble::Disk);
+}
+
+void Synchronisation::tell(SaveTrouble trouble) {
+  const base::TimeSpan now = base::steadyNow();
+  base::TimeSpan& next = tellAgain_[static_cast<size_t>(trouble)];
+  if (now < next) return;
+  next = now + kToldPeriod * (trouble == SaveTrouble::ServerBehind ? 60 : 1);
+  processor_.InTrouble.raise(trouble);
+}
 
 base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
   const auto committing = processor_.CommitAsync(std::make_shared<NewPlayer>(freshBlobsOnly));
@@ -26,14 +48,18 @@ base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
 }
 
 base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity) {
-  bool haveLocalBlob = save_.Blob.TryLoad();
+  const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
+  save_.Blob.TryLoad();
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
     const BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
-    if (recovered != BlobRecoveryResultType::NotCorrupt) haveLocalBlob = true;
+    if (recovered == BlobRecoveryResultType::NothingLeft) {
+      Log::Error("The save is damaged, and the server has none: a new player begins.");
+      processor_.BeginAnew();
+    }
     if (recovered != BlobRecoveryResultType::Failed) break;
     Log::Error("The save is damaged, and the server's copy cannot be had yet.");
-    SaveUnreadable.raise();
+    tell(SaveTrouble::Unreadable);
     const auto waiting = base::delay(kRetrySeconds);
     co_await base::within(life_, waiting);
   }
@@ -41,8 +67,14 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     processor_.InitializeLastProcessedChecksum();
   } catch (const base::Error& error) {
     Log::Warn("Save and pending work do not fit together: {0}", error.message());
+    rebuilt_ = false;
   }
-  if (!haveLocalBlob) {
+  if (!rebuilt_) {
+    const auto rebuilding = processor_.LoadLastSyncedBlobAndRebaseAsync();
+    rebuilt_ = co_await base::within(life_, rebuilding);
+    if (!rebuilt_) Log::Warn("Nor can the save be made anew from what both sides last had; the server will tell.");
+  }
+  if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
     const auto beginning = newPlayer(true);
     co_await base::within(life_, beginning);
     root_.IsFirstLoad = true;
@@ -60,18 +92,24 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   }
 }
 
+// Whatever the first answer is, the session goes on asking.
 base::Task<> Synchronisation::onLoggedIn() {
-  const auto pulling = processor_.PullAsync();
-  const PullResult pulled = co_await base::within(life_, pulling);
-  if (pulled.ResultType == PullResultType::NoRemoteBlob) {
-    const TransactionPtr first = processor_.Batcher.GetFirstTransaction();
-    if (!first || !first->BeginsNewSave()) {
-      const auto beginning = newPlayer(false);
-      co_await base::within(life_, beginning);
-    }
+  scheduler_.Schedule({scheduler_.Elapsed() + kSyncPeriod, kSyncPeriod, [this] { scheduledSync(); }});
+  const auto pulling = processor_.PullAsync(!rebuilt_);
+  PullResult pulled{PullResultType::Exception};
+  try {
+    pulled = co_await base::within(life_, pulling);
+  } catch (const base::Error& error) {
+    Log::Error(error, "The first pull has failed.");
   }
-  scheduler_.Schedule({scheduler_.Elapsed(), kSyncPeriod, [this] { scheduledSync(); }});
   schedulePull(&pulled);
+  if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
+    packages_.KeepAccount();
+  if (pulled.ResultType == PullResultType::NoRemoteBlob && !processor_.PrimaryPlayerBlob.Initialized) {
+    const auto beginning = newPlayer(false);
+    co_await base::within(life_, beginning);
+  }
+  scheduledSync();
 }
 
 // What fails here is tried again with the next round.
@@ -83,7 +121,7 @@ base::Task<> Synchronisation::scheduledSync() {
 
 void Synchronisation::schedulePull(const PullResult* last) {
   const auto seconds = last && last->InitResult ? last->InitResult->TTL : std::nullopt;
-  const base::TimeSpan period = seconds ? base::TimeSpan{*seconds * base::TimeSpan::kSecond} : kPullPeriod;
+  const base::TimeSpan period = seconds && *seconds > 0 ? base::TimeSpan{*seconds * base::TimeSpan::kSecond} : kPullPeriod;
   scheduler_.Schedule({scheduler_.Elapsed() + period, [this] { scheduledPull(); }});
 }
 

@@ -15,13 +15,15 @@ class Synchronisation {
   // All of them outlive this.
   Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages, ClientTransactionProcessor& processor,
                   Scheduler& scheduler);
+  ~Synchronisation();
 
   // Loads the save, mends it or begins a new one, and lets its city be shown. While a damaged save can be read neither
   // here nor from the server, it asks again every few seconds: nothing is thrown away.
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity);
-  base::Event<> SaveUnreadable;  // each time it has failed
 
  private:
+  void lookAfterFiles();
+  void tell(SaveTrouble trouble);
   base::Task<> newPlayer(bool freshBlobsOnly);
   base::Task<> onLoggedIn();
   base::Task<> scheduledSync();
@@ -35,6 +37,8 @@ class Synchronisation {
   ClientTransactionProcessor& processor_;
   Scheduler& scheduler_;
   base::Subscription loggedIn_;
+  bool rebuilt_ = true;  // save and pending work fit together
+  base::TimeSpan tellAgain_[3];  // by trouble
   base::Life life_;
 };
 

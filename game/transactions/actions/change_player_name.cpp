@@ -6,10 +6,10 @@ namespace game {
 
 base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const TransactionContext* session,
                                                                 NameCategory category, std::string name,
-                                                                std::string languageCode) {
+                                                                std::string languageCode, base::LifeRef life) {
   const std::string subject = base::nameOf(category);
   auto question = session->ServiceLocator().ContainsProfanity(name, languageCode);
-  const std::optional<bool> profane = co_await question;
+  const std::optional<bool> profane = co_await base::within(life, question);
   if (!profane && session->IsServer()) {
     co_return Outcome(TransactionResultType::ServiceNotResponding, "ProfanityFilter").result();
   }
@@ -26,7 +26,8 @@ base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const Transactio
 
 base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext& operation) {
   auto validation = ChangeNameHelper::ValidateName(&operation.TransactionContext(),
-                                                   ChangeNameHelper::NameCategory::PlayerName, Name, LanguageCode);
+                                                   ChangeNameHelper::NameCategory::PlayerName, Name, LanguageCode,
+                                                   operation.Life());
   const TransactionResultPtr verdict = co_await validation;
   if (!verdict->IsSuccess()) co_return verdict;
 

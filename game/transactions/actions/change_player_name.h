@@ -1,6 +1,7 @@
 // Gives the player another name, once it has been found decent.
 #pragma once
 
+#include "base/tasks/life.h"
 #include "game/transactions/actions/action.h"
 
 namespace game {
@@ -12,7 +13,8 @@ struct ChangeNameHelper {
 
   // Success, or why the name is refused. While the filter does not answer, only the server refuses.
   static base::Task<TransactionResultPtr> ValidateName(const TransactionContext* session, NameCategory category,
-                                                       std::string name, std::string languageCode);
+                                                       std::string name, std::string languageCode,
+                                                       base::LifeRef life);
 };
 
 struct ChangePlayerName final : Transaction {

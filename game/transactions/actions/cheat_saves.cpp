@@ -106,7 +106,7 @@ base::Task<TransactionResultPtr> CheatDeleteSharedBlob::ProcessCheatAsync(Operat
   const std::optional<sdk::Cas> cas = sharedBlob(operation, BlobName).Cas();
   auto deletion = operation.TransactionContext().ServiceLocator().Storage().DeleteBlob(Helpers::BlobId(BlobName),
                                                                                        sdk::BlobType::Regular, cas);
-  const auto deleted = co_await deletion;
+  const auto deleted = co_await base::within(operation.Life(), deletion);
   if (deleted.IsSuccessful()) {
     log.AppendLineFormat(sdk::LogLevel::Info, "Deleted shared blob: {0}", BlobName);
   } else {

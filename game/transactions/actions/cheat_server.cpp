@@ -10,7 +10,7 @@ base::Task<TransactionResultPtr> CheatImpersonate::ProcessCheatAsync(OperationCo
   const TransactionContext& session = operation.TransactionContext();
   if (!session.IsServer()) co_return Outcome(TransactionResultType::Success).result();
   auto question = session.ServiceLocator().Impersonate(sdk::Pid(PlayerId));
-  const auto account = co_await question;
+  const auto account = co_await base::within(operation.Life(), question);
   if (!account.IsSuccessful()) {
     co_return Outcome(TransactionResultType::ImpersonationFailed, account.ErrorValue()).result();
   }

@@ -71,7 +71,7 @@ base::Task<bool> GrantPurchasedGoods::isValid(OperationContext& operation) const
   const TransactionContext& session = operation.TransactionContext();
   OperationLog& log = operation.OperationLog();
   auto question = session.ServiceLocator().ValidateReceipt(session.PrimaryPid(), PurchaseTransactionId);
-  const std::optional<PurchaseRecord> purchase = co_await question;
+  const std::optional<PurchaseRecord> purchase = co_await base::within(operation.Life(), question);
   const std::string productId = purchase ? purchase->ProductId : "";
   if (productId.empty() || ProductIdToProductCode(productId) != ProductCode) {
     if (Store == "simulator" && session.AllowCheats()) {

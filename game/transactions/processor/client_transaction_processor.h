@@ -20,6 +20,13 @@
 
 namespace game {
 
+// What the player should know of his save; the words are the texts "SaveTroubleDisk" and so on.
+enum class SaveTrouble : int32_t {
+  Disk,         // what he does cannot be written; it is tried again, and the server may still get it
+  Unreadable,   // his save is damaged here, and the server does not answer
+  ServerBehind  // the server has lost his city: it lives on this device only
+};
+
 class ClientTransactionProcessor {
  public:
   ClientTransactionProcessor(const TransactionContext& context, IEndpointCaller& endpointCaller,
@@ -41,6 +48,7 @@ class ClientTransactionProcessor {
   base::Task<HardSyncResult> HardSynchronizeAsync(Work taskFunction);
   base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
   base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
+  void BeginAnew();  // where nothing is left of a save; what its files hold is set aside
   base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
   base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
 
@@ -60,7 +68,13 @@ class ClientTransactionProcessor {
   std::optional<int32_t> LastSyncedChecksum() const { return lastSyncedChecksum_; }
   std::optional<sdk::Cas> LastSyncedCas() const { return lastSyncedCas_; }
 
-  base::Event<std::exception_ptr> SaveFailed;  // the change stays in memory and is written with the next one
+  base::Event<std::exception_ptr> SaveFailed;  // the change stays in memory
+  Observable<bool> Unsaved{false};             // something that was accepted is not on the disk
+  base::Event<SaveTrouble> InTrouble;          // again and again for as long as it lasts
+  // Writes what could not be written before; every few seconds, at a pause and at the end.
+  void SaveWhatIsLeft();
+  // The server lacks what it once had: this device holds the best there is. Nothing is sent or taken until it is back.
+  bool ServerIsBehind() const { return serverIsBehind_; }
   IRecentResults* RecentResults = nullptr;
   bool LogBlobContents = false, LogFailedResponses = false;
 
@@ -94,9 +108,16 @@ class ClientTransactionProcessor {
   base::Task<> settle(OperationContext& operation, Push& state, TransactionBatch& batch, BatchResult& answer);
   Pushability aggregatedPushability(const OperationContext& operation) const;
 
+  void noteTaken(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
+  void keepTaken();
+  void forgetSyncedSum();
+  void forgetServer();
+
   base::Task<PullResult> pull(OperationContext& operation, bool forceTakeRemoteBlob);
   base::Task<InitEndpointResponse> callInit();
-  void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas);
+  bool isBehind(const InitResult& answer) const;
+  std::vector<TransactionPtr> takenTransactions() const;
+  void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
   base::Task<bool> rebaseOnLastSynced(OperationContext& operation);
 
@@ -113,7 +134,8 @@ class ClientTransactionProcessor {
   std::optional<int32_t> lastSyncedChecksum_;
   std::optional<sdk::Cas> lastSyncedCas_;
   int32_t lastProcessedChecksum_ = 0;
-  bool suspended_ = false;
+  bool suspended_ = false, serverIsBehind_ = false;
+  TransactionBatchList taken_;  // by the server, since both sides last agreed
   base::AsyncLock lock_;
   base::Life life_;
 };
@@ -147,3 +169,9 @@ base::Task<T> ClientTransactionProcessor::saved(OperationContext& operation, bas
 }
 
 }  // namespace game
+
+template <>
+struct base::Names<game::SaveTrouble> {
+  using enum game::SaveTrouble;
+  static constexpr EnumName list[] = {{"Disk", Disk}, {"Unreadable", Unreadable}, {"ServerBehind", ServerBehind}};
+};

@@ -38,6 +38,10 @@ ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext&
   if (Variants.Value()) variantHash_ = base::hex(base::md5(*Variants.Value()));
   loadOrForget("The sum of the last sync", [&] { lastSyncedChecksum_ = save_.LastSyncedChecksum.Load(); });
   loadOrForget("The token of the last sync", [&] { lastSyncedCas_ = save_.LastSyncedCas.Load(); });
+  loadOrForget("The list of taken actions", [&] {
+    taken_ = save_.Taken.Load();
+    taken_.RemoveNulls();
+  });
 }
 
 void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
@@ -82,6 +86,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(OperationCon
   if (results.front()->IsSuccess()) {
     Batcher.AddTransaction(transaction, variantHash_, batchLabel_, !suspended_);
     log.AppendLineFormat(Info, "Added transaction to batch {0}", Batcher.CurrentBatch->Guid);
+    if (transaction->BeginsNewSave() && !suspended_) forgetServer();
     if (!suspended_) save_.Blob.TakeSnapshot();
   }
   checkConsecutiveChecksums(operation);
@@ -185,10 +190,19 @@ void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
   try {
     save_.Group.StageAndCommit(&log);
     log.AppendLine(Info, "StageAndCommit succeeded.");
+    Unsaved.SetValue(false);
   } catch (...) {
     log.AppendLineFormat(Error, "StageAndCommit failed! Exception: {0}", base::describe(std::current_exception()));
     SaveFailed.raise(std::current_exception());
+    Unsaved.SetValue(true);
   }
+}
+
+void ClientTransactionProcessor::SaveWhatIsLeft() {
+  if (suspended_ || !save_.Group.IsDirty()) return;
+  OperationLog log;
+  stageAndCommit(log);
+  log.MakeLogCall(Log::Instance());
 }
 
 void ClientTransactionProcessor::checkConsecutiveChecksums(OperationContext& operation) const {

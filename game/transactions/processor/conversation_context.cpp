@@ -12,7 +12,7 @@ base::Task<> ConversationContext::FetchRequestedData() {
   const std::optional<sdk::Pid> inTheNameOf = session_.IsServer() ? std::optional(session_.PrimaryPid()) : std::nullopt;
   const auto reading =
       service->Get(conversations_.keys(), sdk::FilterAttribute::Messages | sdk::FilterAttribute::Meta, inTheNameOf);
-  const sdk::ConversationsResult read = co_await reading;
+  const sdk::ConversationsResult read = co_await base::within(life_, reading);
   if (read.IsSuccessful())
     conversations_ = read.SuccessValue();
   else

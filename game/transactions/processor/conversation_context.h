@@ -2,6 +2,7 @@
 // the first action runs.
 #pragma once
 
+#include "base/tasks/life.h"
 #include "game/data/save/operation_log.h"
 #include "game/transactions/processor/transaction_context.h"
 #include "sdk/services/conversation/conversation_service.h"
@@ -22,6 +23,7 @@ class ConversationContext {
   const TransactionContext& session_;
   OperationLog& log_;
   sdk::Conversations conversations_;
+  base::Life life_;
 };
 
 }  // namespace game

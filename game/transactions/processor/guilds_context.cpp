@@ -5,7 +5,7 @@ namespace game {
 base::Task<> GuildsContext::FetchRequestedData() {
   for (const sdk::Pid player : PlayerToGuildInfoMap.keys()) {
     const auto asking = service_.PlayerGuildId(player);
-    const auto answer = co_await asking;
+    const auto answer = co_await base::within(life_, asking);
     GuildInfo& info = PlayerToGuildInfoMap[player];
     if (answer.IsSuccessful()) {
       info.GuildId = answer.SuccessValue();

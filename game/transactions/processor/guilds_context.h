@@ -1,6 +1,7 @@
 // The teams of players that an action wants to know, for whoever makes such a context for it.
 #pragma once
 
+#include "base/tasks/life.h"
 #include "game/data/save/operation_log.h"
 #include "sdk/services/guilds/guilds_service.h"
 
@@ -23,6 +24,7 @@ class GuildsContext {
  private:
   OperationLog& log_;
   sdk::IGuildsService& service_;
+  base::Life life_;
 };
 
 }  // namespace game

@@ -43,8 +43,8 @@ bool BlobContext::TryGetAppendBlob(const sdk::BlobId& blobId, base::OptText& tex
 base::Task<> BlobContext::FetchRequestedData() {
   const auto regular = fetchRegularBlobs();  // both are under way together
   const auto append = fetchAppendBlobs();
-  co_await regular;
-  co_await append;
+  co_await base::within(life_, regular);
+  co_await base::within(life_, append);
 }
 
 base::Task<> BlobContext::fetchRegularBlobs() {
@@ -54,7 +54,7 @@ base::Task<> BlobContext::fetchRegularBlobs() {
   }
   if (wanted.empty()) co_return;
   const auto reading = session_.ServiceLocator().Storage().GetBlobs(std::move(wanted), false, false);
-  const sdk::MultiBlobDataResult read = co_await reading;
+  const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
   for (const auto& [id, result] : read.SuccessValue()) {
     if (const auto* blob = regular_.find(id)) (*blob)->HandleFetchResult(result);
@@ -64,7 +64,7 @@ base::Task<> BlobContext::fetchRegularBlobs() {
 base::Task<> BlobContext::fetchAppendBlobs() {
   if (append_.empty()) co_return;
   const auto reading = session_.ServiceLocator().Storage().GetBlobs(idsOf(append_), true, false);
-  const sdk::MultiBlobDataResult read = co_await reading;
+  const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) {
     log_.AppendLine(sdk::LogLevel::Error, "Failed to fetch append blobs");
     throw base::Error("Failed to fetch append blobs");
@@ -88,7 +88,7 @@ base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
     for (const auto& [id, blob] : open) saving.push_back(blob->WriteToStorage(id, storage));
     Blobs failed;
     for (size_t i = 0; i < saving.size(); ++i) {
-      const sdk::CasResult saved = co_await saving[i];
+      const sdk::CasResult saved = co_await base::within(life_, saving[i]);
       if (!saved.IsSuccessful()) failed.push_back(open[i]);
     }
     open = std::move(failed);
@@ -96,7 +96,7 @@ base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
     if (retries_.empty()) co_return false;
 
     const auto reading = storage.GetBlobs(idsOf(open), false, false);
-    const sdk::MultiBlobDataResult read = co_await reading;
+    const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
     if (!read.IsSuccessful()) {
       log_.AppendLine(sdk::LogLevel::Error, "WriteOtherBlobs CAS failure failed to re-fetch blobs");
       throw base::Error("Failed to fetch blobs");
@@ -126,8 +126,8 @@ OperationContext::OperationContext(game::OperationLog& log, const game::Transact
 base::Task<> OperationContext::FetchRequestedData() {
   const auto blobs = blobs_.FetchRequestedData();  // both are under way together
   const auto conversations = conversations_.FetchRequestedData();
-  co_await blobs;
-  co_await conversations;
+  co_await base::within(life_, blobs);
+  co_await base::within(life_, conversations);
 }
 
 }  // namespace game

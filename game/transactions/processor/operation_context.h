@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/data/ordered.h"
+#include "base/tasks/life.h"
 #include "game/data/save/operation_log.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/processor/conversation_context.h"
@@ -71,6 +72,7 @@ class BlobContext {
   base::OrderedMap<sdk::BlobId, std::shared_ptr<IRegularBlob>> regular_;
   base::OrderedMap<sdk::BlobId, base::OptText> append_;
   std::vector<std::pair<std::shared_ptr<IRegularBlob>, std::function<void()>>> retries_;
+  base::Life life_;
 };
 
 class OperationContext {
@@ -85,12 +87,15 @@ class OperationContext {
   game::BlobContext& BlobContext() { return blobs_; }
   game::ConversationContext& ConversationContext() { return conversations_; }
   base::Task<> FetchRequestedData();
+  // For whatever an action waits for: the operation may be gone before that comes.
+  base::LifeRef Life() const { return life_; }
 
  private:
   game::OperationLog& log_;
   const game::TransactionContext& session_;
   game::BlobContext blobs_;
   game::ConversationContext conversations_;
+  base::Life life_;
 };
 
 }  // namespace game

@@ -1,13 +1,15 @@
 #include "game/transactions/processor/player_save.h"
 
 #include "base/io/files.h"
+#include "game/transactions/saving/flushed_copy.h"
 
 namespace game {
 
 const std::vector<std::string>& PlayerSave::FileNames() {
   static const std::vector<std::string> names = {"PlayerBlob.json",   "TransactionBatchList.bin",
                                                  "Variants.bin",      "LastSyncedChecksum.bin",
-                                                 "LastSyncedCas.bin", "LastSyncedBlob.json"};
+                                                 "LastSyncedCas.bin", "LastSyncedBlob.json",
+                                                 "TakenBatches.bin",  SaveSeal::kFileName};
   return names;
 }
 
@@ -19,7 +21,15 @@ PlayerSave::PlayerSave(PlayerBlob& blob, const std::string& folder, std::shared_
             return files ? std::make_unique<BackingStoreFile>(files, base::joinPath(folder, FileNames()[name]))
                          : nullptr;
           },
-          std::move(flushed)) {}
+          std::move(flushed)) {
+  if (!files) return;
+  folder_ = folder;
+  Group.Open(files, folder);
+}
+
+void PlayerSave::SetAside() const {
+  if (!folder_.empty()) game::SetAside(folder_, FileNames());
+}
 
 PlayerSave::PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<FlushedCopy> flushed)
     : Blob(file(0), blob),
@@ -28,9 +38,11 @@ PlayerSave::PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<
       Variants(file(2)),
       LastSyncedChecksum(file(3)),
       LastSyncedCas(file(4)),
+      Taken(file(6)),
       Group(std::move(flushed)) {
   // The batches first: an action that the save shows but no batch holds would never reach the server, and vanish later.
-  Group.AddValidBackingStores({&Batches, &Blob, &Variants, &LastSyncedChecksum, &LastSyncedCas, &LastSyncedBlob});
+  Group.AddValidBackingStores(
+      {&Batches, &Blob, &Variants, &LastSyncedChecksum, &LastSyncedCas, &LastSyncedBlob, &Taken});
 }
 
 }  // namespace game

@@ -16,6 +16,8 @@ class PlayerSave {
              std::shared_ptr<FlushedCopy> flushed = nullptr);
 
   static const std::vector<std::string>& FileNames();
+  // Before another save takes the place of this one.
+  void SetAside() const;
 
   PlayerBlobStorage Blob;
   // The same object as it was when both sides last agreed: a snapshot writes it, loading puts it back.
@@ -24,11 +26,13 @@ class PlayerSave {
   StringStorage Variants;
   BinaryStorage<int32_t> LastSyncedChecksum;
   ProtobufStorage<std::optional<sdk::Cas>> LastSyncedCas;
+  ProtobufStorage<TransactionBatchList> Taken;  // by the server, since both sides last agreed
   StageAndCommitGroup Group;
 
  private:
   using FileMaker = std::function<std::unique_ptr<BackingStoreFile>(size_t name)>;
   PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<FlushedCopy> flushed);
+  std::string folder_;
 };
 
 }  // namespace game

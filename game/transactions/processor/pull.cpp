@@ -1,5 +1,7 @@
 // The server's state comes to the device, and work that is still pending runs again on top of it.
+#include "base/tasks/learned_time.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
@@ -50,8 +52,12 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     log.AppendLineFormat(Error, "Pull: exception: {0}", message);
     co_return PullResult{PullResultType::Exception, nullptr, {}, message};
   }
+  if (response.ServerTime) base::learnUtc(*response.ServerTime);
   const auto answer = response.InitResult;
-  if (!answer) throw base::BadFormat("The server's answer holds no state.");
+  if (!answer) {
+    log.AppendLine(Error, "Pull: the answer holds no state");
+    co_return PullResult{PullResultType::Exception, nullptr, {}, "The server's answer holds no state."};
+  }
   const auto end = [&](PullResultType type, base::OptText message = {}) {
     return PullResult{type, answer, {}, std::move(message)};
   };
@@ -71,6 +77,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   variantHash_ = *answer->VariantHash;
   Variants.SetValue(answer->Variants);
   save_.Variants.TakeSnapshot(answer->Variants);
+  serverIsBehind_ = isBehind(*answer);
   if (!answer->Blob) {
     log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
     co_return end(PullResultType::NoRemoteBlob);
@@ -91,15 +98,20 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(remote.Version));
   }
 
-  // The server's save contains these; only the answer was lost.
-  bool settled = false;
-  for (const TransactionBatchPtr& batch : std::vector(Batcher.BatchList.Batches)) {
-    if (response.Settled.contains(batch->Guid.text())) settled |= Batcher.RemoveBatch(batch, true);
+  if (serverIsBehind_) {
+    log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
+                         toText(*answer->Cas), toText(*lastSyncedCas_));
+    co_return end(PullResultType::Exception, "The server's save is older than this one.");
   }
+
+  // The server's save contains these; only the answer was lost.
+  std::vector<TransactionBatchPtr> settled;
+  std::ranges::copy_if(Batcher.BatchList.Batches, std::back_inserter(settled),
+                       [&](const auto& batch) { return response.Settled.contains(batch->Guid.text()); });
   const int32_t checksum = remote.ComputeChecksum();
   log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
   const int32_t own = PrimaryPlayerBlob.ComputeChecksum();
-  if (!forceTakeRemoteBlob && !settled && lastSyncedChecksum_ == checksum && own == lastProcessedChecksum_) {
+  if (!forceTakeRemoteBlob && settled.empty() && lastSyncedChecksum_ == checksum && own == lastProcessedChecksum_) {
     if (LogBlobContents)
       log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
     else
@@ -117,15 +129,19 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     log.AppendLineFormat(Error, "Pull: exception: {0}", message);
     co_return end(PullResultType::Exception, message);
   }
+  for (const TransactionBatchPtr& batch : settled) Batcher.RemoveBatch(batch, false);
   PrimaryPlayerBlob.CopyFrom(remote);
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // it is whole again, and pending work may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
   }
   lastProcessedChecksum_ = checksum;
-  rememberSynced(checksum, answer->Cas);
+  std::string synced = PrimaryPlayerBlob.Serialize();
   const auto rebasing = rebase(operation, true);
   PullResult result = end(PullResultType::FastForward);
   result.RebaseResult = co_await rebasing;
+  // All in one go: whatever is written meanwhile must be one state.
+  rememberSynced(checksum, answer->Cas, std::move(synced));
+  Batcher.Save();
   save_.Blob.TakeSnapshot();
   if (result.RebaseResult->NumSuccessfulTransactions > 0) result.ResultType = PullResultType::Rebased;
   if (LogBlobContents && result.ResultType == PullResultType::Rebased) {
@@ -135,16 +151,28 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   co_return result;
 }
 
-void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas) {
+// Never the emptiest: a server that has lost this player's save, or went back to an older one, gets and gives nothing
+// until it is whole again.
+bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
+  if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) return false;  // any save is better now
+  if (answer.Blob) return answer.Cas && lastSyncedCas_ && answer.Cas->Value < lastSyncedCas_->Value;
+  const TransactionPtr first = Batcher.GetFirstTransaction();
+  return PrimaryPlayerBlob.Initialized && (!first || !first->BeginsNewSave());
+}
+
+void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {
   lastSyncedChecksum_ = checksum;
   lastSyncedCas_ = cas;
   save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);
   save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_);
-  save_.LastSyncedBlob.TakeSnapshot();
+  save_.LastSyncedBlob.TakeText(std::move(blob));
+  if (taken_.Batches.empty()) return;
+  taken_ = {};
+  save_.Taken.TakeSnapshot(taken_);
 }
 
 // Runs all pending work again on the save as it is now; its data is at hand. `dropRefused`: what can never succeed on
-// it is gone for good.
+// it is gone for good. The caller keeps the list.
 base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& operation, bool dropRefused) {
   OperationLog& log = operation.OperationLog();
   RebaseResult total;
@@ -157,6 +185,9 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
     if (batch->VariantHash != variantHash_) {
       batch->VariantHash = variantHash_;
       log.AppendLineFormat(Info, "Changing VariantHash to {0}", variantHash_);
+    }
+    for (const TransactionPtr& transaction : batch->Transactions) {
+      if (transaction) transaction->ComeBackFromTheFuture();
     }
     const auto running = runLocally(operation, batch->Transactions);
     const std::vector<TransactionResultPtr> results = co_await running;
@@ -176,9 +207,14 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
       Batcher.RemoveBatch(batch, false);
     }
   }
-  Batcher.Save();
   checkConsecutiveChecksums(operation);
   co_return total;
+}
+
+std::vector<TransactionPtr> ClientTransactionProcessor::takenTransactions() const {
+  std::vector<TransactionPtr> all;
+  for (const auto& batch : taken_.Batches) std::ranges::copy(batch->Transactions, std::back_inserter(all));
+  return all;
 }
 
 base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() {
@@ -191,7 +227,9 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext
   log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
   const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
   try {
-    const auto preparing = prepare(operation, Batcher.AllTransactions());
+    std::vector<TransactionPtr> all = takenTransactions();
+    std::ranges::copy(Batcher.AllTransactions(), std::back_inserter(all));
+    const auto preparing = prepare(operation, std::move(all));
     co_await preparing;
   } catch (const base::Error& error) {
     log.Warn("Some pending work lacks its data: " + error.message());
@@ -199,7 +237,8 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext
   }
   if (!save_.LastSyncedBlob.Exists()) {
     // From nothing only the work of a player who began on this device can be repeated.
-    const TransactionPtr first = Batcher.GetFirstTransaction();
+    const std::vector<TransactionPtr> taken = takenTransactions();
+    const TransactionPtr first = taken.empty() ? Batcher.GetFirstTransaction() : taken.front();
     if (!first || !first->BeginsNewSave()) {
       log.Warn("LastSyncedBlobStorage unavailable; cannot rebase before pushing.");
       co_return false;
@@ -210,11 +249,23 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext
     PrimaryPlayerBlob.LoadState.SetValue(before);  // the copy is damaged, not the save
     co_return false;
   }
+  ForgetTimesAhead(PrimaryPlayerBlob);
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  const auto repeating = runLocally(operation, takenTransactions());  // it has counted since that copy was made
+  co_await repeating;
   const auto rebasing = rebase(operation, false);  // the copy may be old: the server decides
   co_await rebasing;
+  Batcher.Save();
   save_.Blob.TakeSnapshot();
   co_return true;
+}
+
+void ClientTransactionProcessor::BeginAnew() {
+  save_.SetAside();
+  Batcher.Clear();
+  forgetServer();
+  PrimaryPlayerBlob.Deserialize({}, false);
+  PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::CreatedNew);
 }
 
 base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorruptAsync() {
@@ -227,6 +278,7 @@ base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorr
   const auto pulling = PullAsync(true);
   const PullResult pulled = co_await base::within(life_, pulling);
   const PullResultType type = pulled.ResultType;
+  if (type == PullResultType::NoRemoteBlob) co_return NothingLeft;
   if (type != PullResultType::AlreadyInSync && type != PullResultType::Rebased && type != PullResultType::FastForward)
     co_return Failed;
   PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);

@@ -33,6 +33,11 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
     log.AppendLine(Info, "Push: Suspended");
     co_return PushResult{PushResultType::Suspended};
   }
+  const TransactionPtr first = Batcher.GetFirstTransaction();
+  if (serverIsBehind_ && (!first || !first->BeginsNewSave())) {
+    log.AppendLine(Warn, "Push: the server has lost this player's save; the work stays on the device");
+    co_return PushResult{PushResultType::Exception, {}, {}, "The server has lost this player's save."};
+  }
   Batcher.EndCurrentBatch();
   const auto& batches = Batcher.BatchList.Batches;
   if (batches.empty()) {
@@ -43,6 +48,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
   log.AppendLineFormat(Info, "Aggregated Pushability = {0}", base::nameOf(pushability));
   if (pushability == Pushability::RetryLater) co_return PushResult{PushResultType::TransactionWantsToRetryLater};
   if (pushability == Pushability::WantsRebase) {
+    for (const TransactionPtr& transaction : Batcher.AllTransactions()) transaction->ComeBackFromTheFuture();
     const auto rebasing = rebaseOnLastSynced(operation);
     co_await rebasing;
   }
@@ -63,12 +69,15 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
     }
   } catch (...) {
     Batcher.Save();
+    keepTaken();
     throw;
   }
   Batcher.Save();
   if (state.result.ResultType == PushResultType::PushedAllChanges) {
-    rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_);
+    rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
     log.AppendLine(Info, "Push: PushedAllChanges");
+  } else {
+    keepTaken();
   }
   co_return state.result;
 }
@@ -113,7 +122,8 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(OperationContext& operati
   }
   if (answer->Cas) {
     log.AppendLineFormat(Info, "Push: ResponseCas = {0}", toText(*answer->Cas));
-    lastSyncedCas_ = answer->Cas;
+    // The answer of an earlier time, to a batch that comes again, says nothing new.
+    if (!lastSyncedCas_ || answer->Cas->Value > lastSyncedCas_->Value) lastSyncedCas_ = answer->Cas;
   }
   state.result.BatchResults.push_back(answer);
   if (answer->ResultType == BatchResultType::Exception) {
@@ -162,8 +172,9 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
   OperationLog& log = operation.OperationLog();
   state.lastSuccessful = nullptr;
   std::vector<TransactionPtr> open = batch.Transactions;
-  std::vector<TransactionPtr> kept;
+  std::vector<TransactionPtr> kept, taken;
   const auto keep = [&](size_t from) {
+    noteTaken(batch, std::move(taken));
     batch.Transactions = std::move(kept);
     batch.Transactions.insert(batch.Transactions.end(), open.begin() + static_cast<std::ptrdiff_t>(from), open.end());
   };
@@ -186,6 +197,7 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
     }
     if (result->IsSuccess()) {
       state.lastSuccessful = transaction;
+      taken.push_back(transaction);
       continue;
     }
     if (result->ResultType != TransactionResultType::NotProcessed) {
@@ -194,9 +206,31 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
     }
     const bool lost = transaction->IsUnrecoverableError(*result);
     log.AppendLineFormat(Info, lost ? "Discarding {0}" : "Keeping {0}", transaction->ToString());
-    if (!lost) kept.push_back(transaction);
+    if (lost)
+      forgetSyncedSum();
+    else
+      kept.push_back(transaction);
   }
   keep(open.size());
+}
+
+// Until both sides agree again, the save can only be made anew from the last common one with these on top.
+void ClientTransactionProcessor::noteTaken(const TransactionBatch& batch, std::vector<TransactionPtr> transactions) {
+  if (transactions.empty()) return;
+  taken_.Batches.push_back(std::make_shared<TransactionBatch>(
+      TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid}));
+}
+
+void ClientTransactionProcessor::keepTaken() {
+  for (const TransactionPtr& transaction : takenTransactions()) transaction->ClientProcessLog = {};
+  save_.Taken.TakeSnapshot(taken_);
+}
+
+// What the server refused is still in the city here: the next pull must take the server's save, even if that has not
+// changed since.
+void ClientTransactionProcessor::forgetSyncedSum() {
+  lastSyncedChecksum_.reset();
+  save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);
 }
 
 }  // namespace game

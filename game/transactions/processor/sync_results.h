@@ -77,7 +77,13 @@ struct HardSyncResult {
 enum class SuspendState : int32_t { NotSuspended, Suspended, AlreadySuspended };
 enum class ResumeType : int32_t { SaveChanges, RevertChanges };
 enum class ResumeResultType : int32_t { NotSuspended, Saved, Reverted };
-enum class BlobRecoveryResultType : int32_t { NotCorrupt, RecoveredFromLocalData, RecoveredFromRemoteData, Failed };
+enum class BlobRecoveryResultType : int32_t {
+  NotCorrupt,
+  RecoveredFromLocalData,
+  RecoveredFromRemoteData,
+  Failed,      // the server could not be asked; it may have one
+  NothingLeft  // neither here nor there
+};
 
 }  // namespace game
 

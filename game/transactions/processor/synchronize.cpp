@@ -6,6 +6,15 @@ namespace game {
 using enum sdk::LogLevel;
 using Log = sdk::Log<ClientTransactionProcessor>;
 
+// For a save that has nothing in common with what the server knew.
+void ClientTransactionProcessor::forgetServer() {
+  serverIsBehind_ = false;
+  if (lastSyncedCas_) save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_ = std::nullopt);
+  if (lastSyncedChecksum_) forgetSyncedSum();
+  if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);
+  if (!taken_.Batches.empty()) save_.Taken.TakeSnapshot(taken_ = {});
+}
+
 base::Task<SyncResult> ClientTransactionProcessor::SynchronizeAsync() {
   return operate<SyncResult>("Starting Sync Operation", [this](OperationContext& operation) {
     return saved<SyncResult>(operation, synchronize(operation));
@@ -61,6 +70,8 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const auto working = taskFunction();
   co_await base::within(life_, working);
   Batcher.Clear();
+  save_.SetAside();
+  forgetServer();  // it is another player's save that comes now
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;
   co_return HardSyncResult{pulled.ResultType == PullResultType::NoRemoteBlob  ? HardSyncResultType::NoRemoteBlob

@@ -3,10 +3,16 @@
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "game/transactions/processor/operation_context.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
 using enum TransactionResultType;
+
+namespace {
+base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+base::OffsetDate latestPossible() { return now().plus({2 * base::TimeSpan::kHour}); }
+}  // namespace
 
 ProgressLossInfo::ProgressLossInfo(ProgressLossSeverity severity, std::optional<base::OffsetDate> start,
                                    std::optional<base::OffsetDate> end)
@@ -93,14 +99,17 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   static const base::OffsetDate earliest = base::OffsetDate::utc(base::Date::of(2018, 6, 1));
   const base::OffsetDate* last = blob.MostRecentTransactionMap.TryGetValue(DeviceId);
   const base::OffsetDate mostRecent = last ? *last : base::OffsetDate();
-  const base::OffsetDate latest = base::OffsetDate::utc(base::utcNow()).plus({2 * base::TimeSpan::kHour});
+  const base::OffsetDate latest = latestPossible();
+  // The device's clock may have been turned back since, or be wrong now. Before this goes out both are known.
+  const bool device = !session.IsServer();
+  if (device && Timestamp < mostRecent) Timestamp = mostRecent;
   if (checks(TimestampCheckingMode::DisableEarliestPossibleTimeCheck) && Timestamp < earliest) {
     co_return refused(InvalidTimestampBeforeEarliestPossibleTime, "{0:o} < {1:o}", Timestamp, earliest);
   }
   if (checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck) && Timestamp < mostRecent) {
     co_return refused(InvalidTimestampNotAfterMostRecentTimestamp, "{0:o} < {1:o}", Timestamp, mostRecent);
   }
-  if (checks(TimestampCheckingMode::DisableAfterGraceWindowCheck) && Timestamp > latest) {
+  if (!device && checks(TimestampCheckingMode::DisableAfterGraceWindowCheck) && Timestamp > latest) {
     co_return refused(InvalidTimestampAfterGraceWindow, "{0:o} > {1:o}", Timestamp, latest);
   }
 
@@ -115,8 +124,22 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
 
 Pushability TimeBasedTransaction::GetPushability(const OperationContext& operation) const {
   const int64_t device = operation.TransactionContext().DeviceId();
-  if (DeviceId != 0 && DeviceId == device) return Pushability::Ready;
+  if (DeviceId != 0 && DeviceId == device)
+    return Timestamp > latestPossible() ? Pushability::WantsRebase : Pushability::Ready;
   return device != 0 ? Pushability::WantsRebase : Pushability::RetryLater;
+}
+
+bool ForgetTimesAhead(PlayerBlob& blob) {
+  auto& times = blob.MostRecentTransactionMap;
+  const int32_t before = times.Count();
+  for (const int64_t device : times.Keys()) {
+    if (times[device] > latestPossible()) times.Remove(device);
+  }
+  return times.Count() < before;
+}
+
+void TimeBasedTransaction::ComeBackFromTheFuture() {
+  if (Timestamp > latestPossible()) Timestamp = now();
 }
 
 }  // namespace game

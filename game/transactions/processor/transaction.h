@@ -46,6 +46,8 @@ class Transaction {
   virtual base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) = 0;
   virtual base::Task<> HandleServerResultAsync(OperationContext& operation, const TransactionResult& result);
   virtual Pushability GetPushability(const OperationContext& operation) const;
+  // The server refuses what lies far ahead of its clock. The device's own was wrong then.
+  virtual void ComeBackFromTheFuture() {}
   virtual bool IsUnrecoverableError(const TransactionResult& result) const;
   virtual ProgressLossInfo GetProgressLossInfo(const TransactionResult& result) const = 0;
   virtual sdk::LogLevel GetLogLevelForResult(const TransactionResult& result) const;
@@ -58,7 +60,8 @@ class Transaction {
 };
 using TransactionPtr = std::shared_ptr<Transaction>;
 
-// Happens at a moment that the device names. The moments of one device never go back, and none lies in the future.
+// Happens at a moment that the device names. The moments of one device never go back, and none lies in the future: the
+// server refuses such work. The device moves the moment instead, since its clock may have been turned.
 class TimeBasedTransaction : public Transaction {
  public:
   base::OffsetDate Timestamp;
@@ -68,6 +71,7 @@ class TimeBasedTransaction : public Transaction {
   explicit TimeBasedTransaction(const base::OffsetDate& timestamp) : Timestamp(timestamp) {}
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) final;
   Pushability GetPushability(const OperationContext& operation) const override;
+  void ComeBackFromTheFuture() override;
 
  protected:
   virtual base::Task<TransactionResultPtr> ProcessWithTimestampAsync(OperationContext& operation) = 0;

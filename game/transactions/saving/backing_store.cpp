@@ -1,6 +1,8 @@
 #include "game/transactions/saving/backing_store.h"
 
+#include "base/io/files.h"
 #include "game/transactions/saving/flushed_copy.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace game {
 
@@ -11,9 +13,11 @@ void note(OperationLog* log, std::string_view format, A... args) {
 }
 }  // namespace
 
-std::optional<std::string> BackingStoreFile::Read() const {
-  if (!Exists()) return std::nullopt;
-  return files_->Read(Path);
+std::optional<std::string> BackingStoreFile::Read(const std::optional<SaveSeal>& seal) const {
+  std::optional<std::string> bytes = ReadIfThere(*files_, Path);
+  if (seal && !seal->Fits(std::string(base::fileName(Path)), bytes))
+    throw base::BadFormat(Path + (bytes ? " is damaged, or belongs to another save." : " is gone."));
+  return bytes;
 }
 
 void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
@@ -53,8 +57,17 @@ void BackingStoreFile::DeleteStagedData(OperationLog* log) {
   note(log, "Delete Staged: {0}", TempPath);
 }
 
-const std::optional<std::string>& Storage::read() {
-  if (file_) snapshot_.Bytes = file_->Read();
+void Storage::Open(const std::optional<SaveSeal>& seal) {
+  try {
+    if (file_) snapshot_ = {file_->Read(seal)};
+  } catch (...) {
+    unreadable_ = std::current_exception();
+    throw;
+  }
+}
+
+const std::optional<std::string>& Storage::read() const {
+  if (unreadable_) std::rethrow_exception(unreadable_);
   return snapshot_.Bytes;
 }
 
@@ -64,12 +77,50 @@ void StageAndCommitGroup::AddValidBackingStores(std::initializer_list<Storage*> 
   }
 }
 
+void StageAndCommitGroup::Open(std::shared_ptr<SaveFiles> files, std::string folder) {
+  files_ = std::move(files), folder_ = std::move(folder);
+  std::optional<SaveSeal> seal;
+  try {
+    seal = SaveSeal::Open(*files_, folder_);
+  } catch (const base::Error& error) {
+    sdk::Log<StageAndCommitGroup>::Error(error, "The seal of the save cannot be read.");
+  }
+  for (Storage* child : children_) {
+    try {
+      child->Open(seal);
+    } catch (const base::Error& error) {
+      sdk::Log<StageAndCommitGroup>::Error(error, "A part of the save cannot be read.");
+    }
+  }
+  seal_ = seal ? *seal : SaveSeal::New();
+}
+
+bool StageAndCommitGroup::IsDirty() const {
+  return std::ranges::any_of(children_, [](const Storage* child) { return child->File() && child->Held().IsDirty; });
+}
+
+void StageAndCommitGroup::writeSeal() {
+  SaveSeal next = seal_;
+  ++next.Number;
+  for (const Storage* child : children_) {
+    if (!child->File()) continue;
+    const std::string name(base::fileName(child->File()->Path));
+    const std::string* now = seal_.Sums.find(name);
+    if (now ? !child->File()->Staged() : !child->Held().Bytes) continue;
+    if (now) next.Before.set(name, *now);
+    next.Sums.set(name, SaveSeal::SumOf(child->Held().Bytes));
+  }
+  next.Write(*files_, folder_);
+  seal_ = std::move(next);
+}
+
 void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
+  if (!IsDirty()) return;
+  std::unique_lock<std::mutex> whole;
   try {
     for (Storage* child : children_) child->Stage(log);
-    std::unique_lock<std::mutex> whole;
     if (flushed_) whole = flushed_->PauseCopying();
-    for (Storage* child : children_) child->Commit(log);
+    if (files_) writeSeal();
   } catch (...) {
     const std::exception_ptr first = std::current_exception();
     for (Storage* child : children_) {
@@ -81,6 +132,9 @@ void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
     }
     std::rethrow_exception(first);
   }
+  // The new state counts now. A twin that cannot be moved stays for the next start, and its content dirty.
+  for (Storage* child : children_) child->Commit(log);
+  whole = {};
   if (flushed_) flushed_->Saved();
 }
 

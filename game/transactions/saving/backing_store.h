@@ -1,6 +1,6 @@
 // Saving in two steps. First every changed file is written whole to a twin beside it and read back; only when all twins
-// stand, each is moved over its main file. Only main files are ever read, so a twin that an interrupted save has left
-// behind means nothing.
+// stand, the seal names them, and each is moved over its main file. A twin that no seal names means nothing. What holds
+// when something breaks stands in README.md.
 #pragma once
 
 #include <memory>
@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "game/data/save/operation_log.h"
-#include "game/transactions/saving/save_files.h"
+#include "game/transactions/saving/save_seal.h"
 
 namespace game {
 
@@ -28,10 +28,11 @@ class BackingStoreFile {
 
   const std::string Path, TempPath;
 
-  bool Exists() const { return files_->Exists(Path); }
-  std::optional<std::string> Read() const;  // none without a file; throws when there is one that cannot be read
+  // None without a file. Throws when there is one that cannot be read, or not the one that the seal names.
+  std::optional<std::string> Read(const std::optional<SaveSeal>& seal) const;
 
   void Stage(Snapshot& snapshot, OperationLog* log);
+  bool Staged() const { return staged_; }
   void Commit(Snapshot& snapshot, OperationLog* log);
   void DeleteStagedData(OperationLog* log);
 
@@ -49,6 +50,8 @@ class Storage {
 
   const Snapshot& Held() const { return snapshot_; }
   const BackingStoreFile* File() const { return file_.get(); }
+  // What is in the file now, before anybody asks for it. Throws as reading does; whoever asks then hears of it too.
+  void Open(const std::optional<SaveSeal>& seal);
   void Stage(OperationLog* log) {
     if (file_) file_->Stage(snapshot_, log);
   }
@@ -60,12 +63,18 @@ class Storage {
   }
 
  protected:
-  const std::optional<std::string>& read();
-  void take(std::optional<std::string> bytes) { snapshot_ = {std::move(bytes), true}; }
+  // What was taken last, written or not; else what the file held.
+  const std::optional<std::string>& read() const;
+  bool isThere() const { return unreadable_ || snapshot_.Bytes; }
+  void take(std::optional<std::string> bytes) {
+    snapshot_ = {std::move(bytes), true};
+    unreadable_ = nullptr;
+  }
 
  private:
   std::unique_ptr<BackingStoreFile> file_;
   Snapshot snapshot_;
+  std::exception_ptr unreadable_;
 };
 
 // Files that are saved together.
@@ -73,13 +82,21 @@ class StageAndCommitGroup {
  public:
   explicit StageAndCommitGroup(std::shared_ptr<FlushedCopy> flushed = nullptr) : flushed_(std::move(flushed)) {}
   void AddValidBackingStores(std::initializer_list<Storage*> storages);
+  // Once all are there: ends an interrupted save, then reads the files.
+  void Open(std::shared_ptr<SaveFiles> files, std::string folder);
   // A failure while staging leaves every file as it was; afterwards what could not be written stays dirty.
   void StageAndCommit(OperationLog* log);
+  bool IsDirty() const;
   const std::vector<Storage*>& Children() const { return children_; }
 
  private:
+  void writeSeal();
+
   std::vector<Storage*> children_;
   std::shared_ptr<FlushedCopy> flushed_;
+  std::shared_ptr<SaveFiles> files_;  // none: in memory only
+  std::string folder_;
+  SaveSeal seal_;
 };
 
 }  // namespace game

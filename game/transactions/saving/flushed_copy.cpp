@@ -2,7 +2,9 @@
 
 #include "base/data/ordered.h"
 #include "base/io/files.h"
+#include "base/io/whole_file.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/saving/save_seal.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -10,6 +12,11 @@ namespace game {
 struct FlushedSet {
   std::string DeviceStart;
   base::OrderedMap<std::string, std::vector<uint8_t>> Files;  // those that existed
+
+  std::optional<std::string> Bytes(const std::string& name) const {
+    const auto* held = Files.find(name);
+    return held ? std::optional(std::string(held->begin(), held->end())) : std::nullopt;
+  }
 };
 
 }  // namespace game
@@ -19,8 +26,39 @@ CITY_TABLE(FlushedSet, field<&T::DeviceStart>("DeviceStart").wire(1), field<&T::
 
 namespace game {
 
+using Log = sdk::Log<FlushedCopy>;
+
 namespace {
 constexpr base::TimeSpan kDelay{base::TimeSpan::kSecond};
+constexpr std::string_view kPendingWork = "TransactionBatchList.bin";
+constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};  // when the disk refuses
+
+std::string written(const FlushedSet& set) { return base::sealed(GeneratedSerializer::Serialize(set), {1, "copy"}); }
+
+FlushedSet readSet(const std::string& path) {
+  const std::string file = base::readFile(path);
+  std::string_view content;
+  base::Seal seal;
+  if (base::unseal(file, content, seal) == base::SealState::Damaged) throw base::BadFormat("The copy is damaged.");
+  FlushedSet set = GeneratedSerializer::Deserialize<FlushedSet>(content);
+  if (set.Files.empty()) throw base::BadFormat("The copy is empty.");
+  return set;
+}
+}  // namespace
+
+void SetAside(const std::string& folder, const std::vector<std::string>& names) {
+  const std::string aside = base::joinPath(folder, FlushedCopy::kReplaced);
+  try {
+    base::removeFolder(aside);
+    base::makeFolder(aside);
+    for (const std::string& name : names) {
+      const std::string file = base::joinPath(folder, name);
+      if (base::fileExists(file)) base::writeFile(base::joinPath(aside, name), base::readFile(file));
+    }
+    Log::Warn("The save is replaced; what it was lies in {0}.", aside);
+  } catch (const base::Error& error) {
+    Log::Error(error, "The save is replaced, and what it was cannot be kept.");
+  }
 }
 
 std::shared_ptr<FlushedCopy> FlushedCopy::In(std::string folder, std::vector<std::string> names,
@@ -44,10 +82,12 @@ std::string FlushedCopy::DeviceStart() {
   }
 }
 
-void FlushedCopy::Saved() {
+void FlushedCopy::Saved() { flushIn(kDelay); }
+
+void FlushedCopy::flushIn(base::TimeSpan delay) {
   const std::lock_guard lock(state_);
   if (std::exchange(changed_, true)) return;
-  timer_ = base::Timer::after(kDelay, [self = weak_from_this()] {
+  timer_ = base::Timer::after(delay, [self = weak_from_this()] {
     if (const auto copy = self.lock()) copy->Flush();
   });
 }
@@ -69,31 +109,60 @@ void FlushedCopy::Flush() {
         set.Files.set(name, std::vector<uint8_t>(bytes.begin(), bytes.end()));
       }
     }
-    base::replaceFile(base::joinPath(folder_, kFileName), GeneratedSerializer::Serialize(set));
+    if (!set.Files.empty()) base::replaceFile(base::joinPath(folder_, kFileName), written(set));
   } catch (const base::Error& error) {
-    sdk::Log<FlushedCopy>::Warn(error, "The save could not be copied; the next save tries again.");
+    Log::Warn(error, "The save could not be copied; it is tried again.");
+    flushIn(kRetryDelay);
   }
+}
+
+// Takes single files back from the copy. False when only the whole of it can help.
+bool FlushedCopy::mend(const FlushedSet& copy) const {
+  SaveFiles files;
+  const std::optional<SaveSeal> own = SaveSeal::Open(files, folder_);
+  const auto seal = copy.Bytes(SaveSeal::kFileName);
+  const std::optional<SaveSeal> theirs = seal ? SaveSeal::From(*seal) : std::nullopt;
+  // Where nothing tells how new the files are, they may be what a loss of power has left.
+  if (!own || !theirs) return copy.DeviceStart == deviceStart_;
+  if (own->Save != theirs->Save) {  // one of them is somebody else's: that which fits fewer files
+    if (theirs->Misfits(files, folder_).size() < own->Misfits(files, folder_).size())
+      base::removeFile(base::joinPath(folder_, SaveSeal::kFileName));
+    return true;
+  }
+  if (theirs->Number > own->Number) return false;
+  const std::vector<std::string> broken = own->Misfits(files, folder_);
+  const auto fits = [&](const std::string& name) { return own->Fits(name, copy.Bytes(name)); };
+  for (const std::string& name : broken) {
+    if (name == kPendingWork && !fits(name)) return false;  // all else can be made from it
+  }
+  if (!broken.empty()) SetAside(folder_, names_);
+  for (const std::string& name : broken) {
+    const auto bytes = copy.Bytes(name);
+    if (bytes && fits(name)) base::replaceFile(base::joinPath(folder_, name), *bytes);
+    Log::Error("{0} was damaged. {1}", name, fits(name) ? "Its copy takes its place." : "Its copy is older.");
+  }
+  return true;
 }
 
 void FlushedCopy::restore() {
   const std::string path = base::joinPath(folder_, kFileName);
   try {
     if (!base::fileExists(path)) return;
-    FlushedSet set = GeneratedSerializer::Deserialize<FlushedSet>(base::readFile(path));
-    if (set.DeviceStart.empty()) throw base::BadFormat("The copy is empty.");
-    if (set.DeviceStart == deviceStart_) return;
+    FlushedSet copy = readSet(path);
+    if (mend(copy)) return;
+    SetAside(folder_, names_);
     for (const std::string& name : names_) {
       const std::string file = base::joinPath(folder_, name);
-      if (const auto* bytes = set.Files.find(name)) {
-        base::replaceFile(file, {reinterpret_cast<const char*>(bytes->data()), bytes->size()});
+      if (const auto bytes = copy.Bytes(name)) {
+        base::replaceFile(file, *bytes);
       } else {
         base::removeFile(file);
       }
     }
-    set.DeviceStart = deviceStart_;  // last: until then a restart begins anew
-    base::replaceFile(path, GeneratedSerializer::Serialize(set));
+    copy.DeviceStart = deviceStart_;  // last: until then a restart begins anew
+    base::replaceFile(path, written(copy));
   } catch (const base::Error& error) {
-    sdk::Log<FlushedCopy>::Error(error, "The copy of the save cannot be used; the save stays as it is.");
+    Log::Error(error, "The copy of the save cannot be used; the save stays as it is.");
   }
 }
 

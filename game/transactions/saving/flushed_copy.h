@@ -1,8 +1,8 @@
 // Saves do not wait for the disk. What the device has not written when its power goes may come back empty, or as files
-// of different moments. So a second copy of the save files, all in one, follows within a second and has reached the
-// disk before it takes the place of the last one.
+// of different moments; and any file may be damaged. So a second copy of the save files, all in one, follows within a
+// second and has reached the disk before it takes the place of the last one.
 //
-// After a restart of the device that copy replaces the save files; after a mere restart of the game they are good.
+// At the next start it replaces the save files where they are older or broken, and only there.
 #pragma once
 
 #include <memory>
@@ -14,12 +14,15 @@
 
 namespace game {
 
+struct FlushedSet;
+
 class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
  public:
   static constexpr const char* kFileName = "Flushed.bin";
+  static constexpr const char* kReplaced = "replaced";  // the folder for what a copy or a new player took the place of
 
-  // Looks at once whether the device has restarted, so make it before anything is loaded.
-  // `deviceStart` differs after each start of the device.
+  // Mends the save files at once, so make it before anything is loaded. `deviceStart` differs after each start of the
+  // device.
   static std::shared_ptr<FlushedCopy> In(std::string folder, std::vector<std::string> names,
                                          std::string deviceStart = DeviceStart());
   ~FlushedCopy();
@@ -33,6 +36,8 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
  private:
   FlushedCopy(std::string folder, std::vector<std::string> names, std::string deviceStart);
   void restore();
+  bool mend(const FlushedSet& copy) const;
+  void flushIn(base::TimeSpan delay);
 
   const std::string folder_;
   const std::vector<std::string> names_;
@@ -43,5 +48,8 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   bool changed_ = false;
   base::Timer timer_;
 };
+
+// Before a save is replaced as a whole: keeps its files in a folder beside it, only ever the last ones.
+void SetAside(const std::string& folder, const std::vector<std::string>& names);
 
 }  // namespace game

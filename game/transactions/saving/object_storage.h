@@ -74,10 +74,11 @@ class PlayerBlobStorage final : public Storage {
   PlayerBlobStorage(std::unique_ptr<BackingStoreFile> file, PlayerBlob& blob) : Storage(std::move(file)), Blob(blob) {}
   PlayerBlob& Blob;
 
-  bool Exists() const { return File() && File()->Exists(); }
+  bool Exists() const { return isThere(); }
   // Into the blob, whose load state says how it went: false for a new player and for a damaged text.
   bool TryLoad();
   void TakeSnapshot();
+  void TakeText(std::optional<std::string> text) { take(std::move(text)); }  // of an earlier moment; none: no file
 };
 
 }  // namespace game

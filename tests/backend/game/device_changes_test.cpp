@@ -58,25 +58,34 @@ TEST(Backups, RepeatNothingThatWasSentSince) {
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
 }
 
-// A player turns the device's clock, and the server lives on the same device.
-TEST(TurnedClock, LocksNobodyOut) {
-  kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  const auto turn = [&](int64_t hours) {
-    world.Clock->turn({hours * base::TimeSpan::kHour});
-    base::syncUtc();
-    phone.Kill(), phone.Start();
-  };
-  world.Begin(phone);
-  turn(24);
-  world.Mark(phone);
-  phone.Processor().SynchronizeAsync().value();
-  turn(-24);
-  phone.Processor().PullAsync().value();
-  world.Mark(phone);
-  phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.MarksOf(phone), 2);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+// A player turns the device's clock, or it has lost its battery; the server lives on the same device. He plays on each
+// time, and nothing of it is refused when the clock is right again.
+TEST(TurnedClock, CostsNothing) {
+  constexpr int64_t kYear = 365 * 24;
+  for (const int64_t hours : {1, 24, -1, -24, -12 * static_cast<int>(kYear)}) {
+    for (const bool syncs : {false, true}) {
+      SCOPED_TRACE(std::to_string(hours) + (syncs ? " hours, online" : " hours, offline"));
+      kit::World world({.seedCitizens = false});
+      kit::Device& phone = world.Phone;
+      const auto turn = [&](int64_t by) {
+        world.Clock->turn({by * base::TimeSpan::kHour});
+        base::syncUtc();
+        phone.Kill(), phone.Start();
+      };
+      if (hours < -kYear) turn(hours);  // the very first start
+      world.Begin(phone);
+      if (hours >= -kYear) turn(hours);
+      world.Mark(phone);
+      if (syncs) phone.Processor().SynchronizeAsync().value();
+      turn(-hours);
+      world.Mark(phone);
+      phone.Processor().SynchronizeAsync().value();
+      world.Mark(phone);
+      phone.Processor().SynchronizeAsync().value();
+      EXPECT_EQ(world.MarksOf(phone), 3);
+      EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+    }
+  }
 }
 
 }  // namespace

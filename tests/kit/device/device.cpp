@@ -42,6 +42,7 @@ base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::B
 }
 
 void ShakyFiles::Write(const std::string& path, std::string_view bytes) {
+  if (Full) throw base::IoError(base::IoKind::NoSpace, "no space");
   if (Left == 0 && !dead_) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2));
   step();
   SaveFiles::Write(path, bytes);
@@ -97,6 +98,7 @@ bool Device::Start() {
     session_->processor.InitializeLastProcessedChecksum();
     return true;
   } catch (const base::Error&) {
+    session_->processor.LoadLastSyncedBlobAndRebaseAsync().value();
     return false;
   }
 }

@@ -38,6 +38,7 @@ class ShakyFiles final : public game::SaveFiles {
  public:
   int Left = -1;      // calls until it fails; below 0: never
   bool Dies = false;  // and takes none afterwards
+  bool Full = false;  // nothing can be written
   bool Dead() const { return dead_; }
 
   bool Exists(const std::string& path) override { return step(), SaveFiles::Exists(path); }

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include "base/data/hash.h"
 #include "base/io/files.h"
 #include "game/data/wire/generated_serializer.h"
 
@@ -21,14 +22,30 @@ std::string shippedDefinitions() {
   return file;
 }
 
+const base::Value& Line::reply(base::Value& last, std::string_view question, base::Value reply, Trouble trouble) {
+  reply.asMap().set("question", question);
+  if (trouble != Trouble::OldAnswer || last.isNull()) last = std::move(reply);
+  return last;
+}
+
 base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText) {
   const Trouble trouble = Next();
   if (trouble == Trouble::Down || trouble == Trouble::AnswerLost || trouble == Trouble::Late)
     return base::faulted<game::InitEndpointResponse>(base::Error("no line"));
-  game::InitEndpointResponse response = server_.Init(player_);
+  const game::InitEndpointResponse response = server_.Init(player_);
   if (trouble == Trouble::AnswerDamaged && response.InitResult->Blob)
     response.InitResult->Blob->resize(response.InitResult->Blob->size() / 3);
-  return base::finished(std::move(response));
+  base::Value settled = base::Value::list();
+  for (const std::string& guid : response.Settled) settled.asList().push_back(guid);
+  const std::string results = base::base64(GeneratedSerializer::Serialize(*response.InitResult));
+  const std::string question = base::Guid::random().text();
+  base::Value answer = base::Value::map({{"results", results}, {"settled", settled}});
+  try {
+    return base::finished(game::EndpointResultParser::ParseInitResponse(
+        200, reply(lastInit_, question, std::move(answer), trouble), question));
+  } catch (const base::BadFormat& error) {
+    return base::faulted<game::InitEndpointResponse>(error);
+  }
 }
 
 game::BatchResult Line::deliver(std::string_view batch) {
@@ -51,10 +68,15 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
   const game::BatchResult result = deliver(sent);
   for (const std::string& batch : std::exchange(late_, {})) deliver(batch);
   if (trouble == Trouble::AnswerLost) return failed("line lost");
-  std::string answer = GeneratedSerializer::Serialize(result);
   if (trouble == Trouble::AnswerDamaged) return base::faulted<game::BatchEndpointResponse>(base::BadFormat("damaged"));
-  return base::finished(game::BatchEndpointResponse{
-      200, std::make_shared<game::BatchResult>(GeneratedSerializer::Deserialize<game::BatchResult>(answer))});
+  const std::string question = args.Batch->Guid.text();
+  base::Value answer = base::Value::map({{"results", base::base64(GeneratedSerializer::Serialize(result))}});
+  try {
+    return base::finished(game::EndpointResultParser::ParseBatchResponse(
+        200, reply(lastBatch_, question, std::move(answer), trouble), question));
+  } catch (const base::BadFormat& error) {
+    return base::faulted<game::BatchEndpointResponse>(error);
+  }
 }
 
 }  // namespace kit

@@ -11,9 +11,9 @@ std::string shippedDefinitions();  // the file that the build has made of conten
 class Line final : public game::IEndpointCaller {
  public:
   // Late: the device hears nothing, and the batch arrives behind the next one. Twice: as an impatient sender repeats
-  // it.
-  enum class Trouble { None, Down, AnswerLost, AnswerDamaged, Late, Twice };
-  static constexpr int kTroubles = 6;
+  // it. OldAnswer: that to an earlier question comes once more in place of this one's.
+  enum class Trouble { None, Down, AnswerLost, AnswerDamaged, Late, Twice, OldAnswer };
+  static constexpr int kTroubles = 7;
 
   Line(backend::GameServer& server, sdk::Pid player) : server_(server), player_(player) {}
   std::function<Trouble()> Next = [] { return Trouble::None; };
@@ -25,7 +25,11 @@ class Line final : public game::IEndpointCaller {
   game::BatchResult deliver(std::string_view batch);
 
   backend::GameServer& server_;
+  // What the device gets, as the services write it.
+  const base::Value& reply(base::Value& last, std::string_view question, base::Value reply, Trouble trouble);
+
   std::vector<std::string> late_;
+  base::Value lastInit_, lastBatch_;
   const sdk::Pid player_;
 };
 

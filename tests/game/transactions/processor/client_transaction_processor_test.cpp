@@ -190,6 +190,27 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
   }
 }
 
+// The disk stays full while he plays, and the game goes on; when there is room again, all of it is written.
+TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
+  const auto disk = std::make_shared<kit::ShakyFiles>();
+  device.Files = disk;
+  restart();
+  give(1);
+  disk->Full = true;
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(give(1), Success);
+  EXPECT_TRUE(device.Processor().Unsaved.Value());
+  device.Processor().SuspendAsync().value();  // going back to the last kept state is not going back to the file
+  give(50);
+  device.Processor().ResumeAsync(ResumeType::RevertChanges).value();
+  EXPECT_EQ(coins(), 21);
+  disk->Full = false;
+  device.Processor().SaveWhatIsLeft();
+  EXPECT_FALSE(device.Processor().Unsaved.Value());
+  EXPECT_TRUE(restart());
+  EXPECT_EQ(coins(), 21);
+  EXPECT_EQ(device.Processor().Batcher.AllTransactions().size(), 21);
+}
+
 TEST_F(Processor, LosesAtMostASecondWithThePower) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold held = base::useClock(clock);
@@ -233,6 +254,57 @@ TEST_F(Processor, PushesInOrderAndForgetsWhatTheServerTook) {
   EXPECT_EQ(pending(), 0);
   EXPECT_EQ(device.Processor().LastSyncedCas(), sdk::Cas{2});
   EXPECT_EQ(device.Processor().LastSyncedChecksum(), device.Blob().ComputeChecksum());
+}
+
+// The first batch is taken, the line breaks before the second; then the save has to be made anew here.
+TEST_F(Processor, RebuildsWithWhatTheServerTookSinceBothLastAgreed) {
+  give(1);
+  device.Processor().PushAsync().value();
+  give(5);
+  device.Processor().Batcher.EndCurrentBatch();
+  give(7);
+  server.Answers = {{BatchResultType::Success, {}, {answer(Success)}}, {BatchResultType::Exception, "line"}};
+  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::Exception);
+  ASSERT_EQ(pending(), 1);
+  for (const bool damaged : {false, true}) {
+    device.Kill();
+    if (damaged) base::writeFile(device.Folder.file("PlayerBlob.json"), "{");
+    device.Start();
+    EXPECT_TRUE(device.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
+    EXPECT_EQ(coins(), 13);
+  }
+}
+
+// The server refuses, and its save stays as it was. The answer to the pull behind it is lost.
+TEST_F(Processor, TakesBackWhatWasRefusedAlsoAfterABrokenLine) {
+  server.Init.Blob = savedWith(10);
+  device.Processor().PullAsync().value();
+  give(500);
+  server.Answers = {{BatchResultType::TransactionFailure, {}, {answer(NotEnoughCurrency)}}};
+  server.Fail = 2;
+  device.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(coins(), 510);
+  restart();
+  device.Processor().PullAsync().value();
+  EXPECT_EQ(coins(), 10);
+}
+
+// A server that was set back must not set back the player.
+TEST_F(Processor, NeverTakesAnOlderSaveThanBothHadAgreedOn) {
+  server.LastCas = 6;
+  give(5);
+  device.Processor().PushAsync().value();
+  restart();
+  server.Init.Blob = savedWith(1), server.Init.Cas = sdk::Cas{3};
+  EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, PullResultType::Exception);
+  EXPECT_TRUE(device.Processor().ServerIsBehind());
+  give(7);
+  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::Exception);
+  EXPECT_EQ(coins(), 12);
+  server.Init.Blob = savedWith(5), server.Init.Cas = sdk::Cas{7};  // it is whole again
+  EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, PullResultType::Rebased);
+  EXPECT_EQ(coins(), 12);
+  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
 }
 
 TEST_F(Processor, KeepsWhatTheServerCouldNotJudge) {

@@ -1,0 +1,89 @@
+#include "game/transactions/saving/save_seal.h"
+
+#include "base/data/guid.h"
+#include "base/data/hash.h"
+#include "base/io/files.h"
+#include "base/io/whole_file.h"
+#include "game/data/wire/generated_serializer.h"
+
+CITY_FIELDS(SaveSeal);
+CITY_TABLE(SaveSeal, field<&T::Save>("Save").wire(1), field<&T::Number>("Number").wire(2),
+           field<&T::Sums>("Sums").wire(3), field<&T::Before>("Before").wire(4));
+
+namespace game {
+
+std::optional<std::string> ReadIfThere(SaveFiles& files, const std::string& path) {
+  const auto read = [&] { return files.Exists(path) ? std::optional(files.Read(path)) : std::nullopt; };
+  try {
+    return read();
+  } catch (const base::IoError&) {
+    return read();
+  }
+}
+
+SaveSeal SaveSeal::New() {
+  SaveSeal seal;
+  seal.Save = base::Guid::random().text();
+  return seal;
+}
+
+std::string SaveSeal::SumOf(const std::optional<std::string>& bytes) {
+  return bytes ? base::hex(base::sha256(*bytes)).substr(0, 32) : std::string();
+}
+
+std::string SaveSeal::Bytes() const { return base::sealed(GeneratedSerializer::Serialize(*this), {Number, Save}); }
+
+std::optional<SaveSeal> SaveSeal::From(const std::string& bytes) {
+  std::string_view content;
+  base::Seal whole;
+  if (base::unseal(bytes, content, whole) != base::SealState::Whole) return std::nullopt;
+  try {
+    return GeneratedSerializer::Deserialize<SaveSeal>(content);
+  } catch (const base::Error&) {
+    return std::nullopt;
+  }
+}
+
+void SaveSeal::Write(SaveFiles& files, const std::string& folder) const {
+  const std::string path = base::joinPath(folder, kFileName), twin = path + ".temp";
+  files.Write(twin, Bytes());
+  files.Rename(twin, path);
+}
+
+bool SaveSeal::Fits(const std::string& name, const std::optional<std::string>& bytes) const {
+  const std::string sum = SumOf(bytes);
+  const std::string *now = Sums.find(name), *before = Before.find(name);
+  return !now || sum == *now || (before && sum == *before);
+}
+
+std::vector<std::string> SaveSeal::Misfits(SaveFiles& files, const std::string& folder) const {
+  std::vector<std::string> names;
+  for (const std::string& name : Sums.keys()) {
+    if (!Fits(name, ReadIfThere(files, base::joinPath(folder, name)))) names.push_back(name);
+  }
+  return names;
+}
+
+void SaveSeal::finish(SaveFiles& files, const std::string& folder) const {
+  for (const auto& [name, sum] : Sums) {
+    const std::string path = base::joinPath(folder, name), twin = path + ".temp";
+    if (SumOf(ReadIfThere(files, path)) == sum) continue;
+    if (sum.empty())
+      files.Remove(path);
+    else if (SumOf(ReadIfThere(files, twin)) == sum)
+      files.Rename(twin, path);
+  }
+}
+
+std::optional<SaveSeal> SaveSeal::Open(SaveFiles& files, const std::string& folder) {
+  const auto bytes = ReadIfThere(files, base::joinPath(folder, kFileName));
+  const auto seal = bytes ? From(*bytes) : std::nullopt;
+  if (!seal) return std::nullopt;
+  seal->finish(files, folder);
+  const bool ours = std::ranges::any_of(seal->Sums, [&](const auto& entry) {
+    return !entry.second.empty() && seal->Fits(entry.first, ReadIfThere(files, base::joinPath(folder, entry.first)));
+  });
+  return ours ? seal : std::nullopt;
+}
+
+}  // namespace game

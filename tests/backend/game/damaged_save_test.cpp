@@ -1,0 +1,91 @@
+// One of the player's files is cut, emptied, changed, gone or taken from somebody else. The city that he had is there
+// again at the next start, also without a server, and what waited for the server still does.
+#include <gtest/gtest.h>
+
+#include "game/transactions/saving/flushed_copy.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+using Files = std::map<std::string, std::string>;
+
+struct Damage {
+  const char* name;
+  base::OptText (*of)(std::string file, const std::string& other);
+};
+constexpr Damage kDamages[] = {
+    {"cut", [](std::string file, const std::string&) { return base::OptText(file.substr(0, file.size() / 2)); }},
+    {"emptied", [](std::string, const std::string&) { return base::OptText(""); }},
+    {"changed", [](std::string file, const std::string&) { return file[file.size() / 2] ^= 4, base::OptText(file); }},
+    {"gone", [](std::string, const std::string&) { return base::OptText(); }},
+    {"another's", [](std::string, const std::string& other) { return base::OptText(other); }}};
+
+Files filesOf(const kit::Device& device) {
+  Files files;
+  for (const std::string& name : base::listFiles(device.Folder.path()))
+    files[name] = base::readFile(device.Folder.file(name));
+  return files;
+}
+
+// Three actions that the server has, and two that it has not.
+Files play(kit::World& world) {
+  kit::Device& phone = world.Phone;
+  phone.Kill();
+  phone.CopiesToDisk = true;
+  phone.Start();
+  world.Begin(phone);
+  for (int i = 0; i < 3; ++i) world.Mark(phone);
+  phone.Processor().SynchronizeAsync().value();
+  phone.Processor().PullAsync().value();
+  world.Mark(phone);
+  world.Clock->advance(1.0);  // the copy is made
+  const std::string copy = base::readFile(phone.Folder.file(game::FlushedCopy::kFileName));
+  world.Mark(phone);
+  Files files = filesOf(phone);
+  files[game::FlushedCopy::kFileName] = copy;  // as if killed now
+  return files;
+}
+
+TEST(DamagedSave, IsMadeWholeFromWhatIsLeft) {
+  kit::World other({.seedCitizens = false});
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
+  other.Clock->advance(3600.0);
+  const Files theirs = play(other);
+  kit::World world({.seedCitizens = false});
+  const Files killed = play(world);
+  kit::Device& phone = world.Phone;
+  phone.Kill();
+  const Files ended = filesOf(phone);
+
+  for (const bool orderly : {true, false}) {
+    for (const auto& [name, bytes] : killed) {
+      for (const Damage& damage : kDamages) {
+        SCOPED_TRACE(name + " " + damage.name + (orderly ? " after the end" : " after a kill"));
+        for (const std::string& old : base::listFiles(phone.Folder.path())) base::removeFile(phone.Folder.file(old));
+        for (const auto& [whole, content] : orderly ? ended : killed) base::writeFile(phone.Folder.file(whole), content);
+        const auto spoiled = damage.of(bytes, theirs.at(name));
+        spoiled ? base::writeFile(phone.Folder.file(name), *spoiled) : void(base::removeFile(phone.Folder.file(name)));
+
+        phone.Start();
+        // The list of what waits is the one file that cannot be made anew: its copy may be a second old.
+        const int lost = !orderly && name == "TransactionBatchList.bin";
+        EXPECT_EQ(world.MarksOf(phone), 5 - lost);
+        EXPECT_EQ(phone.Processor().Batcher.AllTransactions().size(), 2 - lost);
+        phone.Kill();
+        phone.Start();  // and so it stays
+        EXPECT_EQ(world.MarksOf(phone), 5 - lost);
+        phone.Kill();
+      }
+    }
+  }
+  for (const auto& [name, content] : killed) base::writeFile(phone.Folder.file(name), content);
+  phone.Start();
+  phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.MarksOf(phone), 5);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,108 @@
+// Game and server end at any moment, as if the player had torn the battery from the device while the system lives on.
+// What was accepted is there at the next start, once; CITY_KILLS asks for more than a few seconds of it.
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
+#include "base/data/random.h"
+#include "game/transactions/actions/new_city.h"
+#include "game/transactions/actions/new_player.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+// What a player has seen in one life of the game.
+struct Seen {
+  int32_t atStart = -1, begun = 0, accepted = 0;
+};
+
+class Killed : public testing::Test {
+ protected:
+  // Plays until it is killed, and tells about every step.
+  [[noreturn]] void live(int out, uint64_t seed) {
+    base::Random random(seed);
+    const auto tell = [out](char what, int32_t number) {
+      char message[1 + sizeof number] = {what};
+      std::memcpy(message + 1, &number, sizeof number);
+      if (::write(out, message, sizeof message) != sizeof message) ::_exit(1);
+    };
+    kit::Device& phone = world.Phone;
+    phone.Start();
+    if (!phone.Blob().Initialized) phone.Do<game::NewPlayer>(true);
+    if (!phone.Blob().Cities.ContainsKey("0")) phone.Do<game::NewCity>("0", world.Now());
+    tell('s', world.MarksOf(phone));
+    for (int32_t count = 1;; ++count) {
+      world.Clock->advance(random.between(0, 2000) / 1000.0);
+      tell('b', count);
+      world.Mark(phone);
+      tell('a', count);
+      if (random.between(0, 3) == 0) phone.Processor().SynchronizeAsync();
+      if (random.between(0, 9) == 0) phone.Processor().PullAsync();
+    }
+  }
+
+  Seen liveAndDie(uint64_t seed) {
+    int ends[2];
+    EXPECT_EQ(::pipe(ends), 0);
+    const pid_t child = ::fork();
+    if (child == 0) live(ends[1], seed);
+    ::close(ends[1]);
+    Seen seen;
+    const auto read = [&] {
+      char message[5];
+      if (::read(ends[0], message, sizeof message) != sizeof message) return false;
+      int32_t number;
+      std::memcpy(&number, message + 1, sizeof number);
+      (message[0] == 's' ? seen.atStart : message[0] == 'b' ? seen.begun : seen.accepted) = number;
+      return true;
+    };
+    const bool early = seed % 4 == 0;  // also while it starts
+    while (!early && seen.atStart < 0 && read()) {
+    }
+    ::usleep(static_cast<useconds_t>(base::Random(seed).between(0, 20'000)));
+    ::kill(child, SIGKILL);
+    while (read()) {
+    }
+    ::close(ends[0]);
+    int status = 0;
+    ::waitpid(child, &status, 0);
+    EXPECT_TRUE(WIFSIGNALED(status)) << "it has ended by itself";
+    return seen;
+  }
+
+  kit::World world{{.seedCitizens = false}};
+};
+
+TEST_F(Killed, LosesAndRepeatsNothingThatWasAccepted) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  world.Phone.Kill();
+  world.Phone.CopiesToDisk = true;
+  const char* wanted = std::getenv("CITY_KILLS");
+  const uint64_t kills = wanted ? std::strtoull(wanted, nullptr, 10) : 150;
+  int32_t accepted = 0, possible = 0;  // the last action of a life may have counted without a word
+  for (uint64_t seed = 1; seed <= kills; ++seed) {
+    SCOPED_TRACE("life " + std::to_string(seed));
+    const Seen seen = liveAndDie(seed);
+    if (seen.atStart >= 0) {
+      ASSERT_GE(seen.atStart, accepted) << "set back";
+      ASSERT_LE(seen.atStart, possible) << "paid twice";
+      accepted = possible = seen.atStart;
+    }
+    accepted += seen.accepted, possible += seen.begun;
+    world.Clock->advance(60.0);
+    if (HasFailure()) return;
+  }
+  world.Phone.Start();
+  world.Phone.Processor().SynchronizeAsync().value();
+  world.Phone.Processor().PullAsync().value();
+  EXPECT_GE(world.MarksOf(world.Phone), accepted);
+  EXPECT_LE(world.MarksOf(world.Phone), possible);
+  EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
+}  // namespace
+}  // namespace backend
