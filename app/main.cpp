@@ -2,7 +2,17 @@
 
 #include "app/product.h"
 #include "base/error/error.h"
+#include "base/io/folder_lock.h"
+#include "base/tasks/task.h"
 #include "engine/app/replay.h"
+#include "engine/device/console.h"
+
+// What a task threw and nobody has read. It comes from any thread.
+static void tellUnseen(std::exception_ptr fault) {
+  const auto tell = [fault] { engine::writeConsole(fault, "Tasks"); };
+  if (base::MainThread::exists() && !base::MainThread::isCurrent()) return base::MainThread::post(tell);
+  tell();
+}
 
 int main(int count, char** words) {
   if (count == 2 && words[1] == std::string_view("--help")) {
@@ -16,7 +26,9 @@ int main(int count, char** words) {
     std::cerr << error.message() << "\n\n" << app::kHelp;
     return 2;
   }
+  const base::Subscription faults = base::unseenFaults().on(tellUnseen);
   try {
+    const base::FolderLock lock(options.dataFolder);  // before anything there is read
     const std::string content = app::contentFolder(words[0]);
     std::optional<app::Product> product;
     base::Subscription fingers;

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 
 #include "base/error/error.h"
 #include "base/io/files.h"
@@ -26,7 +27,12 @@ static std::string playersFolder() {
   return home && *home ? base::joinPath(home, ".local/share/city") : std::string("state");
 }
 
-std::string contentFolder(const char* program) { return base::joinPath(base::folderOf(program), "content"); }
+std::string contentFolder(const char* program) {
+  // What it was called by may be a link, or a name that the shell has looked up.
+  std::error_code error;
+  const std::string real = std::filesystem::read_symlink("/proc/self/exe", error).string();
+  return base::joinPath(base::folderOf(error ? program : real), "content");
+}
 
 static int readCount(const std::string& option, const std::string& value) {
   char* end = nullptr;

@@ -7,7 +7,7 @@
 namespace app {
 
 struct Product::Parts {
-  std::unique_ptr<backend::Backend> services;
+  std::unique_ptr<Services> services;
   std::optional<City> city;
   std::shared_ptr<engine::SceneLoad> first;
 };
@@ -16,7 +16,8 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
     : parts_(std::make_unique<Parts>()) {
   parts_->services = startServices(options.dataFolder, content);
   game::proof::registerProofTypes();
-  parts_->city.emplace(game, CityPlaces{content, options.dataFolder, parts_->services ? parts_->services->port() : 0});
+  const int port = parts_->services ? parts_->services->backend.port() : 0;
+  parts_->city.emplace(game, CityPlaces{content, options.dataFolder, port});
   parts_->first = game.scenes().load("Tallmast");
   if (options.straight) parts_->city->Enter();
 }

@@ -4,10 +4,12 @@
 #include <csignal>
 #include <cstdio>
 #include <cstring>
+#include <optional>
 #include <thread>
 
 #include "backend/services/table.h"
 #include "base/error/error.h"
+#include "base/io/folder_lock.h"
 
 namespace {
 
@@ -57,7 +59,10 @@ int main(int count, char** words) {
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
     std::signal(SIGPIPE, SIG_IGN);
 
-    backend::Backend backend(read(count, words), backend::allServices());
+    backend::Options options = read(count, words);
+    std::optional<base::FolderLock> lock;  // two backends would each undo what the other has kept
+    if (!options.folder.empty()) lock.emplace(options.folder);
+    backend::Backend backend(std::move(options), backend::allServices());
     if (backend.options().allowCheats) std::puts("Cheats are allowed.");
     std::printf("%s\n", backend.url().c_str());
     std::fflush(stdout);

@@ -1,0 +1,52 @@
+#include "base/io/folder_lock.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+
+#include "base/io/files.h"
+
+namespace base {
+
+namespace {
+namespace fs = std::filesystem;
+
+// "save.bin.1234.5.new", as `replaceFile` calls a file until it is whole.
+bool isUnfinished(std::string_view name) {
+  if (!name.ends_with(".new")) return false;
+  name.remove_suffix(4);
+  for (int number = 0; number < 2; ++number) {
+    const size_t dot = name.rfind('.');
+    if (dot == std::string_view::npos || dot + 1 == name.size()) return false;
+    if (name.find_first_not_of("0123456789", dot + 1) != std::string_view::npos) return false;
+    name = name.substr(0, dot);
+  }
+  return !name.empty();
+}
+
+void removeUnfinished(const std::string& folder) {
+  std::error_code error, ignored;
+  for (fs::recursive_directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+    if (isUnfinished(at->path().filename().string()) && !at->is_directory(ignored)) fs::remove(at->path(), ignored);
+  }
+}
+}  // namespace
+
+FolderLock::FolderLock(const std::string& folder) {
+  makeFolder(folder);
+  const std::string path = joinPath(folder, "lock");
+  file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (file_ < 0) throw IoError::fromErrno(errno, "Cannot open " + path);
+  if (::flock(file_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {  // some file systems have no locks
+    ::close(file_);
+    throw IoError(IoKind::Exists, "It is running already, with the files in " + folder + ".");
+  }
+  removeUnfinished(folder);
+}
+
+FolderLock::~FolderLock() { ::close(file_); }
+
+}  // namespace base

@@ -1,0 +1,30 @@
+#include "base/io/folder_lock.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+#include "base/io/files.h"
+
+namespace base {
+namespace {
+
+TEST(FolderLock, LetsOneInAndTidiesUp) {
+  const TempFolder folder;
+  makeFolder(folder.file("inner"));
+  for (const char* name : {"save.bin.12.3.new", "inner/a.1.2.new", "my.new", "save.bin"}) writeFile(folder.file(name), "x");
+  std::optional<FolderLock> first(folder.path());
+  EXPECT_EQ(listFiles(folder.path()), (std::vector<std::string>{"lock", "my.new", "save.bin"}));
+  EXPECT_TRUE(listFiles(folder.file("inner")).empty());
+  try {
+    const FolderLock second(folder.path());
+    FAIL() << "two at once";
+  } catch (const IoError& error) {
+    EXPECT_EQ(error.kind(), IoKind::Exists);
+  }
+  first.reset();
+  const FolderLock next(folder.path());
+}
+
+}  // namespace
+}  // namespace base
