@@ -31,9 +31,13 @@ static float withoutFigures(const Value& list) {
 }
 
 void Preferences::Store::read() {
-  if (file.empty() || !base::fileExists(file)) return;
+  if (file.empty()) return;
   try {
-    const Value all = base::parseJson(base::readText(file), {.depth = 4});
+    base::WholeFile whole = kept();
+    const auto held = whole.read();
+    if (!whole.trouble().empty()) warning = "The preferences were damaged, and their copy counts: " + whole.trouble();
+    if (!held) return;
+    const Value all = base::parseJson(held->content, {.depth = 4});
     for (const auto& [name, value] : all.asMap()) {
       const std::string key{std::string_view(name)};
       if (value.isText()) {
@@ -136,7 +140,7 @@ void Preferences::Store::save() {
   if (file.empty()) return;
   try {
     base::makeFolder(std::string(base::folderOf(file)));
-    base::replaceFile(file, content, base::Flush::Data, base::Access::Owner);  // secrets of sign-in lie here
+    kept().write(content);
   } catch (...) {
     const std::lock_guard guard(lock);
     dirty = true;

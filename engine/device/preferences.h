@@ -11,13 +11,15 @@
 #include <variant>
 
 #include "base/data/ordered.h"
+#include "base/io/whole_file.h"
 #include "base/tasks/clock.h"
 
 namespace engine {
 
 class Preferences {
  public:
-  // A file that cannot be understood is set aside as FILE.damaged, and the store starts empty.
+  // The file has a second copy beside it. One that cannot be understood is set aside as FILE.damaged; only when both are
+  // lost does the store start empty.
   // Without a file it lasts as long as the object.
   explicit Preferences(std::string file = {});
   ~Preferences();
@@ -61,6 +63,7 @@ class Preferences {
     void read();
     void save();
     std::string text() const;
+    base::WholeFile kept() const { return {file, "preferences", base::Access::Owner}; }  // secrets of sign-in lie here
   };
   void changed();  // with the lock held
   std::shared_ptr<Store> store_ = std::make_shared<Store>();

@@ -14,7 +14,8 @@ namespace {
 
 using Log = sdk::Log<ClientPackages>;
 
-constexpr float kSecondsAfterNo = 60;  // until the login asks again what nobody has answered
+constexpr float kSecondsAfterNo = 60;           // until the login asks again what nobody has answered
+constexpr float kSecondsWhenForgotten = 20 * 60;  // until services that have lost the player are asked again
 
 // Accounts of the first versions of the game stood in settings of their own.
 void takeOver(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts) {
@@ -105,6 +106,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
       client_(sdk_->ServicesCommon()->Client()),
       storage_(sdk_->Storage()->Service()),
       versions_(std::make_shared<VersionInserter>()),
+      held_(folder, *sdk_->Authentication()->AccountStore()),
       reachable_(port != 0) {
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
@@ -142,7 +144,20 @@ void ClientPackages::Update(float seconds) {
     sdk::LogExceptions(attemptLogin(false));
 }
 
+// The city on this device belongs to one account; a new one would be a stranger to it.
+bool ClientPackages::mayLogIn() {
+  if (held_.Bring()) return true;
+  Log::Error("Nobody knows the account of the city on this device any more. It is played on without the services.");
+  forgotten_ = true;
+  cooldown_ = kSecondsWhenForgotten;
+  return false;
+}
+
 base::Task<> ClientPackages::attemptLogin(bool loginNew) {
+  if (!mayLogIn()) {
+    LoginAttempted.SetValue(true);
+    co_return;
+  }
   loggingIn_ = true;
   for (bool refused = false;;) {
     cooldown_ = LoginCooldownSeconds;
@@ -158,10 +173,12 @@ base::Task<> ClientPackages::attemptLogin(bool loginNew) {
         Log::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
         const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
         unproven = error == sdk::LoginError::SecuringCanceledLogin;
-        // The device has forgotten the account, so the next try brings a new one: at once, not behind the loading screen.
         const bool unknown =
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
-        if (unknown && !std::exchange(refused, true)) continue;
+        forgotten_ = unknown && held_.HoldsCity();
+        if (forgotten_) cooldown_ = kSecondsWhenForgotten;
+        // The device has forgotten the account, so the next try brings a new one: at once, not behind the loading screen.
+        if (unknown && !forgotten_ && !std::exchange(refused, true)) continue;
       }
     } catch (const base::Error& error) {
       Log::Error("LoginTask failed: {0}", error.message());
@@ -178,10 +195,16 @@ base::Task<> ClientPackages::attemptLogin(bool loginNew) {
   loggingIn_ = false;
 }
 
+void ClientPackages::KeepAccount() {
+  if (const auto* account = sdk_->Authentication()->Flow()->Account()) held_.Keep(*account);
+}
+
 // Who plays, as the session says.
 void ClientPackages::refresh() {
   const sdk::ServiceSessionPtr session = client_->Session();
   if (!session) return;
+  forgotten_ = false;
+  if (!held_.HoldsCity()) KeepAccount();
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
 }

@@ -4,6 +4,7 @@
 
 #include "base/tasks/life.h"
 #include "game/data/observable/observable.h"
+#include "game/shell/held_account.h"
 #include "game/transactions/processor/services.h"
 
 namespace sdk {
@@ -46,6 +47,11 @@ class ClientPackages final : public IServiceLocator {
   // The version of the definitions by which the server judges; the session knows it, and log entries name it.
   std::function<base::OptText()> ServerVersion;
 
+  // The services have lost the account of the city on this device: it is played on without them.
+  bool IsForgotten() const { return forgotten_; }
+  // The save on this device is that of the account in use; so after each pull, and when another account's has come.
+  void KeepAccount();
+
   sdk::ZarediVireve& Sdk() { return *sdk_; }
   const std::shared_ptr<sdk::ServiceClientBase>& Client() const { return client_; }
 
@@ -59,6 +65,7 @@ class ClientPackages final : public IServiceLocator {
  private:
   base::Task<> attemptLogin(bool loginNew);
   void refresh();
+  bool mayLogIn();
 
   class VersionInserter;
   const std::shared_ptr<LoginPrompts> prompts_;
@@ -66,9 +73,10 @@ class ClientPackages final : public IServiceLocator {
   const std::shared_ptr<sdk::ServiceClientBase> client_;
   const std::shared_ptr<sdk::IStorageService> storage_;
   std::shared_ptr<VersionInserter> versions_;
+  const HeldAccount held_;
   base::Subscriptions session_;
   const bool reachable_;
-  bool loggingIn_ = false, started_ = false;
+  bool loggingIn_ = false, started_ = false, forgotten_ = false;
   float cooldown_ = 0;
   base::Life life_;
 };

@@ -49,10 +49,11 @@ TEST_F(PreferencesTest, ReachTheDiskByThemselves) {
   EXPECT_EQ(Preferences(file).getInt("session"), 2);
 }
 
-TEST_F(PreferencesTest, DamagedFileIsSetAside) {
+TEST_F(PreferencesTest, DamagedFileIsSetAsideAndItsTwinCounts) {
   base::makeFolder(folder.file("kept"));
   for (const char* text : {"{\"level\": 7, \"na", "[1]", "{\"level\": {}}", ""}) {
     SCOPED_TRACE(text);
+    base::removeFile(file + ".twin");
     base::writeFile(file, text);
     Preferences store(file);
     EXPECT_FALSE(store.has("level"));
@@ -60,6 +61,8 @@ TEST_F(PreferencesTest, DamagedFileIsSetAside) {
     EXPECT_EQ(base::readFile(file + ".damaged"), text);
     store.set("level", 8);
     store.save();
+    EXPECT_EQ(Preferences(file).getInt("level"), 8);
+    base::writeFile(file, base::readFile(file).substr(0, 60));
     EXPECT_EQ(Preferences(file).getInt("level"), 8);
   }
 }

@@ -1,0 +1,58 @@
+#include "game/shell/held_account.h"
+
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "base/io/whole_file.h"
+#include "sdk/core/record_json.h"
+#include "sdk/services/authentication/account_store.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<HeldAccount>;
+
+namespace {
+base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
+
+bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
+  return a.InstallCredentials->Identifier == b.InstallCredentials->Identifier;
+}
+}  // namespace
+
+std::string HeldAccount::file() const { return base::joinPath(folder_, "account.key"); }
+
+bool HeldAccount::HoldsCity() const {
+  return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
+}
+
+std::optional<sdk::AccountDetails> HeldAccount::kept() const {
+  try {
+    const auto held = fileAt(file()).read();
+    auto account = held ? sdk::fromJson<sdk::AccountDetails>(base::parseJson(held->content)) : std::nullopt;
+    if (account && account->IsWhole()) return account;
+  } catch (const base::Error& error) {
+    Log::Error(error, "The key to the city's account cannot be read.");
+  }
+  return std::nullopt;
+}
+
+bool HeldAccount::Bring() const {
+  if (!HoldsCity()) return true;
+  const auto last = accounts_.GetLastUsedAccount();
+  const auto own = kept();
+  if (own && !(last && same(*last, *own))) accounts_.Save(*own);
+  return own || last;
+}
+
+void HeldAccount::Keep(const sdk::AccountDetails& account) const {
+  if (folder_.empty() || !account.IsWhole()) return;
+  try {
+    if (const auto own = kept(); own && same(*own, account)) return;
+    base::makeFolder(folder_);
+    fileAt(file()).write(sdk::jsonText(sdk::toJson(account)));
+  } catch (const base::Error& error) {
+    Log::Error(error, "The key to the city's account cannot be kept beside the save.");
+  }
+}
+
+}  // namespace game

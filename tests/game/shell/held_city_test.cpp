@@ -1,0 +1,132 @@
+// Whose city it is. Whatever becomes of the key to the account, here or at the services, the player comes back to his own
+// city, and no stranger takes it over.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "backend/players/players.h"
+#include "backend/services/table.h"
+#include "engine/device/preferences.h"
+#include "game/entry/game_component.h"
+#include "game/shell/local_player_info.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+class HeldCity : public testing::Test {
+ protected:
+  HeldCity() { engine::registerComponent<GameComponent>(); }
+  ~HeldCity() override { stop(); }
+
+  // Answers come over real sockets; the game's own time stands still meanwhile.
+  template <class Until>
+  void run(Until until) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
+    while (!until() && std::chrono::steady_clock::now() < end) {
+      stage.frame(0);
+      std::this_thread::yield();
+    }
+    ASSERT_TRUE(until()) << "it never came";
+  }
+  void serve(const std::string& services) {
+    backend.reset();
+    backend.emplace(backend::Options{.folder = folder.file(services), .definitions = kit::shippedDefinitions()},
+                    backend::allServices());
+  }
+  void start(const std::string& player) {
+    stop();
+    engine::openPreferences(folder.file(player + "/preferences.json"));
+    auto& component = engine::makeObject("Game").add<GameComponent>();
+    component.Begin({kit::shippedDefinitions(), folder.file(player), backend->port()});
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+    run([&] { return component.Root(); });
+    game = component.Root();
+  }
+  void stop() {
+    game = nullptr;
+    stage.restart();
+    engine::openPreferences({});
+  }
+  void agree() {
+    run([&] { return game->ClientPackages->LoggedIn.Value(); });
+    do {
+      const auto syncing = game->TransactionProcessor->SynchronizeAsync();
+      run([&] { return syncing.ended(); });
+    } while (game->TransactionProcessor->Batcher.GetFirstTransaction());
+  }
+  int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
+  std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
+
+  kit::Stage stage;
+  base::TempFolder folder;
+  std::optional<backend::Backend> backend;
+  ModelRoot* game = nullptr;
+};
+
+TEST_F(HeldCity, IsFoundAgainWhereverTheKeyWasLost) {
+  serve("services");
+  start("ben");
+  agree();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  const std::function<void()> losses[] = {
+      [&] {
+        for (const char* name : {"preferences.json", "preferences.json.twin"}) base::removeFile(file(name));
+      },
+      [&] {
+        for (const char* name : {"preferences.json", "preferences.json.twin", "accounts.json"})
+          base::writeFile(file(name), base::readFile(folder.file(std::string("ben/") + name)));
+      },
+      [&] {
+        for (const char* name : {"account.key", "account.key.twin", "accounts.json"}) base::writeFile(file(name), "");
+      },
+      [&] {
+        for (const char* name : {"preferences.json", "preferences.json.twin", "accounts.json"})
+          base::writeFile(file(name), "");
+      }};
+  for (const auto& lose : losses) {
+    stop();
+    lose();
+    start("ada");
+    agree();
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+    EXPECT_EQ(city(), salt);
+  }
+}
+
+TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  stop();
+
+  serve("other");  // they know neither account nor city
+  for (int i = 0; i < 2; ++i) {
+    start("ada");
+    EXPECT_TRUE(game->ClientPackages->IsForgotten());
+    EXPECT_EQ(city(), salt);
+  }
+  stop();
+
+  serve("services");
+  const auto players = backend->find<backend::Players>();
+  const std::string saves = players->folder();
+  for (const std::string& name : base::listFolders(saves)) base::removeFolder(base::joinPath(saves, name));
+  start("ada");
+  run([&] { return game->ClientPackages->LoggedIn.Value(); });
+  run([&] { return game->TransactionProcessor->ServerIsBehind(); });
+  const auto syncing = game->TransactionProcessor->SynchronizeAsync();
+  run([&] { return syncing.ended(); });
+  EXPECT_EQ(city(), salt);
+}
+
+}  // namespace
+}  // namespace game
