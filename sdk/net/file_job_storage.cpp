@@ -1,5 +1,6 @@
 #include "sdk/net/file_job_storage.h"
 
+#include <filesystem>
 #include <map>
 
 #include "base/io/files.h"
@@ -19,6 +20,9 @@ Registry& registry() {
   static auto* one = new Registry;
   return *one;
 }
+
+// Of all storages: jobs that no file has taken.
+std::atomic<int64_t> unstored{0};
 
 std::vector<std::shared_ptr<JobFiles>> everyStorage() {
   std::vector<std::shared_ptr<JobFiles>> all;
@@ -87,6 +91,7 @@ void JobFiles::Init(ReadLine read) {
 void JobFiles::load(const ReadLine& read) {
   StorageLog::Trace("Loading track calls from file storage.");
   std::vector<std::string> done;
+  const int64_t unstoredBefore = unstored;
   for (const std::string& name : base::listFiles(path_)) {
     if (!name.starts_with(fileName_)) continue;
     std::string file = base::joinPath(path_, name);
@@ -106,12 +111,13 @@ void JobFiles::load(const ReadLine& read) {
     }
   }
   if (done.empty()) return;
-  mainThread_->Invoke([weak = weak_from_this(), done] {
+  mainThread_->Invoke([weak = weak_from_this(), done, unstoredBefore] {
     const auto self = weak.lock();
     if (!self || self->disposed_) return;  // the next run reads them once more
     // Whoever was handed a job may keep it in another storage: every one of them first writes what it was given until
-    // now. The last to let go removes the files.
-    const std::shared_ptr<void> removal(nullptr, [done](void*) {
+    // now. The last to let go removes the files, unless they are still the only copy of a job.
+    const std::shared_ptr<void> removal(nullptr, [done, unstoredBefore](void*) {
+      if (unstored != unstoredBefore) return;
       for (const std::string& file : done) {
         try {
           base::removeFile(file);
@@ -154,6 +160,8 @@ void JobFiles::open(int id) {
   try {
     base::makeFolder(path_);
     writer_ = std::make_shared<Writer>(fileOf(id));
+    using std::filesystem::perms;  // what is logged concerns only the player
+    std::filesystem::permissions(fileOf(id), perms::owner_read | perms::owner_write);
   } catch (...) {
     failed("Error while opening stream for new batch: " + std::to_string(id), onFull);
   }
@@ -163,7 +171,7 @@ void JobFiles::Store(std::function<std::string()> line, std::function<void()> fu
   ++queued_;
   worker_.Invoke([this, line = std::move(line), full = std::move(full)] {
     const base::Hold done([this] { --queued_; });
-    if (!writer_) return;  // switched off until the next batch
+    if (!writer_) return void(++unstored);  // switched off until the next batch
     try {
       const std::string text = line();
       if (text.find_first_of("\r\n") != std::string::npos) throw base::BadFormat("A stored job is one line.");
@@ -171,6 +179,7 @@ void JobFiles::Store(std::function<std::string()> line, std::function<void()> fu
       currentEmpty_ = false;
     } catch (...) {
       writer_ = nullptr;
+      ++unstored;
       failed("Could not write job to a file for backup, disabling future writes for the remainder of the batch.", full);
     }
   });

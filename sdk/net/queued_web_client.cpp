@@ -59,6 +59,11 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     const TaskSource<WebResult> source = std::exchange(source_, {});
     sent.end() == base::End::Cancelled ? source.tryCancel() : source.tryFault(sent.errors().front());
   }
+  void Break(const std::exception_ptr& error) {  // it could not even be sent
+    if (std::exchange(ended_, true)) return;
+    const TaskSource<WebResult> source = std::exchange(source_, {});
+    source.tryFault(error);
+  }
 
  private:
   void reportBehind(const WebResult* result) override {
@@ -160,7 +165,12 @@ void QueuedWebClient::pump() {
       continue;
     }
     ++activeRequests_;
-    const Task<WebResult> sent = item.request->ActuallySend();
+    Task<WebResult> sent;
+    try {
+      sent = item.request->ActuallySend();
+    } catch (...) {
+      item.request->Break(std::current_exception());
+    }
     if (!sent) {
       completed(item.request);
       continue;
@@ -203,10 +213,10 @@ void QueuedWebClient::waitForNetwork() {
 }
 
 void QueuedWebClient::purge(const std::string& reason) {
+  if (std::exchange(purging_, true)) return;  // what is queued from in here waits: somebody may try again at once
+  const base::Hold ended([this] { purging_ = false; });
   QueueLog::Info("Purging all request for reason: {0}", reason);
-  while (!queue_.empty()) {
-    const Item item = std::move(queue_.front());
-    queue_.pop_front();
+  for (const Item& item : std::exchange(queue_, {})) {
     if (item.function) {
       item.function(true);
     } else {

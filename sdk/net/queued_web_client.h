@@ -44,7 +44,7 @@ class QueuedWebClient : public WebClientBase, public std::enable_shared_from_thi
   std::shared_ptr<ThreadDispatcherBase> threadDispatcher_;
   std::deque<Item> queue_;
   int activeRequests_ = 0;
-  bool waitingForInternet_ = false, pumping_ = false;
+  bool waitingForInternet_ = false, pumping_ = false, purging_ = false;
 };
 
 }  // namespace sdk

@@ -29,6 +29,9 @@ size_t endOfWord(std::string_view text, size_t at) {
   return std::min(text.find_first_of(" \t\r\n\"',;&<>])}", at), text.size());
 }
 
+// Who can be written to can be found.
+bool isMail(char c) { return isWord(c) || c == '.' || c == '_' || c == '-' || c == '+'; }
+
 // Quotes inside a quoted value have more backslashes than those around it.
 size_t endOfValue(std::string_view text, size_t at) {
   const size_t quote = text.find_first_not_of('\\', at);
@@ -87,6 +90,13 @@ std::string withoutSecrets(std::string_view text) {
       }
       const size_t skipped = scheme(text.substr(from));
       mask(from, skipped ? endOfWord(text, from + skipped) : endOfValue(text, from));
+    } else if (text[i] == '@' || text.substr(i).starts_with("%40")) {
+      size_t from = i, to = i + (text[i] == '@' ? 1 : 3);
+      const size_t domain = to;
+      while (from > copied && isMail(text[from - 1])) --from;
+      while (to < text.size() && isMail(text[to])) ++to;
+      while (to > domain && !isWord(text[to - 1])) --to;  // the end of the sentence
+      if (from < i && text.substr(domain, to - domain).find('.') != std::string_view::npos) mask(from, to);
     } else if ((text[i] | 0x20) == 'b' && (i == 0 || !isWord(text[i - 1]))) {
       const size_t from = i + scheme(text.substr(i)), to = endOfWord(text, from);
       if (from > i && to - from >= 8) mask(from, to);

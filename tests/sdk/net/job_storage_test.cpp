@@ -129,6 +129,30 @@ TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
   EXPECT_FALSE(base::fileExists(file("TrackCalls0.txt.old")));
 }
 
+TEST_F(FileJobs, StayWhenTheyCannotBeStoredAnew) {
+  struct NoRoom : TextJobs {
+    std::string Serialize(const std::string&) override { throw base::IoError(base::IoKind::NoSpace, "full"); }
+  };
+  base::makeFolder(files);
+  base::writeFile(file("TrackCalls0.txt"), "a,1\n");
+  const auto main = std::make_shared<ManualThreadDispatcher>(false);
+  FileJobStorage<std::string> storage(main, "trackCalls", folder.path(), "TrackCalls",
+                                      std::make_shared<BatcherSettings>(), std::make_shared<NoRoom>());
+  bool heard = false;
+  const base::Subscription loaded = storage.OnJobLoaded.on([&](const std::string& job) {
+    storage.Store(job);
+    heard = true;
+  });
+  storage.Init();
+  while (!heard) {
+    main->ProcessQueue();
+    std::this_thread::yield();
+  }
+  main->ProcessQueue();
+  storage.Dispose();
+  EXPECT_EQ(base::readFile(file("TrackCalls0.txt.old")), "a,1\n");
+}
+
 TEST_F(FileJobs, BelongToTheirBatchUntilItHasEnded) {
   Launch run(folder);
   start(run);

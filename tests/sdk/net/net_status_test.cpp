@@ -205,5 +205,29 @@ TEST_F(Status, QueueWaitsForRoomAndNetwork) {
   EXPECT_EQ(send().second.value().ErrorInfo()->Message, "QueuedRequest is overflown");
 }
 
+TEST_F(Status, QueueOutlivesBrokenAndImpatientCallers) {
+  const auto status = std::make_shared<NetStatus>(web, dispatcher, settings("127.0.0.1", 80));
+  auto limits = std::make_shared<NetSettings>();
+  limits->MaxConcurrentRequests = 1;
+  limits->WebQueueWaitForInternetTimeoutTimeSpan = {};
+  const auto queue = std::make_shared<QueuedWebClient>(web, status, limits, dispatcher);
+  status->SetIsOnline(true);
+  queue->RewriteHook() = [](auto&) { throw base::Error("no key"); };
+  EXPECT_EQ(queue->CreateRequest(WebMethod::Get, "http://a/", {})->Send().errors().size(), 1u);
+  queue->RewriteHook() = {};
+  const auto next = queue->CreateRequest(WebMethod::Get, "http://a/", {});
+  const auto sent = next->Send();
+  EXPECT_EQ(transfers.all.size(), 1u) << "the broken one has left its place";
+
+  status->SetIsOnline(false);
+  int tries = 0;
+  const std::function<void(bool)> again = [&](bool) {
+    if (++tries < 100) queue->QueueDelayedRequest(again);
+  };
+  queue->QueueDelayedRequest(again);
+  EXPECT_EQ(tries, 1);
+  queue->Dispose();
+}
+
 }  // namespace
 }  // namespace sdk

@@ -272,6 +272,8 @@ TEST(Secrets, AreLeftOut) {
       {"Authorization: Bearer abcdefgh1234", "Authorization: ***"},
       {"with bearer abcdefgh1234 sent; basic rules", "with bearer *** sent; basic rules"},
       {"confirmationCode = 123456 wrong", "confirmationCode = *** wrong"},
+      {"sent to Mina.Mayor+city@mail.example.com. Meet @ noon", "sent to ***. Meet @ noon"},
+      {"PUT /email/id/a%40b.example?x=1", "PUT /email/id/***?x=1"},
       {"Unexpected token 'Number' at 5, error code: 7", "Unexpected token 'Number' at 5, error code: 7"},
   };
   for (const auto& c : cases) EXPECT_EQ(withoutSecrets(c.text), c.shown);
