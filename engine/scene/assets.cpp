@@ -95,7 +95,13 @@ Asset* AssetSource::load(const std::string& file) {
   }
   const AssetDecoder decode = findAssetDecoder(extension);
   if (!decode) return nullptr;  // nobody here can use it
-  std::unique_ptr<Asset> asset = decode(name_ + "/" + file, read(file));
+  std::unique_ptr<Asset> asset;
+  try {
+    asset = decode(name_ + "/" + file, read(file));
+  } catch (const base::BadFormat& error) {  // as good as missing: one look must not keep the game from starting
+    reportWarning(name_ + "/" + file + " is damaged: " + error.message());
+    return nullptr;
+  }
   asset->path_ = withoutExtension(file);
   asset->onLoaded();
   return (made_[file] = std::move(asset)).get();

@@ -14,6 +14,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -63,6 +64,8 @@ void CityScreen::Show(ModelRoot& root, const GameTexts& texts) {
     const char* const words[] = {"BuildModeTipHome", "AtZoneLimit", "NotEnoughCoinFlyoff"};
     say((*texts_)(words[static_cast<size_t>(trouble)]));
   });
+  following_ += root.TransactionProcessor->InTrouble.on(
+      [this](SaveTrouble trouble) { say((*texts_)("SaveTrouble" + base::nameOf(trouble))); });
   for (const Tool& tool : kTools) {
     engine::SceneObject* button = object().find(std::string("Tools/") + tool.name);
     if (!button) continue;
