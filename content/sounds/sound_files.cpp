@@ -17,7 +17,7 @@ void append(std::string& out, T value) {
 }  // namespace
 
 std::string asWave(const Recording& recording) {
-  const uint16_t channels = recording.left == recording.right ? 1 : 2;
+  constexpr uint16_t channels = 2;
   std::string samples;
   samples.reserve(recording.left.size() * channels * 2);
   const auto put = [&](float sample) {
@@ -25,7 +25,7 @@ std::string asWave(const Recording& recording) {
   };
   for (size_t i = 0; i < recording.left.size(); ++i) {
     put(recording.left[i]);
-    if (channels == 2) put(recording.right[i]);
+    put(recording.right[i]);
   }
   std::string out = "RIFF";
   append(out, static_cast<uint32_t>(36 + samples.size()));

@@ -122,8 +122,24 @@ void closeLoop(Channels& mix, size_t length) {
   }
 }
 
+// How the ear weighs a sound (ITU-R BS.1770): deep ones count little, high ones a bit more.
+std::vector<double> heard(const std::vector<float>& samples) {
+  struct Stage {
+    double b0, b1, b2, a1, a2, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+    double operator()(double x) {
+      const double y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
+      x2 = x1, x1 = x, y2 = y1, y1 = y;
+      return y;
+    }
+  };
+  Stage head{1.5308412, -2.6509800, 1.1690791, -1.6636551, 0.7125954}, deep{1, -2, 1, -1.9891696, 0.9891992};
+  std::vector<double> out;
+  out.reserve(samples.size());
+  for (const float sample : samples) out.push_back(deep(head(sample)));
+  return out;
+}
+
 void finish(Channels& mix, double level, bool loops) {
-  float peak = 1e-9f;
   for (auto* channel : {&mix.left, &mix.right}) {
     // No offset: it would click at both ends.
     float last = 0, out = 0;
@@ -132,12 +148,14 @@ void finish(Channels& mix, double level, bool loops) {
       last = sample;
       sample = out;
     }
-    for (const float sample : *channel) peak = std::max(peak, std::abs(sample));
   }
-  const auto gain = static_cast<float>(1.15 / peak);
-  const auto loud = static_cast<float>(std::pow(10, level / 20) / std::tanh(1.15));
+  const auto gain = static_cast<float>(std::pow(10, (level - loudness(mix.left, mix.right)) / 20));
   for (auto* channel : {&mix.left, &mix.right}) {
-    for (float& sample : *channel) sample = loud * std::tanh(sample * gain);  // rounds the highest peaks
+    for (float& sample : *channel) {
+      sample *= gain;
+      const float high = std::abs(sample) - .6f;  // the highest peaks are rounded
+      if (high > 0) sample = std::copysign(.6f + .35f * std::tanh(high / .35f), sample);
+    }
     if (loops) continue;
     while (channel->size() > kRate / 100 && std::abs(channel->back()) < 4e-4f) channel->pop_back();
   }
@@ -151,6 +169,18 @@ void finish(Channels& mix, double level, bool loops) {
 }
 
 }  // namespace
+
+double loudness(const std::vector<float>& left, const std::vector<float>& right) {
+  const std::vector<double> l = heard(left), r = heard(right);
+  constexpr size_t window = kRate * 4 / 10;
+  double sum = 0, most = 1e-12;
+  for (size_t i = 0; i < l.size(); ++i) {
+    sum += l[i] * l[i] + r[i] * r[i];
+    if (i >= window) sum -= l[i - window] * l[i - window] + r[i - window] * r[i - window];
+    most = std::max(most, sum);
+  }
+  return 10 * std::log10(most / window) - .691;
+}
 
 double Recording::seconds() const { return static_cast<double>(left.size()) / kRate; }
 
@@ -178,7 +208,7 @@ Recording makeSound(const Value& description) {
   addRoom(mix, number(description, "room", 0, 0, 1));
   const bool loops = !description["loop"].isNull() && description["loop"].asBool();
   if (loops) closeLoop(mix, std::max<size_t>(1, static_cast<size_t>(beats * 60 / tempo * kRate)));
-  finish(mix, number(description, "level", -4, -60, 0), loops);
+  finish(mix, number(description, "level", -20, -60, -6), loops);
   return {std::move(mix.left), std::move(mix.right), loops};
 }
 

@@ -21,7 +21,10 @@ struct Recording {
 // The same description gives the same sound, bit for bit. Throws BadFormat naming what is wrong.
 Recording makeSound(const base::Value& description);
 
-std::string asWave(const Recording& recording);    // 16 bits; one channel when both are alike
+// The loudest 0.4 seconds, in LUFS. That is what "level" sets.
+double loudness(const std::vector<float>& left, const std::vector<float>& right);
+
+std::string asWave(const Recording& recording);    // 16 bits
 std::string asVorbis(const Recording& recording);  // for everything long
 
 }  // namespace content

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace content {
 namespace {
@@ -38,7 +39,8 @@ struct Partial {
 };
 
 // Bars, bells and cups are sums of pitches that die away, the high ones first.
-Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, double click, Random& random) {
+Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, double click, Random& random,
+                   double touch = .001) {
   double longest = 0;
   for (const Partial& p : partials) longest = std::max(longest, p.decay);
   Samples out = silence(longest * 1.1);
@@ -50,11 +52,11 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
     const double fade = std::exp(-6.0 / (p.decay * kRate));
     double level = volume, phase = random.unit() * 0.3;
     for (size_t i = 0; i < out.size(); ++i, level *= fade, phase += step) {
-      const double attack = std::min(1.0, static_cast<double>(i) / 40);
+      const double attack = std::min(1.0, static_cast<double>(i) / (touch * kRate));
       out[i] += static_cast<float>(level * attack * std::sin(phase));
     }
   }
-  Filter wood(std::min(s.hz * 5, 6000.0), 0.8);
+  Filter wood(std::min(s.hz * 1.5, 1100.0), 0.8);  // a thud, no tick
   for (size_t i = 0; i < out.size() && i < kRate / 50; ++i) {
     out[i] += static_cast<float>(click * s.force * wood.band(noise(random)) * std::exp(-static_cast<double>(i) / 120));
   }
@@ -63,7 +65,11 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
 
 Samples marimba(const Stroke& s, Random& r) {
   const double ring = std::clamp(1.6 * std::pow(262 / s.hz, 0.6), 0.35, 2.2);
-  return struckBody(s, {{1, .8, ring}, {3.93, .16, ring * .3}, {9.2, .05, ring * .12}}, .25, r);
+  return struckBody(s, {{1, .5, ring}, {1.0013, .34, ring}, {3.93, .16, ring * .3}, {9.2, .03, ring * .12}}, .25, r, .003);
+}
+Samples thumb(const Stroke& s, Random& r) {  // a thumb piano: tongues of steel on a wooden box
+  const double ring = std::clamp(.8 * std::pow(523 / s.hz, .5), .3, 1.4);
+  return struckBody(s, {{1, .5, ring}, {1.0017, .28, ring}, {2, .12, ring * .5}, {3, .05, ring * .3}, {5.4, .07, .05}}, .2, r, .002);
 }
 Samples bell(const Stroke& s, Random& r) {
   return struckBody(s, {{1, .5, 1.5}, {2.76, .22, .9}, {5.4, .1, .5}, {8.93, .04, .25}, {1.004, .2, 1.4}}, .05, r);
@@ -85,23 +91,22 @@ Samples bass(const Stroke& s, Random& r) {
 // A nylon string: a burst of noise that runs round and loses its edge each time.
 Samples guitar(const Stroke& s, Random& r) {
   Samples out = silence(std::min(s.seconds + 0.5, 3.0));
+  // The way round is as long as the pitch wants: whole samples, half a one in the mean of two, the rest in an all-pass.
   const double length = kRate / s.hz - 0.5;
-  const auto whole = static_cast<size_t>(length);
-  const double part = length - static_cast<double>(whole);
-  std::vector<double> string(whole + 2);
+  const auto whole = static_cast<size_t>(length - 0.1);
+  const double part = length - static_cast<double>(whole), bend = (1 - part) / (1 + part);
+  std::vector<double> string(whole);
   double soft = 0;
   for (double& point : string) point = soft += (0.1 + 0.16 * s.force) * (noise(r) - soft);
   // Plucked a fifth from the bridge, the fifth harmonic is missing.
   const std::vector<double> plain = string;
   for (size_t i = 0; i < string.size(); ++i) string[i] -= plain[(i + string.size() / 5) % string.size()];
-  double last = 0;
-  size_t at = 0;
-  for (size_t i = 0; i < out.size(); ++i) {
-    const double now = string[at], next = string[(at + 1) % string.size()];
-    const double read = now * (1 - part) + next * part;
-    string[at] = 0.996 * (0.5 * read + 0.5 * last);
+  double last = 0, mean = 0, shifted = 0;
+  for (size_t i = 0, at = 0; i < out.size(); ++i, at = (at + 1) % whole) {
+    const double read = string[at], before = std::exchange(mean, 0.498 * (read + last));
+    shifted = bend * mean + before - bend * shifted;
+    string[at] = shifted;
     last = read;
-    at = (at + 1) % string.size();
     const double over = static_cast<double>(i) / kRate - s.seconds;
     out[i] = static_cast<float>(1.6 * s.force * read * (over > 0 ? std::exp(-over * 9) : 1));
   }
@@ -155,7 +160,7 @@ Samples paper(const Stroke& s, Random& r) {
   const int cracks = std::max(6, static_cast<int>(s.seconds * 160));
   for (int i = 0; i < cracks; ++i) {
     const double when = std::pow(r.unit(), 1.4) * s.seconds;
-    Filter filter(s.hz * (3 + 6 * r.unit()), 1.4);
+    Filter filter(s.hz * (1.5 + 3 * r.unit()), 1.4);
     const double loud = s.force * (0.2 + 0.8 * r.unit()) * (1 - 0.7 * when / std::max(s.seconds, .01));
     const auto from = static_cast<size_t>(when * kRate);
     for (size_t n = 0; n < 260 && from + n < out.size(); ++n) {
@@ -233,7 +238,7 @@ struct Named {
   std::string_view name;
   Voice voice;
 };
-constexpr Named kVoices[] = {{"marimba", marimba}, {"guitar", guitar}, {"bass", bass},     {"pad", pad},
+constexpr Named kVoices[] = {{"marimba", marimba}, {"thumb", thumb}, {"guitar", guitar}, {"bass", bass}, {"pad", pad},
                              {"brush", brush},     {"kick", kick},     {"bell", bell},     {"cup", cup},
                              {"wood", wood},       {"paper", paper},   {"pop", pop},       {"whoosh", whoosh},
                              {"bird", bird},       {"step", step},     {"breeze", breeze}, {"sparks", sparks}};

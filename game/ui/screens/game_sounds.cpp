@@ -32,6 +32,7 @@ void GameSounds::Apply() {
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());
   for (const auto group : {ProtoSoundGroup::fx, ProtoSoundGroup::fanfare, ProtoSoundGroup::vo})
     sounds_.SetGroupMute(group, !EffectsOn());
+  if (EffectsOn()) RaiseAudio("AmbienceFar");  // what begins while its group is muted is lost
 }
 
 void GameSounds::store(const char* key, bool mute) {

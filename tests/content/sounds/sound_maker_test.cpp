@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <complex>
+#include <numbers>
 
 #include "base/data/json.h"
 #include "content/sounds/score.h"
@@ -33,13 +35,14 @@ TEST(Score, ReadsPitchesLengthsAndPhrases) {
 
 TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   const std::string loop =
-      R"({"tempo": 120, "loop": true, "room": 0.8, "level": -6, "parts": [{"voice": "bell", "notes": "C6:3 C6:1"}]})";
+      R"({"tempo": 120, "loop": true, "room": 0.8, "level": -20, "parts": [{"voice": "bell", "notes": "C6:3 C6:1"}]})";
   const Recording bells = made(loop);
   EXPECT_EQ(bells.left.size(), size_t{2 * kRate});  // what rings on goes to the beginning
   float peak = 0, first = 0;
   for (const float sample : bells.left) peak = std::max(peak, std::abs(sample));
   for (int i = 0; i < 2000; ++i) first = std::max(first, std::abs(bells.left[i]));
-  EXPECT_NEAR(peak, .5, .02);
+  EXPECT_LT(peak, .95);
+  EXPECT_NEAR(loudness(bells.left, bells.right), -20, .3);
   EXPECT_GT(first, 0);
   EXPECT_EQ(made(loop).left, bells.left);  // the same description, the same sound
   EXPECT_EQ(asVorbis(bells).substr(0, 4), "OggS");
@@ -50,6 +53,25 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
     for (const float sample : one.left) ASSERT_TRUE(std::abs(sample) <= 1) << name;
     EXPECT_LT(std::abs(one.left.back()), .01) << name;
   }
+}
+
+// How far a voice is from its pitch, by the turn of its phase over a while.
+double centsOff(std::string_view voice, double hz) {
+  base::Random random(1);
+  const std::vector<float> sound = findVoice(voice)({hz, 1.5, 1}, random);
+  const auto phase = [&](size_t from) {
+    std::complex<double> sum;
+    for (size_t i = from; i < from + kRate / 5; ++i)
+      sum += double{sound[i]} * std::polar(1.0, -2 * std::numbers::pi * hz * static_cast<double>(i) / kRate);
+    return std::arg(sum);
+  };
+  constexpr size_t apart = kRate / 10;
+  const double turn = std::remainder(phase(kRate / 5 + apart) - phase(kRate / 5), 2 * std::numbers::pi);
+  return 1200 * std::log2(1 + turn / (2 * std::numbers::pi) * kRate / apart / hz);
+}
+
+TEST(Sounds, TheGuitarIsInTune) {
+  for (const double hz : {196.0, 261.63, 293.66, 392.0, 440.0, 523.25}) EXPECT_NEAR(centsOff("guitar", hz), 0, 3) << hz;
 }
 
 TEST(Sounds, NameWhatIsWrong) {
