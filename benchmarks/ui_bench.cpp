@@ -11,20 +11,16 @@
 #include "engine/ui/label.h"
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/interface_steps.h"
-#include "game/proof/binding.h"
+#include "game/ui/binding/text_binders.h"
 
-namespace bench {
+namespace game {
 
-struct Numbers : engine::Component, game::proof::Model {
-  int shown = 0, other = 0;
+struct Numbers final : ViewModelBase {
+  int32_t shown = 0, other = 0;
 };
 
-}  // namespace bench
-
-template <>
-struct base::Fields<bench::Numbers> {
-  static constexpr Entry list[] = {field<&bench::Numbers::shown>("shown"), field<&bench::Numbers::other>("other")};
-};
+}  // namespace game
+BINDABLE(Numbers, ViewModelBase, shown, other);
 
 namespace {
 
@@ -107,16 +103,18 @@ const bench::Figure oneName(
     "interface: one announced name among 300 bound widgets",
     [] {
       FullScreen screen;
-      bench::Numbers& numbers = World::current().find("Canvas")->add<bench::Numbers>();
-      for (size_t i = 0; i < 300; ++i) {
-        SceneObject& object =
-            i < screen.labels.size() ? screen.labels[i]->object() : makeObject("Bound", &numbers.object());
-        object.add<game::proof::BoundText>().property = i ? "other" : "shown";
+      game::Numbers& numbers = World::current().find("Canvas")->add<game::Numbers>();
+      for (const char* name : {"shown", "other"}) {
+        SceneObject& widget = World::makeTemplate(name);
+        widget.add<Rect>();
+        widget.add<Label>();
+        widget.add<game::UILabelBinder>().bindProperties = {{name}};
+        for (int i = name == std::string_view("shown") ? 299 : 0; i < 300; ++i) copy(widget, &numbers.object());
       }
       screen.step();
       return microseconds(200, [&] {
         ++numbers.shown;
-        numbers.changed.raise("shown");
+        numbers.NotifyPropertyChanged("shown");
       });
     },
     50, "us");

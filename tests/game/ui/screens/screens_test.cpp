@@ -1,20 +1,10 @@
 #include "game/ui/screens/screen_systems.h"
 
-#include "base/io/files.h"
 #include "engine/device/input.h"
 #include "engine/scene/faults.h"
-#include "engine/ui/label.h"
-#include "engine/ui/theme.h"
-#include "engine/ui/widgets/interface_steps.h"
-#include "game/data/definitions/proto_database.h"
-#include "game/entry/types.h"
-#include "game/shell/model_root.h"
-#include "game/shell/texts.h"
 #include "game/ui/screens/dialog_base.h"
 #include "game/ui/screens/show.h"
-#include "game/view/tween/tween.h"
-#include "tests/kit/line/line.h"
-#include "tests/kit/scene/stage.h"
+#include "tests/kit/screens/screens.h"
 
 namespace game {
 namespace {
@@ -113,64 +103,28 @@ TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
   EXPECT_TRUE(log.ends_with("next+ ")) << log;
 }
 
-// With the templates and records that are shipped.
 struct Screens : testing::Test {
-  kit::Stage stage;
-  const std::string content{base::folderOf(base::folderOf(kit::shippedDefinitions()))};
-  std::optional<engine::InterfaceSteps> steps;
-  std::optional<GameTexts> texts;
-  ProtoDatabase db;
-  ModelRoot root;
-  std::optional<ScreenSystems> screens;
-  std::vector<std::string> faults;
-
-  Screens() {
-    engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
-    registerGameTypes();
-    steps.emplace(*stage.app);
-    for (const char* folder : {"built-in", "clips"}) stage.app->assets().addFolder(base::joinPath(content, folder));
-    engine::Theme::use("ui/theme");
-    texts.emplace(base::joinPath(content, "built-in"), base::joinPath(content, "text"));
-    EXPECT_TRUE(db.LoadFile(kit::shippedDefinitions()));
-    root.ProtoDB = &db;
-    engine::SceneObject& host = engine::makeObject("Host");
-    host.add<QTween>();
-    screens.emplace(root, host, db);
-    engine::SceneObject& canvas = engine::copy(*engine::load<engine::SceneObject>("ui/screen"));
-    engine::copy(*engine::load<engine::SceneObject>("Interface/Roots"), canvas.find("Canvas"));
-    screens->Enable();
-    stage.frame();
-  }
-  ~Screens() override {
-    EXPECT_EQ(faults, std::vector<std::string>());
-    screens.reset();
-    engine::sendFaultsTo({});
-  }
-  engine::SceneObject* dialog() const {
-    const auto children = screens->Context.DialogRoot->children();
-    return children.empty() || children.back()->gone() ? nullptr : children.back();
-  }
-  static std::string text(const engine::SceneObject& object, const char* path) {
-    return object.find(path)->get<engine::Label>()->text();
-  }
+  ~Screens() override { EXPECT_EQ(shown.faults, std::vector<std::string>()); }
+  kit::Screens shown;
+  kit::Stage& stage = shown.stage;
 };
 
 TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   int pressed = 0;
-  const auto hears = screens->BackButton.Pressed.on([&] { ++pressed; });
-  screens->BackButton.OnBackButton();
-  ASSERT_TRUE(dialog());
+  const auto hears = shown.systems->BackButton.Pressed.on([&] { ++pressed; });
+  shown.systems->BackButton.OnBackButton();
+  ASSERT_TRUE(shown.dialog());
   EXPECT_EQ(ToDoList::Instance().Controller()->GetPriority(), GameController::EXITGAME);
-  EXPECT_EQ(text(*dialog(), "Title"), "Leave the city?");
-  EXPECT_EQ(text(*dialog(), "Buttons/First/Face/Label"), "Leave");
+  EXPECT_EQ(shown.text("Title"), "Leave the city?");
+  EXPECT_EQ(shown.text("Buttons/First/Face/Label"), "Leave");
   stage.frames(10, 0.1);
-  EXPECT_EQ(screens->Scrim.ScrimRatio.Value(), 1);
-  screens->BackButton.OnBackButton();
+  EXPECT_EQ(shown.systems->Scrim.ScrimRatio.Value(), 1);
+  shown.systems->BackButton.OnBackButton();
   stage.frames(10, 0.1);
-  EXPECT_FALSE(dialog());
+  EXPECT_FALSE(shown.dialog());
   EXPECT_FALSE(ToDoList::Busy());
-  EXPECT_EQ(screens->Scrim.ScrimRatio.Value(), 0);
-  EXPECT_EQ(screens->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
+  EXPECT_EQ(shown.systems->Scrim.ScrimRatio.Value(), 0);
+  EXPECT_EQ(shown.systems->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
   EXPECT_EQ(pressed, 2);
 }
 
@@ -180,16 +134,16 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
     ++closed;
     EXPECT_FALSE(ToDoList::Busy());
   });
-  ASSERT_TRUE(dialog());
-  EXPECT_NE(text(*dialog(), "Body").find("1,250,000"), std::string::npos) << text(*dialog(), "Body");
-  engine::send(dialog(), "Close");
-  engine::send(dialog(), "Close");
+  ASSERT_TRUE(shown.dialog());
+  EXPECT_NE(shown.text("Body").find("1,250,000"), std::string::npos) << shown.text("Body");
+  engine::send(shown.dialog(), "Close");
+  engine::send(shown.dialog(), "Close");
   stage.frames(3);
   EXPECT_EQ(closed, 1);
 }
 
 TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
-  DialogScrimSystem& scrim = screens->Scrim;
+  DialogScrimSystem& scrim = shown.systems->Scrim;
   const float duration = 0.5f;  // as the record says
   base::Hold first = DialogScrimSystem::GetHandle();
   EXPECT_NEAR(scrim.ScrimRatio.Value(), 1 / 60.0f / duration, 0.01f);
