@@ -71,7 +71,17 @@ class Playing {
     if (state == AL_STOPPED && queued > 0) alSourcePlay(source_);  // a long frame let it run dry
   }
 
-  // Our clock and the card's differ by a breath: the last one may ring out.
+  // Whether it has to stay though nobody plays it any more. Near its end it rings out, as our clock and the card's differ
+  // by a breath. Cut off before, it falls silent for some frames first: a sound that ends within a sample clicks.
+  bool staysYet() {
+    if (nearlyOver()) return true;
+    if (silentFor_++ == 0) alSourcef(source_, AL_GAIN, 0);
+    return silentFor_ < 4;
+  }
+
+ private:
+  static constexpr int kParts = 4;
+
   bool nearlyOver() const {
     ALint state = 0, offset = 0, buffer = 0, bytes = 0, channels = 1, rate = 44100;
     alGetSourcei(source_, AL_SOURCE_STATE, &state);
@@ -83,9 +93,6 @@ class Playing {
     alGetBufferi(static_cast<ALuint>(buffer), AL_FREQUENCY, &rate);
     return bytes / (2 * std::max(channels, 1)) - offset < rate / 5;
   }
-
- private:
-  static constexpr int kParts = 4;
 
   void fill(ALuint part) {
     const SoundFormat& format = decoder_->format();
@@ -109,6 +116,7 @@ class Playing {
   uint32_t take_;
   bool loop_;
   float gain_ = -1, pitch_ = -1;
+  int silentFor_ = 0;  // frames
 };
 
 }  // namespace
@@ -134,7 +142,7 @@ struct Speakers::Inner {
   }
 
   void leave(std::unique_ptr<Playing> voice) {
-    if (voice->nearlyOver()) ringing.push_back(std::move(voice));
+    if (voice->staysYet()) ringing.push_back(std::move(voice));
   }
 };
 
@@ -160,7 +168,7 @@ bool Speakers::silent() const { return !inner_->context; }
 
 void Speakers::play(std::span<const VoiceState> voices) {
   if (silent()) return;
-  std::erase_if(inner_->ringing, [](const auto& voice) { return !voice->nearlyOver(); });
+  std::erase_if(inner_->ringing, [](const auto& voice) { return !voice->staysYet(); });
   for (auto& [id, voice] : inner_->playing) voice->left = true;
   for (const VoiceState& state : voices) {
     auto& voice = inner_->playing[state.id];

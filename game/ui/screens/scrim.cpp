@@ -11,7 +11,7 @@ DialogScrimSystem& DialogScrimSystem::Instance() { return *ModelRoot::Instance()
 void DialogScrimSystem::changed(bool held) {
   target_ = held ? 1.0f : 0.0f;
   if (held) ScrimState.SetValue(State::Dialogs);
-  if (running_ || !host_.active()) return;
+  if (running_ || host_.gone()) return;
   running_ = true;
   fading_ = host_.start(fade());
 }

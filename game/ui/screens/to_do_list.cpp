@@ -53,7 +53,7 @@ void ToDoList::Enable() {
 }
 
 void ToDoList::tryUpdate() {
-  if (!enabled_ || running_ || !host_.active()) return;
+  if (!enabled_ || running_ || host_.gone()) return;
   running_ = true;
   const engine::RoutineRef started = host_.start(walk());
   if (started) walk_ = started;

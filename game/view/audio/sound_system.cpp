@@ -52,7 +52,7 @@ engine::AudioOutlet SoundSystem::outletOf(const ProtoSound& sound) const {
 }
 
 void SoundSystem::later(float seconds, std::function<void()> call) {
-  if (!host_.active()) return;  // the game ends
+  if (host_.gone()) return;  // the game ends
   host_.start(waiting(seconds, [life = std::weak_ptr(life_), call = std::move(call)] {
     if (!life.expired()) call();
   }));
