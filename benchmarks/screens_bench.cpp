@@ -2,17 +2,11 @@
 #include <chrono>
 
 #include "benchmarks/bench.h"
-#include "base/io/files.h"
 #include "engine/draw/visible.h"
-#include "engine/ui/theme.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/entry/game_component.h"
-#include "game/entry/types.h"
-#include "game/play/player_city.h"
 #include "game/ui/screens/show.h"
 #include "game/view/tween/tween.h"
-#include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/screens/played_city.h"
 #include "tests/kit/screens/screens.h"
 
 namespace {
@@ -60,37 +54,10 @@ const bench::Figure dialogs(
     },
     8, "ms");
 
-// The shipped city with all its counters.
-struct PlayedCity {
-  kit::Stage stage;
-  engine::InterfaceSteps interface { *stage.app };
-  base::TempFolder folder;
-  std::optional<game::GameTexts> texts;
-  game::ModelRoot* root = nullptr;
-
-  PlayedCity() {
-    const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
-    game::registerGameTypes();
-    for (const char* part : {"built-in", "clips", "delivered"})
-      stage.app->assets().addFolder(base::joinPath(content, part));
-    engine::Theme::use("ui/theme");
-    texts.emplace(base::joinPath(content, "built-in"), base::joinPath(content, "text"));
-    auto& session = engine::makeObject("Game").add<game::GameComponent>();
-    session.Begin({kit::shippedDefinitions(), folder.path(), 0});
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-    while (!session.Root()) stage.frame();
-    root = session.Root();
-    const auto scene = stage.app->scenes().load("City");
-    while (!scene->done()) stage.frame();
-    stage.app->world().first<game::PlayerCity>()->Show(*root, *texts);
-    stage.frames(10);
-  }
-};
-
 const bench::Figure counters(
     "screens: a coin more, until all counters show it",
     [] {
-      PlayedCity city;
+      kit::PlayedCity city;
       return milliseconds(100, [&] { city.root->GameboardModel->AddCurrency("Coin", 1); }, [&] { city.stage.frame(); });
     },
     0.2, "ms");
