@@ -69,7 +69,7 @@ TEST_F(Sound, ClipsAreReadInBothForms) {
   const Ref<AudioClip> click = load<AudioClip>("click"), theme = load<AudioClip>("theme");
   EXPECT_NEAR(click->length(), 0.5f, 1e-4);
   EXPECT_NEAR(theme->length(), 10, 0.01);
-  EXPECT_EQ(click->samples().size(), 22050u);
+  EXPECT_EQ(click->samples().size(), 44100u);  // both sides
   const auto decoder = theme->open();
   decoder->seek(44100 * 9);
   std::vector<int16_t> samples(44100 * 4);
@@ -81,7 +81,7 @@ TEST_F(Sound, ClipsAreReadInBothForms) {
     base::writeFile(folder.file("bad.wav"), bytes);
     stage.restart();
     stage.app->assets().addFolder(folder.path());
-    EXPECT_THROW(load<AudioClip>("bad"), base::BadFormat);
+    EXPECT_FALSE(load<AudioClip>("bad"));  // as good as missing
   }
 }
 

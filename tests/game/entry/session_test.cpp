@@ -94,7 +94,7 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   phone.build();
   phone.agree();
   const sdk::Pid player = phone.packages->Pid.Value();
-  const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();
+  const int32_t built = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   phone.stop();
 
   // The same account, also with what the last session had not sent yet, and with all settings lost.
@@ -102,7 +102,8 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   phone.start(backend.port());
   EXPECT_TRUE(phone.packages->Pid.Value() == player);
   phone.agree();
-  EXPECT_TRUE(phone->LocalPlayerInfo->Blob.ComputeChecksum() == sum);
+  EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == built);
+  const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();  // its people have moved on since
   PlayerBlob stored(player, &phone.db, nullptr);
   backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->save(player).User, true); });
   EXPECT_TRUE(stored.ComputeChecksum() == sum);

@@ -32,7 +32,7 @@ struct Connection {
   // Steps the main thread until the task has ended.
   template <class T>
   T wait(const sdk::Task<T>& task) const {
-    waitUntil([&] { return task.ended(); }, [&] { dispatcher->Update(); });
+    waitUntil([&] { return task.ended(); }, [&] { step(); });
     return task.value();
   }
   void step() const {
