@@ -1,11 +1,14 @@
 #include "game/city/city_systems.h"
 
+#include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/complaints/complaint_system.h"
+#include "game/city/contradictions.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace game {
 
@@ -18,6 +21,7 @@ CitySystems::CitySystems(const CitySession& session)
       LandSubdivisionSystem(std::make_unique<game::LandSubdivisionSystem>(Session, *GameboardModel)),
       CitySimFast(std::make_unique<game::CitySimFast>(Session, *GameboardModel, *RoutingSystem, *HappinessSystem)),
       CitySim(std::make_unique<game::CitySim>(Session, *GameboardModel, *RoutingSystem, *CitySimFast)),
+      CarTapReminder(std::make_unique<game::CarTapReminder>(*CitySim)),
       CritterSystem(std::make_unique<game::CritterSystem>(Session.ProtoDB, *GameboardModel)),
       ComplaintSystemHappiness(
           std::make_unique<game::ComplaintSystemHappiness>(Session, *GameboardModel, *HappinessSystem)),
@@ -26,6 +30,7 @@ CitySystems::CitySystems(const CitySession& session)
       ComplaintSystemIsolated(
           std::make_unique<ComplaintSystemCars>(Session, *GameboardModel, *CitySimFast, CitySim->OnIsolated)),
       ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)) {
+  for (const std::string& fault : ContradictionsIn(Session.ProtoDB)) sdk::Log<CitySystems>::Warn("{0}", fault);
   game::GameboardModel& board = *GameboardModel;
   board.IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
   board.ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };

@@ -15,6 +15,7 @@
 namespace game {
 
 class BuildModeModel;
+class CarTapReminder;
 class CitySim;
 class CitySimFast;
 class ComplaintSystemCars;
@@ -43,6 +44,7 @@ class CitySystems {
   const std::unique_ptr<game::LandSubdivisionSystem> LandSubdivisionSystem;
   const std::unique_ptr<game::CitySimFast> CitySimFast;
   const std::unique_ptr<game::CitySim> CitySim;
+  const std::unique_ptr<game::CarTapReminder> CarTapReminder;
   const std::unique_ptr<game::CritterSystem> CritterSystem;
   const std::unique_ptr<game::ComplaintSystemHappiness> ComplaintSystemHappiness;
   const std::unique_ptr<ComplaintSystemCars> ComplaintSystemCrowded, ComplaintSystemIsolated;

@@ -25,6 +25,8 @@ void Agent::schedule() {
   scheduleEvents();
 }
 
+bool Agent::IsHidden() const { return fades_ > 0 || !sim_.Board.IsRoad(CitySim::TileUnder(*this)); }
+
 void Agent::fade(bool out, float time) {
   // Out of sight when the time comes, not only from then on.
   Timeline.Insert(out ? time - kFadeSeconds : time, [this, out] { fades_ += out ? 1 : -1; });

@@ -23,8 +23,8 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   virtual void OnTap() {}
 
   Trip::Pose Sample() const { return trip_->Sample(time_); }
-  // Not to be seen: in a building, or while it passes through somebody else. Fading takes kFadeSeconds.
-  bool IsHidden() const { return fades_ > 0; }
+  // Not to be seen: off the road, or while it passes through somebody else. Fading takes kFadeSeconds.
+  bool IsHidden() const;
   static constexpr float kFadeSeconds = 0.5f;
 
   int32_t HomeCoord() const { return route_.data.front().index; }  // where the trip begins

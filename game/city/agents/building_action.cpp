@@ -2,6 +2,7 @@
 
 #include "game/city/agents/car.h"
 #include "game/city/agents/city_sim.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace game {
 
@@ -29,6 +30,12 @@ void BuildingAction::sleep(float seconds) {
   });
 }
 
+void BuildingAction::tellIsolated() {
+  if (!std::exchange(isolated_, true))
+    sdk::Log<CitySim>::Info("The people of {0} at {1} have no place to go.", building_.id, TileCoordinates(coord_));
+  sim_.OnIsolated.raise(coord_);
+}
+
 const CitySimFast::JobData* BuildingAction::job() const {
   const CitySimFast::JobData* job = sim_.Rates.GetJobData(coord_);
   return job && job->rawCarsSent >= kNoCar ? job : nullptr;
@@ -38,7 +45,7 @@ void BuildingAction::rollForInitiative() {
   const CitySimFast::JobData* rates = job();
   if (!rates) {
     const bool known = sim_.Rates.GetJobData(coord_) && sim_.Rates.Progress.Value() == 0;
-    if (known && !building_.RoutingData) sim_.OnIsolated.raise(coord_);
+    if (known && !building_.RoutingData) tellIsolated();
     return sleep(kAskAgain);
   }
   if (std::exchange(tapped_, false)) {
@@ -75,7 +82,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   const int32_t farthest = sim_.DB().SettingAsInt("maxOutingDistance") + 1;
   const std::vector<int32_t> reachable =
       sim_.Routing.FindValidTargets(coord_, job.outingTargets, RoutingSystem::Reachable(routes, farthest));
-  if (reachable.empty()) return sim_.OnIsolated.raise(coord_);
+  if (reachable.empty()) return tellIsolated();
   const std::vector<int32_t> open =
       sim_.Routing.FindValidTargets(coord_, reachable, [this](int32_t, int32_t place, const TileData& tile) {
         return sim_.Guests(place) < ProtoBuilding::Find(sim_.DB(), tile.Id.value_or("")).OutingData.MaxCrowd;

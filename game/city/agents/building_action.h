@@ -23,12 +23,14 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   bool mayOrder() const;
   void goOnOuting(const CitySimFast::JobData& job);
   void specialDelivery();
+  void tellIsolated();
 
   CitySim& sim_;
   const int32_t coord_;
   const ProtoBuilding& building_;
   bool tapped_;
-  bool first_ = true;  // it has not been drawn yet when the first car leaves
+  bool isolated_ = false;  // and that was told
+  bool first_ = true;      // it has not been drawn yet when the first car leaves
 };
 
 }  // namespace game

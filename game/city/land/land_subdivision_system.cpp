@@ -67,6 +67,11 @@ void LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
                  std::make_shared<UnlockLandSubdivision>(board_.CityId.Value(), area->SubdivisionId));
 }
 
+void LandSubdivisionSystem::OnInspect(TileCoordinates sign, bool entered) {
+  const ProtoSubdivision* area = IsActiveSign(sign.index) ? GetSubdivision(sign.index) : nullptr;
+  if (area) OnSubdivisionInspect.raise(area->Tiles, entered);
+}
+
 void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivisionId) {
   const auto signIn = [&](const TileSet& signs) {
     for (const int32_t sign : signs) {

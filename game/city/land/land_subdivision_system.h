@@ -16,6 +16,7 @@ class LandSubdivisionSystem {
   void OnSubdivisionUnlocked(const std::string& subdivisionId);
   // A tap on a sign: unlocks the area when the city's score allows it.
   void TryUnlockSubdivision(TileCoordinates sign);
+  void OnInspect(TileCoordinates sign, bool entered);  // a finger rests on it
 
   base::OptText GetSubdivisionId(int32_t tile) const;
   const ProtoSubdivision* GetSubdivision(int32_t tile) const;
@@ -29,6 +30,8 @@ class LandSubdivisionSystem {
   bool IsClosestUnlock(int32_t tile) const { return tile == nextUnlockSign_; }
 
   base::Event<const std::string&> SubdivisionUnlock;
+  base::Event<const std::vector<ProtoTileCoordinate>&, bool>
+      OnSubdivisionInspect;                               // the land that is looked at, or not
   base::Event<TileCoordinates> SubdivisionVisualRefresh;  // a sign appears here
   base::Event<const std::vector<ProtoTileCoordinate>&, SubdivisionVisualUpdate> SubdivisionVisualChange;
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "game/city/agents/car_tap.h"
+#include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
 #include "tests/kit/town/town.h"
 
@@ -31,12 +32,17 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
     if (agent.Kind() == AgentKind::Hero) heroes.insert(static_cast<Citizen&>(agent).Number());
   });
   const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
-  size_t most = 0, waiting = 0;
+  size_t most = 0, waiting = 0, seen = 0, hidden = 0;
   for (int minute = 0; minute < 60; ++minute) {
     town.Live(60);
+    for (const auto& agent : town.sim.Agents()) {
+      ++(agent->IsHidden() ? hidden : seen);
+      EXPECT_TRUE(agent->IsHidden() || town.board.IsRoad(CitySim::TileUnder(*agent)));
+    }
     most = std::max(most, town.sim.Agents().size());
     waiting = std::max(waiting, town.sim.Traffic.Queued());
   }
+  EXPECT_GT(seen, hidden) << "the streets are not empty";
   EXPECT_LT(most, 60u);
   EXPECT_LT(waiting, 60u);
   EXPECT_EQ(people, town.sim.Agents().size()) << "whoever comes is told, and whoever goes";
@@ -74,6 +80,8 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
     }
   }
   ASSERT_TRUE(rich);
+  CarTapReminder& reminder = *town.city.CarTapReminder;
+  EXPECT_TRUE(reminder.TaggedCar()) << "nobody has ever tapped one";
   const int64_t before = town.Collected("Coin");
   const CarTapResult tap = TapCar(town.sim, *rich);
   ASSERT_EQ(tap.what, CarTap::Collected);
@@ -81,6 +89,9 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   EXPECT_GE(town.Collected("Coin") - before, tap.collected[0].second);
   EXPECT_EQ(rich->VisualState(), Car::State::TAPPED);
   EXPECT_EQ(TapCar(town.sim, *rich).what, CarTap::Inspect);
+  reminder.ConsumeCarTapReminder();
+  town.Live(60);
+  EXPECT_FALSE(reminder.TaggedCar());
 }
 
 }  // namespace

@@ -1,0 +1,39 @@
+#include "game/city/agents/car_tap_reminder.h"
+
+namespace game {
+
+CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
+  following_ += sim.OnAgentCreated.on([this](Agent& agent) {
+    if (agent.Kind() == AgentKind::Car) follow(static_cast<Car&>(agent));
+  });
+  following_ += sim.OnAgentGone.on([this](Agent& agent) {
+    cars_.erase(&agent);
+    if (tagged_ == &agent) tag(nullptr);
+  });
+  // Another city, or flags that were taken back: the question is open again.
+  following_ += sim.Board.Forgotten.on([this] { consumed_ = false; });
+}
+
+void CarTapReminder::follow(Car& car) {
+  cars_[&car] = car.Changed.on([this, &car] { look(car); });
+  look(car);
+}
+
+void CarTapReminder::look(const Car& car) {
+  const bool rich = car.VisualState() == Car::State::MONEY;
+  if (tagged_ == &car && !rich) return tag(nullptr);
+  if (tagged_ || !rich || consumed_ || !sim_.Board.AreCarTapsEnabled()) return;
+  if (sim_.Session.LocalBlob.Flags.Items().valueOr("has_tapped_car", 0) < 1) tag(&car);
+}
+
+void CarTapReminder::tag(const Car* car) {
+  tagged_ = car;
+  Changed.raise();
+}
+
+void CarTapReminder::ConsumeCarTapReminder() {
+  consumed_ = true;
+  if (tagged_) tag(nullptr);
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+// Whoever has never tapped a car is shown one that is worth it: the first that carries money, until it has none left.
+#pragma once
+
+#include "game/city/agents/city_sim.h"
+
+namespace game {
+
+class CarTapReminder {
+ public:
+  explicit CarTapReminder(CitySim& sim);
+
+  const Car* TaggedCar() const { return tagged_; }
+  void ConsumeCarTapReminder();  // the player has understood
+  base::Event<> Changed;         // another car is tagged, or none
+
+ private:
+  void follow(Car& car);
+  void look(const Car& car);
+  void tag(const Car* car);
+
+  CitySim& sim_;
+  const Car* tagged_ = nullptr;
+  bool consumed_ = false;
+  std::unordered_map<const Agent*, base::Subscription> cars_;
+  base::Subscriptions following_;
+};
+
+}  // namespace game

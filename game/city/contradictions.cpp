@@ -1,0 +1,34 @@
+#include "game/city/contradictions.h"
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/i_proto_database.h"
+
+namespace game {
+
+std::vector<std::string> ContradictionsIn(const IProtoDatabase& db) {
+  std::vector<std::string> found;
+  const auto buildings = db.GetDataByType<ProtoBuilding>();
+  int32_t tags = 0;
+  for (const ProtoBuilding& building : buildings) tags |= building.MyTags;
+  for (const ProtoBuilding& building : buildings) {
+    const auto tell = [&](std::string_view what) { found.push_back(building.id + " " + std::string(what)); };
+    const bool sends = building.NumCars > 0 && building.CarsPerHour > 0;
+    const auto* car = building.CarType.empty() ? nullptr : db.GetDataByTypeAndId<ProtoCar>(building.CarType);
+    if (sends && !building.CarType.empty() && (!car || car->Acceleration <= 0 || car->MaxSpeed <= 0))
+      tell("sends the car \"" + building.CarType + "\", which is unknown or cannot move.");
+    if (const auto& routing = building.RoutingData) {
+      if ((routing->TargetTag & tags) == 0) tell("delivers to buildings that do not exist.");
+      if (routing->MinTargets < 1) tell("delivers to nobody.");
+    }
+    if (building.OutingData.OutingTarget && building.OutingData.MaxCrowd < 1)
+      tell("invites guests and lets nobody in.");
+    if (building.Park && building.HappinessRange == 0) tell("is a park that makes nobody happy.");
+    const std::string& next = building.ConstructionData.UpgradeTo;
+    if (!next.empty() && !db.GetDataByTypeAndId<ProtoBuilding>(next))
+      tell("becomes \"" + next + "\", which is unknown.");
+  }
+  return found;
+}
+
+}  // namespace game

@@ -1,0 +1,49 @@
+#include "game/city/contradictions.h"
+
+#include <gtest/gtest.h>
+
+#include "game/data/records/building.h"
+#include "tests/kit/district/district.h"
+#include "tests/kit/line/line.h"
+
+namespace game {
+namespace {
+
+TEST(Contradictions, AreNamedAndStopNothing) {
+  kit::District city({"HSPF", "####"}, [](ContentMaker& content) {
+    const auto add = [&](const char* id) -> ProtoBuilding& {
+      auto& building = content.add<ProtoBuilding>(id);
+      building.ZoneData.emplace().Type = ZoneType::HOME;
+      building.NumCars = 1, building.CarsPerHour = 100;
+      return building;
+    };
+    add("BuildingHome").CarType = "CarOfDreams";
+    add("BuildingShop").OutingData.OutingTarget = true;
+    add("BuildingPark").Park = true;
+    auto& routing = add("BuildingFactory").RoutingData.emplace();
+    routing.TargetTag = static_cast<int32_t>(RoutingTag::EMERGENCY), routing.MinTargets = 1;
+  });
+  const std::vector<std::string> expected = {
+      "BuildingHome sends the car \"CarOfDreams\", which is unknown or cannot move.",
+      "BuildingShop invites guests and lets nobody in.", "BuildingPark is a park that makes nobody happy.",
+      "BuildingFactory delivers to buildings that do not exist."};
+  EXPECT_EQ(ContradictionsIn(city.db), expected);
+  city.device.Blob().Flags.Set("cars", 1);
+  city.device.Processor().InitializeLastProcessedChecksum();
+  city.Show();
+  for (int i = 0; i < 600; ++i) {
+    city.stage.frame(0.1);
+    city.city.Update(0.1f);
+  }
+  EXPECT_TRUE(city.sim.Agents().empty());
+  EXPECT_FALSE(city.rates.Simulating());
+}
+
+TEST(Contradictions, AreNotInTheGamesOwnContent) {
+  ProtoDatabase db;
+  ASSERT_TRUE(db.LoadFile(kit::shippedDefinitions()));
+  EXPECT_EQ(ContradictionsIn(db), std::vector<std::string>());
+}
+
+}  // namespace
+}  // namespace game
