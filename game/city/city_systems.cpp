@@ -44,7 +44,8 @@ CitySystems::CitySystems(const CitySession& session)
     HappinessSystem->FloodHappiness(tile);
     buildingReplaced(tile, before, now);
   });
-  following_ += board.OutingWanted.on([this](TileCoordinates tile) { CitySim->Start(tile, true); });
+  following_ += board.OutingWanted.on(
+      [this](TileCoordinates tile) { CitySim->Start(GameboardModel->GetOriginTile(tile), true); });
   following_ += board.RoadsChanged.on([this] {
     RoutingSystem->ClearRoutes();
     CitySim->AskForWays();

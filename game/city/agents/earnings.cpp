@@ -10,8 +10,12 @@
 namespace game {
 
 namespace {
-constexpr float kCollectFrequency = 5;  // seconds
-constexpr float kLeastDraws = 1'000'000;
+constexpr float kCollectFrequency = 5;                           // seconds
+constexpr float kLeastDraws = 1'000'000, kMost = 2'000'000'000;  // content may say anything
+
+int32_t wholeOf(float amount) {
+  return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMost, kMost)) : 0;
+}
 
 std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
   std::vector<CurrencyPair> list;
@@ -27,14 +31,14 @@ CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount
       .Expand(
           item, amount,
           [&](const std::string& id, float count) {
-            auto whole = static_cast<int32_t>(count);
+            int32_t whole = wholeOf(count);
             const float rest = count - static_cast<float>(whole);
             if (rest > 0 && static_cast<float>(random_(1000)) / 1000 < rest) ++whole;
             all.set(id, all.valueOr(id, 0) + whole);
           },
           [&](const auto& group, float total, const auto& take) {
             const float scale = std::max(1.0f, kLeastDraws / total);
-            float left = static_cast<float>(random_(static_cast<int32_t>(total * scale))) / scale;
+            float left = static_cast<float>(random_(wholeOf(total * scale))) / scale;
             for (const auto* drop : group) {
               if ((left -= drop->Weighted->Weight) < 0) return take(*drop, 1);
             }
