@@ -6,6 +6,7 @@
 #include "engine/draw/particle_renderer.h"
 #include "engine/draw/video.h"
 #include "engine/motion/types.h"
+#include "engine/scene/faults.h"
 
 namespace engine {
 
@@ -21,8 +22,14 @@ void registerDrawTypes() {
   AssetType::add({"Material", &base::recordOf<MaterialAsset>(),
                   [] { return std::unique_ptr<Asset>(new MaterialAsset()); },
                   [](Asset& asset) -> void* { return static_cast<MaterialAsset*>(&asset); }});
-  registerAssetFile(".mesh", [](const std::string&, std::string bytes) -> std::unique_ptr<Asset> {
-    return std::make_unique<SharedAsset<Mesh>>(readMesh(bytes));
+  registerAssetFile(".mesh", [](const std::string& file, std::string bytes) -> std::unique_ptr<Asset> {
+    auto mesh = std::make_shared<Mesh>();
+    try {
+      mesh = readMesh(bytes);
+    } catch (const base::BadFormat& error) {  // as good as missing: one look must not keep the game from starting
+      reportWarning(file + ": " + error.message());
+    }
+    return std::make_unique<SharedAsset<Mesh>>(std::move(mesh));
   });
   registerAssetFile(".texture", [](const std::string& file, std::string bytes) -> std::unique_ptr<Asset> {
     auto texture = std::make_shared<Texture>(decodeImage(bytes));
