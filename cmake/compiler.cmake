@@ -23,7 +23,11 @@ set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
 set(CMAKE_C_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
 
 set(CITY_SANITIZE "" CACHE STRING "Sanitizers to build with, separated by commas")
+set(CITY_MODULES STATIC)
 if(CITY_SANITIZE)
+  # Watched code is large: every module once on the disk, not once in each program.
+  set(CITY_MODULES SHARED)
+  add_compile_options(-fPIC)
   add_compile_options(-fsanitize=${CITY_SANITIZE} -fno-sanitize-recover=all)
   # -fwrapv makes signed overflow defined; the sanitizer would still complain about it.
   if(CITY_SANITIZE MATCHES "thread" AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")

@@ -26,7 +26,7 @@ function(city_module)
     list(APPEND uses ${target})
   endforeach()
   if(sources)
-    add_library(${name} STATIC ${sources})
+    add_library(${name} ${CITY_MODULES} ${sources})
     set(scope PUBLIC)
     city_precompiled(${name})
   else()
@@ -51,6 +51,18 @@ function(city_program name main)
   target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}")
   target_link_libraries(${name} PRIVATE ${uses} ${M_LIBRARIES})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}")
+endfunction()
+
+# The program that a build rule calls to make content. Watched by a sanitizer it takes five times as long and tells nothing
+# that its tests don't, so those builds borrow the one of the release build.
+function(city_maker program result)
+  set(${result} ${program} PARENT_SCOPE)
+  if(CITY_SANITIZE)
+    set(path "${CMAKE_SOURCE_DIR}/build/release/${program}")
+    add_custom_target(release_${program} COMMAND "${CMAKE_SOURCE_DIR}/tools/build" release --quiet ${program}
+                      BYPRODUCTS "${path}" COMMENT "The release's ${program}" VERBATIM)
+    set(${result} "${path}" PARENT_SCOPE)
+  endif()
 endfunction()
 
 # The headers of the standard library are read once, not once a file.
