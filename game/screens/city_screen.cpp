@@ -9,6 +9,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -94,8 +95,12 @@ void CityScreen::showQuest() {
   write("Quest/Count", base::format("{0}/{1}", done, goal));
   if (engine::SceneObject* bar = panel->find("Filled"))
     bar->get<engine::Bar>()->setAmount(static_cast<float>(done) / static_cast<float>(goal));
-  if (engine::SceneObject* icon = panel->find("Icon"))
-    icon->get<engine::Picture>()->setSprite("stickers/" + quest->Icon);
+  const auto* advisor = root_->ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(quest->Advisor);
+  panel->find("Figure")->get<engine::Picture>()->setSprite("stickers/" + (advisor ? advisor->UIVisual : "advisor_fern"));
+  int32_t coins = 0;
+  for (const ProtoQuestReward& reward : quest->Rewards) coins += reward.coinAmount;
+  panel->find("Reward")->setActive(coins > 0);
+  write("Quest/Reward/Amount", base::format("{0:N0}", coins));
 }
 
 void CityScreen::say(const std::string& text) {
