@@ -28,6 +28,7 @@ class GameComponent final : public engine::Component {
 
   void onCreated() override;
   void onUpdate() override;
+  void onLateUpdate() override;
   void onPaused(bool paused) override;
   void onDestroyed() override;
 

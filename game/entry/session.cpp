@@ -15,11 +15,13 @@
 #include "game/ui/screens/screen_systems.h"
 #include "game/view/animation/engine_time.h"
 #include "sdk/core/json.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
 
 using Log = sdk::Log<Session>;
+static constexpr float kLookSeconds = 0.8f;
 
 // In the order in which they are built: each may use those above it.
 struct Session::Parts {
@@ -40,12 +42,13 @@ struct Session::Parts {
   ClientTransactionProcessor processor;
   PlayerSummaryCache summaries;
   CitySystems city;
+  GameboardCameraSystem camera;
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
   KilnSimulationTimeScheduler simulationScheduler;
   Synchronisation synchronisation;
-  base::Subscription variants;
+  base::Subscription variants, lookAt;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -77,6 +80,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       gameSounds(sounds, screens.BackButton),
       synchronisation(root, save, packages, processor, realtimeScheduler) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
+  lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
   variants = processor.Variants.Changed.on([this] { applyVariants(); });
   applyVariants();
 }
@@ -95,6 +99,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
   Root.PlayerSummaries = &parts_->summaries;
+  Root.GameboardCameraSystem = &parts_->camera;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -119,6 +124,8 @@ void Session::Update(float seconds) {
   parts_->city.Update(seconds);
   parts_->screens.Update();
 }
+
+void Session::LateUpdate(float seconds) { parts_->camera.LateTick(seconds); }
 
 void Session::OnPaused(bool paused) {
   if (paused) {

@@ -15,13 +15,14 @@ using engine::SceneObject;
 
 namespace {
 constexpr double kLiftSeconds = 0.35;
-constexpr float kLiftHeight = 0.45f, kStepOfWheel = 0.88f, kWheel = 100;
+constexpr float kLiftHeight = 0.45f;
 constexpr float kStill = 16;  // pixels that a resting finger may stray
 }  // namespace
 
-void CityHand::Begin(CityScreen& screen, CityEye& eye, const ShownBoard& board, const BoardModels& models) {
+void CityHand::Begin(CityScreen& screen, GameboardCameraController& eye, const ShownBoard& board,
+                     const BoardModels& models) {
   screen_ = engine::Ref<CityScreen>(&screen);
-  eye_ = engine::Ref<CityEye>(&eye);
+  eye_ = engine::Ref<GameboardCameraController>(&eye);
   board_.emplace(board);
   models_.emplace(models);
   heldChanged_ = screen.HeldChanged.on([this] { showHeld(); });
@@ -54,6 +55,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   pressed_.reset();
   if (!screen_) return;
   if (screen_->Held()) return letGo();
+  if (eye_) eye_->OnGameboardClick();
   const auto tile = tileAt(event.position);
   if (tile && !board_->city.HandlePop(*tile)) screen_->Tap(*tile);
 }
@@ -62,18 +64,18 @@ void CityHand::OnDragStarted(PointerEvent& event) {
   dragging_ = true;
   const auto tile = tileAt(event.pressPosition);
   stroke_ = screen_ && tile && screen_->BeginDrag(*tile) ? Stroke::Tool : Stroke::Camera;
-  last_ = event.pressPosition;
+  if (stroke_ == Stroke::Camera && eye_) eye_->HandleDragBegin(event.pressPosition);
 }
 
 void CityHand::OnDragMoved(PointerEvent& event) {
   if (glm::distance(event.position, event.pressPosition) > kStill) pressed_.reset();
-  if (stroke_ == Stroke::Camera && eye_) eye_->drag(last_, event.position);
-  last_ = event.position;
+  if (stroke_ == Stroke::Camera && eye_) eye_->HandleDrag(event);
   if (stroke_ != Stroke::Tool || !screen_) return;
   if (const auto tile = tileAt(event.position)) screen_->Drag(*tile);
 }
 
 void CityHand::OnDragStopped(PointerEvent&) {
+  if (eye_) eye_->HandleDragEnd();
   dragging_ = false;
   letGo();
 }
@@ -83,14 +85,24 @@ void CityHand::letGo() {
   if (screen_) screen_->EndDrag();
 }
 
-// The ground between two fingers grows and shrinks with their distance.
 void CityHand::OnTwistPinch(PointerEvent& pair) {
-  const float now = pair.position.y, before = now + pair.delta.y;
-  if (eye_ && now > 1 && before > 1) eye_->zoom(before / now);
+  if (eye_) eye_->OnTwistPinch(pair);
 }
 
-void CityHand::OnScroll(glm::vec2, float scrollAmount) {
-  if (eye_) eye_->zoom(std::pow(kStepOfWheel, scrollAmount / kWheel));
+void CityHand::OnBeginTiltPeek(PointerEvent&) {
+  if (eye_) eye_->OnBeginTiltPeek();
+}
+
+void CityHand::OnTiltPeek(PointerEvent& middle) {
+  if (eye_) eye_->OnTiltPeek(middle);
+}
+
+void CityHand::OnEndTiltPeek(PointerEvent&) {
+  if (eye_) eye_->HandleDragEnd();
+}
+
+void CityHand::OnScroll(glm::vec2 position, float scrollAmount) {
+  if (eye_) eye_->OnScroll(position, scrollAmount);
 }
 
 // The building floats over the tile where it would come down; its place on the board is empty meanwhile.

@@ -5,7 +5,6 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_module.h"
 #include "game/input/input_system.h"
-#include "game/play/city_eye.h"
 #include "game/play/city_hand.h"
 #include "game/play/city_life.h"
 #include "game/shell/model_root.h"
@@ -31,7 +30,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   board_.emplace(showBoard(models, &object()));
   engine::makeObject("Life", &board_->root).add<CityLife>().follow(root, board_->city);
   auto* screen = engine::World::current().first<CityScreen>();
-  auto* eye = engine::World::current().first<CityEye>();
+  auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
   screen->Show(root, texts);
   if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models);
@@ -44,7 +43,6 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
   root.GameSounds->Apply();
-  asked_ = root.GameboardModel->LookAtAsked.on([eye](float x, float z) { eye->lookAt({x, 0, z}); });
 }
 
 void registerPlayTypes() {
@@ -52,7 +50,7 @@ void registerPlayTypes() {
   registerScreens();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
-  engine::registerComponent<CityEye>();
+  registerCameraTypes();
   engine::registerComponent<CityLife>();
   engine::registerComponent<CityHand>();
 }

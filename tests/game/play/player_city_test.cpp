@@ -12,7 +12,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/entry/game_component.h"
 #include "game/entry/types.h"
-#include "game/play/city_eye.h"
+#include "game/view/camera/gameboard_camera_controller.h"
 #include "game/screens/city_screen.h"
 #include "game/shell/local_player_info.h"
 #include "sdk/tasks/logging/config.h"
@@ -44,7 +44,7 @@ class Play : public testing::Test {
     stage.app->world().first<PlayerCity>()->Show(*root, *texts);
     stage.frames(3);
     screen = stage.app->world().first<CityScreen>();
-    eye = stage.app->world().first<CityEye>()->object().get<engine::Camera>();
+    eye = stage.app->world().first<GameboardCameraController>()->object().get<engine::Camera>();
   }
 
   void tapButton(std::string_view path) {
