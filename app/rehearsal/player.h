@@ -11,6 +11,7 @@
 #include "app/rehearsal/script.h"
 #include "base/tasks/clock.h"
 #include "engine/app/game.h"
+#include "engine/device/input.h"
 
 namespace engine {
 class SceneObject;
@@ -54,6 +55,8 @@ class Player {
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold);
   void pinch(float factor);
+  void press(engine::Key key);
+  void romp(double seconds, uint64_t luck);
   void post(int kind, glm::vec2 at, int finger = 0);
 
   Life& life_;
