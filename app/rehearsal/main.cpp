@@ -101,7 +101,10 @@ int main(int count, char** words) {
       if (!WIFEXITED(status)) std::cerr << "The game has crashed by signal " << WTERMSIG(status) << "\n";
       if (errors > 0) std::cerr << "The game has logged " << errors << " errors\n";
       if (errors > 0 || (code != kAgain && code != kEnded)) return 1;
-      if (code == kEnded) return 0;
+      if (code == kEnded) {
+        std::cout << "Played " << life.clock / base::TimeSpan::kMinute << " minutes of the game's time\n";
+        return 0;
+      }
     }
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";

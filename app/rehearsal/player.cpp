@@ -182,7 +182,7 @@ void Player::pinch(float factor) {
 
 // A child plays with it: any finger, anywhere, at any time.
 void Player::romp(double seconds, uint64_t luck) {
-  base::Random random(luck);
+  base::Random random(luck + static_cast<uint64_t>(life_.clock));
   const glm::vec2 screen(engine::screenSize());
   const auto anywhere = [&] {
     return glm::vec2(random.between(0.0f, screen.x - 1), random.between(0.0f, screen.y - 1));
@@ -196,8 +196,8 @@ void Player::romp(double seconds, uint64_t luck) {
     const auto* rect = chosen.get<engine::Rect>();
     return rect ? middleOf(*rect) : anywhere();
   };
-  const int64_t end = clock_->steady().ticks + base::TimeSpan::exact(seconds).ticks;
-  while (clock_->steady().ticks < end) {
+  if (life_.rompEnds == 0) life_.rompEnds = clock_->steady().ticks + base::TimeSpan::exact(seconds).ticks;
+  while (clock_->steady().ticks < life_.rompEnds) {
     switch (random.between(0, 10)) {
       case 0:
         drag(anywhere(), anywhere(), random.between(0, 2) == 0 ? 0.6 : 0);
@@ -226,6 +226,7 @@ void Player::romp(double seconds, uint64_t luck) {
       }
     }
   }
+  life_.rompEnds = 0;
 }
 
 void Player::press(engine::Key key) {
@@ -302,7 +303,8 @@ Player::End Player::play(const std::vector<Step>& script) {
       does(step);
     } catch (const Left&) {
       if (step.verb != "romp") throw;
-      return End::Restart;  // a child finds the way out, too
+      --life_.step;
+      return End::Restart;
     } catch (const std::exception& error) {
       std::string said = step.verb;
       for (const auto& word : step.words) said += " " + word.text;

@@ -25,8 +25,9 @@ class Player {
  public:
   // What the player keeps between two starts of the program.
   struct Life {
-    size_t step = 0;    // the next one of the script
-    int64_t clock = 0;  // ticks that have passed since the beginning
+    size_t step = 0;       // the next one of the script
+    int64_t rompEnds = 0;  // on that clock; a child that has found the way out comes back
+    int64_t clock = 0;     // ticks that have passed since the beginning
     bool started = false;
   };
 
@@ -63,8 +64,8 @@ class Player {
   const std::string pictures_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;
+  std::unique_ptr<Product> product_;  // its services outlive the game that talks to them
   engine::GameRun run_;
-  std::unique_ptr<Product> product_;
 };
 
 }  // namespace app
