@@ -68,8 +68,8 @@ int main(int count, char** words) {
   }
   try {
     const base::TempFolder fresh;
-    std::string data = "--data", folder = fresh.path(), unseen = "--offscreen";
-    rest.insert(rest.begin() + 1, {unseen.data(), data.data(), folder.data()});
+    std::string data = "--data", folder = fresh.path(), unseen = "--offscreen", size = "--size", phone = "1080x1920";
+    rest.insert(rest.begin() + 1, {unseen.data(), size.data(), phone.data(), data.data(), folder.data()});
     const app::Options options = app::readOptions(static_cast<int>(rest.size()), rest.data());
     const std::string content = app::contentFolder(words[0]);
     const std::vector<app::Step> script = app::readScript(file);

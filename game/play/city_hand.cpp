@@ -7,6 +7,8 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
+#include "game/play/city_life.h"
+#include "game/view/board_touch.h"
 
 namespace game {
 
@@ -20,15 +22,28 @@ constexpr float kStill = 16;  // pixels that a resting finger may stray
 }  // namespace
 
 void CityHand::Begin(CityScreen& screen, GameboardCameraController& eye, const ShownBoard& board,
-                     const BoardModels& models) {
+                     const BoardModels& models, const CityLife& life) {
   screen_ = engine::Ref<CityScreen>(&screen);
   eye_ = engine::Ref<GameboardCameraController>(&eye);
   board_.emplace(board);
   models_.emplace(models);
+  life_ = engine::Ref<const CityLife>(&life);
   heldChanged_ = screen.HeldChanged.on([this] { showHeld(); });
 }
 
+// A coin or a building that one sees there, also where the ground behind it belongs to others. Plans and strokes mean
+// the ground.
+std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
+  const auto* camera = eye_->object().below<engine::Camera>();
+  if (!camera || !life_ || models_->plan.BuildMode.Value() != BuildModeType::NONE || screen_->Held())
+    return std::nullopt;
+  const engine::Ray ray = camera->ray(point);
+  const auto coin = life_->coinAt(ray);
+  return coin ? coin : touched(ray, *board_, *models_);
+}
+
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
+  if (const auto thing = eye_ ? thingAt(point) : std::nullopt) return thing;
   const auto ground = eye_ ? eye_->groundAt(point) : std::nullopt;
   return ground ? std::optional(game::tileAt(board_->root.transform(), *ground)) : std::nullopt;
 }

@@ -9,6 +9,8 @@
 
 namespace game {
 
+class CityLife;
+
 class CityHand final : public engine::Component,
                        public engine::IPressHandler,
                        public engine::IReleaseHandler,
@@ -20,7 +22,8 @@ class CityHand final : public engine::Component,
                        public engine::ITiltPeekHandler,
                        public engine::IScrollHandler {
  public:
-  void Begin(CityScreen& screen, GameboardCameraController& eye, const ShownBoard& board, const BoardModels& models);
+  void Begin(CityScreen& screen, GameboardCameraController& eye, const ShownBoard& board, const BoardModels& models,
+             const CityLife& life);
 
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
@@ -36,6 +39,7 @@ class CityHand final : public engine::Component,
   void onUpdate() override;
 
  private:
+  std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   void letGo();
   void showHeld();
@@ -44,6 +48,7 @@ class CityHand final : public engine::Component,
   engine::Ref<GameboardCameraController> eye_;
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
+  engine::Ref<const CityLife> life_;
   engine::Ref<engine::SceneObject> held_;
   TileCoordinates lifted_;                                // from where
   std::vector<engine::Ref<engine::SceneObject>> frames_;  // around the buildings that would merge

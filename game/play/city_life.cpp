@@ -1,6 +1,7 @@
 #include "game/play/city_life.h"
 
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -51,6 +52,23 @@ void CityLife::showAgents() {
 void CityLife::forget(const Agent& agent) {
   const auto shown = agents_.extract(&agent);
   if (shown && shown.mapped()) pool_.Release(agent.TemplatePath(), *shown.mapped());
+}
+
+// A coin is easier to hit than it is large.
+std::optional<TileCoordinates> CityLife::coinAt(const engine::Ray& ray) const {
+  constexpr float kReach = 0.32f;
+  const glm::vec3 way = glm::normalize(ray.direction);
+  std::optional<TileCoordinates> found;
+  float nearest = 1e9f;
+  for (const auto& [tile, coin] : money_) {
+    if (!coin) continue;
+    const glm::vec3 to = coin->transform().position() - ray.from;
+    const float ahead = glm::dot(to, way);
+    if (ahead <= 0 || ahead >= nearest || glm::length(to - way * ahead) > kReach) continue;
+    nearest = ahead;
+    found = TileCoordinates(tile);
+  }
+  return found;
 }
 
 void CityLife::showMoney() {

@@ -1,6 +1,7 @@
 // Shows who moves in the city, and the money that waits on roofs for a tap.
 #pragma once
 
+#include "engine/draw/camera.h"
 #include "engine/scene/component.h"
 #include "game/city/agents/agent_pool.h"
 #include "game/view/gameboard_view_city.h"
@@ -12,7 +13,8 @@ struct ModelRoot;
 
 class CityLife final : public engine::Component {
  public:
-  void follow(ModelRoot& root, GameboardViewCity& city);  // both outlive this
+  void follow(ModelRoot& root, GameboardViewCity& city);                // both outlive this
+  std::optional<TileCoordinates> coinAt(const engine::Ray& ray) const;  // the building that it belongs to
   void onLateUpdate() override;
 
  private:

@@ -28,12 +28,13 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
                            root.TransactionProcessor};
   board_.emplace(showBoard(models, &object()));
-  engine::makeObject("Life", &board_->root).add<CityLife>().follow(root, board_->city);
+  auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
+  life.follow(root, board_->city);
   auto* screen = engine::World::current().first<CityScreen>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
   screen->Show(root, texts);
-  if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models);
+  if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models, life);
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());

@@ -24,6 +24,10 @@ class GameboardView : public engine::Component {
   // So many frames are left behind a loading screen: each draws its share.
   void HandleLoadingSlice(int32_t approximateNumberOfFrames);
   const Data* find(TileCoordinates tile) const;
+  template <class F>
+  void each(F&& visit) const {
+    for (const auto& [tile, shown] : tiles_) visit(TileCoordinates(tile), shown);
+  }
   size_t waiting() const { return changes_.size(); }
 
   void onLateUpdate() override;

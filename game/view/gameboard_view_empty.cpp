@@ -11,7 +11,7 @@
 namespace game {
 
 static constexpr double kFirstFlip = 1, kNextFlip = 0.3, kFlip = 1;  // seconds
-static constexpr float kTowardsEye = 60;                             // the camera looks at the board from there
+static constexpr float kTowardsEye = 27;                             // the camera looks at the board from there
 static constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};          // on the sign's plate
 
 void GameboardViewEmpty::onFollow() {
