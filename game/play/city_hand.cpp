@@ -7,8 +7,8 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
-#include "game/play/city_life.h"
 #include "game/view/board_touch.h"
+#include "game/view/markers/building_markers.h"
 
 namespace game {
 
@@ -22,24 +22,22 @@ constexpr float kStill = 16;  // pixels that a resting finger may stray
 }  // namespace
 
 void CityHand::Begin(CityScreen& screen, GameboardCameraController& eye, const ShownBoard& board,
-                     const BoardModels& models, const CityLife& life) {
+                     const BoardModels& models, BuildingMarkers& markers) {
   screen_ = engine::Ref<CityScreen>(&screen);
   eye_ = engine::Ref<GameboardCameraController>(&eye);
   board_.emplace(board);
   models_.emplace(models);
-  life_ = engine::Ref<const CityLife>(&life);
+  markers_ = engine::Ref<BuildingMarkers>(&markers);
   heldChanged_ = screen.HeldChanged.on([this] { showHeld(); });
 }
 
-// A coin or a building that one sees there, also where the ground behind it belongs to others. Plans and strokes mean
+// A building or a sign that one sees there, also where the ground behind it belongs to others. Plans and strokes mean
 // the ground.
 std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
   const auto* camera = eye_->object().below<engine::Camera>();
-  if (!camera || !life_ || models_->plan.BuildMode.Value() != BuildModeType::NONE || screen_->Held())
-    return std::nullopt;
+  if (!camera || models_->plan.BuildMode.Value() != BuildModeType::NONE || screen_->Held()) return std::nullopt;
   const engine::Ray ray = camera->ray(point);
-  const auto coin = life_->coinAt(ray);
-  return coin ? coin : touched(ray, *board_, *models_);
+  return touched(ray, *board_, *models_);
 }
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
@@ -72,7 +70,9 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (screen_->Held()) return letGo();
   if (eye_) eye_->OnGameboardClick();
   const auto tile = tileAt(event.position);
-  if (tile && !board_->city.HandlePop(*tile)) screen_->Tap(*tile);
+  if (!tile || board_->city.HandlePop(*tile)) return;
+  const bool plans = models_->plan.BuildMode.Value() != BuildModeType::NONE;
+  if (plans || !markers_ || !markers_->HandleClick(models_->board.GetOriginTile(*tile))) screen_->Tap(*tile);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {

@@ -9,7 +9,7 @@
 
 namespace game {
 
-class CityLife;
+class BuildingMarkers;
 
 class CityHand final : public engine::Component,
                        public engine::IPressHandler,
@@ -23,7 +23,7 @@ class CityHand final : public engine::Component,
                        public engine::IScrollHandler {
  public:
   void Begin(CityScreen& screen, GameboardCameraController& eye, const ShownBoard& board, const BoardModels& models,
-             const CityLife& life);
+             BuildingMarkers& markers);
 
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
@@ -48,7 +48,7 @@ class CityHand final : public engine::Component,
   engine::Ref<GameboardCameraController> eye_;
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
-  engine::Ref<const CityLife> life_;
+  engine::Ref<BuildingMarkers> markers_;
   engine::Ref<engine::SceneObject> held_;
   TileCoordinates lifted_;                                // from where
   std::vector<engine::Ref<engine::SceneObject>> frames_;  // around the buildings that would merge

@@ -16,7 +16,6 @@ class PlayerCity final : public engine::Component {
 
  private:
   std::optional<ShownBoard> board_;
-  base::Subscription collecting_;
 };
 
 void registerPlayTypes();

@@ -14,9 +14,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/transactions/processor/detached.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -170,17 +168,6 @@ void CityScreen::CloseTools() {
 void CityScreen::Tap(TileCoordinates tile) {
   if (!root_ || held_) return;
   if (root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE) return tool_->Tap(tile);
-  const TileCoordinates building = root_->GameboardModel->GetOriginTile(tile);
-  if (const auto* waiting = root_->GameboardModel->TapToCollectData.TryGetValue(building.index)) {
-    const int32_t coins = (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-    if (coins > 0) Collecting.raise(building, coins);
-    root_->GameboardModel->TapToCollectData.Remove(building.index);  // the roof is empty at once
-    RaiseAudio("BuildingCoinTap");
-    CommitDetached(root_->TransactionProcessor,
-                   std::make_shared<CollectTapToCollectCurrency>(root_->GameboardModel->CityId.Value(), building,
-                                                                 base::OffsetDate::utc(base::utcNow())));
-    return;
-  }
   if (root_->LandSubdivisionSystem->IsActiveSign(tile.index)) root_->LandSubdivisionSystem->TryUnlockSubdivision(tile);
 }
 
