@@ -116,6 +116,7 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   fingers.tap(at(shop.x, shop.y));
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
+  for (int i = 0; i < 120 && waiting(); ++i) stage.frame();  // while they fly to their counter
   EXPECT_FALSE(waiting());
 }
 
