@@ -266,6 +266,20 @@ void Player::does(const Step& step) {
   } else if (verb == "hold") {
     const Place at = place(0);
     drag(at.point, at.point, step.words.size() > 1 ? readSeconds(word(step, 1)) : 0.6);
+  } else if (verb == "down") {
+    post(static_cast<int>(InputEvent::Kind::TouchDown), finger_ = place(0).point);
+    frame();
+  } else if (verb == "to") {
+    const glm::vec2 from = finger_;
+    finger_ = find(step.words.at(0), kPatience).point;
+    for (int i = 1; i <= 20; ++i) {
+      post(static_cast<int>(InputEvent::Kind::TouchMove), glm::mix(from, finger_, static_cast<float>(i) / 20));
+      frame();
+    }
+  } else if (verb == "up") {
+    post(static_cast<int>(InputEvent::Kind::TouchUp), finger_);
+    frame();
+    frame();
   } else if (verb == "look") {
     bring(word(step, 0));
   } else if (verb == "pinch") {

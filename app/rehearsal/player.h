@@ -60,6 +60,7 @@ class Player {
   void romp(double seconds, uint64_t luck);
   void post(int kind, glm::vec2 at, int finger = 0);
 
+  glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;
   const std::shared_ptr<base::ManualClock> clock_;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/draw/mesh_renderer.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -17,7 +18,7 @@ using engine::SceneObject;
 
 namespace {
 constexpr double kLiftSeconds = 0.35;
-constexpr float kLiftHeight = 0.45f;
+constexpr float kLiftHeight = 0.6f;
 constexpr float kStill = 16;  // pixels that a resting finger may stray
 }  // namespace
 
@@ -134,7 +135,9 @@ void CityHand::showHeld() {
     SceneObject* standing = board_->city.GetBuilding(held->Origin());
     if (!standing) return;
     lifted_ = held->Origin();
+    if (markers_) markers_->Dismiss(lifted_);
     held_ = engine::Ref<SceneObject>(&engine::copy(*standing, &board_->root));
+    held_->setActive(true);  // the plan has hidden the one that stands there
     board_->city.ForceSpawnEmpty(lifted_);
   }
   const ProtoBuilding& building = ProtoBuilding::Find(models_->db, held->Data().Id.value_or(""));
@@ -142,9 +145,18 @@ void CityHand::showHeld() {
                                       glm::vec3(0, kLiftHeight, 0));
   const auto frame = engine::load<SceneObject>("models/merge_frame");
   if (!frame) return;
-  for (const int32_t tile : held->MergeTargets()) {
+  // All of its kind glow at once; those that would join stand in a larger frame.
+  TileSet twins = held->CannotAfford();
+  if (const TileSet* all = models_->board.GetTilesById(held->Data().Id.value_or(""))) {
+    for (const int32_t tile : *all) twins.add(tile);
+  }
+  for (const int32_t tile : twins) {
+    if (tile == held->Origin().index) continue;
+    const bool joins = std::ranges::count(held->MergeTargets(), tile) > 0;
     SceneObject& made = engine::copy(*frame, &board_->root);
     made.transform().setPosition(middleOf(board_->root.transform(), TileCoordinates(tile)) + glm::vec3(0, 0.05f, 0));
+    made.transform().setLocalScale(glm::vec3(joins ? 1.14f : 1.0f));
+    made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // over the lawn
     frames_.emplace_back(&made);
   }
 }

@@ -83,6 +83,11 @@ bool BuildingMarkers::HandleClick(TileCoordinates tile) {
   return found != markers_.end() && found->second.handle && found->second.type->HandleClick(*found->second.handle);
 }
 
+void BuildingMarkers::Dismiss(TileCoordinates tile) {
+  const auto found = markers_.find(tile.index);
+  if (found != markers_.end() && found->second.handle) found->second.type->Dismiss(*found->second.handle);
+}
+
 void registerMarkerTypes() {
   engine::registerComponent<GuitarPick>();
   engine::registerComponent<BuildingMarkers>();

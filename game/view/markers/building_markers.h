@@ -29,6 +29,7 @@ class BuildingMarkers final : public engine::Component {
   void follow(const BoardModels& models, const GameboardViewCity& city);  // both outlive this
   void refresh() { wanted_ = true; }                                      // at the end of the frame
   bool HandleClick(TileCoordinates tile);
+  void Dismiss(TileCoordinates tile);  // its building is lifted
   void onLateUpdate() override;
   void onDestroyed() override;
 
