@@ -50,6 +50,7 @@ class GameboardView : public engine::Component {
   const BoardLook& look() const { return *look_; }
   Data* shownAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
+  void furnish(engine::SceneObject& road, TileCoordinates tile) const;
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // The plan draws this tile: it changes what stands here, or how a road joins the next one.
   bool drawnByPlan(TileCoordinates tile) const;
