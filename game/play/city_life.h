@@ -8,6 +8,7 @@
 
 namespace game {
 
+class Agent;
 struct ModelRoot;
 
 class CityLife final : public engine::Component {

@@ -8,6 +8,7 @@
 #include "game/play/city_hand.h"
 #include "game/play/city_life.h"
 #include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/markers/building_markers.h"

@@ -114,6 +114,7 @@ engine::SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, Gameb
   const auto& original = premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
   if (!original) return land;
   engine::SceneObject& sign = engine::copy(*original, land);
+  sign.transform().setLocalEuler({0, 60, 0});  // until somebody looks
   sign.add<FacesEye>();
   sign.transform().setLocalScale(glm::vec3(models().land.IsClosestUnlock(tile.index) ? 1.3f : 1.0f));
   if (!premium && area) writePrice(sign, area->UnlockAmount);
