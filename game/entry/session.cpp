@@ -11,11 +11,12 @@
 #include "game/shell/synchronisation.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
+#include "game/ui/hud/show.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/view/animation/engine_time.h"
-#include "sdk/core/json.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -32,7 +33,8 @@ struct Session::Parts {
   ProtoDatabase& protoDB;
   ClientPackages& packages;
   StopwatchScheduler realtimeScheduler{true};
-  const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();  // one for all forms of the save
+  const std::shared_ptr<const IPatcher> patcher =
+      std::make_shared<CompositePatcher>();  // one for all forms of the save
   LocalPlayerInfo player;
   ProtoExpressionBaseEvalContext expressions;
   TransactionContext context;
@@ -48,7 +50,7 @@ struct Session::Parts {
   GameSounds gameSounds;
   KilnSimulationTimeScheduler simulationScheduler;
   Synchronisation synchronisation;
-  base::Subscription variants, lookAt;
+  base::Subscription variants, lookAt, offline;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -81,6 +83,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       synchronisation(root, save, packages, processor, realtimeScheduler) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
+  offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
   variants = processor.Variants.Changed.on([this] { applyVariants(); });
   applyVariants();
 }
