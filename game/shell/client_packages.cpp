@@ -63,6 +63,16 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
     settings.LogSettings.StoragePath = base::joinPath(folder, "logService");
     settings.AccountsCopy = base::joinPath(folder, "accounts.json");
   }
+  if (port != 0) {
+    sdk::TesselSettings tessel;
+    tessel.UseWebSocket = true;  // the services have one port for everything
+    tessel.WebSocketUri = "ws://127.0.0.1:" + std::to_string(port) + "/tessel";
+    tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
+    tessel.ReconnectionDelayFunction = [](const sdk::TesselSettings& line, int32_t attempts) {
+      return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
+    };
+    settings.TesselSettings = tessel.Build();
+  }
   settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
   settings.AuthenticationFlow.DisableSso = true;
   settings.AuthenticationFlow.HandleFrictionlessRecovery = [](sdk::FrictionlessRecovery) {
@@ -209,8 +219,15 @@ void ClientPackages::refresh() {
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
 }
 
-base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string, std::string) {
-  return base::finished(std::optional<bool>());
+base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string text, std::string languageCode) {
+  if (!LoggedIn.Value()) return base::finished(std::optional<bool>());  // the server will judge
+  using Verdict = sdk::Result<bool, sdk::ProfanityFilterError>;
+  return sdk::CallbackOrForwardErrors(
+      sdk_->ProfanityFilter()->Service()->ContainsProfanity(std::move(text), std::move(languageCode)),
+      [](const base::Task<Verdict>& ended) {
+        const Verdict& verdict = ended.value();
+        return verdict.IsSuccessful() ? std::optional(verdict.SuccessValue()) : std::nullopt;
+      });
 }
 base::Task<std::optional<PurchaseRecord>> ClientPackages::ValidateReceipt(sdk::Pid, std::string) {
   return base::finished(std::optional<PurchaseRecord>());

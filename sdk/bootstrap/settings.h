@@ -6,6 +6,7 @@
 #include "sdk/services/authentication/facebook_channel.h"
 #include "sdk/services/authentication/flow_settings.h"
 #include "sdk/services/package.h"
+#include "sdk/services/realtime/settings.h"
 
 namespace sdk {
 
@@ -44,7 +45,8 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   AuthenticationAcquiredSession AcquiredSessionDelegate;  // once, when somebody is first logged in
   std::vector<std::shared_ptr<LoginChannelBase>> InitialLoginChannels;
   LoginChannelFacebookSettings FacebookSettings;
-  std::string AccountsCopy;  // a file for the second copy of this device's accounts
+  TesselSettingsPtr TesselSettings;  // none: there is no realtime channel, and nothing that needs it
+  std::string AccountsCopy;          // a file for the second copy of this device's accounts
 
   void check(MultiPreconditions& checks) const;
 };

@@ -58,6 +58,17 @@ struct ZarediVireve::Step {
             },
             drop<Package>};
   }
+  // And what the realtime channel tells of its service.
+  template <auto Package, class T, class Notifier>
+  static constexpr Step notified(bool FeaturesEnabledSwitch::*enabled, const char* disabled) {
+    return {enabled, disabled,
+            [](ZarediVireve& sdk) {
+              if (sdk.tessel_)
+                sdk.*Package =
+                    std::make_shared<T>(*sdk.servicesCommon_, std::make_shared<Notifier>(sdk.tessel_->Client()));
+            },
+            drop<Package>};
+  }
 };
 
 using Switch = FeaturesEnabledSwitch;
@@ -71,6 +82,21 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
      [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
     Step::simple<&ZarediVireve::storage_, StoragePackage>(&Switch::StorageEnabled, "ZarediVireveStorage disabled"),
     Step::simple<&ZarediVireve::profile_, ProfilePackage>(&Switch::ProfileEnabled, "ZarediVireveProfile disabled"),
+    {&Switch::TesselEnabled, "ZarediVireve Tessel disabled", [](ZarediVireve& sdk) { sdk.buildTessel(); },
+     [](ZarediVireve& sdk) {
+       sdk.tesselEvents_.end();
+       Step::drop<&ZarediVireve::tessel_>(sdk);
+     }},
+    Step::notified<&ZarediVireve::conversation_, ConversationPackage, TesselConversationNotifier>(
+        &Switch::ConversationEnabled, "ZarediVireve Conversation disabled"),
+    Step::notified<&ZarediVireve::guilds_, GuildsPackage, TesselGuildsNotifier>(&Switch::GuildsEnabled,
+                                                                                "ZarediVireve Guilds disabled"),
+    Step::simple<&ZarediVireve::messaging_, MessagingPackage>(&Switch::MessagingEnabled,
+                                                              "ZarediVireve Messaging disabled"),
+    Step::simple<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
+                                                                    "ZarediVireve Leaderboard disabled"),
+    Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
+                                                                          "ZarediVireve Profanity Filter disabled"),
 };
 
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
@@ -159,6 +185,18 @@ void ZarediVireve::buildLog() {
                                                      .matchPattern = log.SplunkLoggingMatchPattern.value_or(""),
                                                      .level = log.SplunkLoggingLevel,
                                                      .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate)});
+}
+
+void ZarediVireve::buildTessel() {
+  if (!settings_->TesselSettings || !Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
+  tessel_ = std::make_shared<TesselPackage>(servicesCommon_.get(), threadDispatcher_, settings_->TesselSettings);
+  // Each login brings a token of its own.
+  const auto client = servicesCommon_->Client();
+  tesselEvents_ += client->Events().Ready.on([this, client = client.get()] {
+    if (const ServiceSessionPtr session = client->Session())
+      tessel_->Client()->EstablishSession(session->Token(), session->Snid(), settings_->AppId);
+  });
+  tesselEvents_ += Paused.on([this](bool paused) { tessel_->Client()->OnApplicationPause(paused); });
 }
 
 void ZarediVireve::buildAuthentication() {

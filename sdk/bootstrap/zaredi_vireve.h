@@ -11,9 +11,15 @@
 #include "sdk/bootstrap/feature_switches.h"
 #include "sdk/bootstrap/settings.h"
 #include "sdk/services/authentication/authentication_package.h"
+#include "sdk/services/conversation/conversation_client.h"
+#include "sdk/services/guilds/guilds_client.h"
 #include "sdk/services/identity/identity_client.h"
+#include "sdk/services/leaderboard/leaderboard_service.h"
 #include "sdk/services/log/remote_log.h"
+#include "sdk/services/messaging/messaging_service.h"
+#include "sdk/services/profanity/profanity_service.h"
 #include "sdk/services/profile/profile_client.h"
+#include "sdk/services/realtime/package.h"
 #include "sdk/services/storage/storage_client.h"
 
 namespace sdk {
@@ -38,6 +44,12 @@ class ZarediVireve {
   const std::shared_ptr<AuthenticationPackage>& Authentication() const { return authentication_; }
   const std::shared_ptr<StoragePackageBase>& Storage() const { return storage_; }
   const std::shared_ptr<ProfilePackage>& Profile() const { return profile_; }
+  const std::shared_ptr<TesselPackage>& Tessel() const { return tessel_; }
+  const std::shared_ptr<ConversationPackage>& Conversation() const { return conversation_; }
+  const std::shared_ptr<GuildsPackage>& Guilds() const { return guilds_; }
+  const std::shared_ptr<MessagingPackage>& Messaging() const { return messaging_; }
+  const std::shared_ptr<LeaderboardV2Package>& Leaderboard() const { return leaderboard_; }
+  const std::shared_ptr<ProfanityFilterPackage>& ProfanityFilter() const { return profanityFilter_; }
 
   // The run of the game. Packages that care hang themselves into the events.
   void OnAppStarted() { AppStarted.raise(); }
@@ -59,6 +71,7 @@ class ZarediVireve {
   void buildCommon();
   void buildLog();
   void buildAuthentication();
+  void buildTessel();
   void releaseCommon();
 
   std::shared_ptr<const ZarediVireveSettings> settings_;
@@ -72,6 +85,13 @@ class ZarediVireve {
   std::shared_ptr<AuthenticationPackage> authentication_;
   std::shared_ptr<StoragePackageBase> storage_;
   std::shared_ptr<ProfilePackage> profile_;
+  std::shared_ptr<TesselPackage> tessel_;
+  base::Subscriptions tesselEvents_;
+  std::shared_ptr<ConversationPackage> conversation_;
+  std::shared_ptr<GuildsPackage> guilds_;
+  std::shared_ptr<MessagingPackage> messaging_;
+  std::shared_ptr<LeaderboardV2Package> leaderboard_;
+  std::shared_ptr<ProfanityFilterPackage> profanityFilter_;
   std::shared_ptr<LogCallbackForwarder> forwarder_;
   base::Subscription faults_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers look at it

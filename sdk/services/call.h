@@ -201,6 +201,13 @@ class ServiceOperation : public ServiceRequest {
     return ServiceUtils::ExtractResponse(sendJson(), errorTable<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
+  // The same for services that name no errors: whatever fails is an internal one.
+  template <class F>
+  auto readUnnamed(F read) const {
+    using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
+    if (!allowed()) return refused<R>();
+    return ServiceUtils::ExtractResponse(sendJson(), Errors::unknown, Errors::internal, std::move(read));
+  }
   // `read(text)` of an answer in a form of its own.
   template <class F>
   auto readText(F read) const {

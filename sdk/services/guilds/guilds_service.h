@@ -1,18 +1,12 @@
-// Teams of players, as far as the player's actions ask for them.
+// Teams of players: who is in one, may be, or wants to be; what they own together; and finding one.
 #pragma once
 
-#include "base/data/names.h"
 #include "base/tasks/task.h"
+#include "sdk/core/json_patch.h"
 #include "sdk/core/result.h"
-#include "sdk/net/player_ids.h"
+#include "sdk/services/guilds/guild_records.h"
 
 namespace sdk {
-
-struct GuildId {
-  int64_t Value = 0;
-  std::string ToString() const { return std::to_string(Value); }
-  friend auto operator<=>(const GuildId&, const GuildId&) = default;
-};
 
 enum class GuildError : int32_t {
   Unknown,
@@ -42,10 +36,144 @@ enum class GuildError : int32_t {
   PlayerAlreadyRequested
 };
 
+enum class RequestJoinGuildResponseCode : int32_t {
+  RequestJoinOpenGuildCreated,
+  RequestJoinClosedGuildCreated,
+  RequestJoinInviteAcceptSucceeded
+};
+enum class GuildFieldSort : int32_t { Ascending, Descending };
+enum class GuildResultFormat : int32_t { Guild, Members, Full };
+
+// As far as the player's actions ask for it.
 class IGuildsService {
  public:
   virtual ~IGuildsService() = default;
   virtual base::Task<Result<GuildId, GuildError>> PlayerGuildId(Pid playerId) = 0;
+};
+
+namespace guilds {
+
+using Names = std::vector<std::string>;
+using MaybeNames = std::optional<Names>;  // none: all of them
+using Values = base::Value;               // a map of anything
+using Amounts = base::OrderedMap<std::string, int32_t>;
+using Transactions = std::vector<GuildCurrencyTransaction>;
+using Members = std::vector<GuildMemberView>;
+template <class K, class V>
+using Map = base::OrderedMap<K, V>;
+
+struct SearchParameters {
+  std::string Search = "*";
+  std::optional<int32_t> Limit, Offset;
+  std::optional<Map<std::string, std::string>> CustomFields;
+  std::optional<Map<std::string, std::vector<int32_t>>> CustomRanges;
+  std::vector<std::pair<std::string, GuildFieldSort>> SortFields;
+  std::optional<Map<std::string, bool>> Flags;
+  bool Escape = false;
+  std::optional<GuildResultFormat> ResultFormat;
+  bool AddPresence = false;
+};
+
+}  // namespace guilds
+
+class GuildsServiceBase : public IGuildsService {
+ public:
+  template <class T>
+  using Answer = base::Task<Result<T, GuildError>>;
+  using Done = base::Task<Result<GuildError>>;
+  using Names = guilds::Names;
+  using MaybeNames = guilds::MaybeNames;
+  using Amounts = guilds::Amounts;
+  using Values = guilds::Values;
+  using Transactions = guilds::Transactions;
+  using Members = guilds::Members;
+  template <class K, class V>
+  using Map = guilds::Map<K, V>;
+
+  // ---- players ----
+  virtual Answer<GuildSessionStart> PlayerStart(Pid playerId) = 0;
+  virtual Answer<GuildPlayerBlob> PlayerGet(Pid playerId, bool addPresence = false) = 0;
+  virtual Answer<Map<Pid, GuildPlayerBlob>> PlayerGet(std::vector<Pid> playerIds, bool addPresence = false) = 0;
+  virtual Answer<Map<Pid, std::vector<GuildId>>> GetGuildIds(std::vector<Pid> playerIds) = 0;
+  virtual Answer<RequestJoinGuildResponseCode> PlayerRequestGuild(Pid playerId, GuildId guildId) = 0;
+  virtual Done PlayerRequestGuildCancel(Pid playerId, GuildId guildId) = 0;
+  virtual Answer<std::vector<GuildId>> PlayerRequestsSent(Pid playerId) = 0;
+  virtual Answer<std::vector<GuildId>> PlayerInvitesRecieved(Pid playerId) = 0;
+  virtual Done PlayerInviteRespond(Pid playerId, GuildId guildId, bool accept) = 0;
+  virtual Answer<Amounts> PlayerCurrenciesGet(Pid playerId, MaybeNames currencies = {}) = 0;
+  virtual Answer<GuildPlayerBlob> PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) = 0;
+  virtual Answer<GuildPlayerBlob> PlayerCurrenciesDelete(Pid playerId, Names currencies) = 0;
+  virtual Answer<GuildPlayerBlob> PlayerCurrenciesTransaction(Pid playerId, Transactions transactions) = 0;
+  virtual Answer<Values> PlayerMetaGet(Pid playerId, MaybeNames metaNames = {}) = 0;
+  virtual Answer<GuildPlayerBlob> PlayerMetaUpdate(Pid playerId, Values metas) = 0;
+  virtual Answer<GuildPlayerBlob> PlayerMetaDelete(Pid playerId, Names metaNames) = 0;
+
+  // ---- teams ----
+  virtual Answer<GuildId> GuildCreate(GuildCreateParameters parameters) = 0;
+  virtual Answer<GuildBlob> GuildGet(GuildId guildId) = 0;
+  virtual Answer<GuildBlobFull> GuildGetFull(GuildId guildId, bool addPresence = false, bool addMemberMeta = false) = 0;
+  virtual Answer<Map<GuildId, GuildBlobFull>> GuildGetFull(std::vector<GuildId> guildIds, bool addPresence = false,
+                                                           bool addMemberMeta = false) = 0;
+  virtual Done GuildDelete(GuildId guildId) = 0;
+  virtual Answer<GuildBlob> GuildUpdate(GuildId guildId, GuildUpdateParameters parameters) = 0;
+  virtual Answer<Members> GuildMembers(GuildId guildId, Names roles, bool addPresence = false,
+                                       bool addMemberMeta = false) = 0;
+  Answer<Members> GuildMembers(GuildId guildId, GuildRole roles = GuildRole::None, bool addPresence = false,
+                               bool addMemberMeta = false) {
+    return GuildMembers(guildId, guilds::namesOf(roles), addPresence, addMemberMeta);
+  }
+  virtual Answer<Map<GuildId, Members>> GuildMembers(std::vector<GuildId> guildIds, bool addPresence = false) = 0;
+  virtual Done GuildInvitePlayer(GuildId guildId, Pid playerId) = 0;
+  virtual Done GuildInvitePlayerCancel(GuildId guildId, Pid playerId) = 0;
+  virtual Answer<std::vector<Pid>> GuildInvitesSent(GuildId guildId) = 0;
+  virtual Answer<std::vector<Pid>> GuildRequestsReceived(GuildId guildId) = 0;
+  Answer<std::vector<Pid>> GuildRequestsRecieved(GuildId guildId) { return GuildRequestsReceived(guildId); }
+  virtual Done GuildRequestRespond(GuildId guildId, Pid playerId, bool accept) = 0;
+  virtual Answer<GuildAttributes> GuildAttributesGet(GuildId guildId) = 0;
+  virtual Answer<Values> GuildAttributesGet(GuildId guildId, Names attributes) = 0;
+  virtual Answer<GuildBlob> GuildAttributesUpdate(GuildId guildId, Values attributeValues) = 0;
+  virtual Answer<GuildBlob> GuildAttributesUpdate(GuildId guildId, GuildAttributesUpdateParameters attributeValues) = 0;
+  virtual Answer<Amounts> GuildCurrenciesGet(GuildId guildId, MaybeNames currencies = {}) = 0;
+  virtual Answer<GuildBlob> GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) = 0;
+  virtual Answer<std::vector<GuildCurrencyTransactionResult>> GuildCurrenciesTransaction(GuildId guildId,
+                                                                                         Transactions transactions) = 0;
+  virtual Answer<Values> GuildMetaGet(GuildId guildId, MaybeNames metaNames = {}) = 0;
+  virtual Answer<Map<GuildId, Values>> GuildMetaGet(std::vector<GuildId> guildIds) = 0;
+  virtual Answer<Values> GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Names metaNames) = 0;
+  virtual Answer<GuildBlob> GuildMetaUpdate(GuildId guildId, Values metas) = 0;
+  virtual Answer<GuildBlob> GuildMetaDelete(GuildId guildId, Names metaNames) = 0;
+  virtual Answer<GuildBlob> GuildMetaPatch(GuildId guildId, std::vector<JsonPatchOperation> operations) = 0;
+
+  // ---- members ----
+  virtual Answer<GuildMemberBlob> MemberGet(GuildId guildId, Pid playerId, bool addPresence = false) = 0;
+  virtual Answer<Members> MemberAdd(GuildId guildId, Pid playerId) = 0;
+  virtual Answer<Members> MemberRemove(GuildId guildId, Pid playerId) = 0;
+  virtual Answer<std::vector<Pid>> MembersBanned(GuildId guildId) = 0;
+  virtual Done MemberBan(GuildId guildId, Pid playerId) = 0;
+  virtual Answer<std::vector<Pid>> MemberUnban(GuildId guildId, Pid playerId) = 0;
+  virtual Done MemberRoleAdd(GuildId guildId, Pid playerId, std::string role) = 0;
+  virtual Done MemberRoleRemove(GuildId guildId, Pid playerId, std::string role) = 0;
+  Done MemberRoleAdd(GuildId guildId, Pid playerId, GuildRole role) {
+    return MemberRoleAdd(guildId, playerId, base::nameOf(role));
+  }
+  Done MemberRoleRemove(GuildId guildId, Pid playerId, GuildRole role) {
+    return MemberRoleRemove(guildId, playerId, base::nameOf(role));
+  }
+  virtual Answer<Amounts> MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies = {}) = 0;
+  virtual Answer<GuildPlayerBlob> MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues) = 0;
+  virtual Answer<GuildPlayerBlob> MemberCurrenciesDelete(GuildId guildId, Pid playerId, Names currencies) = 0;
+  virtual Answer<GuildPlayerBlob> MemberCurrenciesTransaction(GuildId guildId, Pid playerId,
+                                                              Transactions transactions) = 0;
+  virtual Answer<Values> MemberMetaGet(GuildId guildId, Pid playerId, MaybeNames metaNames = {}) = 0;
+  virtual Answer<GuildPlayerBlob> MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas) = 0;
+  virtual Answer<GuildPlayerBlob> MemberMetaDelete(GuildId guildId, Pid playerId, Names metaNames) = 0;
+
+  // ---- finding one ----
+  virtual Answer<GuildSearch> Search(guilds::SearchParameters parameters) = 0;
+  virtual Answer<std::vector<GuildBlob>> RecommendedGuilds(std::optional<int32_t> limit = {},
+                                                           std::optional<int32_t> offset = {},
+                                                           Values contextValues = {},
+                                                           std::optional<Pid> appAuthPid = {}) = 0;
 };
 
 }  // namespace sdk

@@ -1,0 +1,600 @@
+#include "sdk/services/conversation/conversation_client.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/time_util.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+// Which errors the server names, by what tells them from others.
+#define ERRORS(Type, ...)                                                  \
+  template <>                                                              \
+  struct sdk::ServiceErrors<sdk::Type> : sdk::UsualErrors<sdk::Type> {     \
+    using E = sdk::Type;                                                   \
+    static constexpr sdk::ServiceError<sdk::Type> table[] = {__VA_ARGS__}; \
+  }
+ERRORS(CreateConversationError, {"conversation.error.objectExists", E::ConversationAlreadyExists});
+ERRORS(ConversationReadError, {"conversation.error.objectDoesNotExist", E::ConversationDoesNotExist},
+       {"conversation.error.accessDenied", E::ReadAccessDenied});
+ERRORS(ConversationRemoveError, {"conversation.error.objectDoesNotExist", E::ConversationDoesNotExist},
+       {"conversation.error.accessDenied", E::AccessDenied});
+ERRORS(JoinConversationError, {"conversation.error.accessDenied", E::ReadAccessDenied},
+       {"conversation.error.userIgnored", E::UserIgnored});
+ERRORS(ConversationMessageError,
+       {"conversation.error.objectDoesNotExist|The Conversation", E::ConversationDoesNotExist},
+       {"conversation.error.objectDoesNotExist|The Message", E::MessageDoesNotExist},
+       {"conversation.error.accessDenied|Access Denied. The actor qid does not have the 'read' permission.",
+        E::ReadAccessDenied},
+       {"conversation.error.accessDenied|Access Denied. The actor qid does not have the 'write' permission.",
+        E::WriteAccessDenied});
+ERRORS(InviteError, {"conversation.error.accessDenied", E::InviteAccessDenied},
+       {"conversation.error.objectDoesNotExist", E::ConversationDoesNotExist});
+ERRORS(RespondToInviteError, {"conversation.error.badInput|no pending invite available", E::NoInvite});
+ERRORS(UserLanguageError, {"conversation.error.badInput", E::BadInput});
+#undef ERRORS
+
+namespace sdk {
+
+using base::Value;
+using conversation::Message;
+using conversation::SubscribedConversation;
+using Util = CollectionsUtil;
+
+namespace {
+
+constexpr int32_t GET_SUBSCRIBER_MAX_COUNT = 50;
+
+// ---- what is sent ---------------------------------------------------------------------------------------------------
+
+// The names of a mask's members, as the service writes them: "blockedUsers".
+template <class E>
+Value namesOf(E mask) {
+  Value list = Value::list();
+  for (const base::EnumName& member : base::Names<E>::list) {
+    if (!(member.value & static_cast<int64_t>(mask))) continue;
+    std::string name(member.name);
+    name[0] |= 0x20;
+    list.asList().push_back(name);
+  }
+  return list;
+}
+Value positionsOf(ReportCategoryCode mask) {
+  Value list = Value::list();
+  for (int32_t bit = 0; bit < 32; ++bit) {
+    if (static_cast<uint32_t>(mask) >> bit & 1) list.asList().push_back(bit);
+  }
+  return list;
+}
+
+Value filtersOf(const std::vector<Pid>& players, const std::optional<conversation::Range>& range, const Value& names) {
+  Value filters = Value::map();
+  if (!players.empty()) filters.asMap().set("qids", toJson(players));
+  if (range) {
+    Value object = Value::map();
+    if (range->Begin) object.asMap().set("begin", *range->Begin);
+    if (range->End) object.asMap().set("end", *range->End);
+    if (range->Limit > 0) object.asMap().set("limit", range->Limit);
+    filters.asMap().set("range", object);
+  }
+  if (!names.asList().empty()) filters.asMap().set("attrs", names);
+  return filters;
+}
+
+template <class TError>
+void fillNew(ServiceOperation<TError>& call, const auto& parameters) {
+  if (!parameters.MetaData.isNull()) call.with("meta", parameters.MetaData);
+  std::string access = base::nameOf(parameters.AccessType);
+  access[0] |= 0x20;
+  call.with("accessType", access).with("ttl", parameters.TimeToLive.totalSeconds());
+  call.withAny("subscribers", parameters.Subscribers).actingFor(parameters.AppAuthTarget);
+}
+
+// The filter knows languages, not countries or scripts.
+std::string filterLanguage(std::string code) {
+  static constexpr std::string_view known[] = {"ar", "da", "de", "en", "es", "fr", "id", "it", "ja", "ko", "ms",
+                                               "nl", "no", "pl", "pt", "ru", "sv", "th", "tr", "zh", "all"};
+  if (code == "zh-chs" || code == "zh-cht") code = "zh";
+  return std::ranges::find(known, code) == std::end(known) ? "" : code;
+}
+
+// ---- answers --------------------------------------------------------------------------------------------------------
+
+base::Date timeIn(const Value& object, std::string_view key, double otherwise = 0) {
+  return TimeUtil::TimestampToDateTime(Util::GetDouble(object, key, otherwise));
+}
+double now() { return TimeUtil::CurrentTimestampDouble(); }
+
+Message messageIn(int64_t id, const Value& object, double creation) {
+  if (!object.isMap()) throw base::BadFormat("A message is no object.");
+  Message message;
+  message.MessageId = id;
+  if (const std::string sender = Util::GetString(object, "qid"); !sender.empty()) message.Pid = Pid(sender);
+  message.CreationTime = timeIn(object, "creationTime", creation);
+  message.Text = Util::GetNullableString(object, "text");
+  message.Meta = Util::GetDictionaryOrDefault(object, "meta");
+  message.Language = Util::GetNullableString(object, "language");
+  if (const auto shown = Util::GetNullableString(object, "visibility")) {
+    message.Visibility = base::parseName<MessageVisibility>(*shown, true);
+    if (!message.Visibility) {
+      Log<ConversationService>::Warn(
+          "Exception when trying to parse message visibility.  Value: {0}.  Will proceed assuming it's not set.",
+          *shown);
+    }
+  }
+  const Value translations = Util::GetDictionaryOrDefault(object, "translations");
+  for (const auto& [language, text] : translations.asMap()) {
+    const std::string key(std::string_view{language});
+    message.Translations.set(key, Util::GetString(translations, key));
+  }
+  return message;
+}
+
+std::vector<Message> messagesIn(const Value& reply) {
+  std::vector<Message> messages;
+  for (const auto& [key, object] : Util::GetDictionaryOrDefault(reply, "messages").asMap()) {
+    int64_t id = 0;
+    if (base::parse(std::string_view(key), id) == base::Parse::Ok) {
+      messages.push_back(messageIn(id, object, 0));
+    } else {
+      Log<ConversationService>::Warn("Message ID could not be parsed in dictionary key.  Skipping message.  Value: {0}",
+                                     std::string_view(key));
+    }
+  }
+  return messages;
+}
+std::optional<Message> firstMessage(const Value& reply) {
+  const std::vector<Message> messages = messagesIn(reply);
+  return messages.empty() ? std::nullopt : std::optional(messages.front());
+}
+
+conversation::Pids playersIn(const Value& reply, std::string_view key) {
+  conversation::Pids players;
+  for (const std::string& player : Util::GetListOrDefault<std::string>(reply, key)) players.add(Pid(player));
+  return players;
+}
+
+template <class T>
+std::vector<T> invitationsIn(const Value& reply, Pid T::*player) {
+  std::vector<T> invitations;
+  for (const auto& [id, players] : Util::GetDictionaryOrDefault(reply, "pendingInvites").asMap()) {
+    if (!players.isMap()) continue;
+    for (const auto& [who, time] : players.asMap()) {
+      if (!time.isNumber()) continue;
+      T invitation;
+      invitation.ConversationId = std::string_view(id);
+      invitation.Timestamp = TimeUtil::TimestampToDateTime(time.asDouble());
+      invitation.*player = Pid(std::string_view(who));
+      invitations.push_back(std::move(invitation));
+    }
+  }
+  return invitations;
+}
+
+SubscribedConversation subscribedIn(const Value& object) {
+  SubscribedConversation held;
+  held.ConversationId = Util::GetStringOrThrow(object, "convId");
+  held.CreationTime = timeIn(object, "creationTime");
+  held.ModifiedTime = timeIn(object, "modifiedTime");
+  held.UnreadMessageCount = Util::GetInt(object, "unreadMsgCount", -1);
+  for (const std::string& player : Util::GetListOrDefault<std::string>(object, "subscribers"))
+    held.Subscribers.emplace_back(player);
+  const Value last = Util::GetDictionaryOrDefault(object, "lastMessage");
+  held.LastMessage = messageIn(Util::GetLong(last, "messageID"), last, Util::GetDouble(object, "modifiedTime"));
+  held.Meta = Util::GetDictionary(object, "meta");
+  return held;
+}
+
+Audience audienceIn(const Value& reply) {
+  const std::string text = Util::GetString(reply, "audience");
+  if (base::equalIgnoringCase(text, "1:n") || base::equalIgnoringCase(text, "1:Many")) return Audience::OneToMany;
+  return text == "1:1" ? Audience::OneToOne : Audience::Unspecified;
+}
+
+std::string ownKey(const ServiceClientPtr& client) {
+  const ServiceSessionPtr session = client->Session();
+  if (!session) throw base::BadOperation("Nobody is logged in.");
+  return session->PlayerId().ToString();
+}
+
+// An answer by player: the own entry, or the only one when the server itself asked.
+Value ownEntry(const ServiceClientPtr& client, const Value& reply) {
+  if (client->Session()) return reply[ownKey(client)];
+  return reply.asMap().empty() ? Value() : (*reply.asMap().begin()).second;
+}
+
+ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& reply) {
+  if (!reply.isMap()) return nullptr;
+  const auto made = std::make_shared<Conversation>();
+  made->ConversationId = Util::GetString(reply, "conversationID");
+  made->Snid = static_cast<Snid>(Util::GetInt(reply, "snid"));
+  made->AppId = Util::GetNullableString(reply, "gameID");
+  for (const auto& [player, since] : Util::GetDictionaryOrDefault(reply, "subscribers").asMap()) {
+    if (since.isNumber())
+      made->Subscribers.set(Pid(std::string_view(player)), TimeUtil::TimestampToDateTime(since.asDouble()));
+  }
+  if (const std::string creator = Util::GetString(reply, "creator"); !creator.empty()) made->Creator = Pid(creator);
+  made->CreationTime = timeIn(reply, "creationTime");
+  made->ModifiedTime = timeIn(reply, "modifiedTime");
+  made->Messages = messagesIn(reply);
+  made->Meta = Util::GetDictionaryOrDefault(reply, "meta");
+  if (!made->Messages.empty()) made->MaxUnreadMessagesOtherSubscribers = made->Messages.back().MessageId;
+  if (const Value& unread = reply["unread"]; unread.isMap()) {
+    const std::string own = ownKey(client);
+    int64_t most = -1;
+    for (const auto& [player, held] : unread.asMap()) {
+      const std::string_view who = player;
+      const auto count = Util::GetNullableLong(unread, who);
+      if (!count) continue;
+      if (who == own)
+        made->UnreadMessages = *count;
+      else
+        most = std::max(most, *count);
+    }
+    if (most >= 0) made->MaxUnreadMessagesOtherSubscribers = most;
+  }
+  return made;
+}
+
+}  // namespace
+
+namespace conversation {
+bool operator==(const Message& a, const Message& b) {
+  return a.MessageId == b.MessageId && a.Pid == b.Pid && a.CreationTime == b.CreationTime && a.Meta == b.Meta &&
+         a.Text == b.Text;
+}
+}  // namespace conversation
+bool operator==(const Conversation& a, const Conversation& b) {
+  return a.ConversationId == b.ConversationId && a.Snid == b.Snid && a.AppId == b.AppId &&
+         a.Subscribers == b.Subscribers && a.Creator == b.Creator && a.CreationTime == b.CreationTime &&
+         a.ModifiedTime == b.ModifiedTime && a.UnreadMessages == b.UnreadMessages && a.Messages == b.Messages &&
+         a.Meta == b.Meta;
+}
+
+// ---- operations -----------------------------------------------------------------------------------------------------
+
+template <class TError>
+ServiceOperation<TError> ConversationService::on(std::string_view operation) const {
+  static const bool known = [] {
+    PackageInfo::Register("Qorvane.Qdk.Services.Conversation", "2.2.2");
+    PackageInfo::Register("Qorvane.Qdk.Services.Conversation.Tessel", "2.1.1");
+    return true;
+  }();
+  (void)known;
+  return {client_, WebMethod::Post, "conversation/" + std::string(operation)};
+}
+
+// The target's checks come after the others, in the order of the service's own.
+#define ANSWER .read([client = client_](const Value& reply) { return conversationIn(client, reply); })
+
+auto ConversationService::Create(conversation::CreateParameters parameters)
+    -> Answer<ConversationPtr, CreateConversationError> {
+  auto call = on<CreateConversationError>("create");
+  call.withAny("id", parameters.ConversationId);
+  fillNew(call, parameters);
+  if (parameters.Audience != Audience::Unspecified)
+    call.with("audience", parameters.Audience == Audience::OneToOne ? "1:1" : "1:Many");
+  Value permissions = Value::map();
+  for (const auto& [player, granted] : parameters.Permissions) {
+    Value names = Value::map();
+    for (const Value& name : namesOf(granted).asList()) names.asMap().set(name.asText(), true);
+    if (!names.asMap().empty()) permissions.asMap().set(player.ToString(), names);
+  }
+  if (!permissions.asMap().empty()) call.with("permissions", permissions);
+  return call ANSWER;
+}
+
+auto ConversationService::Get(conversation::GetParameters parameters) -> Read {
+  auto call = on<ConversationReadError>("get");
+  call.with("ids", parameters.ConversationId).actingFor(parameters.AppAuthTarget);
+  const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.FilterAttributes));
+  if (!filters.asMap().empty()) call.with("filters", filters);
+  return call ANSWER;
+}
+
+base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string> conversationIds,
+                                                         FilterAttribute filters, std::vector<Pid> filterPids,
+                                                         std::optional<conversation::Range> range,
+                                                         Target appAuthTarget) {
+  auto call = on<ConversationReadError>("get");
+  call.with("ids", conversationIds).actingFor(appAuthTarget);
+  const Value sent = filtersOf(filterPids, range, namesOf(filters));
+  if (!sent.asMap().empty()) call.with("filters", sent);
+  return call.read([client = client_](const Value& reply) {
+    Conversations held;
+    for (const auto& [id, object] : reply.asMap())
+      held.set(std::string(std::string_view(id)), conversationIn(client, object));
+    return held;
+  });
+}
+
+auto ConversationService::Join(conversation::JoinParameters parameters)
+    -> Answer<ConversationPtr, JoinConversationError> {
+  auto call = on<JoinConversationError>("join");
+  call.needs(parameters.ConversationId, "parameters.conversationId").with("id", parameters.ConversationId);
+  fillNew(call, parameters);
+  const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.JoinAttributes));
+  if (!filters.asMap().empty()) call.with("filters", filters);
+  return call.withAny("retentionPolicy", parameters.RetentionPolicy) ANSWER;
+}
+
+auto ConversationService::Subscribe(std::string conversationId, Target appAuthTarget) -> Read {
+  return on<ConversationReadError>("subscribe")
+      .needs(conversationId, "conversationId")
+      .actingFor(appAuthTarget)
+      .with("id", conversationId) ANSWER;
+}
+auto ConversationService::Unsubscribe(std::string conversationId, Target appAuthTarget) -> Read {
+  return on<ConversationReadError>("unsubscribe")
+      .needs(conversationId, "conversationId")
+      .actingFor(appAuthTarget)
+      .with("id", conversationId) ANSWER;
+}
+
+base::Task<Result<ConversationRemoveError>> ConversationService::RemoveConversation(std::string conversationId,
+                                                                                    Pid appAuthTarget) {
+  auto call = on<ConversationRemoveError>("remove");
+  call.needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
+  return call.with("id", conversationId).with("qid", appAuthTarget).check();
+}
+
+auto ConversationService::usersAction(std::string_view operation, const std::string& id,
+                                      const std::vector<Pid>& players, Target target) -> Read {
+  return on<ConversationReadError>(operation)
+      .needs(id, "conversationId")
+      .actingFor(target)
+      .needs(!players.empty(), "Must provide at least one user.")
+      .with("id", id)
+      .with("offensiveQIDs", players) ANSWER;
+}
+auto ConversationService::HideUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
+    -> Read {
+  return usersAction("hideUsers", conversationId, offensivePids, appAuthTarget);
+}
+auto ConversationService::ShowUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
+    -> Read {
+  return usersAction("showUsers", conversationId, offensivePids, appAuthTarget);
+}
+auto ConversationService::BlockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget)
+    -> Read {
+  return usersAction("blockUsers", conversationId, offensivePids, appAuthTarget);
+}
+auto ConversationService::UnblockUsers(std::string conversationId, std::vector<Pid> offensivePids, Pid appAuthTarget)
+    -> Read {
+  return usersAction("unblockUsers", conversationId, offensivePids, appAuthTarget);
+}
+
+auto ConversationService::IgnoreUsers(std::vector<Pid> offensivePids, Target appAuthTarget) -> Done {
+  return on<ConversationReadError>("ignoreUsers")
+      .actingFor(appAuthTarget)
+      .needs(!offensivePids.empty(), "Must provide at least one user.")
+      .with("offensiveQIDs", offensivePids)
+      .check();
+}
+auto ConversationService::AcknowledgeUsers(std::vector<Pid> offensivePids, Target appAuthTarget) -> Done {
+  return on<ConversationReadError>("acknowledgeUsers")
+      .actingFor(appAuthTarget)
+      .needs(!offensivePids.empty(), "Must provide at least one user.")
+      .with("offensiveQIDs", offensivePids)
+      .check();
+}
+
+auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
+    -> Answer<conversation::ConversationRemoveUsersData, ConversationReadError> {
+  return on<ConversationReadError>("removePlayers")
+      .actingFor(appAuthTarget)
+      .needs(!offensivePids.empty(), "Must provide at least one user.")
+      .with("id", conversationId)
+      .with("qids", offensivePids)
+      .read([](const Value& reply) {
+        conversation::ConversationRemoveUsersData removed{Util::GetString(reply, "conversationID"), {}};
+        for (const std::string& player : Util::GetListOrDefault<std::string>(reply, "removedQIDs"))
+          removed.RemovedPids.emplace_back(player);
+        return removed;
+      });
+}
+
+auto ConversationService::ReportUsers(conversation::ReportUsersParameters parameters) -> Read {
+  return on<ConversationReadError>("reportUsers")
+      .actingFor(parameters.AppAuthTarget)
+      .needs(!parameters.OffensivePids.empty(), "Must provide at least one user.")
+      .with("id", parameters.ConversationId)
+      .with("offensiveQIDs", parameters.OffensivePids)
+      .withAny("categoryCodes", positionsOf(parameters.CategoryCodes).asList())
+      .withAny("reason", parameters.Reason) ANSWER;
+}
+
+auto ConversationService::Message(conversation::MessageParameters parameters) -> base::Task<MessageResult> {
+  auto call = on<ConversationMessageError>("message");
+  call.needs(parameters.ConversationId, "parameters").actingFor(parameters.AppAuthTarget);
+  call.with("filters", Value::map({{"attrs", Value::list({"messages"})}})).with("id", parameters.ConversationId);
+  call.with("text", parameters.Text);
+  call.withAny("profanityFilterLocales", filterLanguage(parameters.ProfanityFilterLanguage));
+  if (!parameters.MetaData.isNull()) call.with("meta", parameters.MetaData);
+  if (parameters.IgnorePermissionChecks) call.with("ignorePermissionChecks", true);
+  return call.read(firstMessage);
+}
+
+auto ConversationService::RemoveMessage(std::string conversationId, int64_t messageId, Pid appAuthTarget)
+    -> base::Task<MessageResult> {
+  auto call = on<ConversationMessageError>("removeMessage");
+  call.needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
+  return call.needs(messageId > 0, "Must be higher then zero.")
+      .with("id", conversationId)
+      .with("messageID", messageId)
+      .with("qid", appAuthTarget)
+      .read(firstMessage);
+}
+auto ConversationService::EditMessage(std::string conversationId, int64_t messageId, conversation::Metadata metadata,
+                                      Target appAuthTarget) -> base::Task<MessageResult> {
+  return on<ConversationMessageError>("editMessage")
+      .needs(!metadata.isNull(), "metadata")
+      .needs(conversationId, "conversationId")
+      .actingFor(appAuthTarget)
+      .needs(messageId > 0, "Must be higher then zero.")
+      .with("id", conversationId)
+      .with("messageID", messageId)
+      .with("meta", metadata)
+      .read(firstMessage);
+}
+auto ConversationService::MarkRead(std::string conversationId, int64_t messageId, FilterAttribute filters,
+                                   Target appAuthTarget) -> Done {
+  return on<ConversationReadError>("markRead")
+      .needs(conversationId, "conversationId")
+      .actingFor(appAuthTarget)
+      .needs(messageId > 0, "Must be higher then zero.")
+      .with("filters", Value::map({{"attrs", namesOf(filters)}}))
+      .with("id", conversationId)
+      .with("messageID", messageId)
+      .check();
+}
+auto ConversationService::ReportMessage(conversation::ReportMessageParameters parameters) -> base::Task<MessageResult> {
+  return on<ConversationMessageError>("reportMessage")
+      .actingFor(parameters.AppAuthTarget)
+      .needs(parameters.MessageId > 0, "Must be higher then zero.")
+      .needs(parameters.CategoryCodes != ReportCategoryCode{}, "CategoryCodes must be set.")
+      .with("id", parameters.ConversationId)
+      .with("messageID", parameters.MessageId)
+      .withAny("categoryCodes", positionsOf(parameters.CategoryCodes).asList())
+      .withAny("reason", parameters.Reason)
+      .read(firstMessage);
+}
+
+auto ConversationService::GetSubscribedConversations(conversation::GetSubscribedConversationsParameters parameters)
+    -> Answer<base::OrderedMap<std::string, SubscribedConversation>, SubscribedConversationsError> {
+  Value filters = filtersOf({}, std::nullopt, namesOf(parameters.FilterAttributes));
+  filters.asMap().set("pageNumber", parameters.PageNumber);
+  filters.asMap().set("pageSize", parameters.PageSize);
+  filters.asMap().set("size", GET_SUBSCRIBER_MAX_COUNT);
+  return on<SubscribedConversationsError>("getSubscribedConversations")
+      .actingFor(parameters.AppAuthTarget)
+      .with("filters", filters)
+      .read([](const Value& reply) {
+        base::OrderedMap<std::string, SubscribedConversation> held;
+        if (!reply["info"].isList()) return held;
+        for (const Value& object : reply["info"].asList()) {
+          SubscribedConversation one = subscribedIn(object);
+          const std::string id = one.ConversationId;
+          held.set(id, std::move(one));
+        }
+        return held;
+      });
+}
+
+auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
+    -> Answer<conversation::EditConversationData, ConversationReadError> {
+  return on<ConversationReadError>("editConversationMeta")
+      .needs(parameters.ConversationId, "parameters.ConversationId")
+      .actingFor(parameters.AppAuthTarget)
+      .with("id", parameters.ConversationId)
+      .with("meta", parameters.MetaData)
+      .read([](const Value& reply) {
+        return conversation::EditConversationData{Util::GetString(reply, "conversationID"), audienceIn(reply),
+                                                  timeIn(reply, "creationTime", now()),
+                                                  timeIn(reply, "modifiedTime", now())};
+      });
+}
+
+auto ConversationService::Invite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
+    -> Answer<conversation::InviteData, InviteError> {
+  return on<InviteError>("invite")
+      .actingFor(appAuthTarget)
+      .with("id", conversationId)
+      .with("qids", players)
+      .read([conversationId](const Value& reply) {
+        return conversation::InviteData{playersIn(reply, "invitedQIDs"),
+                                        playersIn(reply, "failedInvites"),
+                                        playersIn(reply, "blockedByUsers"),
+                                        playersIn(reply, "blockedUsers"),
+                                        playersIn(reply, "existingInvites"),
+                                        playersIn(reply, "subscribedUsers"),
+                                        Util::GetString(reply, "conversationID", conversationId),
+                                        timeIn(reply, "timestamp", now())};
+      });
+}
+auto ConversationService::CancelInvite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
+    -> Answer<conversation::CancelInviteData, CancelInviteError> {
+  return on<CancelInviteError>("cancelInvite")
+      .actingFor(appAuthTarget)
+      .with("id", conversationId)
+      .with("qids", players)
+      .read([conversationId](const Value& reply) {
+        return conversation::CancelInviteData{playersIn(reply, "cancelledInvites"), playersIn(reply, "failedInvites"),
+                                              playersIn(reply, "unavailableInvites"),
+                                              Util::GetString(reply, "conversationID", conversationId),
+                                              timeIn(reply, "timestamp", now())};
+      });
+}
+base::Task<Result<RespondToInviteError>> ConversationService::AcceptInvite(std::string conversationId,
+                                                                           Target appAuthTarget) {
+  return on<RespondToInviteError>("accept").actingFor(appAuthTarget).with("id", conversationId).check();
+}
+base::Task<Result<RespondToInviteError>> ConversationService::DeclineInvite(std::string conversationId,
+                                                                            Target appAuthTarget) {
+  return on<RespondToInviteError>("decline").actingFor(appAuthTarget).with("id", conversationId).check();
+}
+auto ConversationService::GetIncomingPendingInvites(Target appAuthTarget)
+    -> Answer<std::vector<conversation::IncomingInvitation>, PendingInvitesError> {
+  return on<PendingInvitesError>("getIncomingPendingInvites")
+      .actingFor(appAuthTarget)
+      .readUnnamed([](const Value& reply) { return invitationsIn(reply, &conversation::IncomingInvitation::Sender); });
+}
+auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
+    -> Answer<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> {
+  return on<PendingInvitesError>("getOutgoingPendingInvites")
+      .actingFor(appAuthTarget)
+      .readUnnamed(
+          [](const Value& reply) { return invitationsIn(reply, &conversation::OutgoingInvitation::Receiver); });
+}
+
+// Whoever acknowledges nobody learns whom he ignores.
+auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::vector<Pid>, ConversationReadError> {
+  return on<ConversationReadError>("acknowledgeUsers")
+      .actingFor(appAuthTarget)
+      .with("offensiveQIDs", "0")
+      .read([client = client_, appAuthTarget](const Value& reply) {
+        std::vector<Pid> ignored;
+        const std::string own = appAuthTarget ? appAuthTarget->ToString() : ownKey(client);
+        for (const auto& [player, since] : Util::GetDictionaryOrDefault(reply, own).asMap())
+          ignored.emplace_back(std::string_view(player));
+        return ignored;
+      });
+}
+
+auto ConversationService::GetSupportedLanguages(Target appAuthTarget)
+    -> Answer<base::OrderedSet<std::string>, SupportedLanguagesError> {
+  return on<SupportedLanguagesError>("listSupportedLanguages").actingFor(appAuthTarget).read([](const Value& reply) {
+    base::OrderedSet<std::string> languages;
+    for (const auto& [language, name] : reply.asMap()) languages.add(std::string(std::string_view(language)));
+    return languages;
+  });
+}
+auto ConversationService::GetUserLanguage(Target appAuthTarget) -> Answer<base::OptText, UserLanguageError> {
+  return on<UserLanguageError>("getUserLanguage").actingFor(appAuthTarget).read([client = client_](const Value& reply) {
+    return Util::GetNullableString(ownEntry(client, reply), "language");
+  });
+}
+auto ConversationService::SetUserLanguage(base::OptText language, Target appAuthTarget)
+    -> Answer<base::OptText, UserLanguageError> {
+  return on<UserLanguageError>("setUserLanguage")
+      .actingFor(appAuthTarget)
+      .with("language", Value(language))
+      .read([client = client_](const Value& reply) {
+        return Util::GetNullableString(ownEntry(client, reply), "language");
+      });
+}
+auto ConversationService::SetUserTranslationStatus(bool realtime, Target appAuthTarget)
+    -> Answer<bool, TranslationStatusError> {
+  return on<TranslationStatusError>("setUserTranslationStatus")
+      .actingFor(appAuthTarget)
+      .with("translationEnabled", realtime)
+      .read([client = client_](const Value& reply) {
+        return Util::GetBool(ownEntry(client, reply), "translationEnabled");
+      });
+}
+auto ConversationService::GetUserTranslationStatus(Target appAuthTarget) -> Answer<bool, TranslationStatusError> {
+  return on<TranslationStatusError>("getUserTranslationStatus")
+      .actingFor(appAuthTarget)
+      .read([client = client_](const Value& reply) {
+        return Util::GetBool(ownEntry(client, reply), "translationEnabled");
+      });
+}
+
+}  // namespace sdk

@@ -1,0 +1,143 @@
+#include "sdk/services/conversation/conversation_notifier.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/core/time_util.h"
+
+namespace sdk {
+
+using base::Value;
+using conversation::IncomingInvitation;
+using conversation::OutgoingInvitation;
+using NotifierLog = Log<ConversationNotifierCommon>;
+
+namespace {
+
+constexpr int kDeepestMessage = 8;
+
+conversation::Message messageIn(const Value& json, const ConversationEventArgs& what, const Value& meta) {
+  conversation::Message message;
+  message.MessageId = CollectionsUtil::GetLong(json, "messageID", -1);
+  message.Pid = what.Pid;
+  message.CreationTime = what.Timestamp;
+  if (json["text"].isText()) message.Text = std::string(json["text"].asText());
+  message.Meta = meta;
+  message.Language = CollectionsUtil::GetNullableString(json, "language");
+  if (!json["translations"].isMap()) return message;
+  for (const auto& [language, text] : json["translations"].asMap()) {
+    const std::string key(std::string_view{language});
+    if (text.isNull())
+      NotifierLog::Info("The translation value for language {0} is null. Ignoring.", key);
+    else
+      message.Translations.set(key, CollectionsUtil::GetString(json["translations"], key));
+  }
+  return message;
+}
+
+}  // namespace
+
+void ConversationNotifierCommon::ProcessConversationCommand(Value json, std::optional<Pid> sender) {
+  std::string id;
+  for (int depth = 0;; ++depth) {  // some commands come wrapped into others
+    if (!Preconditions::True(json.isMap(), "json")) return;
+    id = CollectionsUtil::GetString(json, "conversationID");
+    if (!id.empty() || !json["msg"].isMap() || depth == kDeepestMessage) break;
+    const Value inner = json["msg"];
+    json = inner;
+  }
+  if (!sender) {
+    const char* key = json.find("actor") ? "actor" : "qid";
+    const Value* named = json.find(key);
+    if (!named)
+      NotifierLog::Error(
+          "The conversation service sent us a notification with no sender PID.  Using default(Pid), which may cause "
+          "issues elsewhere.");
+    sender = named && !named->isList() ? Pid(CollectionsUtil::GetString(json, key)) : Pid();
+  }
+  const std::optional<double> seconds =
+      json["timestamp"].isNumber() ? std::optional(json["timestamp"].asDouble()) : std::nullopt;
+  const base::Date time = seconds ? TimeUtil::TimestampToDateTime(*seconds) : TimeUtil::CurrentDateTime();
+  const Value meta = json["meta"].isMap() ? json["meta"] : Value();
+  told(CollectionsUtil::GetString(json, "type"), {id, *sender, time}, json, meta);
+}
+
+bool ConversationNotifierCommon::isNew(const std::string& conversationId, int64_t messageId) {
+  const int64_t* last = lastMessages_.find(conversationId);
+  if (last && messageId >= 0 && messageId <= *last) return false;
+  lastMessages_.set(conversationId, messageId);
+  return true;
+}
+
+void ConversationNotifierCommon::told(const std::string& type, const ConversationEventArgs& what, const Value& json,
+                                      const Value& meta) {
+  NotifierLog::Trace("{0}: conversation ID = {1}, sender = {2}", type, what.ConversationId, what.Pid.ToString());
+  static const std::pair<std::string_view, base::Event<const ConversationEventArgs&> ConversationNotifierBase::*>
+      plain[] = {{"create", &ConversationNotifierBase::ConversationCreated},
+                 {"delete", &ConversationNotifierBase::ConversationDeleted},
+                 {"joinConversation", &ConversationNotifierBase::PlayerSubscribed},
+                 {"leaveConversation", &ConversationNotifierBase::PlayerUnsubscribed},
+                 {"like", &ConversationNotifierBase::ConversationLiked},
+                 {"unlike", &ConversationNotifierBase::ConversationUnliked},
+                 {"blockUsers", &ConversationNotifierBase::UsersBlocked},
+                 {"unblockUsers", &ConversationNotifierBase::UsersUnblocked}};
+  for (const auto& [name, event] : plain) {
+    if (name == type) return (this->*event).raise(what);
+  }
+  const auto invitation = [&]<class T>(T invitation, const auto& event) {
+    invitation.ConversationId = what.ConversationId;
+    invitation.Timestamp = what.Timestamp;
+    event.raise(invitation);
+  };
+  IncomingInvitation incoming;
+  incoming.Sender = what.Pid;
+  OutgoingInvitation outgoing;
+  outgoing.Receiver = what.Pid;
+
+  if (type == "message") {
+    conversation::Message message = messageIn(json, what, meta);
+    if (isNew(what.ConversationId, message.MessageId))
+      ChatMessageReceived.raise({what.ConversationId, std::move(message)});
+  } else if (type == "editMessage") {
+    MessageEdited.raise({what.ConversationId, messageIn(json, what, meta)});
+  } else if (type == "deleteMessage") {
+    MessageDeleted.raise({what.ConversationId, messageIn(json, what, meta)});
+  } else if (type == "editConversation") {
+    ConversationEdited.raise({what.ConversationId, what.Pid, meta, what.Timestamp});
+  } else if (type == "invite") {
+    invitation(incoming, InvitationReceived);
+  } else if (type == "cancelInvite") {
+    invitation(incoming, InvitationCancelled);
+  } else if (type == "accept") {
+    invitation(outgoing, InvitationAccepted);
+  } else if (type == "decline") {
+    invitation(outgoing, InvitationDeclined);
+  } else if (type == "removedPlayersFromChat") {
+    std::vector<Pid> removed;
+    for (const std::string& player : CollectionsUtil::GetListOrDefault<std::string>(json, "qid"))
+      removed.emplace_back(player);
+    PlayersKicked.raise({what.ConversationId, std::move(removed), what.Timestamp});
+  } else if (type == "removePlayer") {
+    CurrentPlayerKicked.raise({what.ConversationId, {}, what.Timestamp});
+  } else {
+    NotifierLog::Info("Unkown conversation notification type: {0}", type);
+  }
+}
+
+TesselConversationNotifier::TesselConversationNotifier(std::shared_ptr<TesselClientBase> tesselClient)
+    : client_(std::move(tesselClient)) {
+  if (!Preconditions::NotNull(client_, "tesselClient")) return;
+  client_->SetHandler(ConversationTesselServiceName, [this](const std::string& payload) {
+    NotifierLog::Trace("Received Conversation command from Tessel: {0}", payload);
+    const Value json = Json::Deserialize(payload);
+    if (json.isMap()) return ProcessConversationCommand(json);
+    NotifierLog::Error(
+        "Ignoring conversation message received that could not be parsed. The JSON could be malformed. Found JSON: {0}",
+        payload);
+  });
+}
+
+void TesselConversationNotifier::Dispose() {
+  if (const auto client = std::exchange(client_, nullptr)) client->RemoveHandler(ConversationTesselServiceName);
+}
+
+}  // namespace sdk

@@ -1,0 +1,70 @@
+// What happens in the player's conversations, as the realtime channel tells it.
+#pragma once
+
+#include "sdk/services/conversation/conversation_service.h"
+#include "sdk/services/realtime/client.h"
+
+namespace sdk {
+
+struct ConversationMessageEventArgs {
+  std::string ConversationId;
+  conversation::Message Message;
+};
+struct ConversationEditedEventArgs {
+  std::string ConversationId;
+  Pid Editor;
+  conversation::Metadata Meta;
+  base::Date TimeChanged;
+};
+struct PlayersKickedEventArgs {
+  std::string ConversationId;
+  std::vector<Pid> KickedPlayers;
+  base::Date TimeKicked;
+};
+struct ConversationEventArgs {
+  std::string ConversationId;
+  sdk::Pid Pid;  // who did it
+  base::Date Timestamp;
+};
+
+// Without a channel nothing is ever told: this class is enough then.
+class ConversationNotifierBase {
+ public:
+  virtual ~ConversationNotifierBase() = default;
+  base::Event<const ConversationMessageEventArgs&> ChatMessageReceived, MessageDeleted, MessageEdited;
+  base::Event<const ConversationEditedEventArgs&> ConversationEdited;
+  base::Event<const conversation::IncomingInvitation&> InvitationReceived, InvitationCancelled;
+  base::Event<const conversation::OutgoingInvitation&> InvitationAccepted, InvitationDeclined;
+  base::Event<const PlayersKickedEventArgs&> PlayersKicked, CurrentPlayerKicked;
+  base::Event<const ConversationEventArgs&> PlayerSubscribed, PlayerUnsubscribed, ConversationCreated,
+      ConversationDeleted, ConversationLiked, ConversationUnliked, UsersBlocked, UsersUnblocked;
+  virtual void Dispose() {}
+};
+
+class ConversationNotifierCommon : public ConversationNotifierBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Conversation.ConversationNotifierCommon";
+
+ protected:
+  void ProcessConversationCommand(base::Value json, std::optional<Pid> sender = {});
+
+ private:
+  void told(const std::string& type, const ConversationEventArgs& what, const base::Value& json,
+            const base::Value& meta);
+  // After the line broke, the server tells once more what may have been lost on it.
+  bool isNew(const std::string& conversationId, int64_t messageId);
+  base::OrderedMap<std::string, int64_t> lastMessages_;
+};
+
+class TesselConversationNotifier final : public ConversationNotifierCommon {
+ public:
+  static constexpr const char* ConversationTesselServiceName = "conversation";
+  explicit TesselConversationNotifier(std::shared_ptr<TesselClientBase> tesselClient);
+  ~TesselConversationNotifier() override { Dispose(); }
+  void Dispose() override;
+
+ private:
+  std::shared_ptr<TesselClientBase> client_;
+};
+
+}  // namespace sdk

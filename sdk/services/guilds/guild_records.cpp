@@ -1,0 +1,167 @@
+#include "sdk/services/guilds/guild_records.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/preconditions.h"
+#include "sdk/core/time_util.h"
+
+namespace sdk {
+
+using base::Value;
+using Util = CollectionsUtil;
+
+GuildId::GuildId(int64_t id) : id_(id) { Preconditions::True(id > 0, "guildId > 0"); }
+GuildId::GuildId(std::string_view id) {
+  if (Preconditions::True(base::parse(id, id_) == base::Parse::Ok, "unable to parse '{0}' as long", id))
+    Preconditions::True(id_ > 0, "guildId > 0");
+}
+
+std::vector<std::string> guilds::namesOf(GuildRole roles) {
+  std::vector<std::string> names;
+  for (const base::EnumName& role : base::Names<GuildRole>::list) {
+    if (role.value & static_cast<int64_t>(roles)) names.emplace_back(role.name);
+  }
+  return names;
+}
+
+template <int kPerSecond>
+Value UnixTime<kPerSecond>::write(const base::Date& date) {
+  return static_cast<int64_t>(TimeUtil::DateTimeToMillisecondsTimestamp(date)) / (1000 / kPerSecond);
+}
+template <int kPerSecond>
+void UnixTime<kPerSecond>::read(const Value& json, base::Date& date) {
+  date = TimeUtil::MillisecondsTimestampToDateTime(json.asDouble() * (1000 / kPerSecond));
+}
+template <int kPerSecond>
+Value UnixTime<kPerSecond>::write(const std::optional<base::OrderedMap<Pid, base::Date>>& dates) {
+  if (!dates) return {};
+  Value all = Value::map();
+  for (const auto& [player, date] : *dates) all.asMap().set(player.ToString(), write(date));
+  return all;
+}
+template <int kPerSecond>
+void UnixTime<kPerSecond>::read(const Value& json, std::optional<base::OrderedMap<Pid, base::Date>>& dates) {
+  dates.emplace();
+  for (const auto& [player, time] : json.asMap()) {
+    base::Date date;
+    read(time, date);
+    dates->set(Pid(std::string_view(player)), date);
+  }
+}
+template struct UnixTime<1>;
+template struct UnixTime<1000>;
+
+namespace {
+
+using InSeconds = UnixTime<1>;
+
+// The one key "roles" fills both lists.
+void readRoles(const Value& json, guilds::RoleNames& to) {
+  if (!json["roles"].isList()) return;
+  for (const Value& name : json["roles"].asList()) {
+    if (name.isNull()) continue;
+    to.CustomRoles.emplace_back(name.asText());
+    if (const auto role = base::parseName<GuildRole>(name.asText())) to.Roles = to.Roles | *role;
+  }
+}
+void writeRoles(Value& json, const guilds::RoleNames& from) {
+  if (from.Roles != GuildRole::None) json.asMap().set("roles", toJson(guilds::namesOf(from.Roles)));
+}
+
+template <class T>
+void set(Value& json, std::string_view key, const T& value) {
+  Value written = toJson(value);
+  if (!written.isNull()) json.asMap().set(key, std::move(written));
+}
+template <class T>
+void get(const Value& json, std::string_view key, T& value) {
+  if (const Value& held = json[key]; !held.isNull()) JsonForm<T>::read(held, value);
+}
+void getTime(const Value& json, std::string_view key, base::Date& value) {
+  if (const Value& held = json[key]; !held.isNull()) InSeconds::read(held, value);
+}
+
+}  // namespace
+
+Value JsonForm<GuildMemberView>::write(const GuildMemberView& value) {
+  Value json = Value::map();
+  writeRoles(json, value);
+  json.asMap().set("joinDate", InSeconds::write(value.JoinDate));
+  set(json, "playerId", value.PlayerId);
+  set(json, "presence", value.Presence);
+  return json;
+}
+void JsonForm<GuildMemberView>::read(const Value& json, GuildMemberView& value) {
+  readRoles(json, value);
+  getTime(json, "joinDate", value.JoinDate);
+  get(json, "playerId", value.PlayerId);
+  get(json, "presence", value.Presence);
+  get(json, "memberMeta", value.Meta);
+}
+
+Value JsonForm<GuildMemberBlob>::write(const GuildMemberBlob& value) {
+  Value json = Value::map();
+  set(json, "currencies", value.Currencies);
+  set(json, "meta", value.Meta);
+  json.asMap().set("lastActivity", InSeconds::write(value.LastActivity));
+  writeRoles(json, value);
+  set(json, "guildId", value.GuildId);
+  set(json, "presence", value.Presence);
+  return json;
+}
+void JsonForm<GuildMemberBlob>::read(const Value& json, GuildMemberBlob& value) {
+  get(json, "currencies", value.Currencies);
+  get(json, "meta", value.Meta);
+  getTime(json, "lastActivity", value.LastActivity);
+  readRoles(json, value);
+  get(json, "guildId", value.GuildId);
+  get(json, "presence", value.Presence);
+}
+
+// It comes nested and goes flat.
+Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
+  Value members = Value::map();
+  for (const auto& [player, member] : value.Members) members.asMap().set(player.ToString(), toJson(member));
+  Value json = Value::map({{"members", members}});
+  for (const auto& [key, held] : toJson(static_cast<const GuildBlob&>(value)).asMap()) json.asMap().set(key, held);
+  return json;
+}
+void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
+  get(json, "guild", static_cast<GuildBlob&>(value));
+  get(json, "guildId", value.GuildId);
+  const Value& members = json["members"]["members"];
+  if (!members.isList()) return;
+  for (const Value& one : members.asList()) {
+    GuildMemberView member;
+    JsonForm<GuildMemberView>::read(one, member);
+    if (value.Members.contains(member.PlayerId)) throw base::BadFormat("Two members have the same player id.");
+    const Pid player = member.PlayerId;
+    value.Members.set(player, std::move(member));
+  }
+}
+
+Value JsonForm<GuildCurrencyTransactionResult>::write(const GuildCurrencyTransactionResult&) { return Value::map(); }
+void JsonForm<GuildCurrencyTransactionResult>::read(const Value& json, GuildCurrencyTransactionResult& value) {
+  const Value& id = json["transactionId"];
+  if (base::parse(id.asText(), value.TransactionId) != base::Parse::Ok)
+    throw base::BadFormat("\"" + std::string(id.asText()) + "\" is no transaction.");
+  UnixTime<1000>::read(json["transactionDate"], value.TransactionDate);
+  get(json, "applied", value.Applied);
+  get(json, "resultingBalance", value.ResultingBalance);
+  get(json, "name", value.Transaction.Name);
+  get(json, "amount", value.Transaction.Amount);
+  get(json, "comment", value.Transaction.Comment);
+}
+
+Value JsonForm<GuildCreateParameters>::write(const GuildCreateParameters& value) {
+  Value json = Value::map({{"creatorPlayerId", value.CreatorPlayerId.ToString()}, {"name", value.Name}});
+  if (!value.Description.empty()) json.asMap().set("description", value.Description);
+  if (!value.Alias.empty()) json.asMap().set("alias", value.Alias);
+  set(json, "inviteStatus", value.InviteStatus);
+  if (value.Meta.isMap() && !value.Meta.asMap().empty()) json.asMap().set("meta", value.Meta);
+  set(json, "additionalMaxMembers", value.AdditionalMaxMembers);
+  set(json, "level", value.Level);
+  return json;
+}
+void JsonForm<GuildCreateParameters>::read(const Value&, GuildCreateParameters&) {}  // only sent
+
+}  // namespace sdk

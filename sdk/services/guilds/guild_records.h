@@ -1,0 +1,302 @@
+// Teams as the teams service tells of them, and what is sent to found or change one.
+#pragma once
+
+#include "sdk/core/record_json.h"
+#include "sdk/net/player_ids.h"
+
+namespace sdk {
+
+class GuildId {
+ public:
+  constexpr GuildId() = default;
+  explicit GuildId(int64_t id);           // a number of 0 or below is logged and stays
+  explicit GuildId(std::string_view id);  // no number: 0
+  int64_t Value() const { return id_; }
+  std::string ToString() const { return std::to_string(id_); }
+  friend auto operator<=>(const GuildId&, const GuildId&) = default;
+
+ private:
+  int64_t id_ = 0;
+};
+
+inline std::string toText(const GuildId& id) { return id.ToString(); }
+
+enum class GuildInviteStatus : int32_t { Open, Closed, Secret };
+enum class GuildPresenceStatus : int32_t { Online, Offline };
+// The values join to a mask.
+enum class GuildRole : int32_t {
+  None = 0,
+  Member = 1,
+  Leader = 2,
+  Owner = 4,
+  Creator = 8,
+  Invitee = 16,
+  Requester = 32,
+  User = 64,
+  Self = 128,
+  System = 256
+};
+constexpr GuildRole operator|(GuildRole a, GuildRole b) {
+  return static_cast<GuildRole>(static_cast<int32_t>(a) | static_cast<int32_t>(b));
+}
+
+}  // namespace sdk
+
+template <>
+struct std::hash<sdk::GuildId> {
+  size_t operator()(const sdk::GuildId& id) const { return std::hash<int64_t>()(id.Value()); }
+};
+
+namespace sdk {
+
+namespace guilds {
+
+using Currencies = std::optional<base::OrderedMap<std::string, int32_t>>;
+using Meta = base::Value;  // a map of anything, or nothing
+
+// What a member may do: the roles of the service, and every name that it gave, also unknown ones.
+struct RoleNames {
+  GuildRole Roles = GuildRole::None;
+  std::vector<std::string> CustomRoles;
+};
+
+std::vector<std::string> namesOf(GuildRole roles);  // "MEMBER", "LEADER" …, each role of the mask
+
+}  // namespace guilds
+
+struct GuildAttributes {
+  base::OptText Name, Description, Alias;
+  GuildInviteStatus InviteStatus = GuildInviteStatus::Open;
+  int32_t MemberCount = 0, AdditionalMaxMembers = 0, Level = 0;
+  base::Date LastUpdated;
+  bool Active = false;
+};
+
+struct GuildBlob {
+  sdk::GuildId GuildId;
+  std::optional<GuildAttributes> Attributes;
+  guilds::Currencies Currencies;
+  guilds::Meta Meta;
+};
+
+struct PresenceContainer {
+  GuildPresenceStatus Status = GuildPresenceStatus::Online;
+  std::optional<base::Date> LastUpdate;
+};
+
+struct GuildMemberView : guilds::RoleNames {
+  Pid PlayerId;
+  base::Date JoinDate;
+  std::optional<PresenceContainer> Presence;
+  guilds::Meta Meta;
+};
+struct GuildMemberBlob : guilds::RoleNames {
+  sdk::GuildId GuildId;
+  guilds::Currencies Currencies;
+  guilds::Meta Meta;
+  base::Date LastActivity;
+  std::optional<PresenceContainer> Presence;
+};
+
+struct GuildBlobFull : GuildBlob {
+  base::OrderedMap<Pid, GuildMemberView> Members;
+};
+struct GuildPlayerBlob {
+  Pid PlayerId;
+  guilds::Currencies Currencies;
+  guilds::Meta Meta;
+  std::vector<GuildMemberBlob> Guilds;
+  std::optional<PresenceContainer> Presence;
+};
+
+struct GuildMembersView {
+  sdk::GuildId GuildId;
+  std::vector<GuildMemberView> Members;
+};
+struct GuildMembersBannedView {
+  sdk::GuildId GuildId;
+  std::vector<Pid> Banned;
+};
+struct GuildSearch {
+  std::optional<std::vector<GuildBlob>> Guilds;
+  int32_t Limit = 0, Offset = 0;
+};
+struct GuildSessionStart {
+  std::optional<GuildBlobFull> FullGuild;
+  std::optional<base::OrderedMap<Pid, base::Date>> LastActivities;
+  std::optional<GuildPlayerBlob> User;
+};
+
+struct GuildCurrencyTransaction {
+  base::OptText Name;
+  int32_t Amount = 0;
+  base::OptText Comment;
+};
+struct GuildCurrencyTransactionResult {
+  int64_t TransactionId = 0;
+  base::Date TransactionDate;
+  bool Applied = false;
+  GuildCurrencyTransaction Transaction;
+  int32_t ResultingBalance = 0;
+};
+
+struct GuildCreateParameters {
+  Pid CreatorPlayerId;
+  std::string Name, Description, Alias;
+  std::optional<GuildInviteStatus> InviteStatus;
+  guilds::Meta Meta;
+  std::optional<int32_t> AdditionalMaxMembers, Level;
+  std::vector<std::string> Locales;  // stand in the request's path
+};
+struct GuildAttributesUpdateParameters {
+  base::OptText Name, Description, Alias;
+  std::optional<GuildInviteStatus> InviteStatus;
+  std::optional<int32_t> MemberCount, AdditionalMaxMembers, Level;
+};
+struct GuildUpdateParameters {
+  std::optional<GuildAttributesUpdateParameters> Attributes;
+  guilds::Currencies Currencies;
+  guilds::Meta Meta;
+};
+
+// Records that are more than their members.
+#define SDK_GUILD_FORM(Type)                                \
+  template <>                                               \
+  struct JsonForm<Type> {                                   \
+    static base::Value write(const Type& value);            \
+    static void read(const base::Value& json, Type& value); \
+  }
+SDK_GUILD_FORM(GuildMemberView);
+SDK_GUILD_FORM(GuildMemberBlob);
+SDK_GUILD_FORM(GuildBlobFull);
+SDK_GUILD_FORM(GuildCurrencyTransactionResult);
+SDK_GUILD_FORM(GuildCreateParameters);
+#undef SDK_GUILD_FORM
+
+// Times in this service, also where they may be missing.
+template <int kPerSecond>
+struct UnixTime {
+  static base::Value write(const base::Date& date);
+  static void read(const base::Value& json, base::Date& date);
+  static base::Value write(const std::optional<base::Date>& date) { return date ? write(*date) : base::Value(); }
+  static void read(const base::Value& json, std::optional<base::Date>& date) { read(json, date.emplace()); }
+  static base::Value write(const std::optional<base::OrderedMap<Pid, base::Date>>& dates);
+  static void read(const base::Value& json, std::optional<base::OrderedMap<Pid, base::Date>>& dates);
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::GuildInviteStatus> {
+  using enum sdk::GuildInviteStatus;
+  static constexpr EnumName list[] = {{"OPEN", Open}, {"CLOSED", Closed}, {"SECRET", Secret}};
+};
+template <>
+struct base::Names<sdk::GuildPresenceStatus> {
+  using enum sdk::GuildPresenceStatus;
+  static constexpr EnumName list[] = {{"online", Online}, {"offline", Offline}};
+};
+template <>
+struct base::Names<sdk::GuildRole> {
+  using enum sdk::GuildRole;
+  static constexpr EnumName list[] = {{"MEMBER", Member},   {"LEADER", Leader},   {"OWNER", Owner},
+                                      {"CREATOR", Creator}, {"INVITEE", Invitee}, {"REQUESTER", Requester},
+                                      {"USER", User},       {"SELF", Self},       {"SYSTEM", System}};
+};
+template <>
+struct base::Fields<sdk::GuildAttributes> {
+  using T = sdk::GuildAttributes;
+  static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kAlways),
+                                   sdk::json<&T::Description>("description").mark(sdk::kAlways),
+                                   sdk::json<&T::Alias>("alias").mark(sdk::kAlways),
+                                   sdk::json<&T::InviteStatus>("inviteStatus"),
+                                   sdk::json<&T::MemberCount>("memberCount"),
+                                   sdk::json<&T::AdditionalMaxMembers>("additionalMaxMembers"),
+                                   sdk::json<&T::Level>("level"),
+                                   sdk::json<&T::LastUpdated, sdk::UnixTime<1000>>("lastUpdated"),
+                                   sdk::json<&T::Active>("active")};
+};
+template <>
+struct base::Fields<sdk::GuildBlob> {
+  using T = sdk::GuildBlob;
+  static constexpr Entry list[] = {sdk::json<&T::Attributes>("attributes"),
+                                   sdk::json<&T::Currencies>("currencies"),
+                                   sdk::json<&T::Meta>("meta"),
+                                   sdk::json<&T::GuildId>("guildId"),
+                                   sdk::skipped("version"),
+                                   sdk::skipped("active"),
+                                   sdk::skipped("inviteStatus"),
+                                   sdk::skipped("lastUpdated"),
+                                   sdk::skipped("additionalMaxMembers"),
+                                   sdk::skipped("alias"),
+                                   sdk::skipped("memberCount"),
+                                   sdk::skipped("level"),
+                                   sdk::skipped("description"),
+                                   sdk::skipped("name")};
+};
+template <>
+struct base::Fields<sdk::PresenceContainer> {
+  using T = sdk::PresenceContainer;
+  static constexpr Entry list[] = {sdk::json<&T::Status>("status"),
+                                   sdk::json<&T::LastUpdate, sdk::UnixTime<1>>("lastStatusUpdate"),
+                                   sdk::skipped("version")};
+};
+template <>
+struct base::Fields<sdk::GuildPlayerBlob> {
+  using T = sdk::GuildPlayerBlob;
+  static constexpr Entry list[] = {sdk::json<&T::Currencies>("currencies"),
+                                   sdk::json<&T::Meta>("meta"),
+                                   sdk::json<&T::Guilds>("guilds"),
+                                   sdk::json<&T::PlayerId>("playerId"),
+                                   sdk::json<&T::Presence>("presence"),
+                                   sdk::skipped("version"),
+                                   sdk::skipped("attributes")};
+};
+template <>
+struct base::Fields<sdk::GuildMembersView> {
+  using T = sdk::GuildMembersView;
+  static constexpr Entry list[] = {sdk::json<&T::Members>("members"), sdk::json<&T::GuildId>("guildId"),
+                                   sdk::skipped("version"), sdk::skipped("memberCount")};
+};
+template <>
+struct base::Fields<sdk::GuildMembersBannedView> {
+  using T = sdk::GuildMembersBannedView;
+  static constexpr Entry list[] = {sdk::json<&T::Banned>("bannedUsers"), sdk::json<&T::GuildId>("guildId"),
+                                   sdk::skipped("version"), sdk::skipped("bannedUserCount")};
+};
+template <>
+struct base::Fields<sdk::GuildSearch> {
+  using T = sdk::GuildSearch;
+  static constexpr Entry list[] = {sdk::json<&T::Guilds>("resultSet"), sdk::json<&T::Limit>("limit"),
+                                   sdk::json<&T::Offset>("offset"), sdk::skipped("version")};
+};
+template <>
+struct base::Fields<sdk::GuildSessionStart> {
+  using T = sdk::GuildSessionStart;
+  static constexpr Entry list[] = {sdk::json<&T::FullGuild>("fullGuild"),
+                                   sdk::json<&T::LastActivities, sdk::UnixTime<1>>("lastActivities"),
+                                   sdk::json<&T::User>("user"), sdk::skipped("version")};
+};
+template <>
+struct base::Fields<sdk::GuildCurrencyTransaction> {
+  using T = sdk::GuildCurrencyTransaction;
+  static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kAlways), sdk::json<&T::Amount>("amount"),
+                                   sdk::json<&T::Comment>("comment")};
+};
+template <>
+struct base::Fields<sdk::GuildAttributesUpdateParameters> {
+  using T = sdk::GuildAttributesUpdateParameters;
+  static constexpr Entry list[] = {sdk::json<&T::Name>("name"),
+                                   sdk::json<&T::Description>("description"),
+                                   sdk::json<&T::Alias>("alias"),
+                                   sdk::json<&T::InviteStatus>("inviteStatus"),
+                                   sdk::json<&T::MemberCount>("memberCount"),
+                                   sdk::json<&T::AdditionalMaxMembers>("additionalMaxMembers"),
+                                   sdk::json<&T::Level>("level")};
+};
+template <>
+struct base::Fields<sdk::GuildUpdateParameters> {
+  using T = sdk::GuildUpdateParameters;
+  static constexpr Entry list[] = {sdk::json<&T::Attributes>("attributes"), sdk::json<&T::Currencies>("currencies"),
+                                   sdk::json<&T::Meta>("meta")};
+};

@@ -1,0 +1,446 @@
+#include "sdk/services/guilds/guilds_client.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+template <>
+struct sdk::ServiceErrors<sdk::GuildError> {
+  using enum sdk::GuildError;
+  static constexpr sdk::GuildError unknown = Unknown, internal = Internal, refused = InvalidParameters;
+  // In the order in which they are looked for.
+  static constexpr sdk::ServiceError<sdk::GuildError> table[] = {
+      {"EXCEPTION", Exception},
+      {"APPLICATION_NOT_FOUND", ApplicationNotFound},
+      {"PLAYER_NOT_FOUND", PlayerNotFound},
+      {"GUILD_IS_INACTIVE", GuildIsInactive},
+      {"GUILD_NOT_FOUND", GuildNotFound},
+      {"PLAYER_IN_ANOTHER_GUILD", PlayerInAnotherGuild},
+      {"PERMISSION_DENIED", PermissionDenied},
+      {"INVALID_AUTH_ROLES_MISMATCH", InvalidAuthRolesMismatch},
+      {"INVALID_PARAMETERS", InvalidParameters},
+      {"GUILD_NAME_IN_USE", GuildNameInUse},
+      {"PLAYER_WAS_NOT_REQUESTED", PlayerWasNotRequested},
+      {"PLAYER_WAS_NOT_INVITED", PlayerWasNotInvited},
+      {"PLAYER_NOT_IN_GUILD", PlayerNotInGuild},
+      {"GUILD_INVALID_ROLE", GuildInvalidRole},
+      {"PLAYER_ALREADY_IN_GUILD", PlayerAlreadyInGuild},
+      {"GUILD_MEMBER_NOT_FOUND", GuildMemberNotFound},
+      {"PLAYER_WAS_BANNED", PlayerWasBanned},
+      {"PLAYER_IS_NOT_BANNED", PlayerIsNotBanned},
+      {"INVALID_ARGUEMENT", InvalidArgument},
+      {"GUILD_IS_FULL", GuildIsFull},
+      {"VALUE_TEST_FAILURE", ValueTestError},
+      {"PLAYER_ALREADY_INVITED", PlayerAlreadyInvited},
+      {"PLAYER_ALREADY_REQUESTED", PlayerAlreadyRequested}};
+};
+
+namespace sdk {
+
+using base::Value;
+using Util = CollectionsUtil;
+using Operation = ServiceOperation<GuildError>;
+using enum WebMethod;
+
+namespace {
+
+const std::string kNothing = "{}";
+
+// ---- paths ----------------------------------------------------------------------------------------------------------
+
+// "/a,b" behind a path; nothing where all are meant.
+PlainPart orAll(const guilds::MaybeNames& names) { return {names ? "/" + joinedPart(*names).text : ""}; }
+
+Operation& withPresence(Operation& call, bool presence, bool memberMeta = false) {
+  if (presence) call.query("addition", std::string("presence"));
+  if (memberMeta) call.query("addition", std::string("memberMeta"));
+  return call;
+}
+
+// ---- answers: {"status":"success","code":…,"message":…,"data":…} ----------------------------------------------------
+
+Value dataIn(const base::OptText& reply, std::string* code = nullptr) {
+  const Value all = readJson(reply.value_or(""));
+  const auto text = [&](const char* key) { return Util::GetString(all, key); };
+  if (!all.isMap()) throw base::BadFormat("EXCEPTION - Unable to parse guild response json. Not object.");
+  if (text("status") != "success") throw base::BadOperation(text("code") + " - " + text("message"));
+  if (code) *code = text("code");
+  return all["data"];
+}
+
+template <class F>
+auto read(const Operation& call, F reader) {
+  return call.readText([reader](const base::OptText& reply) { return reader(dataIn(reply)); });
+}
+template <class T>
+auto record(const Operation& call) {
+  return read(call, [](const Value& data) {
+    auto made = fromJson<T>(data);
+    if (!made) throw base::NoObject("The answer is empty.");
+    return std::move(*made);
+  });
+}
+template <class T>
+auto listOf(const Operation& call) {
+  return read(call, [](const Value& data) { return fromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
+}
+
+// The records under a name of the answer, by the id that each holds.
+template <class T, class K>
+auto byId(const Operation& call, const char* name, K T::*id) {
+  return read(call, [name, id](const Value& data) {
+    base::OrderedMap<K, T> all;
+    for (T& one : fromJson<std::vector<T>>(data[name]).value_or(std::vector<T>())) {
+      const K key = one.*id;
+      all.set(key, std::move(one));
+    }
+    return all;
+  });
+}
+
+// {"objects":[{"id":…,"location":…,"object":…}]}: only the first counts.
+template <class T>
+auto created(const Operation& call) {
+  return read(call, [](const Value& data) {
+    const auto& objects = data["objects"].asList();
+    if (objects.empty()) throw base::NoObject("Nothing was made.");
+    return fromJson<T>(objects.front()["object"]).value_or(T());
+  });
+}
+
+guilds::Members membersIn(const Value& data) {
+  return fromJson<GuildMembersView>(data).value_or(GuildMembersView()).Members;
+}
+std::vector<Pid> bannedIn(const Value& data) {
+  return fromJson<GuildMembersBannedView>(data).value_or(GuildMembersBannedView()).Banned;
+}
+Value valuesIn(const Value& data) {
+  if (!data.isNull()) data.asMap();  // nothing else will do
+  return data;
+}
+
+Value answerTo(bool accept) { return Value::map({{"action", accept ? "accept" : "decline"}}); }
+
+}  // namespace
+
+GuildsService::GuildsService(ServiceClientPtr serviceClient) : client_(std::move(serviceClient)) {
+  PackageInfo::Register("Qorvane.Qdk.Services.Guilds", "2.1.1");
+  PackageInfo::Register("Qorvane.Qdk.Services.Guilds.Tessel", "1.0.9");
+}
+
+template <class... P>
+Operation GuildsService::on(WebMethod method, std::string_view path, const P&... parts) const {
+  return {client_, method, "guilds/v3/app/{app}/" + std::string(path), parts...};
+}
+
+// ---- players --------------------------------------------------------------------------------------------------------
+
+auto GuildsService::PlayerStart(Pid playerId) -> Answer<GuildSessionStart> {
+  return record<GuildSessionStart>(on(Get, "player/{}/start", playerId));
+}
+auto GuildsService::PlayerGet(Pid playerId, bool addPresence) -> Answer<GuildPlayerBlob> {
+  auto call = on(Get, "player/{}", playerId);
+  return record<GuildPlayerBlob>(withPresence(call, addPresence));
+}
+auto GuildsService::PlayerGet(std::vector<Pid> playerIds, bool addPresence) -> Answer<Map<Pid, GuildPlayerBlob>> {
+  auto call = on(Post, "batch/player");
+  return byId(withPresence(call, addPresence).body(toJson(playerIds)), "players", &GuildPlayerBlob::PlayerId);
+}
+auto GuildsService::PlayerGuildId(Pid playerId) -> Answer<GuildId> {
+  return read(on(Get, "player/{}/guildid", playerId),
+              [](const Value& data) { return GuildId(Util::GetStringOrThrow(data, "guildId")); });
+}
+auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, std::vector<GuildId>>> {
+  return read(
+      on(Post, "batch/player/guildIds").needs(!playerIds.empty(), "playerIds cannot be empty").body(toJson(playerIds)),
+      [](const Value& data) {
+        Map<Pid, std::vector<GuildId>> all;
+        if (!data["playerGuildIds"].isList()) return all;
+        for (const Value& one : data["playerGuildIds"].asList()) {
+          std::vector<GuildId> ids;
+          for (const Value& id : one["guildIds"].asList()) {
+            int64_t number = 0;
+            if (id.isText() && base::parse(id.asText(), number) == base::Parse::Ok) ids.emplace_back(number);
+          }
+          all.set(Pid(one["playerId"].asText()), std::move(ids));
+        }
+        return all;
+      });
+}
+auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> Answer<RequestJoinGuildResponseCode> {
+  return on(Put, "guild/{}/request/player/{}", guildId, playerId)
+      .body(kNothing)
+      .readText([](const base::OptText& reply) {
+        using enum RequestJoinGuildResponseCode;
+        std::string code;
+        dataIn(reply, &code);
+        if (code == "REQUEST_JOIN_CLOSED_GUILD_CREATED") return RequestJoinClosedGuildCreated;
+        if (code == "REQUEST_JOIN_OPEN_GUILD_CREATED") return RequestJoinOpenGuildCreated;
+        if (code == "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED") return RequestJoinInviteAcceptSucceeded;
+        throw base::BadFormat(code);
+      });
+}
+auto GuildsService::PlayerRequestGuildCancel(Pid playerId, GuildId guildId) -> Done {
+  return on(Delete, "guild/{}/request/player/{}", guildId, playerId).body(kNothing).check();
+}
+auto GuildsService::PlayerRequestsSent(Pid playerId) -> Answer<std::vector<GuildId>> {
+  return listOf<GuildId>(on(Get, "player/{}/request", playerId));
+}
+auto GuildsService::PlayerInvitesRecieved(Pid playerId) -> Answer<std::vector<GuildId>> {
+  return listOf<GuildId>(on(Get, "player/{}/invite", playerId));
+}
+auto GuildsService::PlayerInviteRespond(Pid playerId, GuildId guildId, bool accept) -> Done {
+  return on(Post, "player/{}/invite/guild/{}", playerId, guildId).body(answerTo(accept)).check();
+}
+
+auto GuildsService::PlayerCurrenciesGet(Pid playerId, MaybeNames currencies) -> Answer<Amounts> {
+  return record<Amounts>(on(Get, "player/{}/currencies{}", playerId, orAll(currencies)));
+}
+auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(on(Put, "player/{}/currencies", playerId).body(toJson(currencyValues)));
+}
+auto GuildsService::PlayerCurrenciesDelete(Pid playerId, Names currencies) -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(on(Delete, "player/{}/currencies/{}", playerId, joinedPart(currencies))
+                                     .needs(!currencies.empty(), "currencies cannot be null or empty")
+                                     .body(kNothing));
+}
+auto GuildsService::PlayerCurrenciesTransaction(Pid playerId, Transactions transactions) -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(on(Post, "player/{}/currencies/transaction", playerId)
+                                     .needs(!transactions.empty(), "transactions cannot be null or empty")
+                                     .body(toJson(transactions)));
+}
+auto GuildsService::PlayerMetaGet(Pid playerId, MaybeNames metaNames) -> Answer<Values> {
+  return read(on(Get, "player/{}/meta{}", playerId, orAll(metaNames)), valuesIn);
+}
+auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(on(Put, "player/{}/meta", playerId).body(metas));
+}
+auto GuildsService::PlayerMetaDelete(Pid playerId, Names metaNames) -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(on(Delete, "player/{}/meta/{}", playerId, joinedPart(metaNames))
+                                     .needs(!metaNames.empty(), "metaNames cannot be null or empty")
+                                     .body(kNothing));
+}
+
+// ---- teams ----------------------------------------------------------------------------------------------------------
+
+auto GuildsService::GuildCreate(GuildCreateParameters parameters) -> Answer<GuildId> {
+  auto call = on(Post, "guild");
+  if (!parameters.Locales.empty()) call.query("locales", joinedPart(parameters.Locales));
+  return read(call.body(toJson(parameters)),
+              [](const Value& data) { return fromJson<GuildBlob>(data).value().GuildId; });
+}
+auto GuildsService::GuildGet(GuildId guildId) -> Answer<GuildBlob> {
+  return record<GuildBlob>(on(Get, "guild/{}", guildId));
+}
+auto GuildsService::GuildGetFull(GuildId guildId, bool addPresence, bool addMemberMeta) -> Answer<GuildBlobFull> {
+  auto call = on(Get, "guild/{}/full", guildId);
+  return record<GuildBlobFull>(withPresence(call, addPresence, addMemberMeta));
+}
+auto GuildsService::GuildGetFull(std::vector<GuildId> guildIds, bool addPresence, bool addMemberMeta)
+    -> Answer<Map<GuildId, GuildBlobFull>> {
+  auto call = on(Post, "batch/full");
+  withPresence(call, addPresence, addMemberMeta).body(toJson(guildIds));
+  return byId<GuildBlobFull>(call, "guildList", static_cast<GuildId GuildBlobFull::*>(&GuildBlob::GuildId));
+}
+auto GuildsService::GuildDelete(GuildId guildId) -> Done {
+  return on(Delete, "guild/{}", guildId).body(kNothing).check();
+}
+auto GuildsService::GuildUpdate(GuildId guildId, GuildUpdateParameters parameters) -> Answer<GuildBlob> {
+  return record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(parameters)));
+}
+auto GuildsService::GuildMembers(GuildId guildId, Names roles, bool addPresence, bool addMemberMeta)
+    -> Answer<Members> {
+  const std::string names = joinedPart(roles).text;
+  auto call = on(Get, "guild/{}/members{}", guildId, PlainPart{names.empty() ? "" : "/roles/" + names});
+  return read(withPresence(call, addPresence, addMemberMeta), membersIn);
+}
+auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence) -> Answer<Map<GuildId, Members>> {
+  auto call = on(Post, "batch/members");
+  return read(withPresence(call, addPresence).body(toJson(guildIds)), [](const Value& data) {
+    Map<GuildId, Members> all;
+    for (GuildMembersView& one : fromJson<std::vector<GuildMembersView>>(data["members"]).value())
+      all.set(one.GuildId, std::move(one.Members));
+    return all;
+  });
+}
+auto GuildsService::GuildInvitePlayer(GuildId guildId, Pid playerId) -> Done {
+  return on(Put, "player/{}/invite/guild/{}", playerId, guildId).body(kNothing).check();
+}
+auto GuildsService::GuildInvitePlayerCancel(GuildId guildId, Pid playerId) -> Done {
+  return on(Delete, "player/{}/invite/guild/{}", playerId, guildId).body(kNothing).check();
+}
+auto GuildsService::GuildInvitesSent(GuildId guildId) -> Answer<std::vector<Pid>> {
+  return listOf<Pid>(on(Get, "guild/{}/invite", guildId));
+}
+auto GuildsService::GuildRequestsReceived(GuildId guildId) -> Answer<std::vector<Pid>> {
+  return listOf<Pid>(on(Get, "guild/{}/request", guildId));
+}
+auto GuildsService::GuildRequestRespond(GuildId guildId, Pid playerId, bool accept) -> Done {
+  return on(Post, "guild/{}/request/player/{}", guildId, playerId).body(answerTo(accept)).check();
+}
+auto GuildsService::GuildAttributesGet(GuildId guildId) -> Answer<GuildAttributes> {
+  return record<GuildAttributes>(on(Get, "guild/{}/attributes", guildId));
+}
+auto GuildsService::GuildAttributesGet(GuildId guildId, Names attributes) -> Answer<Values> {
+  return read(on(Get, "guild/{}/attributes/{}", guildId, joinedPart(attributes)), valuesIn);
+}
+auto GuildsService::GuildAttributesUpdate(GuildId guildId, Values attributeValues) -> Answer<GuildBlob> {
+  return record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(attributeValues));
+}
+auto GuildsService::GuildAttributesUpdate(GuildId guildId, GuildAttributesUpdateParameters attributeValues)
+    -> Answer<GuildBlob> {
+  return record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(attributeValues)));
+}
+auto GuildsService::GuildCurrenciesGet(GuildId guildId, MaybeNames currencies) -> Answer<Amounts> {
+  return record<Amounts>(on(Get, "guild/{}/currencies{}", guildId, orAll(currencies)));
+}
+auto GuildsService::GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) -> Answer<GuildBlob> {
+  return record<GuildBlob>(on(Put, "guild/{}/currencies", guildId).body(toJson(currencyValues)));
+}
+auto GuildsService::GuildCurrenciesTransaction(GuildId guildId, Transactions transactions)
+    -> Answer<std::vector<GuildCurrencyTransactionResult>> {
+  return created<std::vector<GuildCurrencyTransactionResult>>(
+      on(Post, "guild/{}/currencies/transaction", guildId)
+          .needs(!transactions.empty(), "transactions cannot be null or empty")
+          .body(toJson(transactions)));
+}
+auto GuildsService::GuildMetaGet(GuildId guildId, MaybeNames metaNames) -> Answer<Values> {
+  return read(on(Get, "guild/{}/meta{}", guildId, orAll(metaNames)), valuesIn);
+}
+auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> Answer<Map<GuildId, Values>> {
+  return read(
+      on(Post, "batch/meta").needs(!guildIds.empty(), "guildIds cannot be null or empty").body(toJson(guildIds)),
+      [](const Value& data) {
+        Map<GuildId, Values> all;
+        if (!data["metaList"].isList()) return all;
+        for (const Value& one : data["metaList"].asList()) {
+          if (one["guildId"].isText() && one["meta"].isMap()) all.set(GuildId(one["guildId"].asText()), one["meta"]);
+        }
+        return all;
+      });
+}
+auto GuildsService::GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Names metaNames) -> Answer<Values> {
+  return read(on(Get, "guild/{}/meta/{}/{}", guildId, metaGroup, joinedPart(metaNames))
+                  .needs(!metaGroup.empty(), "metaGroup cannot be null or empty")
+                  .needs(!metaNames.empty(), "metaNames cannot be null or empty"),
+              valuesIn);
+}
+auto GuildsService::GuildMetaUpdate(GuildId guildId, Values metas) -> Answer<GuildBlob> {
+  return record<GuildBlob>(on(Put, "guild/{}/meta", guildId).body(metas));
+}
+auto GuildsService::GuildMetaDelete(GuildId guildId, Names metaNames) -> Answer<GuildBlob> {
+  return record<GuildBlob>(on(Delete, "guild/{}/meta/{}", guildId, joinedPart(metaNames))
+                               .needs(!metaNames.empty(), "metaNames cannot be null or empty")
+                               .body(kNothing));
+}
+auto GuildsService::GuildMetaPatch(GuildId guildId, std::vector<JsonPatchOperation> operations) -> Answer<GuildBlob> {
+  return record<GuildBlob>(on(Patch, "guild/{}/meta", guildId)
+                               .headers({{"Content-Type", std::string(JsonPatchOperationUtil::MediaType)}})
+                               .body(JsonPatchOperationUtil::ToJson(operations).ToString()));
+}
+
+// ---- members --------------------------------------------------------------------------------------------------------
+
+auto GuildsService::MemberGet(GuildId guildId, Pid playerId, bool addPresence) -> Answer<GuildMemberBlob> {
+  auto call = on(Get, "guild/{}/members/player/{}", guildId, playerId);
+  return record<GuildMemberBlob>(withPresence(call, addPresence));
+}
+auto GuildsService::MemberAdd(GuildId guildId, Pid playerId) -> Answer<Members> {
+  const auto view = created<GuildMembersView>(on(Put, "guild/{}/members/player/{}", guildId, playerId).body(kNothing));
+  return CallbackOrForwardErrors(view, [](const Answer<GuildMembersView>& ended) {
+    using R = Result<Members, GuildError>;
+    const auto& made = ended.value();
+    return made.IsSuccessful() ? R::Success(made.SuccessValue().Members) : R::Error(made.ErrorInfo());
+  });
+}
+auto GuildsService::MemberRemove(GuildId guildId, Pid playerId) -> Answer<Members> {
+  return read(on(Delete, "guild/{}/members/player/{}", guildId, playerId).body(kNothing), membersIn);
+}
+auto GuildsService::MembersBanned(GuildId guildId) -> Answer<std::vector<Pid>> {
+  return read(on(Get, "guild/{}/members/banned", guildId), bannedIn);
+}
+auto GuildsService::MemberBan(GuildId guildId, Pid playerId) -> Done {
+  return on(Put, "guild/{}/members/player/{}/banned", guildId, playerId).body(kNothing).check();
+}
+auto GuildsService::MemberUnban(GuildId guildId, Pid playerId) -> Answer<std::vector<Pid>> {
+  return read(on(Delete, "guild/{}/members/player/{}/banned", guildId, playerId).body(kNothing), bannedIn);
+}
+auto GuildsService::MemberRoleAdd(GuildId guildId, Pid playerId, std::string role) -> Done {
+  return on(Put, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
+      .needs(!role.empty(), "role cannot be null or empty")
+      .body(kNothing)
+      .check();
+}
+auto GuildsService::MemberRoleRemove(GuildId guildId, Pid playerId, std::string role) -> Done {
+  return on(Delete, "guild/{}/members/player/{}/role/{}", guildId, playerId, role)
+      .needs(!role.empty(), "role cannot be null or empty")
+      .body(kNothing)
+      .check();
+}
+auto GuildsService::MemberCurrenciesGet(GuildId guildId, Pid playerId, MaybeNames currencies) -> Answer<Amounts> {
+  return record<Amounts>(on(Get, "player/{}/guild/{}/currencies{}", playerId, guildId, orAll(currencies)));
+}
+auto GuildsService::MemberCurrenciesUpdate(GuildId guildId, Pid playerId, Amounts currencyValues)
+    -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(
+      on(Put, "player/{}/guild/{}/currencies", playerId, guildId).body(toJson(currencyValues)));
+}
+auto GuildsService::MemberCurrenciesDelete(GuildId guildId, Pid playerId, Names currencies) -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(
+      on(Delete, "player/{}/guild/{}/currencies/{}", playerId, guildId, joinedPart(currencies))
+          .needs(!currencies.empty(), "currencies cannot be null or empty")
+          .body(kNothing));
+}
+auto GuildsService::MemberCurrenciesTransaction(GuildId guildId, Pid playerId, Transactions transactions)
+    -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(on(Post, "player/{}/guild/{}/currencies/transaction", playerId, guildId)
+                                     .needs(!transactions.empty(), "transactions cannot be null or empty")
+                                     .body(toJson(transactions)));
+}
+auto GuildsService::MemberMetaGet(GuildId guildId, Pid playerId, MaybeNames metaNames) -> Answer<Values> {
+  return read(on(Get, "player/{}/guild/{}/meta{}", playerId, guildId, orAll(metaNames)), valuesIn);
+}
+auto GuildsService::MemberMetaUpdate(GuildId guildId, Pid playerId, Values metas) -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(on(Put, "player/{}/guild/{}/meta", playerId, guildId).body(metas));
+}
+auto GuildsService::MemberMetaDelete(GuildId guildId, Pid playerId, Names metaNames) -> Answer<GuildPlayerBlob> {
+  return record<GuildPlayerBlob>(on(Delete, "player/{}/guild/{}/meta/{}", playerId, guildId, joinedPart(metaNames))
+                                     .needs(!metaNames.empty(), "meta names cannot be null or empty")
+                                     .body(kNothing));
+}
+
+// ---- finding one ----------------------------------------------------------------------------------------------------
+
+auto GuildsService::Search(guilds::SearchParameters parameters) -> Answer<GuildSearch> {
+  auto call = on(Get, "guild/search");
+  const auto text = [&](const char* name, const std::string& value) { call.query(name, value); };
+  text("search", parameters.Search.empty() ? "*" : parameters.Search);
+  call.query("limit", parameters.Limit).query("offset", parameters.Offset);
+  if (parameters.CustomFields) text("customFields", jsonText(toJson(*parameters.CustomFields)));
+  if (parameters.CustomRanges) text("customRanges", jsonText(toJson(*parameters.CustomRanges)));
+  if (!parameters.SortFields.empty()) {
+    Value fields = Value::list();
+    for (const auto& [field, order] : parameters.SortFields)
+      fields.asList().push_back(Value::map({{field, order == GuildFieldSort::Descending ? "DESC" : "ASC"}}));
+    text("sortFields", jsonText(fields));
+  }
+  if (parameters.ResultFormat) {
+    static constexpr const char* formats[] = {"GUILD", "MEMBERS", "FULL"};
+    text("resultFormat", formats[static_cast<size_t>(*parameters.ResultFormat)]);
+  }
+  if (parameters.Flags) text("flags", jsonText(toJson(*parameters.Flags)));
+  withPresence(call, parameters.AddPresence);
+  if (parameters.Escape) call.query("escape", true);
+  return record<GuildSearch>(call);
+}
+
+auto GuildsService::RecommendedGuilds(std::optional<int32_t> limit, std::optional<int32_t> offset, Values contextValues,
+                                      std::optional<Pid> appAuthPid) -> Answer<std::vector<GuildBlob>> {
+  const auto session = client_ ? client_->Session() : nullptr;
+  auto call = on(Post, "player/{}/recommendation", appAuthPid ? *appAuthPid : session ? session->PlayerId() : Pid());
+  call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
+  call.query("limit", limit).query("offset", offset);
+  return listOf<GuildBlob>(call.with("context", contextValues.isMap() ? contextValues : Value::map()));
+}
+
+}  // namespace sdk

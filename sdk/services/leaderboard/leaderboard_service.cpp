@@ -1,0 +1,236 @@
+#include "sdk/services/leaderboard/leaderboard_service.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/core/time_util.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+namespace sdk {
+
+using base::Value;
+using Util = CollectionsUtil;
+using Metadata = GetLeaderboardDataResult::LeaderboardMetadata;
+using BoardLog = Log<LeaderboardV2ServiceJson>;
+
+namespace {
+
+const Value& objectIn(const Value& data, const std::string& key) {
+  const Value& found = data[key];
+  if (!found.isMap()) throw base::BadFormat("There is no object \"" + key + "\".");
+  return found;
+}
+int64_t numberIn(const Value& object, std::string_view key) {
+  const auto number = Util::GetNullableLong(object, key);
+  if (!number) throw base::BadFormat("There is no number \"" + std::string(key) + "\".");
+  return *number;
+}
+base::OptText textIf(bool asked, const Value& object, std::string_view key) {
+  return asked ? base::OptText(Util::GetStringOrThrow(object, key)) : std::nullopt;
+}
+
+LeaderboardResult::Info errorOf(const JsonResult& sent) {
+  using Made = Result<LeaderboardError>;
+  using enum LeaderboardError;
+  if (!sent.Response) return Made::Error(InternalError, "Service returned empty response").ErrorInfo();
+  const auto header = [&](const char* name) { return sent.Response->GetHeader(name).value_or(""); };
+  if (!sent.Response->GetHeader("ERROR-CODE"))
+    return Made::Error(InternalError, "Service reported an error.", sent.ErrorInfo()).ErrorInfo();
+  int32_t code = 0;
+  LeaderboardError error = Unknown;
+  if (base::parse(header("ERROR-CODE"), code) == base::Parse::Ok && base::isDeclared(LeaderboardError(-code)))
+    error = LeaderboardError(-code);
+  return Made::Error(error, header("ERROR-CATEGORY") + " - " + header("ERROR-MESSAGE")).ErrorInfo();
+}
+
+// `fill(data, result)` of a good answer.
+template <class R, class F>
+Task<R> read(const ServiceOperation<LeaderboardError>& call, F fill) {
+  return CallbackOrForwardErrors(call.sendJson(), [fill](const Task<JsonResult>& ended) {
+    const JsonResult& sent = ended.value();
+    if (!sent.IsSuccessful()) return R(errorOf(sent));
+    try {
+      R result;
+      const Value& data = objectIn(sent.ResponseValue, "data");
+      BoardLog::Trace("Leaderboard response data: {0}", sent.ResponseValue);
+      fill(data, result);
+      return result;
+    } catch (...) {
+      return R(Result<LeaderboardError>::Error(LeaderboardError::Unknown, "Unexpected JSON response.", nullptr,
+                                               std::current_exception())
+                   .ErrorInfo());
+    }
+  });
+}
+
+std::optional<base::Date> timeIn(const Value& object, std::string_view key) {
+  const auto seconds = Util::GetNullableLong(object, key);
+  return seconds ? std::optional(TimeUtil::TimestampToDateTime(static_cast<double>(*seconds))) : std::nullopt;
+}
+
+std::optional<Metadata> metadataIn(const Value& data, const LeaderboardId& leaderboard) {
+  const Value& held = data["metadata"][leaderboard.ToString()];
+  if (!held.isMap()) return std::nullopt;
+  Metadata all;
+  all.IsActive = Util::GetBool(held, "is_active");
+  all.StartTime = timeIn(held, "start_time");
+  all.EndTime = timeIn(held, "end_time");
+  if (held["time_left"].isNumber()) all.TimeLeft = base::TimeSpan::exact(held["time_left"].asDouble());
+  all.PeriodNumber = Util::GetNullableLong(held, "period_number");
+  all.Tier = Util::GetNullableString(held, "tier");
+  if (!held["in_windows"].isList()) return all;
+  for (const Value& window : held["in_windows"].asList()) {
+    if (!window.isMap()) continue;
+    const auto start = timeIn(window, "start"), end = timeIn(window, "end");
+    if (start && end)
+      all.InWindows.push_back({*start, *end});
+    else
+      BoardLog::Warn("Could not parse start/end times for leaderboard active window.  Skipping.  {0}",
+                     jsonText(window));
+  }
+  return all;
+}
+
+struct Page {
+  LeaderboardId leaderboard;
+  bool extra;
+  base::OptText tier;
+  std::optional<int64_t> periodOffset;
+
+  void fill(const Value& list, std::vector<GetLeaderboardDataResult::Entry>& entries) const {
+    for (const Value& one : list.asList()) {
+      entries.push_back({leaderboard, Pid(Util::GetStringOrThrow(one, "id")), numberIn(one, "rank"),
+                         numberIn(one, "score"), textIf(extra, one, "extra"), tier, periodOffset});
+    }
+  }
+};
+
+struct Flag {
+  const char* name;
+  bool set;
+};
+void ask(ServiceOperation<LeaderboardError>& call, std::initializer_list<Flag> flags) {
+  for (const Flag& flag : flags) {
+    if (flag.set) call.query(flag.name, std::string("True"));
+  }
+}
+void askAround(ServiceOperation<LeaderboardError>& call, std::optional<int64_t> rank, int32_t before, int32_t after) {
+  call.query("rank", rank);
+  if (before >= 0) call.query("before", before);
+  if (after >= 0) call.query("after", after);
+}
+
+}  // namespace
+
+int32_t GetLeaderboardDataResult::Entry::CompareTo(const Entry* other) const {
+  if (!other) return 1;
+  if (Score != other->Score) return Score > other->Score ? -1 : 1;
+  return PlayerId == other->PlayerId ? 0 : PlayerId < other->PlayerId ? -1 : 1;
+}
+
+LeaderboardV2ServiceJson::LeaderboardV2ServiceJson(ServiceClientPtr serviceClient) : client_(std::move(serviceClient)) {
+  PackageInfo::Register("Qorvane.Qdk.Services.LeaderboardV2", "0.2.1");
+}
+
+std::string LeaderboardV2ServiceJson::own(std::optional<Pid> target) const {
+  const auto session = client_ ? client_->Session() : nullptr;
+  return (target ? *target : session ? session->PlayerId() : Pid()).ToString();
+}
+
+// The answer names the player whose score it was.
+auto LeaderboardV2ServiceJson::written(const Operation& call, const LeaderboardId& leaderboard,
+                                       const std::string& player) -> Written {
+  const auto done = read<LeaderboardResult>(call, [leaderboard, player](const Value& data, LeaderboardResult&) {
+    if (!objectIn(data, leaderboard.ToString()).find(player)) throw base::NotFound("The answer is another player's.");
+  });
+  return CallbackOrForwardErrors(
+      done, [](const Task<LeaderboardResult>& ended) -> Result<LeaderboardError> { return ended.value(); });
+}
+
+auto LeaderboardV2ServiceJson::SetScore(LeaderboardId leaderboard, int64_t value, std::string tier, std::string extra,
+                                        std::optional<Pid> targetId) -> Written {
+  const std::string player = own(targetId);
+  Operation call(client_, WebMethod::Put, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
+                 player);
+  return written(call.with("score", value).withAny("extra", extra).withAny("tier", tier), leaderboard, player);
+}
+auto LeaderboardV2ServiceJson::IncrementScore(LeaderboardId leaderboard, int64_t value, std::string defaultTier,
+                                              std::string extra, std::optional<Pid> targetId) -> Written {
+  const std::string player = own(targetId);
+  Operation call(client_, WebMethod::Post, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
+                 player);
+  call.with("incr", value).withAny("extra", extra).withAny("default_tier", defaultTier);
+  return written(call, leaderboard, player);
+}
+auto LeaderboardV2ServiceJson::DeleteScore(LeaderboardId leaderboard) -> Written {
+  const std::string player = own(std::nullopt);
+  Operation call(client_, WebMethod::Delete, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
+                 player);
+  return written(call.body(Value::map()), leaderboard, player);
+}
+
+Task<GetScoresFromListResult> LeaderboardV2ServiceJson::GetScoresFromList(std::vector<Pid> playerIds,
+                                                                          LeaderboardId leaderboard, bool extra,
+                                                                          bool includeTier,
+                                                                          std::optional<int32_t> periodOffset) {
+  Operation call(client_, WebMethod::Post, "leaderboards/v2/app/{app}/leaderboard/{}/ids/get", leaderboard.ToString());
+  call.with("ids", playerIds);
+  if (extra) call.with("extra", true);
+  if (includeTier) call.with("include_tier", true);
+  if (periodOffset) call.with("period_offset", std::to_string(*periodOffset));
+  return read<GetScoresFromListResult>(call, [=](const Value& data, GetScoresFromListResult& result) {
+    for (const auto& [player, one] : objectIn(data, leaderboard.ToString()).asMap()) {
+      result.Entries.push_back({Pid(std::string_view(player)), leaderboard, numberIn(one, "score"),
+                                textIf(extra, one, "extra"), textIf(includeTier, one, "tier"), periodOffset});
+    }
+  });
+}
+
+Task<GetPlayerDataResult> LeaderboardV2ServiceJson::GetPlayerData(Pid playerId, bool extra, bool allPeriods,
+                                                                  bool withRank, bool details) {
+  Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/id/{}", playerId.ToString());
+  ask(call, {{"extra", extra}, {"all_periods", allPeriods}, {"with_rank", withRank}, {"details", details}});
+  return read<GetPlayerDataResult>(call, [=](const Value& data, GetPlayerDataResult& result) {
+    for (const auto& [name, periods] : objectIn(data, playerId.ToString()).asMap()) {
+      for (const Value& one : periods.asList()) {
+        result.Entries.push_back(
+            {playerId, LeaderboardId(std::string(std::string_view(name))), numberIn(one, "score"),
+             numberIn(one, "period_offset"), withRank ? std::optional(numberIn(one, "rank")) : std::nullopt,
+             textIf(details, one, "tier"), textIf(details, one, "bucket"), textIf(extra, one, "extra")});
+      }
+    }
+  });
+}
+
+Task<GetLeaderboardDataResult> LeaderboardV2ServiceJson::GetLeaderboardData(
+    LeaderboardId leaderboard, std::optional<int64_t> rank, int32_t before, int32_t after, std::string tier,
+    bool cardinality, bool extra, std::optional<int32_t> periodOffset, bool details) {
+  Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/leaderboard/{}", leaderboard.ToString());
+  askAround(call, rank, before, after);
+  if (!tier.empty()) call.query("tier", tier);
+  ask(call, {{"card", cardinality}, {"extra", extra}});
+  call.query("period_offset", periodOffset);
+  ask(call, {{"details", details}});
+  const Page page{leaderboard, extra, tier, periodOffset};
+  return read<GetLeaderboardDataResult>(call, [page](const Value& data, GetLeaderboardDataResult& result) {
+    page.fill(data[page.leaderboard.ToString()], result.Entries);
+    result.Metadata = metadataIn(data, page.leaderboard);
+  });
+}
+
+Task<GetLeaderboardDataResult> LeaderboardV2ServiceJson::GetLeaderboardDataForPlayerId(
+    LeaderboardId leaderboard, Pid playerId, std::optional<int64_t> rank, int32_t before, int32_t after,
+    bool cardinality, bool extra, std::optional<int32_t> periodOffset, bool details) {
+  Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
+                 playerId.ToString());
+  askAround(call, rank, before, after);
+  ask(call, {{"card", cardinality}, {"extra", extra}});
+  call.query("period_offset", periodOffset);
+  ask(call, {{"details", details}});
+  return read<GetLeaderboardDataResult>(call, [=](const Value& data, GetLeaderboardDataResult& result) {
+    result.Metadata = metadataIn(data, leaderboard);
+    const Page page{leaderboard, extra, result.Metadata ? result.Metadata->Tier : std::nullopt, periodOffset};
+    page.fill(objectIn(data, leaderboard.ToString())[playerId.ToString()], result.Entries);
+  });
+}
+
+}  // namespace sdk

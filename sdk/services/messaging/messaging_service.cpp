@@ -1,0 +1,279 @@
+#include "sdk/services/messaging/messaging_service.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/device_info.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+namespace sdk {
+
+using base::Value;
+using Util = CollectionsUtil;
+
+namespace {
+
+constexpr const char *PushNotificationChannel = "pn", *EmailChannel = "email", *AppToUserChannel = "a2u";
+
+void setIf(Value& object, std::string_view key, const base::OptText& text) {
+  if (text) object.asMap().set(key, *text);
+}
+
+const char* nameOf(PushNotificationPlatform platform) {
+  switch (platform) {
+    case PushNotificationPlatform::Adm:
+      return "ADM";
+    case PushNotificationPlatform::Apns:
+      return "APNS";
+    case PushNotificationPlatform::ApnsSandbox:
+      return "APNS_SANDBOX";
+    case PushNotificationPlatform::Gcm:
+      return "GCM";
+    default:
+      return "UNKNOWN";
+  }
+}
+
+// What stands under "data" in an answer whose status is good. `read` gives a text instead of a value where it cannot.
+template <class T, class E, class F>
+Task<Result<T, E>> readData(const ServiceOperation<E>& call, F read) {
+  using R = Result<T, E>;
+  if (!call.allowed()) return base::finished(R::Error(E::PreconditionFailure, call.Checks.ErrorMessage()));
+  const Task<JsonResult> sent = call.sendJson();
+  const Task<Result<E>> checked = ServiceUtils::CheckIfResponseSuccessful(sent, E::Unknown, E::InternalError);
+  return CallbackOrForwardErrors(checked, [sent, read](const Task<Result<E>>& ended) {
+    if (!ended.value().IsSuccessful()) return R::Error(E::InternalError, ended.value().ErrorInfo()->Message);
+    const std::variant<T, std::string> value = read(Util::GetDictionaryOrDefault(sent.value().ResponseValue, "data"));
+    if (const auto* why = std::get_if<std::string>(&value)) return R::Error(E::InternalError, *why);
+    return R::Success(std::get<T>(value));
+  });
+}
+
+template <class P>
+Value entriesOf(const std::vector<Pid>& recipients, const P& parameters) {
+  Value entries = Value::list();
+  for (const Pid recipient : recipients) entries.asList().push_back(parameters.ToDictionary(recipient));
+  return entries;
+}
+template <class P>
+Value entriesOf(const base::OrderedMap<Pid, P>& parameters) {
+  Value entries = Value::list();
+  for (const auto& [recipient, one] : parameters) entries.asList().push_back(one.ToDictionary(recipient));
+  return entries;
+}
+
+}  // namespace
+
+Value BasicNotificationParameters::ToDictionary(std::optional<Pid> recipient) const {
+  Value all = Value::map({{"template_id", TemplateId}});
+  if (!TemplateParameters.isNull()) all.asMap().set("params", TemplateParameters);
+  setIf(all, "locale", Locale);
+  if (recipient) all.asMap().set("qid", recipient->ToString());
+  return all;
+}
+
+Value PushNotificationParameters::ToDictionary(std::optional<Pid> recipient) const {
+  const Value all = BasicNotificationParameters::ToDictionary(recipient);
+  if (ExtraData) all.asMap().set("extra", toJson(*ExtraData));
+  if (AndroidOptions) all.asMap().set("android", Value::map({{"collapse_key", AndroidOptions->CollapseKey}}));
+  if (IOSOptions) {
+    const PnOptionsIOS& ios = *IOSOptions;
+    all.asMap().set("ios", Value::map({{"action_loc_key", ios.ActionLocKey},
+                                       {"badge", ios.Badge},
+                                       {"category", ios.Category},
+                                       {"mutable", ios.Mutable},
+                                       {"silent", ios.Silent},
+                                       {"sound", ios.Sound}}));
+  }
+  if (AmazonOptions) all.asMap().set("amazon", Value::map({{"consolidation_key", AmazonOptions->ConsolidationKey}}));
+  return all;
+}
+
+MessagingService::MessagingService(ServiceClientPtr serviceClient) : client_(std::move(serviceClient)) {
+  PackageInfo::Register("Qorvane.Qdk.Services.Messaging", "1.1.0");
+}
+
+std::string MessagingService::ownId(std::optional<Qid> target) const {
+  const auto session = client_ ? client_->Session() : nullptr;
+  return (target ? *target : session ? session->Qid() : Qid()).ToString();
+}
+std::string MessagingService::ownId(std::optional<Pid> target) const {
+  const auto session = client_ ? client_->Session() : nullptr;
+  return (target ? *target : session ? session->PlayerId() : Pid()).ToString();
+}
+
+// ---- contacts -------------------------------------------------------------------------------------------------------
+
+auto MessagingService::savePush(PushNotificationPlatform platform, const std::string& productId,
+                                const std::string& token, const std::string& locale, std::optional<Qid> target,
+                                const base::OptText& credential) const -> Sent<SavePushNotificationContactError> {
+  ServiceOperation<SavePushNotificationContactError> call(
+      client_, WebMethod::Put, "messaging/v1/app/{app}/channel/{}/id/{}", PushNotificationChannel, ownId(target));
+  call.needs(platform != PushNotificationPlatform::Unknown, "Unknown push notification platform")
+      .needs(productId, "productId")
+      .needs(token, "token")
+      .needs(locale, "locale");
+  call.Checks.HasUserOrInternalAuth(client_.get(), target);
+  return call.with("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
+      .with("device_id", DeviceInfo::DeviceUniqueIdentifier())
+      .with("platform", nameOf(platform))
+      .with("product_id", productId)
+      .with("token", token)
+      .with("locale", locale)
+      .withAny("device_credential", credential.value_or(""))
+      .checkStatus();
+}
+auto MessagingService::SavePushNotificationContact(PushNotificationPlatform platform, std::string productId,
+                                                   std::string token, std::string locale)
+    -> Sent<SavePushNotificationContactError> {
+  const auto session = client_ ? client_->Session() : nullptr;
+  const auto device = session ? session->DeviceIdentifier() : std::nullopt;
+  return savePush(platform, productId, token, locale, std::nullopt,
+                  device ? base::OptText(std::to_string(*device)) : std::nullopt);
+}
+auto MessagingService::SavePushNotificationContact(PushNotificationPlatform platform, std::string productId,
+                                                   std::string token, std::string locale, Qid appAuthTarget,
+                                                   base::OptText deviceCredential)
+    -> Sent<SavePushNotificationContactError> {
+  return savePush(platform, productId, token, locale, appAuthTarget, deviceCredential);
+}
+
+auto MessagingService::saveEmail(const std::string& address, const std::string& locale, std::optional<Qid> target,
+                                 std::optional<bool> optedIn, const base::OptText& ipAddress) const
+    -> Sent<SaveEmailContactError> {
+  ServiceOperation<SaveEmailContactError> call(client_, WebMethod::Put, "messaging/v1/app/{app}/channel/{}/id/{}",
+                                               EmailChannel, ownId(target));
+  call.needs(address, "emailAddress").needs(locale, "locale");
+  call.Checks.HasUserOrInternalAuth(client_.get(), target);
+  call.with("email", address).with("locale", locale);
+  if (optedIn) call.with("opt_out", *optedIn ? 0 : 1);
+  return call.with("player_ip", ipAddress).checkStatus();
+}
+auto MessagingService::SaveEmailContact(std::string emailAddress, std::string locale, std::optional<bool> optedIn,
+                                        base::OptText ipAddress) -> Sent<SaveEmailContactError> {
+  return saveEmail(emailAddress, locale, std::nullopt, optedIn, ipAddress);
+}
+auto MessagingService::SaveEmailContact(std::string emailAddress, std::string locale, Qid appAuthTarget,
+                                        std::optional<bool> optedIn, base::OptText ipAddress)
+    -> Sent<SaveEmailContactError> {
+  return saveEmail(emailAddress, locale, appAuthTarget, optedIn, ipAddress);
+}
+
+// ---- sending --------------------------------------------------------------------------------------------------------
+
+template <class E, class P>
+auto MessagingService::send(const char* channel, Pid recipient, const P& parameters) const -> Sent<E> {
+  return ServiceOperation<E>(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/id/{}/send", channel,
+                             recipient.ToString())
+      .needsPlayerOrApp()
+      .body(parameters.ToDictionary())
+      .checkStatus();
+}
+
+template <class E, class TBatch>
+auto MessagingService::sendAll(const char* channel, Value entries) const -> BatchSent<E, TBatch> {
+  return ServiceOperation<TBatch>(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/batchsend", channel)
+      .needsPlayerOrApp()
+      .body(jsonText(entries))
+      .readUnnamed([](const Value& answer) {
+        std::vector<Result<E>> results;
+        for (const Value& one : answer["data"].asList()) {
+          if (one["status_code"].asInt() == 0)
+            results.push_back(Result<E>::Success());
+          else
+            results.push_back(Result<E>::Error(ServiceUtils::GetErrorInfo(one, E::Unknown)));
+        }
+        return results;
+      });
+}
+
+auto MessagingService::SendPushNotification(Pid recipient, Push parameters) -> Sent<SendPushNotificationError> {
+  return send<SendPushNotificationError>(PushNotificationChannel, recipient, parameters);
+}
+auto MessagingService::SendBatchPushNotification(Pids recipients, Push parameters)
+    -> BatchSent<SendPushNotificationError, SendBatchPushNotificationError> {
+  return sendAll<SendPushNotificationError, SendBatchPushNotificationError>(PushNotificationChannel,
+                                                                            entriesOf(recipients, parameters));
+}
+auto MessagingService::SendBatchPushNotification(ByPlayer<Push> batchParameters)
+    -> BatchSent<SendPushNotificationError, SendBatchPushNotificationError> {
+  return sendAll<SendPushNotificationError, SendBatchPushNotificationError>(PushNotificationChannel,
+                                                                            entriesOf(batchParameters));
+}
+auto MessagingService::SendEmail(Pid recipient, Basic parameters) -> Sent<SendEmailError> {
+  return send<SendEmailError>(EmailChannel, recipient, parameters);
+}
+auto MessagingService::SendBatchEmail(Pids recipients, Basic parameters)
+    -> BatchSent<SendEmailError, SendBatchEmailError> {
+  return sendAll<SendEmailError, SendBatchEmailError>(EmailChannel, entriesOf(recipients, parameters));
+}
+auto MessagingService::SendBatchEmail(ByPlayer<Basic> batchParameters)
+    -> BatchSent<SendEmailError, SendBatchEmailError> {
+  return sendAll<SendEmailError, SendBatchEmailError>(EmailChannel, entriesOf(batchParameters));
+}
+auto MessagingService::SendA2U(Pid recipient, Basic parameters) -> Sent<SendA2UError> {
+  return send<SendA2UError>(AppToUserChannel, recipient, parameters);
+}
+auto MessagingService::SendBatchA2U(Pids recipients, Basic parameters) -> BatchSent<SendA2UError, SendBatchA2UError> {
+  return sendAll<SendA2UError, SendBatchA2UError>(AppToUserChannel, entriesOf(recipients, parameters));
+}
+auto MessagingService::SendBatchA2U(ByPlayer<Basic> batchParameters) -> BatchSent<SendA2UError, SendBatchA2UError> {
+  return sendAll<SendA2UError, SendBatchA2UError>(AppToUserChannel, entriesOf(batchParameters));
+}
+
+// ---- consent --------------------------------------------------------------------------------------------------------
+
+Task<Result<ShowOptInConsentResult, ShowOptInConsentError>> MessagingService::ShouldShowConsentPrompt(
+    std::string emailAddress, base::OptText ipAddress) {
+  ServiceOperation<ShowOptInConsentError> call(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/consent",
+                                               EmailChannel);
+  call.needs(emailAddress, "emailAddress").needsPlayerOrApp().with("email", emailAddress).with("player_ip", ipAddress);
+  using Read = std::variant<ShowOptInConsentResult, std::string>;
+  return readData<ShowOptInConsentResult>(call, [](const Value& data) -> Read {
+    const auto ask = Util::GetNullableBool(data, "ask_consent");
+    return ask ? Read(ShowOptInConsentResult{*ask}) : Read("unable to get ask_consent");
+  });
+}
+
+auto MessagingService::SetConsentBackoff(std::string emailAddress) -> Sent<SetConsentBackoffError> {
+  return ServiceOperation<SetConsentBackoffError>(client_, WebMethod::Post,
+                                                  "messaging/v1/app/{app}/channel/{}/address/{}/backoff", EmailChannel,
+                                                  emailAddress)
+      .needs(emailAddress, "emailAddress")
+      .needsPlayerOrApp()
+      .checkStatus();
+}
+
+auto MessagingService::SetOptInStatus(bool optIn, std::optional<Pid> appAuthPid) -> Sent<OptInStatusError> {
+  ServiceOperation<OptInStatusError> call(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/id/{}/optouts",
+                                          EmailChannel, ownId(appAuthPid));
+  call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
+  if (!call.allowed()) return call.checkStatus();
+  const std::string app = client_->Settings()->QorvaneAppId.value_or("");
+  call.with("apps", Value::list({Value::map({{"app_id", app}, {"opt_out", optIn ? 0 : 1}})}));
+  if (optIn) call.with("global", Value::map({{"opt_out", 0}}));
+  return call.checkStatus();
+}
+
+Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStatus(std::optional<Pid> appAuthPid) {
+  ServiceOperation<OptInStatusError> call(client_, WebMethod::Get, "messaging/v1/app/{app}/channel/{}/id/{}/optouts",
+                                          EmailChannel, ownId(appAuthPid));
+  call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
+  const std::string app = call.allowed() ? client_->Settings()->QorvaneAppId.value_or("") : "";
+  using Read = std::variant<OptInStatusResult, std::string>;
+  return readData<OptInStatusResult>(call, [app](const Value& data) -> Read {
+    const auto everywhere = Util::GetNullableInt(Util::GetDictionaryOrDefault(data, "global"), "opt_out");
+    if (!everywhere) return "unable to parse opt_out inside global";
+    if (*everywhere == 1) return OptInStatusResult{false};
+    if (data["apps"].isList()) {
+      for (const Value& one : data["apps"].asList()) {
+        const auto id = Util::GetNullableString(one, "app_id");
+        if (!id) return "unable to parse  in apps";
+        if (*id != app) continue;
+        const auto optOut = Util::GetNullableInt(one, "opt_out");
+        return optOut ? Read(OptInStatusResult{*optOut != 1}) : Read("unable to parse opt_out inside app_id : " + app);
+      }
+    }
+    return "Didn't find app_id : " + app + " in the response.";
+  });
+}
+
+}  // namespace sdk

@@ -1,0 +1,109 @@
+#include "sdk/services/profanity/profanity_service.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+namespace sdk {
+
+using base::Value;
+using Util = CollectionsUtil;
+template <class T>
+using Answer = ProfanityFilterServiceBase::Answer<T>;
+using Texts = ProfanityFilterServiceBase::Texts;
+
+namespace {
+
+Texts textsIn(const Value& reply) { return Util::GetListOrDefault<std::string>(reply, "data"); }
+
+// The answer to the only text that was asked about.
+template <class T, class F>
+auto first(const Answer<std::vector<T>>& answers, F value) {
+  using R = Result<std::decay_t<std::invoke_result_t<F, const T&>>, ProfanityFilterError>;
+  return CallbackOrForwardErrors(answers, [value](const Answer<std::vector<T>>& ended) {
+    const auto& all = ended.value();
+    if (!all.IsSuccessful()) return R::Error(all.ErrorValue(), all.ErrorInfo()->Message);
+    if (all.SuccessValue().empty()) return R::Error(ProfanityFilterError::Unknown, "The answer says nothing.");
+    return R::Success(value(all.SuccessValue().front()));
+  });
+}
+constexpr auto kItself = [](const auto& value) { return value; };
+
+}  // namespace
+
+const std::vector<ProfanityFeatureType>& ProfanityFilterServiceBase::AllFeatures() {
+  using enum ProfanityFeatureType;
+  static const std::vector<ProfanityFeatureType> all = {LeetSpeak, Confusables, TxtSpeak};
+  return all;
+}
+
+ProfanityFilterService::ProfanityFilterService(ServiceClientPtr serviceClient) : client_(std::move(serviceClient)) {
+  PackageInfo::Register("Qorvane.Qdk.Services.ProfanityFilter", "1.2.4");
+}
+
+Answer<Texts> ProfanityFilterService::languages(const char* path) const {
+  return ServiceOperation<ProfanityFilterError>(client_, WebMethod::Get, path).needsPlayerOrApp().readUnnamed(textsIn);
+}
+Answer<Texts> ProfanityFilterService::ListSupportedLanguages() {
+  return languages("profanityfilter/v2/app/{app}/languages");
+}
+Answer<Texts> ProfanityFilterService::ListSubstringFilteringSupportedLanguages() {
+  return languages("profanityfilter/v2/app/{app}/languages/substr");
+}
+
+ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(const char* operation, const char* kind,
+                                                                   const Data& data, const Features& features) const {
+  ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", operation);
+  call.needsPlayerOrApp();
+  const bool whole = std::ranges::all_of(data, [](const ProfanityData& one) { return one.Text.has_value(); });
+  call.needs(whole, "text cannot be null").with("features", features ? toJson(*features) : Value());
+  if (kind) call.with("operation", kind);
+  return call.with("data", data);
+}
+
+Answer<Texts> ProfanityFilterService::FilterOut(Data dataList, Features features) {
+  return ask("filter", "wildcard", dataList, features).readUnnamed(textsIn);
+}
+Answer<Texts> ProfanityFilterService::TagOut(Data dataList, Features features) {
+  return ask("filter", "tag", dataList, features).readUnnamed(textsIn);
+}
+Answer<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, Features features) {
+  return ask("breakToWords", nullptr, dataList, features).readUnnamed([](const Value& reply) {
+    std::vector<Texts> all;
+    for (const Value& words : reply["data"].asList()) {
+      if (words.isList()) all.push_back(Util::GetListOrDefault<std::string>(Value::map({{"words", words}}), "words"));
+    }
+    return all;
+  });
+}
+Answer<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfaneIds(Data dataList, Features features) {
+  return ask("filterProfaneIDs", nullptr, dataList, features).readUnnamed([](const Value& reply) {
+    std::vector<FilterProfaneIdsResult> verdicts;
+    for (const Value& one : reply["data"].asList()) {
+      if (!one.isMap()) continue;
+      FilterProfaneIdsResult verdict;
+      verdict.Profane = one["profane"].asBool();
+      if (verdict.Profane) {
+        verdict.Filtered = std::string(one["filtered"].asText());
+        for (const Value& token : one["profaneTokens"].asList()) verdict.ProfaneTokens.emplace_back(token.asText());
+      }
+      verdicts.push_back(std::move(verdict));
+    }
+    return verdicts;
+  });
+}
+
+Answer<std::string> ProfanityFilterService::FilterOut(base::OptText text, base::OptText languageCode) {
+  return first(FilterOut(Data{{text, languageCode}}, std::nullopt), kItself);
+}
+Answer<std::string> ProfanityFilterService::TagOut(base::OptText text, base::OptText languageCode) {
+  return first(TagOut(Data{{text, languageCode}}, std::nullopt), kItself);
+}
+Answer<Texts> ProfanityFilterService::BreakToWords(base::OptText text, base::OptText languageCode) {
+  return first(BreakToWords(Data{{text, languageCode}}, std::nullopt), kItself);
+}
+Answer<bool> ProfanityFilterService::ContainsProfanity(base::OptText text, base::OptText languageCode) {
+  return first(FilterProfaneIds(Data{{text, languageCode}}, std::nullopt),
+               [](const FilterProfaneIdsResult& verdict) { return verdict.Profane; });
+}
+
+}  // namespace sdk

@@ -1,0 +1,77 @@
+// Judges and cleans texts that players write, in the language they are written in.
+#pragma once
+
+#include "sdk/services/call.h"
+#include "sdk/services/package.h"
+
+namespace sdk {
+
+enum class ProfanityFilterError : int32_t { Unknown = -1, InternalError = -2, PreconditionFailure = -3 };
+enum class ProfanityFeatureType : int32_t { LeetSpeak, TxtSpeak, Confusables };
+
+struct ProfanityData {
+  base::OptText Text, LanguageCode;
+};
+struct FilterProfaneIdsResult {
+  std::vector<std::string> ProfaneTokens;
+  base::OptText Filtered;  // only of a profane text
+  bool Profane = false;
+};
+
+class ProfanityFilterServiceBase {
+ public:
+  template <class T>
+  using Answer = Task<Result<T, ProfanityFilterError>>;
+  using Texts = std::vector<std::string>;
+  using Data = std::vector<ProfanityData>;
+  using Features = std::optional<std::vector<ProfanityFeatureType>>;
+  static const std::vector<ProfanityFeatureType>& AllFeatures();
+
+  virtual ~ProfanityFilterServiceBase() = default;
+  virtual Answer<Texts> ListSupportedLanguages() = 0;
+  virtual Answer<Texts> ListSubstringFilteringSupportedLanguages() = 0;
+  virtual Answer<std::string> FilterOut(base::OptText text, base::OptText languageCode) = 0;
+  virtual Answer<Texts> FilterOut(Data dataList, Features features) = 0;
+  virtual Answer<std::string> TagOut(base::OptText text, base::OptText languageCode) = 0;
+  virtual Answer<Texts> TagOut(Data dataList, Features features) = 0;
+  virtual Answer<Texts> BreakToWords(base::OptText text, base::OptText languageCode) = 0;
+  virtual Answer<std::vector<Texts>> BreakToWords(Data dataList, Features features) = 0;
+  virtual Answer<bool> ContainsProfanity(base::OptText text, base::OptText languageCode) = 0;
+  virtual Answer<std::vector<FilterProfaneIdsResult>> FilterProfaneIds(Data dataList, Features features) = 0;
+};
+
+class ProfanityFilterService final : public ProfanityFilterServiceBase {
+ public:
+  explicit ProfanityFilterService(ServiceClientPtr serviceClient);
+  Answer<Texts> ListSupportedLanguages() override;
+  Answer<Texts> ListSubstringFilteringSupportedLanguages() override;
+  Answer<std::string> FilterOut(base::OptText text, base::OptText languageCode) override;
+  Answer<Texts> FilterOut(Data dataList, Features features) override;
+  Answer<std::string> TagOut(base::OptText text, base::OptText languageCode) override;
+  Answer<Texts> TagOut(Data dataList, Features features) override;
+  Answer<Texts> BreakToWords(base::OptText text, base::OptText languageCode) override;
+  Answer<std::vector<Texts>> BreakToWords(Data dataList, Features features) override;
+  Answer<bool> ContainsProfanity(base::OptText text, base::OptText languageCode) override;
+  Answer<std::vector<FilterProfaneIdsResult>> FilterProfaneIds(Data dataList, Features features) override;
+
+ private:
+  ServiceOperation<ProfanityFilterError> ask(const char* operation, const char* kind, const Data& data,
+                                             const Features& features) const;
+  Answer<Texts> languages(const char* path) const;
+  const ServiceClientPtr client_;
+};
+
+using ProfanityFilterPackage = ServicePackage<ProfanityFilterServiceBase, ProfanityFilterService>;
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::ProfanityFeatureType> {
+  using enum sdk::ProfanityFeatureType;
+  static constexpr EnumName list[] = {{"leet_speak", LeetSpeak}, {"txt_speak", TxtSpeak}, {"confusables", Confusables}};
+};
+template <>
+struct base::Fields<sdk::ProfanityData> {
+  using T = sdk::ProfanityData;
+  static constexpr Entry list[] = {sdk::json<&T::Text>("text"), sdk::json<&T::LanguageCode>("lang").mark(sdk::kAlways)};
+};

@@ -1,0 +1,151 @@
+// The realtime channel: one line to the maker's services that stays up for the whole run. The services push to it what
+// happens: chat lines, changes of the team. It opens a session for the player, keeps the line alive, notices when it is
+// dead, and comes back by itself, later after each failure.
+//
+//   client->SetHandler("conversation", [](const std::string& json) { … });
+//   client->EstablishSession(token, snid, appId);
+//
+// Main thread only.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "sdk/services/realtime/transport.h"
+
+namespace sdk {
+
+namespace tessel {
+
+enum class ErrorCode : int32_t {
+  ClientDisposed = -1000,
+  TransportStateIncorrect = -1001,
+  CreateSessionMaxAttempsReached = -1002,
+  BadRequest = 400,
+  Unauthorized = 401,
+  NotFound = 404,
+  ServerError = 500,
+  SessionBadRequestMissingAccessToken = 1001,
+  SessionBadRequestMissingClientId = 1002,
+  SessionUnauhtorizedInvalidAuthenticationToken = 1100,
+  SessionBadRequestInvalidClientId = 1103,
+  SessionConflictAuthenticationInProgress = 1201,
+  SessionConflictAlreadyEstablished = 1202
+};
+
+}  // namespace tessel
+
+// What the client or the server says went wrong. Servers know further codes; they stay numbers.
+struct TesselError {
+  tessel::ErrorCode Code;
+  base::OptText Message;
+  base::OptText CommandName, Payload;  // from the server
+  std::string ToString() const;
+};
+
+struct SessionEstablishedEventArgs {
+  int64_t AppId = 0;
+  Pid PlayerId;
+};
+
+class TesselClientBase {
+ public:
+  using Handler = std::function<void(const std::string& payload)>;
+  virtual ~TesselClientBase() = default;
+
+  base::Event<> ConnectionPermanentlyFailed, PongReceived;
+  base::Event<const SessionEstablishedEventArgs&> SessionEstablished;
+  base::Event<const TesselError&> EstablishingSessionFailed, ErrorReceived;
+  base::Event<const tessel::StateChangeEventArgs&> StateChanged;
+
+  virtual bool Connect() = 0;
+  virtual bool Reconnect() = 0;
+  virtual void ForceReconnect() = 0;  // at the next frame
+  virtual void Disconnect() = 0;      // and stay so
+  virtual void OnApplicationPause(bool pause) = 0;
+  virtual void SetHandler(const std::string& messageType, Handler handler) = 0;  // one for each type
+  virtual void RemoveHandler(const std::string& messageType) = 0;
+  virtual bool IsConnected() const = 0;
+  virtual bool IsAuthenticated() const = 0;  // the last session line was answered
+  virtual Task<bool> WaitForSessionEstablished() = 0;
+  virtual bool EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) = 0;
+  virtual bool EstablishSession(std::string accessToken) = 0;
+  virtual void Dispose() = 0;
+};
+
+class TesselClient final : public TesselClientBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Tessel.TesselClient";
+  TesselClient(std::shared_ptr<tessel::TransportBase> transport, std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
+               TesselSettingsPtr settings);
+  ~TesselClient() override { Dispose(); }
+
+  bool Connect() override { return begin("Connect", &tessel::TransportBase::Connect); }
+  bool Reconnect() override { return begin("Reconnect", &tessel::TransportBase::Reconnect); }
+  void ForceReconnect() override;
+  void Disconnect() override;
+  void OnApplicationPause(bool pause) override;
+  void SetHandler(const std::string& messageType, Handler handler) override;
+  void RemoveHandler(const std::string& messageType) override;
+  bool IsConnected() const override;
+  bool IsAuthenticated() const override { return usable("IsAuthenticated") && authenticated_; }
+  Task<bool> WaitForSessionEstablished() override;
+  bool EstablishSession(const base::OptText& accessToken, Snid snid, const base::OptText& appId) override;
+  bool EstablishSession(std::string accessToken) override;
+  void Dispose() override;
+
+  void MonitorNetworkStatus();  // once a frame
+  base::TimeSpan NextDelay();   // before the next attempt to come back
+
+ private:
+  bool usable(std::string_view operation) const;
+  bool begin(std::string_view operation, bool (tessel::TransportBase::*connect)());
+  std::optional<TesselError> send(const std::string& line);
+  void ping();
+  void createSession();
+  void reestablishSession();
+  void changed(const tessel::StateChangeEventArgs& change);
+  void dropped();
+  void received(const std::string& line);
+  void push(const std::string& type, const std::string& payload);
+  void established(int64_t appId, Pid player);
+  void failed(bool closing, const TesselError& error);
+  int64_t draw(int64_t min, int64_t max) const;
+
+  const std::shared_ptr<tessel::TransportBase> transport_;
+  const TesselSettingsPtr settings_;
+  std::shared_ptr<IHeartBeat> heartBeat_;
+  base::Subscriptions subscriptions_;
+  base::OptText accessToken_;
+  std::map<std::string, Handler> handlers_;
+  std::set<std::string> missingHandlers_;  // already told
+
+  // Watching the line; waiting to come back; neither: stopped.
+  bool monitor_ = false, reconnectWanted_ = false;
+  bool disconnectionWanted_ = false, forceDisconnectWanted_ = false;
+  bool authenticated_ = false, reestablishing_ = false, disposed_ = false;
+  int32_t reestablishments_ = 0, reconnections_ = 0, refusals_ = 0;
+  base::TimeSpan lastReceived_, lastPing_, nextReconnection_, previousDelay_;
+  TaskSource<bool> session_;
+};
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::tessel::ErrorCode> {
+  using enum sdk::tessel::ErrorCode;
+  static constexpr EnumName list[] = {
+      {"ClientDisposed", ClientDisposed},
+      {"TransportStateIncorrect", TransportStateIncorrect},
+      {"CreateSessionMaxAttempsReached", CreateSessionMaxAttempsReached},
+      {"BadRequest", BadRequest},
+      {"Unauthorized", Unauthorized},
+      {"NotFound", NotFound},
+      {"ServerError", ServerError},
+      {"SessionBadRequestMissingAccessToken", SessionBadRequestMissingAccessToken},
+      {"SessionBadRequestMissingClientId", SessionBadRequestMissingClientId},
+      {"SessionUnauhtorizedInvalidAuthenticationToken", SessionUnauhtorizedInvalidAuthenticationToken},
+      {"SessionBadRequestInvalidClientId", SessionBadRequestInvalidClientId},
+      {"SessionConflictAuthenticationInProgress", SessionConflictAuthenticationInProgress},
+      {"SessionConflictAlreadyEstablished", SessionConflictAlreadyEstablished}};
+};

@@ -1,0 +1,47 @@
+// Online is who has a realtime line. Until the first session another status answers, which has to ask the network.
+#pragma once
+
+#include "sdk/net/net_status.h"
+#include "sdk/services/realtime/client.h"
+
+namespace sdk {
+
+class TesselNetStatus final : public NetStatusBase {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Tessel.TesselNetStatus";
+  // The client is not owned, the other status is.
+  TesselNetStatus(std::shared_ptr<TesselClientBase> tesselClient, std::shared_ptr<NetStatusBase> fallbackNetStatus);
+  ~TesselNetStatus() override { Dispose(); }
+
+  bool IsOnline() const override;
+  void SetIsOnline(bool online) override;
+  bool IsLagging() const override { return usable() && !established_ && fallback_->IsLagging(); }
+  Task<bool> WaitUntilOnline() override;
+  Task<bool> RunWhenOnline(std::function<void(bool)> action, base::TimeSpan timeout) override;
+  Task<bool> WaitForFirstCheck() override;
+  void AfterFirstCheckPerformed(std::function<void(bool)> action) override;
+  void StartPeriodicCheck() override { ask(&NetStatusBase::StartPeriodicCheck); }
+  void StopPeriodicCheck() override { ask(&NetStatusBase::StopPeriodicCheck); }
+  void NotifyRequestStarted(base::TimeSpan timeout) override { ask(&NetStatusBase::NotifyRequestStarted, timeout); }
+  void NotifyRequestSuccess(const WebRequestEventArgs* request = nullptr) override {
+    ask(&NetStatusBase::NotifyRequestSuccess, request);
+  }
+  void NotifyRequestError() override { ask(&NetStatusBase::NotifyRequestError); }
+  void Dispose() override;
+
+ private:
+  bool usable() const { return Preconditions::False(disposed_, "disposed"); }
+  template <class... A>
+  void ask(void (NetStatusBase::*what)(A...), A... args) {
+    if (usable() && !established_) ((*fallback_).*what)(args...);
+  }
+  Task<bool> nextSession();
+
+  std::shared_ptr<TesselClientBase> client_;
+  std::shared_ptr<NetStatusBase> fallback_;
+  base::Subscriptions subscriptions_;
+  bool established_ = false, disposed_ = false, online_ = false, checked_ = false;
+  TaskSource<bool> session_, firstCheck_;
+};
+
+}  // namespace sdk

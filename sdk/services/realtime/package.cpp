@@ -1,0 +1,106 @@
+#include "sdk/services/realtime/package.h"
+
+#include "sdk/core/json.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+namespace sdk {
+
+using base::Value;
+using Published = TesselServiceBase::Published;
+
+namespace {
+
+// Lines go readably only where nobody else can listen.
+std::shared_ptr<tessel::TransportBase> transportFor(std::shared_ptr<ThreadDispatcherBase> dispatcher,
+                                                    const TesselSettingsPtr& settings) {
+  if (!settings || !dispatcher) return nullptr;
+  const std::string& host = settings->Host;
+  const bool here = host.starts_with("127.") || host == "::1" || host == "localhost";
+  if (!settings->UseWebSocket && (here || settings->AllowPlainLine)) {
+    return std::make_shared<tessel::TransportTcp>(std::make_shared<TcpTransportFactory>(), std::move(dispatcher),
+                                                  settings);
+  }
+  return std::make_shared<tessel::TransportWebSocket>(std::move(dispatcher), settings,
+                                                      std::make_shared<WebSocketFactory>());
+}
+
+Published failed(int32_t code, const char* category, std::string message) {
+  return Published::Error(TesselServiceError{code, category, std::move(message)});
+}
+
+// What every call has in common: the checks, and a request that ended without an answer.
+template <class Sent, class F>
+Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceRequest::*send)() const, F read) {
+  if (!request.allowed()) return base::finished(failed(1, "client.precondition", request.Checks.ErrorMessage()));
+  return Callback((request.*send)(), [read](const Task<Sent>& ended) {
+    if (ended.end() == base::End::Cancelled) return failed(0, "client.canceled", "Task was canceled.");
+    if (!ended.done()) return failed(0, "client.faulted", "Task was faulted.");
+    return read(ended.value());
+  });
+}
+
+}  // namespace
+
+std::string TesselServiceError::ToString() const { return jsonText(toJson(*this)); }
+
+Task<Published> TesselService::PublishToPlayerIds(std::vector<Pid> playerIds, std::string serviceName,
+                                                  std::string message) {
+  ServiceOperation<TransportError> call(client_, WebMethod::Post, "tessel/sendSorrelMessage");
+  call.Checks.HasInternalAuth(client_.get());
+  call.needs(!playerIds.empty(), "playerIds cannot be null or empty").needs(serviceName, "serviceName");
+  call.needs(message, "message").with("toQids", playerIds).with("serviceName", serviceName).with("msg", message);
+  return publish(call, &ServiceRequest::sendText, [](const StringResult& sent) {
+    const auto header = [&](const char* name, const char* otherwise) -> std::string {
+      return sent.Response ? sent.Response->GetHeader(name).value_or(otherwise) : otherwise;
+    };
+    if (!sent.Response || !sent.IsSuccessful()) return failed(0, "service.failed", "Service returned unsuccessful ");
+    if (sent.Response->Status == 200) return Published::Success();
+    return Published::Error(TesselServiceError{sent.Response->Status, header("Error-Category", "unknown"),
+                                               header("Error-Message", "unknown service failure")});
+  });
+}
+
+Task<Published> TesselService::PublishToApp(std::string type, std::string message) {
+  ServiceOperation<TransportError> call(client_, WebMethod::Post, "tessel/publish-to-app");
+  call.Checks.HasInternalAuth(client_.get());
+  call.with("type", type).with("msg", message);
+  return publish(call, &ServiceRequest::sendJson, [](const JsonResult& sent) {
+    if (!sent.IsSuccessful()) return failed(0, "service.failed", "Service returned unsuccessful ");
+    const Value& answer = sent.ResponseValue;
+    const int64_t code = answer["http_code"].isNull() ? 0 : answer["http_code"].asInt();
+    if (code < 200 || code > 299)
+      return Published::Error(fromJson<TesselServiceError>(answer["error_data"]).value_or(TesselServiceError()));
+    if (answer["data"].isNull() || !answer["data"].asBool())
+      return failed(0, "client.failed", "Service returned successful qsr response with false boolean");
+    return Published::Success();
+  });
+}
+
+TesselPackage::TesselPackage(const ServicesCommonPackageBase* servicesCommon,
+                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher, TesselSettingsPtr tesselSettings)
+    : TesselPackage(servicesCommon, transportFor(threadDispatcher, tesselSettings), threadDispatcher, tesselSettings) {}
+
+TesselPackage::TesselPackage(const ServicesCommonPackageBase* servicesCommon,
+                             std::shared_ptr<tessel::TransportBase> transport,
+                             std::shared_ptr<ThreadDispatcherBase> threadDispatcher, TesselSettingsPtr tesselSettings) {
+  PackageInfo::Register("Qorvane.Qdk.Services.Tessel", "2.1.6");
+  const auto given = [](const auto& object, const char* name) {
+    return Preconditions::NotNull(object, R"(Object:"{0}" in method:"{1}")", name, "TesselPackage");
+  };
+  if (!given(servicesCommon, "servicesCommon") || !given(transport, "transport") ||
+      !given(threadDispatcher, "threadDispatcher") || !given(tesselSettings, "tesselSettings"))
+    return;
+  service_ = std::make_shared<TesselService>(servicesCommon->Client());
+  client_ =
+      std::make_shared<TesselClient>(std::move(transport), std::move(threadDispatcher), std::move(tesselSettings));
+}
+
+bool TesselPackage::usable(std::string_view property) const {
+  return Preconditions::False(disposed_, R"(TesselPackage object is disposed. {0}:"{1}")", "Property", property);
+}
+
+void TesselPackage::Dispose() {
+  if (!std::exchange(disposed_, true) && client_) client_->Dispose();
+}
+
+}  // namespace sdk

@@ -1,0 +1,59 @@
+// Where the realtime channel leads, how patient it is, and how it comes back.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "sdk/services/package.h"
+
+namespace sdk {
+
+enum class ReconnectionStrategy : int32_t { Constant, Arithmetic, Exponential, CustomFunction };
+enum class JitterStrategy : int32_t { Full, Equal, Decorrelated };
+
+struct TesselSettings;
+using ReconnectionDelayFunction = std::function<base::TimeSpan(const TesselSettings& settings, int32_t attempts)>;
+
+struct TesselSettings : Buildable<TesselSettings> {
+  static constexpr int32_t UnlimitedRetryAttempts = -1;
+  static constexpr base::TimeSpan seconds(double count) { return {static_cast<int64_t>(count * 1e7)}; }
+
+  std::string Host = "127.0.0.1";
+  int32_t Port = 8890;
+  base::OptText WebSocketUri = "wss://127.0.0.1/tessel";
+  base::TimeSpan ServiceTimeout = seconds(30);  // of silence, until the line counts as dead
+  base::TimeSpan PingTimeout = seconds(10);     // of silence, until the first ping
+  base::TimeSpan PingInterval = seconds(10);
+  sdk::ReconnectionStrategy ReconnectionStrategy = sdk::ReconnectionStrategy::Arithmetic;
+  sdk::ReconnectionDelayFunction ReconnectionDelayFunction;  // for CustomFunction
+  base::TimeSpan ReconnectionInterval = seconds(5);
+  std::optional<base::TimeSpan> ReconnectionIntervalMax = seconds(60);
+  std::optional<sdk::JitterStrategy> JitterStrategy = sdk::JitterStrategy::Full;
+  std::function<void(void* bytes, size_t count)> JitterRandom;  // none: the system's
+  int32_t MaxReconnectionAttempts = UnlimitedRetryAttempts;
+  int32_t MaxReestablishSessionAttempts = 10;
+  int32_t TransportBufferSize = 65536;
+  bool UseWebSocket = false;  // also where a plain line would do
+  // The token and every chat line travel here. Beyond this device they do so readably only when it is wanted.
+  bool AllowPlainLine = false;
+
+  void check(MultiPreconditions& checks) const;
+};
+using TesselSettingsPtr = std::shared_ptr<const TesselSettings>;
+
+}  // namespace sdk
+
+template <>
+struct base::Names<sdk::ReconnectionStrategy> {
+  using enum sdk::ReconnectionStrategy;
+  static constexpr EnumName list[] = {{"Constant", Constant},
+                                      {"Arithmetic", Arithmetic},
+                                      {"Exponential", Exponential},
+                                      {"CustomFunction", CustomFunction}};
+};
+template <>
+struct base::Names<sdk::JitterStrategy> {
+  using enum sdk::JitterStrategy;
+  static constexpr EnumName list[] = {{"Full", Full}, {"Equal", Equal}, {"Decorrelated", Decorrelated}};
+};

@@ -1,0 +1,279 @@
+#include "sdk/services/realtime/transport.h"
+
+#include "sdk/core/events_util.h"
+
+namespace sdk::tessel {
+
+TransportCommon::TransportCommon(std::shared_ptr<ThreadDispatcherBase> threadDispatcher, std::string name, Logger& log)
+    : log_(log), dispatcher_(std::move(threadDispatcher)), name_(std::move(name)) {
+  Preconditions::NotNull(dispatcher_, R"(Object:"{0}" in method:"{1}")", "threadDispatcher", name_);
+}
+
+TransportCommon::~TransportCommon() {
+  if (current_) current_->close();
+}
+
+bool TransportCommon::usable(std::string_view kind, std::string_view operation) const {
+  return Preconditions::False(disposed_.load(), name_ + R"( object is disposed. {0}:"{1}")", kind, operation);
+}
+
+State TransportCommon::State() const {
+  if (!usable("Property", "State")) return State::Disconnected;
+  const std::lock_guard guard(lock_);
+  return state_;
+}
+
+void TransportCommon::enter(tessel::State state) {
+  if (std::exchange(state_, state) != state) events_.push_back({state, {}});
+}
+
+bool TransportCommon::Connect() {
+  if (!usable("Method", "Connect")) return false;
+  std::shared_ptr<Connection> made;
+  {
+    const std::lock_guard guard(lock_);
+    if (state_ != State::Disconnected) {
+      log_.Error("Attempted to transition from {0} to {1} with invalid existing state of {2}", State::Disconnected,
+                 State::Connecting, state_);
+      return false;
+    }
+    current_ = made = connection();
+    begun_ = base::steadyNow();
+    enter(State::Connecting);
+  }
+  tell();
+  try {
+    made->open();
+    return true;
+  } catch (...) {
+    log_.Error(std::current_exception(), "Failed to connect");
+    ended(*made);
+    return false;
+  }
+}
+
+void TransportCommon::opened(const Connection& from) {
+  {
+    const std::lock_guard guard(lock_);
+    if (current_.get() != &from || state_ != State::Connecting) return;
+    log_.Debug("Connected to {0} in {1}ms", place(), (base::steadyNow() - begun_).totalMilliseconds());
+    enter(State::Connected);
+  }
+  tell();
+}
+
+void TransportCommon::heard(const Connection& from, std::string message) {
+  {
+    const std::lock_guard guard(lock_);
+    if (current_.get() != &from || state_ != State::Connected) return;
+    events_.push_back({std::nullopt, std::move(message)});
+  }
+  tell();
+}
+
+void TransportCommon::ended(const Connection& from) {
+  std::shared_ptr<Connection> last;
+  {
+    const std::lock_guard guard(lock_);
+    if (current_.get() != &from) return;
+    if (state_ == State::Connected && from.isOpen()) enter(State::Disconnecting);
+    enter(State::Disconnected);
+    last = std::move(current_);
+  }
+  last->close();
+  dispatcher_->Invoke([last] {});  // this may be its own thread, on which it must not go
+  tell();
+}
+
+void TransportCommon::Disconnect() {
+  if (disposed_) return;
+  std::shared_ptr<Connection> last;
+  {
+    const std::lock_guard guard(lock_);
+    last = current_;
+    if (!last) return log_.Info("Attempted to disconnect while already disconnected");
+    if (state_ == State::Connected && last->isOpen())
+      log_.Debug("Gracefully disconnecting from {0}", place());
+    else
+      log_.Warn("Forcibly disconnecting from {0}", place());
+  }
+  ended(*last);
+}
+
+void TransportCommon::Send(const std::string& message) {
+  if (!usable("Method", "Send")) return;
+  std::shared_ptr<Connection> line;
+  {
+    const std::lock_guard guard(lock_);
+    if (state_ == State::Connected && current_->isOpen()) line = current_;
+  }
+  if (!line) return log_.Warn("Attempting to send a message while disconnected.");
+  try {
+    line->send(message);
+  } catch (...) {
+    log_.Error(std::current_exception(), "Failed to begin send");
+    ended(*line);
+  }
+}
+
+void TransportCommon::Dispose() {
+  if (disposed_) return;
+  if (current_) Disconnect();
+  disposed_ = true;
+}
+
+void TransportCommon::tell() {
+  dispatcher_->Invoke([weak = weak_from_this()] {
+    if (const auto self = weak.lock()) self->raiseAll();
+  });
+}
+
+// What happens during a raise waits for its end: everybody hears everything in the same order.
+void TransportCommon::raiseAll() {
+  std::unique_lock guard(lock_);
+  if (raising_) return;
+  raising_ = true;
+  while (!events_.empty()) {
+    const Happened next = std::move(events_.front());
+    events_.pop_front();
+    guard.unlock();
+    if (next.state)
+      EventsUtil::SafeInvoke(StateChanged, log_, StateChangeEventArgs{*next.state});
+    else
+      EventsUtil::SafeInvoke(MessageReceived, log_, MessageEventArgs{next.message});
+    guard.lock();
+  }
+  raising_ = false;
+}
+
+// ---- TCP ------------------------------------------------------------------------------------------------------------
+
+struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
+  Line(std::weak_ptr<TransportTcp> owner, std::shared_ptr<sdk::TransportBase> socket, TesselSettingsPtr settings)
+      : owner(std::move(owner)), socket(std::move(socket)), settings(std::move(settings)) {}
+
+  void open() override {
+    const Task<Result<>> connecting = socket->Connect(settings->Host, settings->Port);
+    connecting.onEnd([self = shared_from_this(), connecting] {
+      const auto transport = self->owner.lock();
+      if (!transport) return;
+      if (connecting.done() && connecting.value().IsSuccessful() && self->isOpen()) {
+        transport->opened(*self);
+        self->read();
+      } else {
+        transport->log_.Info("Connection to {0} failed", transport->place());
+        transport->ended(*self);
+      }
+    });
+  }
+
+  void read() {
+    const Task<TransportReadResult> reading = socket->Read(static_cast<size_t>(settings->TransportBufferSize));
+    reading.onEnd([self = shared_from_this(), reading] {
+      const auto transport = self->owner.lock();
+      if (!transport) return;
+      if (!reading.done() || !reading.value().IsSuccessful() || reading.value().Bytes.empty()) {
+        transport->log_.Debug("client disconnected while reading data");
+        return transport->ended(*self);
+      }
+      if (!self->take(*transport, reading.value().Bytes)) {
+        transport->log_.Error("The server sent a line without end.");
+        return transport->ended(*self);
+      }
+      self->read();
+    });
+  }
+
+  bool take(TransportTcp& transport, std::string_view bytes) {
+    for (size_t end; (end = bytes.find('\n')) != std::string_view::npos; bytes.remove_prefix(end + 1)) {
+      rest.append(bytes.substr(0, end));
+      transport.heard(*this, std::exchange(rest, {}));
+    }
+    rest.append(bytes);
+    return rest.size() <= kLongestLine;
+  }
+
+  void send(const std::string& message) override {
+    const Task<Result<>> writing = socket->Write(message + "\r\n");
+    writing.onEnd([self = shared_from_this(), writing] {
+      if (writing.done() && writing.value().IsSuccessful()) return;
+      if (const auto transport = self->owner.lock()) {
+        transport->log_.Error("Write failed : {0}", writing.done() ? writing.value().ToString() : "ended");
+        transport->ended(*self);
+      }
+    });
+  }
+  bool isOpen() const override { return !socket->IsDisposed() && socket->Connected(); }
+  void close() override { socket->Dispose(); }
+
+  const std::weak_ptr<TransportTcp> owner;
+  const std::shared_ptr<sdk::TransportBase> socket;
+  const TesselSettingsPtr settings;
+  std::string rest;  // of a line that has not ended yet
+};
+
+TransportTcp::TransportTcp(std::shared_ptr<TransportFactoryBase> transportFactory,
+                           std::shared_ptr<ThreadDispatcherBase> dispatcher, TesselSettingsPtr settings)
+    : TransportCommon(std::move(dispatcher), "TransportTcp", Log<TransportTcp>::Instance()),
+      factory_(std::move(transportFactory)),
+      settings_(std::move(settings)) {}
+
+std::shared_ptr<TransportCommon::Connection> TransportTcp::connection() {
+  return std::make_shared<Line>(std::static_pointer_cast<TransportTcp>(shared_from_this()), factory_->CreateTransport(),
+                                settings_);
+}
+std::string TransportTcp::place() const { return settings_->Host + ":" + std::to_string(settings_->Port); }
+
+// ---- web socket -----------------------------------------------------------------------------------------------------
+
+struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Socket> {
+  Socket(std::weak_ptr<TransportWebSocket> owner, std::shared_ptr<WebSocketBase> socket, base::OptText uri)
+      : owner(std::move(owner)), socket(std::move(socket)), uri(std::move(uri)) {}
+
+  // The socket's events come on its threads, also after the end of the transport.
+  template <class F>
+  auto told(F what) {
+    return [weak = weak_from_this(), what](const auto&... args) {
+      const auto self = weak.lock();
+      const auto transport = self ? self->owner.lock() : nullptr;
+      if (transport) what(*transport, *self, args...);
+    };
+  }
+
+  void open() override {
+    events += socket->OnOpen.on(told([](TransportWebSocket& transport, Socket& self) { transport.opened(self); }));
+    events += socket->OnMessage.on(
+        told([](TransportWebSocket& transport, Socket& self, const WebSocketMessageEvent& message) {
+          if (message.IsBinary) return transport.log_.Warn("null message data");
+          transport.heard(self, message.Data);
+        }));
+    const auto over = [](TransportWebSocket& transport, Socket& self, const auto&...) { transport.ended(self); };
+    events += socket->OnClose.on(told(over));
+    events += socket->OnError.on(told(over));
+    socket->Connect(uri, {});
+  }
+  bool isOpen() const override { return socket->ReadyState() == ReadyState::Open; }
+  void send(const std::string& message) override { socket->Send(message); }
+  void close() override {
+    events.end();
+    if (isOpen()) socket->Close(1000, "");
+  }
+
+  const std::weak_ptr<TransportWebSocket> owner;
+  const std::shared_ptr<WebSocketBase> socket;
+  const base::OptText uri;
+  base::Subscriptions events;
+};
+
+TransportWebSocket::TransportWebSocket(std::shared_ptr<ThreadDispatcherBase> dispatcher, TesselSettingsPtr settings,
+                                       std::shared_ptr<WebSocketFactoryBase> webSocketFactory)
+    : TransportCommon(std::move(dispatcher), "TransportWebSocket", Log<TransportWebSocket>::Instance()),
+      factory_(std::move(webSocketFactory)),
+      settings_(std::move(settings)) {}
+
+std::shared_ptr<TransportCommon::Connection> TransportWebSocket::connection() {
+  return std::make_shared<Socket>(std::static_pointer_cast<TransportWebSocket>(shared_from_this()), factory_->New(),
+                                  settings_->WebSocketUri);
+}
+
+}  // namespace sdk::tessel

@@ -1,0 +1,129 @@
+// What carries the lines of the realtime channel: one text each way, whole and in order. Everything it has to tell
+// comes on the main thread, in the order in which it happened.
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <mutex>
+
+#include "sdk/net/transport.h"
+#include "sdk/net/web_socket.h"
+#include "sdk/services/realtime/settings.h"
+
+namespace sdk::tessel {
+
+enum class State : int32_t { Disconnected, Disconnecting, Connecting, Connected };
+
+struct StateChangeEventArgs {
+  tessel::State State;
+};
+struct MessageEventArgs {
+  std::string Message;  // without its end of line
+};
+
+class TransportBase {
+ public:
+  virtual ~TransportBase() = default;
+  base::Event<const StateChangeEventArgs&> StateChanged;
+  base::Event<const MessageEventArgs&> MessageReceived;
+
+  virtual tessel::State State() const = 0;
+  virtual bool Connect() = 0;  // false: it did not even begin
+  virtual bool Reconnect() { return Connect(); }
+  virtual void Disconnect() = 0;
+  virtual void Send(const std::string& message) = 0;
+  virtual void Dispose() = 0;
+};
+
+// The state, and the one queue of events. Each connection is an object of its own: what an older one still has to say
+// changes nothing.
+class TransportCommon : public TransportBase, public std::enable_shared_from_this<TransportCommon> {
+ public:
+  tessel::State State() const override;
+  bool Connect() override;
+  void Disconnect() override;
+  void Send(const std::string& message) override;
+  void Dispose() override;
+
+ protected:
+  static constexpr size_t kLongestLine = 1u << 20;
+
+  struct Connection {
+    virtual ~Connection() = default;
+    virtual void open() = 0;
+    virtual bool isOpen() const = 0;
+    virtual void send(const std::string& message) = 0;
+    virtual void close() = 0;
+  };
+  TransportCommon(std::shared_ptr<ThreadDispatcherBase> threadDispatcher, std::string name, Logger& log);
+  ~TransportCommon() override;
+  virtual std::shared_ptr<Connection> connection() = 0;
+  virtual std::string place() const = 0;
+
+  // From any thread. What does not come from the present connection is passed over.
+  void opened(const Connection& from);
+  void heard(const Connection& from, std::string message);
+  void ended(const Connection& from);
+  Logger& log_;
+
+ private:
+  struct Happened {
+    std::optional<tessel::State> state;
+    std::string message;
+  };
+  bool usable(std::string_view kind, std::string_view operation) const;
+  void enter(tessel::State state);  // under the lock
+  void tell();
+  void raiseAll();
+
+  const std::shared_ptr<ThreadDispatcherBase> dispatcher_;
+  const std::string name_;
+  mutable std::mutex lock_;
+  tessel::State state_ = tessel::State::Disconnected;
+  std::shared_ptr<Connection> current_;
+  base::TimeSpan begun_;
+  std::deque<Happened> events_;  // not told yet
+  bool raising_ = false;
+  std::atomic<bool> disposed_{false};
+};
+
+// Lines over TCP: ours end with CR LF, the server's with LF.
+class TransportTcp : public TransportCommon {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Tessel.TransportTcp";
+  TransportTcp(std::shared_ptr<TransportFactoryBase> transportFactory, std::shared_ptr<ThreadDispatcherBase> dispatcher,
+               TesselSettingsPtr settings);
+
+ private:
+  struct Line;
+  std::shared_ptr<Connection> connection() override;
+  std::string place() const override;
+  const std::shared_ptr<TransportFactoryBase> factory_;
+  const TesselSettingsPtr settings_;
+};
+
+// One text message for each line.
+class TransportWebSocket : public TransportCommon {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Tessel.TransportWebSocket";
+  TransportWebSocket(std::shared_ptr<ThreadDispatcherBase> dispatcher, TesselSettingsPtr settings,
+                     std::shared_ptr<WebSocketFactoryBase> webSocketFactory);
+
+ private:
+  struct Socket;
+  std::shared_ptr<Connection> connection() override;
+  std::string place() const override { return settings_->WebSocketUri.value_or(""); }
+  const std::shared_ptr<WebSocketFactoryBase> factory_;
+  const TesselSettingsPtr settings_;
+};
+
+}  // namespace sdk::tessel
+
+template <>
+struct base::Names<sdk::tessel::State> {
+  using enum sdk::tessel::State;
+  static constexpr EnumName list[] = {{"Disconnected", Disconnected},
+                                      {"Disconnecting", Disconnecting},
+                                      {"Connecting", Connecting},
+                                      {"Connected", Connected}};
+};
