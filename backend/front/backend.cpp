@@ -1,5 +1,7 @@
 #include "backend/front/backend.h"
 
+#include <sys/resource.h>
+
 #include <cstdio>
 
 #include "base/data/json.h"
@@ -21,7 +23,16 @@ const std::string* Tokens::playerOf(const std::string& token) const {
   return found == held_.end() || found->second.until < base::utcNow().unixSeconds() ? nullptr : &found->second.player;
 }
 
+// Every player holds a line, and the usual limit is made for programs that open some files.
+static void allowManyConnections() {
+  rlimit limit{};
+  if (::getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
+  limit.rlim_cur = std::max(limit.rlim_cur, std::min<rlim_t>(limit.rlim_max, 16384));
+  ::setrlimit(RLIMIT_NOFILE, &limit);
+}
+
 Backend::Backend(Options options, const std::vector<Make>& services) : options_(std::move(options)) {
+  allowManyConnections();
   loop_.call([&] {
     for (const Make make : services) {
       if (auto service = make(*this)) services_.push_back(std::move(service));  // some need what the options lack

@@ -5,8 +5,10 @@
 #include <boost/asio/write.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
+#include <boost/beast/websocket/rfc6455.hpp>
 #include <set>
 
+#include "backend/front/web_socket.h"
 #include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
@@ -177,7 +179,11 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     Request request = requestOf(message);
     request.body = std::move(message.body());
     enter(Phase::Answer, 0);
-    deliver(server_->answerTo(std::move(request), unpacked_), keep, head);
+    Reply reply = server_->answerTo(std::move(request), unpacked_);
+    if (!reply.talk) return deliver(std::move(reply), keep, head);
+    if (!boost::beast::websocket::is_upgrade(message)) return send({426, "", "text/plain"}, false, false);
+    server_->sessions.erase(shared_from_this());
+    talkOverWebSocket(std::move(socket_), std::move(message), std::move(reply.talk));
   }
 
   void deliver(Reply reply, bool keep, bool head) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "backend/front/tcp_server.h"
 #include "base/io/http.h"
 
 namespace backend {
@@ -40,6 +41,8 @@ struct Reply {
   Delivery delivery;
   // For long work: asked again and again until it gives the answer, with everybody else served in between.
   std::function<std::optional<Reply>()> more;
+  // For a caller who wants a web socket: who hears him from now on.
+  std::shared_ptr<const TcpHandlers> talk;
 };
 
 // The bytes that a "Range: bytes=N-M" asks for, as status 206; the whole reply where none is asked for.

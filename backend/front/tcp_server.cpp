@@ -30,13 +30,16 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     }
     void send(std::string bytes) override {
       if (!open() || closing_) return;
+      unsent_ += bytes.size();
       out_.push_back(std::move(bytes));
+      if (unsent_ > kMostUnsent) return end();
       if (out_.size() == 1) write();
     }
     void close() override {
       closing_ = true;
       if (out_.empty()) end();
     }
+    void cut() override { end(); }
     bool open() const override { return socket_.is_open(); }
 
     void end() {
@@ -51,6 +54,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
    private:
     void write() {
       asio::async_write(socket_, asio::buffer(out_.front()), [self = shared_from_this()](Code code, size_t) {
+        self->unsent_ -= self->out_.front().size();
         self->out_.pop_front();
         if (code || (self->out_.empty() && self->closing_)) return self->end();
         if (!self->out_.empty()) self->write();
@@ -60,6 +64,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     tcp::socket socket_;
     std::array<char, 16384> in_;
     std::deque<std::string> out_;
+    size_t unsent_ = 0;
     bool closing_ = false;
   };
 
@@ -86,6 +91,10 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
         self->lines.insert(line);
         if (self->handlers.connected) self->handlers.connected(line);
         line->read();
+      } else {  // out of descriptors: let some go first
+        return self->loop.after(0.05, [self] {
+          if (self->acceptor.is_open()) self->accept();
+        });
       }
       self->accept();
     });

@@ -1,4 +1,5 @@
-// Plain TCP connections from this machine, served on the loop's thread.
+// Lines that stay open, from this machine only, served on the loop's thread: plain TCP connections here, web sockets
+// through `Reply::talk`.
 #pragma once
 
 #include <functional>
@@ -10,11 +11,13 @@
 
 namespace backend {
 
-// One connection. May be kept and used after its end; nothing happens then.
+// One connection. May be kept and used after its end; nothing happens then. Who does not read what he is sent is cut
+// off.
 class Peer {
  public:
   virtual ~Peer() = default;
   virtual void send(std::string bytes) = 0;  // whole texts, one after the other
+  virtual void cut() = 0;                    // at once
   virtual void close() = 0;                  // after what was sent
   virtual bool open() const = 0;
 };
@@ -24,6 +27,8 @@ struct TcpHandlers {
   std::function<void(const std::shared_ptr<Peer>&, std::string_view bytes)> received;
   std::function<void(const std::shared_ptr<Peer>&)> gone;
 };
+
+constexpr size_t kMostUnsent = 1u << 20;
 
 class TcpServer {
  public:

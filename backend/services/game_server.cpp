@@ -4,6 +4,7 @@
 #include "backend/front/backend.h"
 #include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
+#include "backend/services/words.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
 #include "game/data/save/player_blob.h"
@@ -25,6 +26,7 @@ class GameService : public Service {
                DefinitionsShelf::LabelIn(backend.options().content)),
         server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats}) {
     game::registerActions();
+    server_.Profane = [](const std::string& text) { return !profaneIn(text).empty(); };
     if (backend.options().seedCitizens) settleNeighbours(*backend.find<Players>(), server_);
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {

@@ -5,19 +5,26 @@ namespace backend {
 // Each stands in the file of its name.
 std::unique_ptr<Service> makeAccounts(Backend& backend);
 std::unique_ptr<Service> makeContent(Backend& backend);
+std::unique_ptr<Service> makeConversation(Backend& backend);
 std::unique_ptr<Service> makeGameServer(Backend& backend);
+std::unique_ptr<Service> makeGuilds(Backend& backend);
 std::unique_ptr<Service> makeIdentity(Backend& backend);
+std::unique_ptr<Service> makeLeaderboards(Backend& backend);
 std::unique_ptr<Service> makeLogs(Backend& backend);
+std::unique_ptr<Service> makeMessaging(Backend& backend);
 std::unique_ptr<Service> makePlayerIds(Backend& backend);
 std::unique_ptr<Service> makePlayers(Backend& backend);
+std::unique_ptr<Service> makeProfanity(Backend& backend);
 std::unique_ptr<Service> makeProfiles(Backend& backend);
+std::unique_ptr<Service> makeRealtime(Backend& backend);
 std::unique_ptr<Service> makeStorage(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
-      makePlayers, makeAccounts,  // the others use these
-      makeContent, makeGameServer, makeIdentity, makeLogs, makePlayerIds, makeProfiles, makeStorage, makeTracking,
+      makePlayers,   makeAccounts,     makeRealtime,  // the others use these
+      makeContent,   makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
+      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeStorage,  makeTracking,
   };
   return list;
 }

@@ -1,0 +1,47 @@
+#include "backend/players/json_file.h"
+
+#include <set>
+
+#include "base/data/hash.h"
+
+namespace backend {
+
+static std::string folderOf(const std::string& folder, const std::string& kind) { return base::joinPath(folder, kind); }
+
+JsonFile JsonFile::named(const std::string& folder, const std::string& kind, const std::string& name) {
+  return JsonFile(base::WholeFile(base::joinPath(folderOf(folder, kind), name), kind + " " + name));
+}
+
+JsonFile::JsonFile(const std::string& folder, const std::string& kind, const std::string& key)
+    : JsonFile(named(folder, kind, base::hex(base::sha1(key)) + ".json")) {
+  base::makeFolder(folderOf(folder, kind));
+}
+
+base::Value JsonFile::read() {
+  const auto text = readMending(file_);
+  if (!text) return {};
+  try {
+    return base::parseJson(*text);
+  } catch (const base::BadFormat& error) {
+    throw base::IoError(base::IoKind::Other, "Cannot read a stored " + file_.owner() + ": " + error.message());
+  }
+}
+
+std::vector<base::Value> JsonFile::all(const std::string& folder, const std::string& kind) {
+  std::set<std::string> names;
+  for (std::string name : base::listFiles(folderOf(folder, kind))) {
+    if (name.ends_with(".twin")) name.resize(name.size() - 5);
+    if (name.ends_with(".json")) names.insert(std::move(name));
+  }
+  std::vector<base::Value> values;
+  for (const std::string& name : names) {
+    try {
+      values.push_back(named(folder, kind, name).read());
+    } catch (const base::IoError& error) {
+      std::fprintf(stderr, "backend: %s\n", error.what());
+    }
+  }
+  return values;
+}
+
+}  // namespace backend

@@ -1,0 +1,461 @@
+// Chat. What is said is on the disk before it is answered and told to everybody who takes part, the sender too.
+#include "backend/front/backend.h"
+#include "backend/players/players.h"
+#include "backend/services/realtime.h"
+#include "backend/services/rooms.h"
+#include "backend/services/words.h"
+#include "base/data/guid.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kMostRooms = 20000;
+constexpr int kMostAtATime = 30;  // messages of one player in five seconds
+constexpr const char* kTeamChat = "fake_guild_test";
+
+[[noreturn]] void refuse(const std::string& category, const std::string& message) {
+  throw Refusal(plainError(400, "conversation.error." + category, message));
+}
+int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+
+std::vector<std::string> playersIn(const Value& list) {
+  std::vector<std::string> players;
+  for (const Value& player : list.asList()) players.emplace_back(player.asText());
+  return players;
+}
+
+class Conversation : public Service {
+ public:
+  explicit Conversation(Backend& backend)
+      : Service("conversation"),
+        backend_(backend),
+        players_(*backend.find<Players>()),
+        realtime_(*backend.find<Realtime>()),
+        folder_(players_.folder()) {
+    for (const Value& state : JsonFile::all(folder_, "conversations")) {
+      Room room(folder_, state);
+      const std::string id = room.id();
+      rooms_.emplace(id, std::move(room));
+    }
+    const auto serve = [this](const char* operation, Value (Conversation::*answer)(const std::string&, const Value&)) {
+      on("POST", std::string("conversation/") + operation, [this, answer](const Call& call) {
+        const std::string player = call.player();
+        return plain((this->*answer)(player, call.json()));
+      });
+    };
+    serve("create", &Conversation::create);
+    serve("get", &Conversation::get);
+    serve("join", &Conversation::join);
+    serve("subscribe", &Conversation::subscribe);
+    serve("unsubscribe", &Conversation::unsubscribe);
+    serve("message", &Conversation::message);
+    serve("editMessage", &Conversation::editMessage);
+    serve("markRead", &Conversation::markRead);
+    serve("ignoreUsers", &Conversation::ignoreUsers);
+    serve("acknowledgeUsers", &Conversation::acknowledgeUsers);
+    serve("hideUsers", &Conversation::hideUsers);
+    serve("showUsers", &Conversation::showUsers);
+    serve("removePlayers", &Conversation::removePlayers);
+    serve("reportUsers", &Conversation::reportUsers);
+    serve("reportMessage", &Conversation::reportMessage);
+    serve("getSubscribedConversations", &Conversation::subscribed);
+    serve("editConversationMeta", &Conversation::editMeta);
+    serve("invite", &Conversation::invite);
+    serve("cancelInvite", &Conversation::cancelInvite);
+    serve("accept", &Conversation::accept);
+    serve("decline", &Conversation::decline);
+    serve("getIncomingPendingInvites", &Conversation::incoming);
+    serve("getOutgoingPendingInvites", &Conversation::outgoing);
+    serve("listSupportedLanguages", &Conversation::languages);
+    serve("getUserLanguage", &Conversation::ownSettings);
+    serve("getUserTranslationStatus", &Conversation::ownSettings);
+    serve("setUserLanguage", &Conversation::setSettings);
+    serve("setUserTranslationStatus", &Conversation::setSettings);
+    for (const char* reserved : {"remove", "removeMessage", "blockUsers", "unblockUsers"})
+      serve(reserved, &Conversation::reserved);
+    tidy();
+  }
+  ~Conversation() override {
+    try {
+      keepChanges();
+    } catch (const base::Error& error) {
+      std::fprintf(stderr, "backend: %s\n", error.what());
+    }
+  }
+
+ private:
+  // ---- rooms ----
+  Room* find(const Value& id) {
+    const auto found = rooms_.find(std::string(id.asText()));
+    return found == rooms_.end() ? nullptr : &found->second;
+  }
+  Room& readable(const std::string& player, const Value& body) {
+    Room* room = find(body["id"]);
+    if (!room) refuse("objectDoesNotExist", "The Conversation does not exist.");
+    if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
+    return *room;
+  }
+  Room& writable(const std::string& player, const Value& body) {
+    Room& room = readable(player, body);
+    if (!room.isSubscribed(player) || room.isBlocked(player)) denied("write");
+    return room;
+  }
+  // Who founded it looks after it.
+  Room& own(const std::string& player, const Value& body) {
+    Room& room = readable(player, body);
+    if (room.part("owners").find(player) == nullptr) denied("grant");
+    return room;
+  }
+  [[noreturn]] static void denied(const char* permission) {
+    refuse("accessDenied",
+           std::string("Access Denied. The actor qid does not have the '") + permission + "' permission.");
+  }
+
+  Room& open(const std::string& player, const Value& body) {
+    const std::string id = body["id"].isText() ? std::string(body["id"].asText()) : base::Guid::random().text();
+    if (id.empty() || id.size() > kLongestId) refuse("badInput", "The id is too long.");
+    if (rooms_.size() >= kMostRooms) refuse("badInput", "There are too many conversations.");
+    if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    const std::string access = body["accessType"].isText() ? std::string(body["accessType"].asText()) : "public";
+    Room room(folder_, Room::begin(id, player, access, body["meta"]));
+    room.part("owners").asMap().set(player, true);
+    if (body["subscribers"].isList()) {
+      for (const std::string& other : playersIn(body["subscribers"])) enter(room, other);
+    }
+    return rooms_.emplace(id, std::move(room)).first->second;
+  }
+  static void enter(Room& room, const std::string& player) {
+    if (room.isSubscribed(player)) return;
+    room.part("subscribers").asMap().set(player, now());
+    room.part("invites").asMap().remove(player);
+    room.changed();
+  }
+  Value shown(Room& room, const std::string& player, const Value& body) {
+    return room.shownTo(player, body["filters"], settings(player)["ignored"]);
+  }
+  void tell(const std::vector<std::string>& players, const char* type, const Room& room, const std::string& actor,
+            const Value& more = Value::map()) {
+    Value event = Value::map({{"type", type}, {"conversationID", room.id()}, {"actor", actor}, {"timestamp", now()}});
+    for (const auto& [key, value] : more.asMap()) event.asMap().set(key, value);
+    realtime_.push(players, "conversation", event);
+  }
+
+  // What is not worth waiting for is kept soon after.
+  void keepChanges() {
+    for (auto& [id, room] : rooms_) room.keepChanges();
+  }
+  void tidy() {
+    backend_.loop().after(5, [this, alive = std::weak_ptr(alive_)] {
+      if (alive.expired()) return;
+      try {
+        keepChanges();
+      } catch (const base::Error& error) {
+        std::fprintf(stderr, "backend: %s\n", error.what());
+      }
+      sent_.clear();
+      tidy();
+    });
+  }
+
+  // ---- operations ----
+  Value create(const std::string& player, const Value& body) {
+    if (body["id"].isText() && find(body["id"])) refuse("objectExists", "The Conversation exists.");
+    Room& room = open(player, body);
+    enter(room, player);
+    room.keep();
+    return shown(room, player, body);
+  }
+  Value get(const std::string& player, const Value& body) {
+    const Value& ids = body["ids"];
+    if (ids.isText()) return shown(readable(player, Value::map({{"id", ids}})), player, body);
+    Value all = Value::map();
+    for (const Value& id : ids.asList()) {
+      Room* room = find(id);
+      const bool visible = room && (room->isPublic() || room->isSubscribed(player));
+      all.asMap().set(id.asText(), visible ? shown(*room, player, body) : Value());
+    }
+    return all;
+  }
+  Value join(const std::string& player, const Value& body) {
+    Room* room = find(body["id"]);
+    if (!room) {
+      room = &open(player, body);
+      if (room->id() == kTeamChat && backend_.options().seedCitizens) greet(*room);
+      room->changed();
+    }
+    if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
+    if (!room->isSubscribed(player)) {
+      enter(*room, player);
+      tell(room->subscribers(), "joinConversation", *room, player);
+    }
+    return shown(*room, player, body);
+  }
+  Value subscribe(const std::string& player, const Value& body) {
+    Room& room = readable(player, body);
+    enter(room, player);
+    return shown(room, player, body);
+  }
+  Value unsubscribe(const std::string& player, const Value& body) {
+    Room& room = readable(player, body);
+    room.part("subscribers").asMap().remove(player);
+    room.changed();
+    tell(room.subscribers(), "leaveConversation", room, player);
+    return shown(room, player, body);
+  }
+
+  Value message(const std::string& player, const Value& body) {
+    Room& room = writable(player, body);
+    if (++sent_[player] > kMostAtATime) refuse("badInput", "Too many messages in a short time.");
+    std::string text(body["text"].isText() ? body["text"].asText() : "");
+    if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
+    if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    const Value& language = body["profanityFilterLocales"];
+    if (language.isText()) text = replaceProfane(text, starsFor);
+    const int64_t id = room.say(player, text, body["meta"], language);
+    room.keep();
+    const Value& said = *room.message(id);
+    std::vector<std::string> listeners = room.subscribers();
+    std::erase_if(listeners, [&](const std::string& other) { return settings(other)["ignored"].find(player); });
+    tell(listeners, "message", room, player,
+         Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
+    return messageReply(room, id);
+  }
+  static Value messageReply(const Room& room, int64_t id) {
+    return Value::map({{"messages", Value::map({{std::to_string(id), *room.message(id)}})}});
+  }
+  const Value& heldMessage(Room& room, const Value& body) {
+    const Value* held = room.message(body["messageID"].asInt());
+    if (!held) refuse("objectDoesNotExist", "The Message does not exist.");
+    return *held;
+  }
+  Value editMessage(const std::string& player, const Value& body) {
+    Room& room = writable(player, body);
+    const Value held = heldMessage(room, body);
+    if (held["qid"].asText() != player) denied("write");
+    if (!body["meta"].isMap() || base::writeJson(body["meta"]).size() > kLongestMeta)
+      refuse("badInput", "The metadata cannot be used.");
+    held.asMap().set("meta", body["meta"]);
+    room.keep();
+    const int64_t id = body["messageID"].asInt();
+    tell(room.subscribers(), "editMessage", room, player,
+         Value::map(
+             {{"messageID", id}, {"text", held["text"]}, {"meta", held["meta"]}, {"language", held["language"]}}));
+    return messageReply(room, id);
+  }
+  Value markRead(const std::string& player, const Value& body) {
+    Room& room = readable(player, body);
+    room.read(player, body["messageID"].asInt());
+    return Value::map({{"unread", Value::map({{player, room.unreadBy(player)}})}});
+  }
+
+  // ---- who does not want to hear whom ----
+  const Value& settings(const std::string& player) {
+    const auto found = settings_.find(player);
+    if (found != settings_.end()) return found->second;
+    const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, "chat");
+    return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
+  }
+  void keepSettings(const std::string& player) {
+    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {"chat", base::writeJson(settings_[player])});
+  }
+  Value ignoreUsers(const std::string& player, const Value& body) {
+    const Value& own = settings(player);
+    for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().set(other, now());
+    keepSettings(player);
+    return Value::map();
+  }
+  Value acknowledgeUsers(const std::string& player, const Value& body) {
+    const Value& own = settings(player);
+    if (body["offensiveQIDs"].isText()) return Value::map({{player, own["ignored"]}});  // he asks for the list
+    for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().remove(other);
+    keepSettings(player);
+    return Value::map();
+  }
+
+  Value hideUsers(const std::string& player, const Value& body) { return mark("hidden", true, player, body); }
+  Value showUsers(const std::string& player, const Value& body) { return mark("hidden", false, player, body); }
+  Value mark(const char* part, bool set, const std::string& player, const Value& body) {
+    Room& room = own(player, body);
+    for (const std::string& other : playersIn(body["offensiveQIDs"])) {
+      room.part(part).asMap().remove(other);
+      if (set) room.part(part).asMap().set(other, true);
+    }
+    room.keep();
+    return shown(room, player, body);
+  }
+  Value removePlayers(const std::string& player, const Value& body) {
+    Room& room = own(player, body);
+    const std::vector<std::string> removed = playersIn(body["qids"]);
+    for (const std::string& other : removed) room.part("subscribers").asMap().remove(other);
+    room.keep();
+    tell(room.subscribers(), "removedPlayersFromChat", room, player, Value::map({{"qid", body["qids"]}}));
+    tell(removed, "removePlayer", room, player);
+    return Value::map({{"conversationID", room.id()}, {"removedQIDs", body["qids"]}});
+  }
+  Value reportUsers(const std::string& player, const Value& body) {
+    backend_.keep(name(), Value::map({{"reportedBy", player}, {"report", body}}));
+    return shown(readable(player, body), player, body);
+  }
+  Value reportMessage(const std::string& player, const Value& body) {
+    Room& room = readable(player, body);
+    heldMessage(room, body);
+    backend_.keep(name(), Value::map({{"reportedBy", player}, {"report", body}}));
+    return messageReply(room, body["messageID"].asInt());
+  }
+  Value reserved(const std::string&, const Value&) { denied("delete"); }
+
+  // ---- lists, data, invitations ----
+  Value subscribed(const std::string& player, const Value& body) {
+    const Value& filters = body["filters"];
+    const int64_t size = std::clamp<int64_t>(filters["pageSize"].isNull() ? 10 : filters["pageSize"].asInt(), 1, 50);
+    const int64_t skip =
+        size * std::max<int64_t>(filters["pageNumber"].isNull() ? 0 : filters["pageNumber"].asInt(), 0);
+    Value info = Value::list();
+    int64_t at = 0;
+    for (const auto& [id, room] : rooms_) {
+      if (!room.isSubscribed(player) || at++ < skip || info.asList().size() >= static_cast<size_t>(size)) continue;
+      const Value all = room.shownTo(player, Value::map({{"range", Value::map({{"limit", 1}})}}), {});
+      Value one = Value::map({{"convId", id},
+                              {"creationTime", all["creationTime"]},
+                              {"modifiedTime", all["modifiedTime"]},
+                              {"unreadMsgCount", room.unreadBy(player)},
+                              {"meta", all["meta"]}});
+      for (const auto& [number, last] : all["messages"].asMap()) {
+        const Value message = last.clone();
+        message.asMap().set("messageID", numberIn(number).value_or(0));
+        one.asMap().set("lastMessage", message);
+      }
+      Value members = Value::list();
+      for (const std::string& other : room.subscribers()) members.asList().push_back(other);
+      one.asMap().set("subscribers", members);
+      info.asList().push_back(one);
+    }
+    return Value::map({{"info", info}});
+  }
+  Value editMeta(const std::string& player, const Value& body) {
+    Room& room = own(player, body);
+    if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
+    room.keep();
+    tell(room.subscribers(), "editConversation", room, player, Value::map({{"meta", room.part("meta")}}));
+    return Value::map({{"conversationID", room.id()}, {"audience", "1:Many"}, {"modifiedTime", now()}});
+  }
+
+  Value invite(const std::string& player, const Value& body) {
+    Room& room = writable(player, body);
+    Value invited = Value::list(), existing = Value::list(), subscribed = Value::list(), refused = Value::list();
+    std::vector<std::string> told;
+    for (const std::string& other : playersIn(body["qids"])) {
+      if (room.isSubscribed(other)) {
+        subscribed.asList().push_back(other);
+      } else if (room.part("invites").find(other)) {
+        existing.asList().push_back(other);
+      } else if (settings(other)["ignored"].find(player)) {
+        refused.asList().push_back(other);
+      } else {
+        room.part("invites").asMap().set(other, Value::map({{"by", player}, {"time", now()}}));
+        invited.asList().push_back(other);
+        told.push_back(other);
+      }
+    }
+    room.keep();
+    tell(told, "invite", room, player);
+    return Value::map({{"conversationID", room.id()},
+                       {"invitedQIDs", invited},
+                       {"existingInvites", existing},
+                       {"subscribedUsers", subscribed},
+                       {"blockedByUsers", refused},
+                       {"timestamp", now()}});
+  }
+  Value cancelInvite(const std::string& player, const Value& body) {
+    Room& room = writable(player, body);
+    Value cancelled = Value::list(), missing = Value::list();
+    for (const std::string& other : playersIn(body["qids"])) {
+      const bool own = room.part("invites")[other]["by"] == Value(player);
+      if (own) room.part("invites").asMap().remove(other);
+      (own ? cancelled : missing).asList().push_back(other);
+    }
+    room.keep();
+    tell(playersIn(cancelled), "cancelInvite", room, player);
+    return Value::map(
+        {{"conversationID", room.id()}, {"cancelledInvites", cancelled}, {"unavailableInvites", missing}});
+  }
+  Value answerInvite(const std::string& player, const Value& body, bool accepts) {
+    Room* room = find(body["id"]);
+    const Value invitation = room ? room->part("invites")[player] : Value();
+    if (!invitation.isMap()) refuse("badInput", "no pending invite available");
+    room->part("invites").asMap().remove(player);
+    if (accepts) enter(*room, player);
+    room->keep();
+    tell({std::string(invitation["by"].asText())}, accepts ? "accept" : "decline", *room, player);
+    return Value::map();
+  }
+  Value accept(const std::string& player, const Value& body) { return answerInvite(player, body, true); }
+  Value decline(const std::string& player, const Value& body) { return answerInvite(player, body, false); }
+  Value pending(const std::function<std::optional<std::string>(const std::string& invited, const Value& invite)>& of) {
+    Value all = Value::map();
+    for (auto& [id, room] : rooms_) {
+      Value players = Value::map();
+      for (const auto& [invited, invite] : room.part("invites").asMap()) {
+        if (const auto other = of(std::string(std::string_view(invited)), invite))
+          players.asMap().set(*other, invite["time"]);
+      }
+      if (!players.asMap().empty()) all.asMap().set(id, players);
+    }
+    return Value::map({{"pendingInvites", all}});
+  }
+  Value incoming(const std::string& player, const Value&) {
+    return pending([&](const std::string& invited, const Value& invite) {
+      return invited == player ? std::optional(std::string(invite["by"].asText())) : std::nullopt;
+    });
+  }
+  Value outgoing(const std::string& player, const Value&) {
+    return pending([&](const std::string& invited, const Value& invite) {
+      return invite["by"].asText() == player ? std::optional(invited) : std::nullopt;
+    });
+  }
+
+  Value languages(const std::string&, const Value&) {
+    return Value::map(
+        {{"en", "English"}, {"de", "Deutsch"}, {"es", "Español"}, {"fr", "Français"}, {"it", "Italiano"}});
+  }
+  Value ownSettings(const std::string& player, const Value&) { return Value::map({{player, settings(player)}}); }
+  Value setSettings(const std::string& player, const Value& body) {
+    const Value& own = settings(player);
+    if (body["language"].isText()) own.asMap().set("language", body["language"].asText().substr(0, 20));
+    if (!body["translationEnabled"].isNull())
+      own.asMap().set("translationEnabled", body["translationEnabled"].asBool());
+    keepSettings(player);
+    return ownSettings(player, body);
+  }
+
+  // The neighbours talk, so that nobody begins in an empty room.
+  void greet(Room& room) {
+    static constexpr std::pair<const char*, const char*> lines[] = {
+        {"30000000001", "Welcome! Come and see my street."},
+        {"30000000003", "The stadium is open, who plays?"},
+        {"30000000002", "Three shops in a row give a better one. Just saying."}};
+    for (const auto& [neighbour, text] : lines) {
+      enter(room, neighbour);
+      room.say(neighbour, text, Value::map({{"MessageType", 1}}), "en");
+    }
+  }
+
+  Backend& backend_;
+  Players& players_;
+  Realtime& realtime_;
+  const std::string folder_;
+  std::map<std::string, Room> rooms_;
+  std::map<std::string, Value> settings_;
+  std::map<std::string, int> sent_;  // messages of the last seconds, by player
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeConversation(Backend& backend) { return std::make_unique<Conversation>(backend); }
+
+}  // namespace backend

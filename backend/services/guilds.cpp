@@ -1,0 +1,632 @@
+// Teams: founded by one, joined by asking or by invitation, led by those whom the founder names.
+#include "backend/front/backend.h"
+#include "backend/players/json_file.h"
+#include "backend/players/players.h"
+#include "backend/services/realtime.h"
+#include "backend/services/words.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr size_t kLongestText = 500, kLongestValues = 8000;
+constexpr int64_t kMembers = 50;
+
+[[noreturn]] void refuse(const char* code, const char* message = "") { throw Refusal(plainError(400, code, message)); }
+int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+Reply good(const Value& data = {}, const char* code = "") {
+  return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
+}
+
+Value& part(const Value& of, const char* name) {
+  if (!of[name].isMap()) of.asMap().set(name, Value::map());
+  return *of.asMap().find(name);
+}
+std::vector<std::string> keysOf(const Value& map) {
+  std::vector<std::string> keys;
+  if (map.isMap()) {
+    for (const auto& [key, value] : map.asMap()) keys.emplace_back(std::string_view(key));
+  }
+  return keys;
+}
+Value listOf(const std::vector<std::string>& keys) {
+  Value list = Value::list();
+  for (const std::string& key : keys) list.asList().push_back(key);
+  return list;
+}
+
+class Guilds : public Service {
+ public:
+  explicit Guilds(Backend& backend)
+      : Service("guilds"), realtime_(*backend.find<Realtime>()), folder_(backend.find<Players>()->folder()) {
+    for (const Value& team : JsonFile::all(folder_, "teams")) add(team);
+    for (const Value& player : JsonFile::all(folder_, "teamplayers")) players_[textOf(player["playerId"])] = player;
+
+    serve("GET", "player/{player}/start", &Guilds::start);
+    serve("GET", "player/{player}", &Guilds::playerGet);
+    serve("GET", "player/{player}/guildid", &Guilds::guildId);
+    serve("POST", "batch/player", &Guilds::playersGet);
+    serve("POST", "batch/player/guildIds", &Guilds::guildIds);
+    serve("GET", "player/{player}/request", &Guilds::requestsSent);
+    serve("GET", "player/{player}/invite", &Guilds::invitesGot);
+    serve("POST", "player/{player}/invite/guild/{guild}", &Guilds::answerInvite);
+    serve("PUT", "player/{player}/invite/guild/{guild}", &Guilds::invite);
+    serve("DELETE", "player/{player}/invite/guild/{guild}", &Guilds::cancelInvite);
+    serve("POST", "player/{player}/recommendation", &Guilds::search);
+
+    serve("POST", "guild", &Guilds::found);
+    serve("GET", "guild/search", &Guilds::search);
+    serve("GET", "guild/{guild}", &Guilds::guildGet);
+    serve("DELETE", "guild/{guild}", &Guilds::dissolve);
+    serve("GET", "guild/{guild}/full", &Guilds::guildFull);
+    serve("POST", "batch/full", &Guilds::guildsFull);
+    serve("GET", "guild/{guild}/invite", &Guilds::invitesSent);
+    serve("GET", "guild/{guild}/request", &Guilds::requestsGot);
+    serve("PUT", "guild/{guild}/request/player/{player}", &Guilds::request);
+    serve("DELETE", "guild/{guild}/request/player/{player}", &Guilds::cancelRequest);
+    serve("POST", "guild/{guild}/request/player/{player}", &Guilds::answerRequest);
+    serve("GET", "guild/{guild}/attributes", &Guilds::attributes);
+    serve("GET", "guild/{guild}/attributes/{names}", &Guilds::attributes);
+    serve("PUT", "guild/{guild}/attributes", &Guilds::setAttributes);
+    serve("GET", "guild/{guild}/members", &Guilds::members);
+    serve("GET", "guild/{guild}/members/roles/{names}", &Guilds::members);
+    serve("POST", "batch/members", &Guilds::membersOfSeveral);
+    serve("GET", "guild/{guild}/members/banned", &Guilds::banned);
+    serve("GET", "guild/{guild}/members/player/{player}", &Guilds::member);
+    serve("PUT", "guild/{guild}/members/player/{player}", &Guilds::addMember);
+    serve("DELETE", "guild/{guild}/members/player/{player}", &Guilds::removeMember);
+    serve("PUT", "guild/{guild}/members/player/{player}/banned", &Guilds::ban);
+    serve("DELETE", "guild/{guild}/members/player/{player}/banned", &Guilds::unban);
+    serve("PUT", "guild/{guild}/members/player/{player}/role/{role}", &Guilds::addRole);
+    serve("DELETE", "guild/{guild}/members/player/{player}/role/{role}", &Guilds::removeRole);
+
+    // What a team, a player, or a player in his team owns and notes: all by the same rules.
+    for (const char* kind : {"currencies", "meta"}) {
+      for (const char* owner : {"player/{player}/guild/{guild}/", "player/{player}/", "guild/{guild}/"}) {
+        const std::string path = std::string(owner) + kind;
+        const auto values = [this, kind](Reply (Guilds::*answer)(const Call&, const Owned&, const char*)) {
+          return [this, kind, answer](const Call& call) { return (this->*answer)(call, owned(call), kind); };
+        };
+        on("GET", kPath + path, values(&Guilds::values));
+        on("GET", kPath + path + "/{names}", values(&Guilds::values));
+        on("PUT", kPath + path, values(&Guilds::setValues));
+        on("DELETE", kPath + path + "/{names}", values(&Guilds::removeValues));
+        if (std::string_view(kind) == "currencies")
+          on("POST", kPath + path + "/transaction", values(&Guilds::transact));
+      }
+    }
+    serve("POST", "batch/meta", &Guilds::metaOfSeveral);
+  }
+
+ private:
+  static constexpr const char* kPath = "guilds/v3/app/{app}/";
+  static std::string textOf(const Value& value) { return std::string(value.asText()); }
+  void serve(const char* method, const std::string& path, Reply (Guilds::*answer)(const Call&)) {
+    on(method, kPath + path, [this, answer](const Call& call) {
+      call.player();
+      return (this->*answer)(call);
+    });
+  }
+
+  // ---- what is kept ----
+  void add(const Value& team) {
+    const std::string id = textOf(team["guildId"]);
+    lastTeam_ = std::max(lastTeam_, numberIn(id).value_or(0));
+    for (const std::string& player : keysOf(team["members"])) teamOf_[player] = id;
+    teams_[id] = team;
+  }
+  void keep(const Value& team) { JsonFile(folder_, "teams", textOf(team["guildId"])).write(team); }
+  Value& player(const std::string& id) {
+    Value& held = players_[id];
+    if (held.isNull()) held = Value::map({{"playerId", id}});
+    return held;
+  }
+  void keepPlayer(const std::string& id) { JsonFile(folder_, "teamplayers", id).write(player(id)); }
+
+  // ---- who may what ----
+  Value& team(std::string_view id) {
+    const auto found = teams_.find(std::string(id));
+    if (found == teams_.end()) refuse("GUILD_NOT_FOUND");
+    return found->second;
+  }
+  Value& team(const Call& call) { return team(call["guild"]); }
+  static bool hasRole(const Value& team, const std::string& player, std::initializer_list<std::string_view> roles) {
+    const Value& held = team["members"][player]["roles"];
+    if (!held.isList()) return false;
+    return std::ranges::any_of(
+        held.asList(), [&](const Value& role) { return std::ranges::find(roles, role.asText()) != roles.end(); });
+  }
+  Value& led(const Call& call) {
+    Value& held = team(call);
+    if (!hasRole(held, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
+    return held;
+  }
+  static std::string own(const Call& call) {
+    if (call["player"] != call.player()) refuse("PERMISSION_DENIED");
+    return call.player();
+  }
+
+  void tell(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
+            const Value& more = Value::map()) {
+    Value event = Value::map({{"type", type},
+                              {"timestamp", now()},
+                              {"appid", 1},
+                              {"guildId", numberIn(team["guildId"].asText()).value_or(0)},
+                              {"playerId", numberIn(actor).value_or(0)}});
+    for (const auto& [key, value] : more.asMap()) event.asMap().set(key, value);
+    realtime_.push(players, "guilds", event);
+  }
+  void tellAll(const char* type, const Value& team, const std::string& actor, const Value& more = Value::map()) {
+    tell(keysOf(team["members"]), type, team, actor, more);
+  }
+
+  // ---- how it is shown ----
+  static Value named(const Value& values, const Call& call, const char* names = "names") {
+    std::string_view wanted;
+    try {
+      wanted = call[names];
+    } catch (const base::BadArgument&) {
+      return values.isMap() ? values : Value::map();  // no names: all of them
+    }
+    Value some = Value::map();
+    for (const std::string& name : base::split(wanted, ","))
+      if (const Value* held = values.find(name)) some.asMap().set(name, *held);
+    return some;
+  }
+  static Value shown(const Value& team) {
+    const Value attributes = team["attributes"].clone();
+    attributes.asMap().set("memberCount", static_cast<int64_t>(team["members"].asMap().size()));
+    return Value::map({{"guildId", team["guildId"]},
+                       {"attributes", attributes},
+                       {"currencies", part(team, "currencies")},
+                       {"meta", part(team, "meta")}});
+  }
+  Value memberView(const Value& team, const std::string& player) const {
+    const Value& held = team["members"][player];
+    return Value::map({{"playerId", player},
+                       {"roles", held["roles"]},
+                       {"joinDate", held["joinDate"]},
+                       {"memberMeta", held["meta"].isMap() ? held["meta"] : Value::map()},
+                       {"presence", presence(player)}});
+  }
+  Value presence(const std::string& player) const {
+    return Value::map({{"status", realtime_.isOnline(player) ? "online" : "offline"}, {"lastStatusUpdate", now()}});
+  }
+  Value membersView(const Value& team, const std::vector<std::string>& roles = {}) const {
+    Value list = Value::list();
+    for (const std::string& player : keysOf(team["members"])) {
+      const bool wanted = roles.empty() || std::ranges::any_of(roles, [&](const std::string& role) {
+                            return hasRole(team, player, {role});
+                          });
+      if (wanted) list.asList().push_back(memberView(team, player));
+    }
+    return Value::map({{"guildId", team["guildId"]}, {"members", list}});
+  }
+  Value full(const Value& team) const {
+    return Value::map({{"guildId", team["guildId"]}, {"guild", shown(team)}, {"members", membersView(team)}});
+  }
+  Value membership(const Value& team, const std::string& player) const {
+    const Value& held = team["members"][player];
+    return Value::map({{"guildId", team["guildId"]},
+                       {"roles", held["roles"]},
+                       {"currencies", held["currencies"].isMap() ? held["currencies"] : Value::map()},
+                       {"meta", held["meta"].isMap() ? held["meta"] : Value::map()},
+                       {"lastActivity", now()}});
+  }
+  Value playerView(const std::string& id) {
+    const Value& held = player(id);
+    Value guilds = Value::list();
+    if (const auto in = teamOf_.find(id); in != teamOf_.end())
+      guilds.asList().push_back(membership(teams_[in->second], id));
+    return Value::map({{"playerId", id},
+                       {"currencies", part(held, "currencies")},
+                       {"meta", part(held, "meta")},
+                       {"guilds", guilds},
+                       {"presence", presence(id)}});
+  }
+
+  // ---- players ----
+  Reply start(const Call& call) {
+    const std::string id(call["player"]);
+    const auto in = teamOf_.find(id);
+    Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
+    if (in != teamOf_.end()) data.asMap().set("fullGuild", full(teams_[in->second]));
+    return good(data);
+  }
+  Reply playerGet(const Call& call) { return good(playerView(std::string(call["player"]))); }
+  Reply guildId(const Call& call) {
+    const auto in = teamOf_.find(std::string(call["player"]));
+    if (in == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
+    return good(Value::map({{"guildId", in->second}}));
+  }
+  Reply playersGet(const Call& call) {
+    Value list = Value::list();
+    for (const Value& id : call.json().asList()) list.asList().push_back(playerView(textOf(id)));
+    return good(Value::map({{"players", list}}));
+  }
+  Reply guildIds(const Call& call) {
+    Value list = Value::list();
+    for (const Value& id : call.json().asList()) {
+      const auto in = teamOf_.find(textOf(id));
+      const Value ids = in == teamOf_.end() ? Value::list() : Value::list({in->second});
+      list.asList().push_back(Value::map({{"playerId", id}, {"guildIds", ids}}));
+    }
+    return good(Value::map({{"playerGuildIds", list}}));
+  }
+  Reply waiting(const std::string& player, const char* where) {
+    Value list = Value::list();
+    for (const auto& [id, team] : teams_) {
+      if (team[where].find(player)) list.asList().push_back(id);
+    }
+    return good(list);
+  }
+  Reply requestsSent(const Call& call) { return waiting(own(call), "requests"); }
+  Reply invitesGot(const Call& call) { return waiting(own(call), "invites"); }
+
+  // ---- coming and going ----
+  void enter(Value& team, const std::string& player, std::initializer_list<const char*> roles) {
+    if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
+    const int64_t more =
+        team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
+    if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMembers + more) refuse("GUILD_IS_FULL");
+    Value names = Value::list();
+    for (const char* role : roles) names.asList().push_back(role);
+    part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", now()}}));
+    part(team, "invites").asMap().remove(player);
+    part(team, "requests").asMap().remove(player);
+    teamOf_[player] = textOf(team["guildId"]);
+    keep(team);
+    tellAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
+  }
+  void leave(Value& team, const std::string& player, const char* how) {
+    tellAll(how, team, player);
+    const bool owner = hasRole(team, player, {"OWNER"});
+    part(team, "members").asMap().remove(player);
+    teamOf_.erase(player);
+    const std::vector<std::string> rest = keysOf(team["members"]);
+    if (rest.empty()) return forget(textOf(team["guildId"]));
+    if (owner) {  // a team is never without one: the first of the leaders, else who is there longest
+      const auto leader = std::ranges::find_if(rest, [&](const auto& one) { return hasRole(team, one, {"LEADER"}); });
+      const std::string next = leader == rest.end() ? rest.front() : *leader;
+      team["members"][next]["roles"].asList().push_back("OWNER");
+      tellAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
+    }
+    keep(team);
+  }
+  void forget(const std::string& id) {
+    for (const std::string& player : keysOf(teams_[id]["members"])) teamOf_.erase(player);
+    JsonFile(folder_, "teams", id).remove();
+    teams_.erase(id);
+  }
+
+  Reply found(const Call& call) {
+    const Value& body = call.json();
+    const std::string founder = call.player();
+    if (teamOf_.contains(founder)) refuse("PLAYER_IN_ANOTHER_GUILD");
+    Value attributes =
+        Value::map({{"inviteStatus", "OPEN"}, {"level", 1}, {"active", true}, {"additionalMaxMembers", 0}});
+    apply(attributes, body, "");
+    if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
+    const std::string id = std::to_string(lastTeam_ + 1);
+    Value made = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
+    if (body["meta"].isMap()) made.asMap().set("meta", body["meta"]);
+    add(made);
+    enter(teams_[id], founder, {"MEMBER", "OWNER", "CREATOR"});
+    return good(shown(teams_[id]));
+  }
+  Reply dissolve(const Call& call) {
+    const Value held = team(call);
+    if (!hasRole(held, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
+    tellAll("leaveGuild", held, call.player());
+    forget(textOf(held["guildId"]));
+    return good();
+  }
+
+  Reply request(const Call& call) {
+    Value& held = team(call);
+    const std::string player = own(call);
+    if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
+    if (held["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
+    if (held["invites"].find(player)) {
+      enter(held, player, {"MEMBER"});
+      return good({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
+    }
+    const std::string_view status = held["attributes"]["inviteStatus"].asText();
+    if (status == "OPEN") {
+      enter(held, player, {"MEMBER"});
+      return good({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
+    }
+    if (held["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
+    part(held, "requests").asMap().set(player, now());
+    keep(held);
+    std::vector<std::string> leaders = keysOf(held["members"]);
+    std::erase_if(leaders, [&](const std::string& one) { return !hasRole(held, one, {"OWNER", "LEADER"}); });
+    tell(leaders, "requestJoinGuild", held, player);
+    return good({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
+  }
+  Reply cancelRequest(const Call& call) {
+    Value& held = team(call);
+    if (!part(held, "requests").asMap().remove(own(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
+    keep(held);
+    return good();
+  }
+  Reply answerRequest(const Call& call) {
+    Value& held = led(call);
+    const std::string player(call["player"]);
+    if (!held["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
+    if (call.json()["action"].asText() == "accept") {
+      enter(held, player, {"MEMBER"});
+    } else {
+      part(held, "requests").asMap().remove(player);
+      keep(held);
+    }
+    return good();
+  }
+  Reply invite(const Call& call) {
+    Value& held = led(call);
+    const std::string player(call["player"]);
+    if (held["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
+    if (held["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
+    if (held["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
+    part(held, "invites").asMap().set(player, now());
+    keep(held);
+    tell({player}, "inviteJoinGuild", held, player);
+    return good();
+  }
+  Reply cancelInvite(const Call& call) {
+    Value& held = led(call);
+    if (!part(held, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
+    keep(held);
+    return good();
+  }
+  Reply answerInvite(const Call& call) {
+    Value& held = team(call);
+    const std::string player = own(call);
+    if (!held["invites"].find(player)) refuse("PLAYER_WAS_NOT_INVITED");
+    if (call.json()["action"].asText() == "accept") {
+      enter(held, player, {"MEMBER"});
+    } else {
+      part(held, "invites").asMap().remove(player);
+      keep(held);
+    }
+    return good();
+  }
+  Reply invitesSent(const Call& call) { return good(listOf(keysOf(led(call)["invites"]))); }
+  Reply requestsGot(const Call& call) { return good(listOf(keysOf(led(call)["requests"]))); }
+
+  // ---- teams ----
+  Reply guildGet(const Call& call) { return good(shown(team(call))); }
+  Reply guildFull(const Call& call) { return good(full(team(call))); }
+  template <class F>
+  Reply several(const Call& call, const char* name, F view) {
+    Value list = Value::list();
+    for (const Value& id : call.json().asList()) {
+      if (const auto found = teams_.find(textOf(id)); found != teams_.end())
+        list.asList().push_back(view(found->second));
+    }
+    return good(Value::map({{name, list}}));
+  }
+  Reply guildsFull(const Call& call) {
+    return several(call, "guildList", [this](const Value& team) { return full(team); });
+  }
+  Reply membersOfSeveral(const Call& call) {
+    return several(call, "members", [this](const Value& team) { return membersView(team); });
+  }
+  Reply metaOfSeveral(const Call& call) {
+    return several(call, "metaList", [](const Value& team) {
+      return Value::map({{"guildId", team["guildId"]}, {"meta", part(team, "meta")}});
+    });
+  }
+  Reply attributes(const Call& call) { return good(named(shown(team(call))["attributes"], call)); }
+
+  // Texts that everybody reads must be clean and not endless; names belong to one team.
+  void apply(const Value& attributes, const Value& changes, const std::string& id) {
+    for (const char* name : {"name", "description", "alias"}) {
+      if (!changes[name].isText()) continue;
+      const std::string text = textOf(changes[name]);
+      if (text.size() > kLongestText || !profaneIn(text).empty())
+        refuse("INVALID_PARAMETERS", "This text cannot be used.");
+      attributes.asMap().set(name, text);
+    }
+    for (const auto& [other, team] : teams_) {
+      if (other != id && changes["name"].isText() && team["attributes"]["name"] == changes["name"])
+        refuse("GUILD_NAME_IN_USE");
+    }
+    if (changes["inviteStatus"].isText()) {
+      const std::string_view status = changes["inviteStatus"].asText();
+      if (status != "OPEN" && status != "CLOSED" && status != "SECRET") refuse("INVALID_PARAMETERS");
+      attributes.asMap().set("inviteStatus", status);
+    }
+    for (const char* name : {"additionalMaxMembers", "level"}) {
+      if (!changes[name].isNull()) attributes.asMap().set(name, std::clamp<int64_t>(changes[name].asInt(), 0, 1000));
+    }
+    attributes.asMap().set("lastUpdated", now() * 1000);
+  }
+  Reply setAttributes(const Call& call) {
+    Value& held = led(call);
+    const Value& body = call.json();
+    const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
+    apply(held["attributes"], changes, textOf(held["guildId"]));
+    keep(held);
+    tellAll("attributes", held, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
+    return good(shown(held));
+  }
+  Reply search(const Call& call) {
+    const std::string wanted = base::lowerInvariant(call.request.queried("search"));
+    const auto number = [&](const char* name, int64_t otherwise) {
+      return std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, 100000);
+    };
+    const int64_t limit = std::min<int64_t>(number("limit", 20), 100), offset = number("offset", 0);
+    const bool recommends = call.request.method == "POST";
+    Value list = Value::list();
+    int64_t at = 0;
+    for (const auto& [id, team] : teams_) {
+      const Value& attributes = team["attributes"];
+      const std::string name = base::lowerInvariant(attributes["name"].asText());
+      const bool fits = wanted.empty() || wanted == "*" || name.find(wanted) != std::string::npos;
+      if (attributes["inviteStatus"].asText() == "SECRET" || !fits) continue;
+      if (at++ >= offset && static_cast<int64_t>(list.asList().size()) < limit) list.asList().push_back(shown(team));
+    }
+    return good(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
+  }
+
+  // ---- members ----
+  Reply members(const Call& call) {
+    const Value& held = team(call);
+    const std::string_view path = call.request.path;
+    const size_t roles = path.find("/roles/");
+    return good(membersView(
+        held, roles == std::string_view::npos ? std::vector<std::string>() : base::split(call["names"], ",")));
+  }
+  Reply member(const Call& call) {
+    const Value& held = team(call);
+    const std::string player(call["player"]);
+    if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    return good(membership(held, player));
+  }
+  Reply addMember(const Call& call) {  // who leads may take in those who have asked
+    Value& held = led(call);
+    const std::string player(call["player"]);
+    if (held["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
+    if (!held["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
+    enter(held, player, {"MEMBER"});
+    const Value object = Value::map({{"id", held["guildId"]}, {"location", ""}, {"object", membersView(held)}});
+    return good(Value::map({{"objects", Value::list({object})}}));
+  }
+  Reply removeMember(const Call& call) {
+    Value& held = team(call);
+    const std::string player(call["player"]);
+    if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    const bool self = player == call.player();
+    if (!self && (!hasRole(held, call.player(), {"OWNER", "LEADER"}) || hasRole(held, player, {"OWNER"})))
+      refuse("PERMISSION_DENIED");
+    const std::string id = textOf(held["guildId"]);
+    leave(held, player, self ? "leaveGuild" : "ejectFromGuild");
+    return good(teams_.contains(id) ? membersView(teams_[id]) : Value());
+  }
+  static Value bannedView(const Value& team) {
+    return Value::map({{"guildId", team["guildId"]}, {"bannedUsers", listOf(keysOf(team["banned"]))}});
+  }
+  Reply banned(const Call& call) { return good(bannedView(led(call))); }
+  Reply ban(const Call& call) {
+    Value& held = led(call);
+    const std::string player(call["player"]);
+    if (hasRole(held, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
+    part(held, "banned").asMap().set(player, now());
+    part(held, "invites").asMap().remove(player);
+    part(held, "requests").asMap().remove(player);
+    if (held["members"].find(player)) leave(held, player, "ejectFromGuild");
+    keep(held);
+    return good();
+  }
+  Reply unban(const Call& call) {
+    Value& held = led(call);
+    if (!part(held, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
+    keep(held);
+    return good(bannedView(held));
+  }
+  Reply changeRole(const Call& call, bool adds) {
+    Value& held = team(call);
+    if (!hasRole(held, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
+    const std::string player(call["player"]), role(call["role"]);
+    if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    if (role != "LEADER" && role != "OWNER") refuse("GUILD_INVALID_ROLE");
+    if (!adds && role == "OWNER") refuse("PERMISSION_DENIED", "Somebody else must take it first.");
+    const auto drop = [&](const std::string& of) {
+      std::erase_if(held["members"][of]["roles"].asList(), [&](const Value& one) { return one.asText() == role; });
+    };
+    drop(player);
+    if (adds) held["members"][player]["roles"].asList().push_back(role);
+    if (adds && role == "OWNER") drop(call.player());  // a team has one
+    if (adds && role == "OWNER" && player == call.player()) held["members"][player]["roles"].asList().push_back(role);
+    keep(held);
+    tellAll(adds ? "addGuildRole" : "removeGuildRole", held, player, Value::map({{"role", role}}));
+    return good();
+  }
+  Reply addRole(const Call& call) { return changeRole(call, true); }
+  Reply removeRole(const Call& call) { return changeRole(call, false); }
+
+  // ---- what they own and note ----
+  struct Owned {
+    Value holder;        // the object that has "currencies" and "meta"
+    Value team;          // to which it belongs, or nothing
+    std::string player;  // whose it is, or nobody's alone
+  };
+  Owned owned(const Call& call) {
+    const std::string asking = call.player();
+    const bool reads = call.request.method == "GET";
+    const std::string_view path = call.request.path;
+    const bool hasTeam = path.find("/guild/") != std::string_view::npos;
+    const bool hasPlayer = path.find("/player/") != std::string_view::npos;
+    if (hasPlayer && !reads) own(call);
+    const std::string player(hasPlayer ? call["player"] : "");
+    if (!hasTeam) return {this->player(player), {}, player};
+    Value& held = reads || hasPlayer ? team(call) : led(call);
+    if (!hasPlayer) return {held, held, ""};
+    if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    return {held["members"][player], held, player};
+  }
+  Reply kept(const Owned& of) {
+    of.team.isNull() ? keepPlayer(of.player) : keep(of.team);
+    return good(of.player.empty() ? shown(of.team) : playerView(of.player));
+  }
+  Reply values(const Call& call, const Owned& of, const char* kind) { return good(named(of.holder[kind], call)); }
+  Reply setValues(const Call& call, const Owned& of, const char* kind) {
+    Value& held = part(of.holder, kind);
+    const Value changed = held.clone();
+    const bool amounts = std::string_view(kind) == "currencies";
+    for (const auto& [name, value] : call.json().asMap()) {
+      const Value one = amounts ? Value(value.asInt()) : value;
+      changed.asMap().set(name, one);
+    }
+    if (base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS", "That is too much.");
+    held = changed;
+    if (of.player.empty())
+      amounts ? tellAll("currency", of.team, call.player(), Value::map({{"currencies", held}}))
+              : tellAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
+    return kept(of);
+  }
+  Reply removeValues(const Call& call, const Owned& of, const char* kind) {
+    for (const std::string& name : base::split(call["names"], ",")) part(of.holder, kind).asMap().remove(name);
+    return kept(of);
+  }
+  Reply transact(const Call& call, const Owned& of, const char* kind) {
+    Value results = Value::list();
+    const Value balances = part(of.holder, kind).clone();
+    for (const Value& one : call.json().asList()) {
+      const std::string name = textOf(one["name"]);
+      const int64_t before = balances[name].isNull() ? 0 : balances[name].asInt();
+      const int64_t after = before + std::clamp<int64_t>(one["amount"].asInt(), INT32_MIN, INT32_MAX);
+      const bool applied = after >= 0 && after <= INT32_MAX;
+      if (applied) balances.asMap().set(name, after);
+      results.asList().push_back(Value::map({{"transactionId", std::to_string(++lastTransaction_)},
+                                             {"transactionDate", now() * 1000},
+                                             {"applied", applied},
+                                             {"name", name},
+                                             {"amount", one["amount"]},
+                                             {"comment", one["comment"]},
+                                             {"resultingBalance", applied ? after : before}}));
+    }
+    if (base::writeJson(balances).size() > kLongestValues) refuse("INVALID_PARAMETERS", "That is too much.");
+    part(of.holder, kind) = balances;
+    const Reply reply = kept(of);
+    if (!of.player.empty()) return reply;
+    tellAll("currency", of.team, call.player(), Value::map({{"currencies", balances}}));
+    const Value object = Value::map({{"id", of.team["guildId"]}, {"location", ""}, {"object", results}});
+    return good(Value::map({{"objects", Value::list({object})}}));
+  }
+
+  Realtime& realtime_;
+  const std::string folder_;
+  std::map<std::string, Value> teams_, players_;
+  std::map<std::string, std::string> teamOf_;  // by player
+  int64_t lastTeam_ = 1000, lastTransaction_ = 0;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeGuilds(Backend& backend) { return std::make_unique<Guilds>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,161 @@
+// Scores by board and player. Everybody reads all boards; each writes his own scores.
+#include "backend/front/backend.h"
+#include "backend/players/json_file.h"
+#include "backend/players/players.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr size_t kLongestExtra = 1000, kLongestName = 100, kMostBoards = 1000;
+
+[[noreturn]] void refuse(int code, const char* category, const char* message) {
+  Reply reply = plainError(400, category, message);
+  reply.headers.emplace_back("ERROR-CODE", std::to_string(code));
+  throw Refusal(std::move(reply));
+}
+
+class Leaderboards : public Service {
+ public:
+  explicit Leaderboards(Backend& backend) : Service("leaderboards"), folder_(backend.find<Players>()->folder()) {
+    for (const Value& board : JsonFile::all(folder_, "boards"))
+      boards_[std::string(board["name"].asText())] = board["scores"];
+    on("PUT", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, false); });
+    on("POST", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, true); });
+    on("DELETE", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return remove(call); });
+    on("POST", path("leaderboard/{board}/ids/get"), [this](const Call& call) { return several(call); });
+    on("GET", path("id/{player}"), [this](const Call& call) { return everywhere(call); });
+    on("GET", path("leaderboard/{board}"), [this](const Call& call) { return page(call, false); });
+    on("GET", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return page(call, true); });
+  }
+
+ private:
+  static std::string path(const std::string& rest) { return "leaderboards/v2/app/{app}/" + rest; }
+  static Reply answer(std::string_view name, const Value& content, const Value& metadata = {}) {
+    Value data = Value::map({{name, content}});
+    if (!metadata.isNull()) data.asMap().set("metadata", Value::map({{name, metadata}}));
+    return plain(Value::map({{"data", data}}));
+  }
+
+  std::string ownBoard(const Call& call) {
+    std::string name(call["board"]);
+    if (call["player"] != call.player()) refuse(108, "auth", "The score is another player's.");
+    if (name.size() > kLongestName) refuse(203, "access", "The name is too long.");
+    if (!boards_.contains(name)) {
+      if (boards_.size() >= kMostBoards) refuse(208, "access", "There is no such board.");
+      boards_[name] = Value::map();
+    }
+    return name;
+  }
+  void keep(const std::string& name) {
+    JsonFile(folder_, "boards", name).write(Value::map({{"name", name}, {"scores", boards_[name]}}));
+  }
+
+  Reply write(const Call& call, bool adds) {
+    const std::string name = ownBoard(call);
+    const Value& body = call.json();
+    const Value& given = body[adds ? "incr" : "score"];
+    if (given.isNull()) refuse(adds ? 307 : 308, "score", "none");
+    Value score = boards_[name][call.player()];
+    if (score.isNull()) score = Value::map({{"score", 0}, {"extra", ""}, {"tier", body["default_tier"]}});
+    score.asMap().set("score", (adds ? score["score"].asInt() : 0) + given.asInt());
+    for (const char* part : {"extra", "tier"}) {
+      if (!body[part].isText()) continue;
+      if (body[part].asText().size() > kLongestExtra) refuse(320, "score", "The extra text is too long.");
+      score.asMap().set(part, body[part]);
+    }
+    boards_[name].asMap().set(call.player(), score);
+    keep(name);
+    return answer(name, Value::map({{call.player(), score}}));
+  }
+  Reply remove(const Call& call) {
+    const std::string name = ownBoard(call);
+    boards_[name].asMap().remove(call.player());
+    keep(name);
+    return answer(name, Value::map({{call.player(), true}}));
+  }
+
+  static Value shown(const Value& score) {
+    return Value::map({{"score", score["score"]},
+                       {"extra", score["extra"].isText() ? score["extra"] : Value("")},
+                       {"tier", score["tier"].isText() ? score["tier"] : Value("")}});
+  }
+  const Value& scoresOf(const std::string& name) const {
+    static const Value none = Value::map();
+    const auto found = boards_.find(name);
+    return found == boards_.end() ? none : found->second;
+  }
+  Reply several(const Call& call) {
+    call.player();
+    const std::string name(call["board"]);
+    Value scores = Value::map();
+    for (const Value& id : call.json()["ids"].asList()) {
+      if (const Value& held = scoresOf(name)[id.asText()]; held.isMap()) scores.asMap().set(id.asText(), shown(held));
+    }
+    return answer(name, scores);
+  }
+
+  // The best first; who was there earlier stays in front of equals.
+  std::vector<std::pair<std::string, Value>> ranked(const std::string& name) {
+    std::vector<std::pair<std::string, Value>> all;
+    for (const auto& [player, score] : scoresOf(name).asMap()) all.emplace_back(std::string_view(player), score);
+    std::ranges::stable_sort(
+        all, [](const auto& a, const auto& b) { return a.second["score"].asInt() > b.second["score"].asInt(); });
+    return all;
+  }
+
+  Reply everywhere(const Call& call) {
+    call.player();
+    const std::string player(call["player"]);
+    Value all = Value::map();
+    for (const auto& [name, scores] : boards_) {
+      if (!scores[player].isMap()) continue;
+      const auto order = ranked(name);
+      const auto place = std::ranges::find(order, player, [](const auto& one) { return one.first; });
+      const Value one = shown(scores[player]);
+      one.asMap().set("period_offset", 0);
+      one.asMap().set("rank", place - order.begin() + 1);
+      one.asMap().set("bucket", "0");
+      all.asMap().set(name, Value::list({one}));
+    }
+    return answer(player, all);
+  }
+
+  static int64_t asked(const Call& call, const char* name, int64_t otherwise) {
+    return numberIn(call.request.queried(name)).value_or(otherwise);
+  }
+  Reply page(const Call& call, bool around) {
+    call.player();
+    const std::string name(call["board"]);
+    const auto order = ranked(name);
+    int64_t place = asked(call, "rank", 1);
+    const std::string player(around ? call["player"] : "");
+    if (around && call.request.queried("rank").empty()) {
+      const auto found = std::ranges::find(order, player, [](const auto& one) { return one.first; });
+      if (found == order.end()) refuse(303, "score", "none");
+      place = found - order.begin() + 1;
+    }
+    const int64_t first = std::max<int64_t>(place - std::clamp<int64_t>(asked(call, "before", 0), 0, 500), 1);
+    const int64_t last = place + std::clamp<int64_t>(asked(call, "after", 10), 0, 500);
+    Value list = Value::list();
+    for (int64_t rank = first; rank <= last && rank <= static_cast<int64_t>(order.size()); ++rank) {
+      const auto& [id, score] = order[static_cast<size_t>(rank - 1)];
+      const Value one = shown(score);
+      one.asMap().set("id", id);
+      one.asMap().set("rank", rank);
+      list.asList().push_back(one);
+    }
+    const Value metadata = Value::map({{"is_active", true}, {"tier", call.request.queried("tier")}});
+    return answer(name, around ? Value::map({{player, list}}) : list, metadata);
+  }
+
+  const std::string folder_;
+  std::map<std::string, Value> boards_;  // scores by player
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeLeaderboards(Backend& backend) { return std::make_unique<Leaderboards>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,96 @@
+// Pushes, e-mails and notices. Nothing leaves this machine: they are shown on the console.
+#include "backend/front/backend.h"
+#include "backend/players/json_file.h"
+#include "backend/players/players.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr size_t kMostRecipients = 500;
+
+class Messaging : public Service {
+ public:
+  explicit Messaging(Backend& backend)
+      : Service("messaging"), backend_(backend), folder_(backend.find<Players>()->folder()) {
+    on("PUT", path("id/{player}"), [this](const Call& call) { return keepContact(call); });
+    on("POST", path("id/{player}/send"), [this](const Call& call) {
+      call.player();
+      send(call, std::string(call["player"]), call.json());
+      return status();
+    });
+    on("POST", path("batchsend"), [this](const Call& call) { return sendAll(call); });
+    on("POST", path("consent"), [this](const Call& call) {
+      call.player();
+      const Value held = JsonFile(folder_, "consent", std::string(call.json()["email"].asText())).read();
+      return status(Value::map({{"ask_consent", held.isNull()}}));
+    });
+    on("POST", path("address/{address}/backoff"), [this](const Call& call) {
+      call.player();
+      JsonFile(folder_, "consent", std::string(call["address"])).write(Value::map({{"asked", true}}));
+      return status();
+    });
+    on("POST", path("id/{player}/optouts"), [this](const Call& call) {
+      own(call);
+      JsonFile file = optOuts(call);
+      Value held = file.read();
+      if (held.isNull()) held = Value::map({{"global", Value::map({{"opt_out", 0}})}});
+      for (const char* part : {"global", "apps"}) {
+        if (const Value& given = call.json()[part]; !given.isNull()) held.asMap().set(part, given);
+      }
+      file.write(held);
+      return status();
+    });
+    on("GET", path("id/{player}/optouts"), [this](const Call& call) {
+      own(call);
+      const Value held = optOuts(call).read();
+      const Value app = Value::map({{"app_id", call["app"]}, {"opt_out", 0}});
+      return status(held.isNull() ? Value::map({{"global", Value::map({{"opt_out", 0}})}, {"apps", Value::list({app})}})
+                                  : held);
+    });
+  }
+
+ private:
+  static std::string path(const std::string& rest) { return "messaging/v1/app/{app}/channel/{channel}/" + rest; }
+  static void own(const Call& call) {
+    if (call["player"] != call.player()) throw Refusal(statusError(403, "This is another player."));
+  }
+  JsonFile optOuts(const Call& call) const { return {folder_, "optouts", call.player()}; }
+
+  Reply keepContact(const Call& call) {
+    own(call);
+    JsonFile(folder_, "contacts", std::string(call["channel"]) + " " + call.player()).write(call.json());
+    return status();
+  }
+
+  void send(const Call& call, const std::string& recipient, const Value& message) {
+    const Value template_ = message["template_id"], parameters = message["params"];
+    std::printf("A message (%s) for player %s: template %lld, %s\n", base::writeJson(call["channel"]).c_str(),
+                base::writeJson(recipient).c_str(), static_cast<long long>(template_.asInt()),
+                base::writeJson(parameters).c_str());
+    std::fflush(stdout);
+    backend_.keep(name(), Value::map({{"channel", call["channel"]}, {"player", recipient}, {"message", message}}));
+  }
+
+  Reply sendAll(const Call& call) {
+    call.player();
+    Value results = Value::list();
+    const auto& messages = call.json().asList();
+    if (messages.size() > kMostRecipients) return statusError(4047, "There are too many recipients.");
+    for (const Value& message : messages) {
+      send(call, std::string(message["qid"].asText()), message);
+      results.asList().push_back(Value::map({{"status_code", 0}}));
+    }
+    return status(results);
+  }
+
+  Backend& backend_;
+  const std::string folder_;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeMessaging(Backend& backend) { return std::make_unique<Messaging>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,210 @@
+#include "backend/services/realtime.h"
+
+#include "backend/players/records.h"
+#include "base/data/json.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+
+using base::TimeSpan;
+using base::Value;
+
+namespace {
+
+constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
+
+constexpr size_t kLongestLine = 16 << 10;
+constexpr size_t kMostStrangers = 200;  // lines on which nobody has logged in yet
+constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
+// A line counts as dead after 30 s. What was sent on it shortly before its last sign of life may not have arrived.
+constexpr TimeSpan kInDoubt = seconds(30);
+constexpr size_t kRemembered = 100, kRememberedBytes = 32 << 10;
+constexpr size_t kMostLeft = 20000;
+
+std::string_view between(std::string_view text, std::string_view key) {
+  const size_t found = text.find(key);
+  if (found == std::string_view::npos) return {};
+  const size_t begin = found + key.size();
+  return text.substr(begin, std::min(text.find(' ', begin), text.size()) - begin);
+}
+
+}  // namespace
+
+Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
+  server_ = std::make_unique<TcpServer>(backend.loop(), backend.options().realtimePort, handlers());
+  on("GET", "tessel", [this](const Call&) { return Reply{.talk = std::make_shared<const TcpHandlers>(handlers())}; });
+  // Only the app itself may push, and it does so in this process.
+  for (const char* path : {"tessel/publish-to-app", "tessel/sendSorrelMessage"}) {
+    on("POST", path, [](const Call& call) {
+      call.player();
+      return plainError(400, "tessel.denied", "Players push nothing.");
+    });
+  }
+  sweep();
+}
+
+Realtime::~Realtime() {
+  const Lines all = std::exchange(lines_, {});
+  for (const auto& [peer, line] : all) peer->cut();
+}
+
+// Web sockets outlive their server's end by a moment.
+TcpHandlers Realtime::handlers() {
+  const std::weak_ptr<bool> alive = alive_;
+  return {[this, alive](const auto& peer) {
+            if (!alive.expired()) connected(peer);
+          },
+          [this, alive](const auto& peer, std::string_view bytes) {
+            if (!alive.expired()) received(peer, bytes);
+          },
+          [this, alive](const auto& peer) {
+            if (!alive.expired()) gone(peer);
+          }};
+}
+
+bool Realtime::setFault(const std::string& name, const Value& detail) {
+  if (name == "drop") {
+    const Lines all = lines_;
+    for (const auto& [peer, line] : all) peer->cut();
+  } else if (name == "noPong") {
+    unansweredPings_ = detail.isNull() ? 1 : detail.asInt();
+  } else if (name == "refuseSession") {
+    refusal_ = detail.isNull() ? 1100 : detail.asInt();
+  } else {
+    return false;
+  }
+  return true;
+}
+
+// ---- lines ----------------------------------------------------------------------------------------------------------
+
+void Realtime::connected(const std::shared_ptr<Peer>& peer) {
+  const TimeSpan now = base::steadyNow();
+  lines_[peer] = {.since = now, .heard = now};
+  size_t strangers = 0;
+  std::shared_ptr<Peer> oldest;
+  TimeSpan since = now;
+  for (const auto& [other, line] : lines_) {
+    if (!line.player.empty()) continue;
+    ++strangers;
+    if (line.since < since) oldest = other, since = line.since;
+  }
+  if (strangers > kMostStrangers && oldest) oldest->cut();
+}
+
+void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view bytes) {
+  const auto found = lines_.find(peer);
+  if (found == lines_.end()) return;
+  Line& line = found->second;
+  line.heard = base::steadyNow();
+  line.rest += bytes;
+  for (size_t end; (end = line.rest.find('\n')) != std::string::npos;) {
+    std::string text = line.rest.substr(0, end);
+    line.rest.erase(0, end + 1);
+    if (text.ends_with('\r')) text.pop_back();
+    answer(peer, line, text);
+    if (!lines_.contains(peer)) return;
+  }
+  if (line.rest.size() > kLongestLine) peer->close();
+}
+
+void Realtime::answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
+  if (text.starts_with("5 session ")) return openSession(peer, line, text);
+  if (text != "5 ping" || line.player.empty()) return peer->close();  // nobody who speaks this language
+  if (unansweredPings_ > 0)
+    --unansweredPings_;
+  else
+    peer->send("pong\n");
+}
+
+void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
+  const auto refuse = [&](int64_t code, const char* message) {
+    const Value error = Value::map({{"cmd", "session"}, {"errorCode", code}, {"errorMessage", message}});
+    peer->send("isys close:0 error:" + base::writeJson(error) + "\n");
+  };
+  if (const int64_t code = std::exchange(refusal_, 0)) return refuse(code, "refused");
+  // "nat|47|7|token": network, app and the token of the services.
+  const std::string_view access = between(text, "access_token:");
+  if (access.empty()) return refuse(1001, "There is no access token.");
+  if (!numberIn(between(text, " cid:"))) return refuse(1002, "There is no client id.");
+  const size_t last = access.rfind('|');
+  const std::string token(access.substr(last == std::string_view::npos ? 0 : last + 1));
+  const std::string* player = backend_.tokens().playerOf(token);
+  if (!player) return refuse(1100, "The token is not valid.");
+  const std::string_view front = access.substr(0, std::min(last, access.size()));
+  const auto app = numberIn(front.substr(front.rfind('|') + 1));
+
+  std::optional<TimeSpan> before;  // when this device was heard last
+  if (const auto left = left_.find(token); left != left_.end()) before = left->second, left_.erase(left);
+  for (const auto& other : std::set(linesOf_[*player])) {  // a line that it has given up, though we did not notice
+    if (other == peer || lines_[other].token != token) continue;
+    before = std::max(before.value_or(TimeSpan()), lines_[other].heard);
+    other->cut();
+    left_.erase(token);
+  }
+  line.token = token;
+  line.player = *player;
+  linesOf_[line.player].insert(peer);
+  peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + line.player + "\n");
+  if (before) repeat(peer, line.player, *before - kInDoubt);
+}
+
+void Realtime::gone(const std::shared_ptr<Peer>& peer) {
+  const auto found = lines_.find(peer);
+  if (found == lines_.end()) return;
+  const Line line = std::move(found->second);
+  lines_.erase(found);
+  if (line.player.empty()) return;
+  auto& own = linesOf_[line.player];
+  own.erase(peer);
+  if (own.empty()) linesOf_.erase(line.player);
+  if (left_.size() < kMostLeft) left_[line.token] = line.heard;
+}
+
+// Who says nothing is not there any more. Once a second is enough.
+void Realtime::sweep() {
+  backend_.loop().after(1, [this, alive = std::weak_ptr(alive_)] {
+    if (alive.expired()) return;
+    const TimeSpan now = base::steadyNow();
+    std::vector<std::shared_ptr<Peer>> silent;
+    for (const auto& [peer, line] : lines_) {
+      if (line.player.empty() ? now - line.since > kToLogIn : now - line.heard > kSilence) silent.push_back(peer);
+    }
+    for (const auto& peer : silent) peer->cut();
+    std::erase_if(left_, [&](const auto& left) { return !backend_.tokens().playerOf(left.first); });
+    sweep();
+  });
+}
+
+// ---- telling --------------------------------------------------------------------------------------------------------
+
+void Realtime::push(const std::vector<std::string>& players, const std::string& type, const Value& message) {
+  const auto line =
+      std::make_shared<const std::string>("ipub type:" + type + " msg:" + base::writeJson(message) + "\n");
+  for (const std::string& player : players) {
+    remember(player, line);
+    const auto found = linesOf_.find(player);
+    if (found == linesOf_.end()) continue;
+    for (const auto& peer : std::set(found->second)) peer->send(*line);
+  }
+}
+
+void Realtime::remember(const std::string& player, const Text& line) {
+  Recent& recent = recent_[player];
+  recent.told.push_back({base::steadyNow(), line});
+  recent.bytes += line->size();
+  while (recent.told.size() > kRemembered || recent.bytes > kRememberedBytes) {
+    recent.bytes -= recent.told.front().line->size();
+    recent.told.pop_front();
+  }
+}
+
+void Realtime::repeat(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {
+  for (const Told& told : recent_[player].told) {
+    if (told.time >= since) peer->send(*told.line);
+  }
+}
+
+std::unique_ptr<Service> makeRealtime(Backend& backend) { return std::make_unique<Realtime>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,65 @@
+// The line over which the services tell players what happens. One for each device, as long as the game runs.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <set>
+
+#include "backend/front/backend.h"
+#include "backend/front/tcp_server.h"
+#include "base/text/date.h"
+
+namespace backend {
+
+class Realtime : public Service {
+ public:
+  explicit Realtime(Backend& backend);
+  ~Realtime() override;
+
+  int port() const { return server_->port(); }
+  bool isOnline(const std::string& player) const { return linesOf_.contains(player); }
+  // What a broken line may have swallowed is sent once more when the same device comes back.
+  void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);
+
+  // "drop": all lines break. "noPong": the next pings stay unanswered, as many as the detail says. "refuseSession": the
+  // next session is refused with the detail's code.
+  bool setFault(const std::string& name, const base::Value& detail) override;
+
+ private:
+  using Text = std::shared_ptr<const std::string>;
+  struct Line {
+    std::string rest;  // of what was heard, up to the next end of a line
+    std::string token, player;
+    base::TimeSpan since, heard;
+  };
+  struct Told {
+    base::TimeSpan time;
+    Text line;
+  };
+  struct Recent {
+    std::deque<Told> told;
+    size_t bytes = 0;
+  };
+  using Lines = std::map<std::shared_ptr<Peer>, Line>;
+
+  TcpHandlers handlers();
+  void connected(const std::shared_ptr<Peer>& peer);
+  void received(const std::shared_ptr<Peer>& peer, std::string_view bytes);
+  void gone(const std::shared_ptr<Peer>& peer);
+  void answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text);
+  void openSession(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text);
+  void repeat(const std::shared_ptr<Peer>& peer, const std::string& player, base::TimeSpan since);
+  void remember(const std::string& player, const Text& line);
+  void sweep();
+
+  Backend& backend_;
+  Lines lines_;
+  std::map<std::string, std::set<std::shared_ptr<Peer>>> linesOf_;
+  std::map<std::string, base::TimeSpan> left_;  // tokens whose line is gone, and when they were heard last
+  std::map<std::string, Recent> recent_;        // by player
+  int64_t unansweredPings_ = 0, refusal_ = 0;
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  std::unique_ptr<TcpServer> server_;
+};
+
+}  // namespace backend

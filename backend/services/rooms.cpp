@@ -1,0 +1,109 @@
+#include "backend/services/rooms.h"
+
+#include "backend/players/records.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+
+using base::Value;
+
+static constexpr size_t kKeptMessages = 200;
+
+static int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+
+Value Room::begin(const std::string& id, const std::string& creator, const std::string& access, const Value& meta) {
+  return Value::map({{"conversationID", id},
+                     {"snid", 47},
+                     {"gameID", "1"},
+                     {"accessType", access},
+                     {"creator", creator},
+                     {"creationTime", now()},
+                     {"modifiedTime", now()},
+                     {"lastMessage", 0},
+                     {"meta", meta.isMap() ? meta : Value::map()},
+                     {"subscribers", Value::map()},
+                     {"messages", Value::map()}});
+}
+
+std::vector<std::string> Room::subscribers() const {
+  std::vector<std::string> players;
+  for (const auto& [player, since] : state_["subscribers"].asMap()) players.emplace_back(std::string_view(player));
+  return players;
+}
+
+Value& Room::part(const char* name) {
+  if (!state_[name].isMap()) state_.asMap().set(name, Value::map());
+  return *state_.asMap().find(name);
+}
+
+int64_t Room::say(const std::string& player, const Value& text, const Value& meta, const Value& language) {
+  const int64_t id = state_["lastMessage"].asInt() + 1;
+  auto& messages = part("messages").asMap();
+  messages.set(std::to_string(id), Value::map({{"qid", player},
+                                               {"creationTime", now()},
+                                               {"text", text},
+                                               {"meta", meta.isMap() ? meta : Value::map()},
+                                               {"language", language}}));
+  while (messages.size() > kKeptMessages) messages.remove((*messages.begin()).first);
+  state_.asMap().set("lastMessage", id);
+  state_.asMap().set("modifiedTime", now());
+  return id;
+}
+
+void Room::read(const std::string& player, int64_t upTo) {
+  part("read").asMap().set(player, std::min(upTo, state_["lastMessage"].asInt()));
+  changed();
+}
+
+int64_t Room::unreadBy(const std::string& player) const {
+  const Value* read = state_["read"].find(player);
+  const int64_t upTo = read ? read->asInt() : 0;
+  int64_t count = 0;
+  for (const auto& [id, message] : state_["messages"].asMap()) {
+    if (numberIn(id).value_or(0) > upTo && message["qid"].asText() != player) ++count;
+  }
+  return count;
+}
+
+Value Room::shownTo(const std::string& player, const Value& filters, const Value& hides) const {
+  Value shown = Value::map();
+  for (const char* name :
+       {"conversationID", "snid", "gameID", "creator", "creationTime", "modifiedTime", "meta", "subscribers"})
+    shown.asMap().set(name, state_[name]);
+
+  const Value& range = filters["range"];
+  const auto bound = [&](const char* name, int64_t otherwise) {
+    return range[name].isNull() ? otherwise : range[name].asInt();
+  };
+  const int64_t begin = bound("begin", 0), end = bound("end", std::numeric_limits<int64_t>::max());
+  std::vector<std::pair<std::string, Value>> wanted;
+  for (const auto& [key, message] : state_["messages"].asMap()) {
+    const int64_t id = numberIn(key).value_or(0);
+    if (id < begin || id > end) continue;
+    Value one = message;
+    const std::string_view sender = message["qid"].asText();
+    const char* why = hides.find(sender)               ? "UserIgnored"
+                      : state_["hidden"].find(sender)  ? "UserHidden"
+                      : state_["blocked"].find(sender) ? "UserBlocked"
+                                                       : nullptr;
+    if (why) {
+      one = message.clone();
+      one.asMap().set("visibility", why);
+    }
+    wanted.emplace_back(std::string_view(key), one);
+  }
+  const auto limit = static_cast<size_t>(std::clamp<int64_t>(bound("limit", kKeptMessages), 0, kKeptMessages));
+  Value messages = Value::map();
+  for (size_t i = wanted.size() > limit ? wanted.size() - limit : 0; i < wanted.size(); ++i)
+    messages.asMap().set(wanted[i].first, wanted[i].second);
+  shown.asMap().set("messages", messages);
+  shown.asMap().set("unread", Value::map({{player, unreadBy(player)}}));
+  return shown;
+}
+
+void Room::keep() {
+  JsonFile(folder_, "conversations", id()).write(state_);
+  dirty_ = false;
+}
+
+}  // namespace backend

@@ -1,0 +1,114 @@
+#include "backend/services/words.h"
+
+#include <algorithm>
+
+#include "base/text/text.h"
+
+namespace backend {
+namespace {
+
+// In the languages that the game speaks.
+constexpr std::string_view kProfane[] = {
+    "arschloch", "asshole",    "bastard",  "bitch",  "bullshit",   "cabron",       "cazzo", "coglione", "connard",
+    "connasse",  "cunt",       "dickhead", "faggot", "fick",       "ficken",       "fotze", "fuck",     "gilipollas",
+    "hurensohn", "merda",      "merde",    "mierda", "motherfuck", "motherfucker", "nigga", "nigger",   "porno",
+    "puta",      "putain",     "puto",     "salope", "scheisse",   "schlampe",     "shit",  "slut",     "stronzo",
+    "twat",      "vaffanculo", "wanker",   "whore",  "wichser"};
+constexpr std::string_view kEndings[] = {"", "s", "er", "ers", "ed", "ing", "y", "ty", "n", "e", "es"};
+
+bool isLetter(char c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
+bool isHigh(char c) { return static_cast<unsigned char>(c) >= 0x80; }
+// What stands for a letter inside of a word.
+char letterFor(char c) {
+  static constexpr std::string_view signs = "0134578@$!|", letters = "oieastbasil";
+  const size_t found = signs.find(c);
+  return found == std::string_view::npos ? 0 : letters[found];
+}
+
+// Its letters alone, small, and those that somebody kept pressing once.
+std::string plain(std::string_view word) {
+  std::string letters;
+  size_t run = 0;
+  const auto add = [&](char letter) {
+    run = !letters.empty() && letters.back() == letter ? run + 1 : 1;
+    if (run == 3) letters.pop_back();
+    if (run < 3) letters += letter;
+  };
+  for (size_t i = 0; i < word.size(); ++i) {
+    if (word.substr(i, 2) == "\xC3\x9F") add('s'), add('s');
+    if (isLetter(word[i]))
+      add(static_cast<char>(word[i] | 0x20));
+    else if (const char letter = letterFor(word[i]))
+      add(letter);
+  }
+  return letters;
+}
+
+bool isProfane(std::string_view word) {
+  const std::string letters = plain(word);
+  for (const std::string_view ending : kEndings) {
+    if (!letters.ends_with(ending)) continue;
+    const std::string_view stem = std::string_view(letters).substr(0, letters.size() - ending.size());
+    if (std::ranges::find(kProfane, stem) != std::end(kProfane)) return true;
+  }
+  return false;
+}
+
+struct Piece {
+  size_t begin, end;
+};
+
+// Words by blanks and marks; single letters with one mark between them are one word.
+std::vector<Piece> piecesOf(std::string_view text) {
+  const auto inWord = [](char c) { return isLetter(c) || isHigh(c) || letterFor(c) || c == '\''; };
+  std::vector<Piece> pieces;
+  bool spelled = false;
+  for (size_t at = 0; at < text.size();) {
+    size_t end = at;
+    while (end < text.size() && inWord(text[end])) ++end;
+    if (end == at) {
+      ++at;
+      continue;
+    }
+    const size_t next = end;
+    while (end > at + 1 && (text[end - 1] == '!' || text[end - 1] == '|')) --end;  // a mark after all
+    const bool single = end == at + 1;
+    if (single && spelled && at == pieces.back().end + 1)
+      pieces.back().end = end;
+    else
+      pieces.push_back({at, end});
+    spelled = single;
+    at = next;
+  }
+  return pieces;
+}
+
+}  // namespace
+
+std::vector<std::string> wordsOf(std::string_view text) {
+  std::vector<std::string> words;
+  for (const auto& [begin, end] : piecesOf(text)) words.emplace_back(text.substr(begin, end - begin));
+  return words;
+}
+
+std::vector<std::string> profaneIn(std::string_view text) {
+  std::vector<std::string> words = wordsOf(text);
+  std::erase_if(words, [](const std::string& word) { return !isProfane(word); });
+  return words;
+}
+
+std::string replaceProfane(std::string_view text, std::string (*instead)(std::string_view word)) {
+  std::string out;
+  size_t done = 0;
+  for (const auto& [begin, end] : piecesOf(text)) {
+    const std::string_view word = text.substr(begin, end - begin);
+    if (!isProfane(word)) continue;
+    out.append(text.substr(done, begin - done)).append(instead(word));
+    done = end;
+  }
+  return out.append(text.substr(done));
+}
+
+std::string starsFor(std::string_view word) { return std::string(word.size(), '*'); }
+
+}  // namespace backend

@@ -1,0 +1,75 @@
+// A full server: every player holds a line, strangers hold as many as they get, and a word still reaches everybody.
+#include "backend/services/realtime.h"
+
+#include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "backend/services/table.h"
+
+namespace backend {
+namespace {
+
+class Line {
+ public:
+  explicit Line(int port) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
+    sockaddr_in place{};
+    place.sin_family = AF_INET;
+    place.sin_port = htons(static_cast<uint16_t>(port));
+    place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    EXPECT_EQ(::connect(socket_, reinterpret_cast<sockaddr*>(&place), sizeof place), 0);
+  }
+  Line(const Line&) = delete;
+  ~Line() { ::close(socket_); }
+  void say(const std::string& text) const { ::send(socket_, text.data(), text.size(), MSG_NOSIGNAL); }
+  std::string hear() const {  // up to the end of a line; empty when the server has hung up
+    std::string text;
+    for (char c; ::recv(socket_, &c, 1, 0) == 1;) {
+      if (c == '\n') return text;
+      text += c;
+    }
+    return "";
+  }
+
+ private:
+  int socket_;
+};
+
+TEST(Realtime, ReachesTwoThousandPlayers) {
+  Backend backend({}, allServices());
+  Realtime& realtime = *backend.find<Realtime>();
+  std::vector<std::string> players;
+  std::vector<std::unique_ptr<Line>> lines, strangers;
+  const auto session = [](const std::string& player) {
+    return "5 session access_token:nat|47|7|t" + player + " cid:3\r\n";
+  };
+  for (int64_t i = 1; i <= 2000; ++i) players.push_back(std::to_string(20000000000 + i));
+  backend.loop().call([&] {
+    for (const std::string& player : players) backend.tokens().allow("t" + player, player);
+  });
+  for (const std::string& player : players) {
+    lines.push_back(std::make_unique<Line>(realtime.port()));
+    lines.back()->say(session(player));
+    ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);
+    if (strangers.size() < 300) strangers.push_back(std::make_unique<Line>(realtime.port()));
+  }
+  EXPECT_EQ(strangers.front()->hear(), "") << "who does not log in makes room";
+  lines[0]->say("5 ping\r\n");
+  EXPECT_EQ(lines[0]->hear(), "pong");
+  backend.loop().call([&] { realtime.push(players, "news", "hello"); });
+  for (const auto& line : lines) ASSERT_EQ(line->hear(), "ipub type:news msg:\"hello\"");
+
+  // The same device again: what it may have missed comes once more. Another one hears only what is new.
+  const Line again(realtime.port()), guess(realtime.port());
+  again.say(session(players[0]));
+  EXPECT_EQ(again.hear(), "session gid:7 uid:" + players[0]);
+  EXPECT_EQ(again.hear(), "ipub type:news msg:\"hello\"");
+  EXPECT_EQ(lines[0]->hear(), "");
+  guess.say(session("7"));
+  EXPECT_TRUE(guess.hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
+}
+
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,129 @@
+// How long the client waits for what, on a line that the test holds in its hands.
+#include "sdk/services/realtime/client.h"
+
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "sdk/tasks/logging/config.h"
+
+namespace sdk {
+namespace {
+
+using tessel::State;
+
+class HeldLine final : public tessel::TransportBase {
+ public:
+  tessel::State State() const override { return state; }
+  bool Connect() override {
+    ++connects;
+    enter(State::Connecting);
+    if (answers)
+      enter(State::Connected);
+    else
+      enter(State::Disconnected);
+    return true;
+  }
+  void Disconnect() override { enter(State::Disconnected); }
+  void Send(const std::string& message) override { sent.push_back(message); }
+  void Dispose() override {}
+
+  void enter(tessel::State next) {
+    state = next;
+    StateChanged.raise({next});
+  }
+  void say(const std::string& line) { MessageReceived.raise({line}); }
+
+  tessel::State state = State::Disconnected;
+  bool answers = true;
+  int connects = 0;
+  std::vector<std::string> sent;
+};
+
+struct RealtimeClient : testing::Test {
+  void pass(double seconds) {
+    clock->advance(seconds);
+    client.MonitorNetworkStatus();
+  }
+  static TesselSettingsPtr settings() {
+    TesselSettings all;
+    all.JitterRandom = [](void* bytes, size_t count) { std::fill_n(static_cast<char*>(bytes), count, '\0'); };
+    all.JitterStrategy = JitterStrategy::Equal;  // with these draws: half the delay
+    return all.Build();
+  }
+
+  const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  const std::shared_ptr<HeldLine> line = std::make_shared<HeldLine>();
+  TesselClient client{line, std::make_shared<FrameThreadDispatcher>(), settings()};
+};
+
+TEST_F(RealtimeClient, NoticesADeadLineAndComesBackLaterEachTime) {
+  client.EstablishSession("secret", Snid::QisGameAccount, "7");
+  ASSERT_EQ(line->sent.size(), 1u);
+  EXPECT_TRUE(line->sent[0].starts_with("5 session access_token:nat|47|7|secret cid:"));
+  line->say("session gid:7 uid:20000000001");
+  EXPECT_TRUE(client.IsAuthenticated());
+  pass(9.9);
+  EXPECT_EQ(line->sent.size(), 1u);
+  pass(0.1);
+  EXPECT_EQ(line->sent.back(), "5 ping");
+  pass(10);
+  line->say("pong");
+  pass(29.9);
+  EXPECT_TRUE(client.IsConnected());
+  line->answers = false;
+  pass(0.1);  // 30 s of silence
+  EXPECT_FALSE(client.IsConnected());
+
+  pass(0);  // the first try comes at once
+  EXPECT_EQ(line->connects, 2);
+  for (const double wait : {2.5, 5.0, 7.5}) {
+    const int before = line->connects;
+    pass(wait - 0.1);
+    EXPECT_EQ(line->connects, before) << wait;
+    pass(0.1);
+    EXPECT_EQ(line->connects, before + 1) << wait;
+  }
+  line->answers = true;
+  pass(10);
+  EXPECT_TRUE(client.IsConnected());
+  EXPECT_TRUE(line->sent.back().starts_with("5 session "));
+}
+
+TEST_F(RealtimeClient, GivesEachWordToWhoItIsFor) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
+  std::vector<std::string> heard;
+  client.SetHandler("chat", [&](const std::string& text) {
+    heard.push_back(text);
+    throw base::BadFormat("a handler's own trouble");
+  });
+  int failed = 0;
+  const auto counting = client.EstablishingSessionFailed.on([&](const TesselError&) { ++failed; });
+  client.EstablishSession("secret");
+  line->say("ipub type:chat msg:{\"a\":\"b c\"}");
+  line->say("ipub type:unknown msg:x");
+  line->say("nonsense");
+  line->say("session gid:none uid:1");
+  line->say("isys close:0 error:no object");
+  EXPECT_EQ(heard, std::vector<std::string>{"{\"a\":\"b c\"}"});
+  EXPECT_TRUE(client.IsConnected());
+
+  const auto refuse = [&](int close, int code) {
+    line->say("isys close:" + std::to_string(close) +
+              " error:{\"cmd\":\"session\",\"errorCode\":" + std::to_string(code) + "}");
+  };
+  line->sent.clear();
+  for (int i = 0; i < 100; ++i) refuse(0, 401);
+  EXPECT_EQ(line->sent.size(), 10u) << "a token that is refused for good is not sent for ever";
+  EXPECT_EQ(failed, 90);
+  refuse(1, 401);
+  EXPECT_FALSE(client.IsConnected());
+  pass(100);
+  EXPECT_EQ(line->connects, 1) << "the server wants to be left alone";
+  client.EstablishSession("another");
+  pass(0);
+  EXPECT_TRUE(client.IsConnected());
+}
+
+}  // namespace
+}  // namespace sdk
