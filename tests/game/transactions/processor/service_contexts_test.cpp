@@ -4,8 +4,6 @@
 #include "game/transactions/processor/operation_context.h"
 #include "tests/kit/device/device.h"
 
-struct sdk::Conversation {};
-
 namespace game {
 namespace {
 
@@ -53,7 +51,7 @@ TEST(GuildsContext, AsksOnAfterAFailure) {
     base::Task<sdk::Result<sdk::GuildId, sdk::GuildError>> PlayerGuildId(sdk::Pid player) override {
       using Answer = sdk::Result<sdk::GuildId, sdk::GuildError>;
       return base::finished(player.Value() == 2 ? Answer::Error(sdk::GuildError::PlayerNotInGuild)
-                                                : Answer::Success({player.Value() * 10}));
+                                                : Answer::Success(sdk::GuildId(player.Value() * 10)));
     }
   } teams;
   OperationLog log;
