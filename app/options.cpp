@@ -12,12 +12,12 @@ namespace app {
 const char* const kHelp =
     "play [options]\n"
     "  --size 540x960    of the window\n"
-    "  --city            go straight into the player's city\n"
     "  --offscreen       draw without a display\n"
     "  --frames N        leave after so many frames\n"
     "  --fingers FILE    touches, line by line: \"12 down 540 900\"\n"
     "  --picture FILE    keep the last frame as a PNG picture\n"
     "  --content FOLDER  content that goes before what is built in\n"
+    "  --release FOLDER  a newer release for the content host, to see it arrive\n"
     "  --data FOLDER     where the player's files lie\n";
 
 static std::string playersFolder() {
@@ -45,13 +45,12 @@ static int readCount(const std::string& option, const std::string& value) {
 Options readOptions(int count, char** words) {
   Options options;
   const std::string content = contentFolder(words[0]);
-  options.contentFolders = {base::joinPath(content, "built-in"), base::joinPath(content, "clips"),
-                            base::joinPath(content, "delivered")};
+  options.contentFolders = {base::joinPath(content, "program")};
   options.dataFolder = playersFolder();
   for (int i = 1; i < count; ++i) {
     const std::string option = words[i];
-    if (option == "--offscreen" || option == "--city") {
-      (option == "--city" ? options.straight : options.offscreen) = true;
+    if (option == "--offscreen") {
+      options.offscreen = true;
       continue;
     }
     if (i + 1 == count) throw base::BadArgument("There is no option " + option + ", or its value is missing.");
@@ -64,6 +63,8 @@ Options readOptions(int count, char** words) {
       options.picture = value;
     } else if (option == "--content") {
       options.contentFolders.insert(options.contentFolders.begin(), value);
+    } else if (option == "--release") {
+      options.release = value;
     } else if (option == "--data") {
       options.dataFolder = value;
     } else if (option == "--size") {

@@ -7,8 +7,8 @@
 namespace app {
 
 struct Options : engine::GameOptions {
-  bool straight = false;  // past the first scene, into the player's city
-  std::string fingers;    // a file with touches to replay
+  std::string release;  // what the content host serves; empty: what came with the game
+  std::string fingers;  // a file with touches to replay
 };
 
 // From the command line; throws BadArgument naming what it does not know.

@@ -1,28 +1,31 @@
 #include "app/product.h"
 
-#include "app/city.h"
 #include "app/services.h"
-#include "game/proof/panel.h"
+#include "base/io/files.h"
+#include "game/entry/game_component.h"
+#include "game/entry/types.h"
 
 namespace app {
 
 struct Product::Parts {
   std::unique_ptr<Services> services;
-  std::optional<City> city;
   std::shared_ptr<engine::SceneLoad> first;
 };
 
 Product::Product(engine::App& game, const Options& options, const std::string& content)
     : parts_(std::make_unique<Parts>()) {
-  parts_->services = startServices(options.dataFolder, content);
-  game::proof::registerProofTypes();
-  const int port = parts_->services ? parts_->services->backend.port() : 0;
-  parts_->city.emplace(game, CityPlaces{content, options.dataFolder, port});
+  parts_->services = startServices(options, content);
+  game::Places::Current() = {options.dataFolder, base::joinPath(content, "program"), base::joinPath(content, "packaged"),
+                             parts_->services ? parts_->services->backend.port() : 0};
+  game::registerGameTypes();
   parts_->first = game.scenes().load("Tallmast");
-  if (options.straight) parts_->city->Enter();
 }
 
 Product::~Product() = default;
 bool Product::reached() const { return parts_->first->done(); }
+bool Product::playable() const {
+  const game::GameComponent* game = game::GameComponent::Instance();
+  return game && game->DLCStartupComplete.Value();
+}
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// The whole product inside a running engine: the services beside it, the first scene, and the way into the city.
+// The whole product inside a running engine: the services beside it, and the first scene, which leads into the city.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,8 @@ class Product {
  public:
   Product(engine::App& game, const Options& options, const std::string& content);
   ~Product();
-  bool reached() const;  // the first scene stands
+  bool reached() const;   // the first scene stands
+  bool playable() const;  // the player has his city
 
  private:
   struct Parts;

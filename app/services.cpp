@@ -10,11 +10,13 @@ namespace app {
 Services::Services(backend::Options options)
     : lock(options.folder), backend(std::move(options), backend::allServices()) {}
 
-std::unique_ptr<Services> startServices(const std::string& dataFolder, const std::string& content) {
+std::unique_ptr<Services> startServices(const Options& game, const std::string& content) {
   try {
     backend::Options options;
-    options.folder = base::joinPath(dataFolder, "services");
-    options.definitions = base::joinPath(content, "data/game.protodb");
+    options.folder = base::joinPath(game.dataFolder, "services");
+    const std::string& release = game.release.empty() ? content : game.release;
+    options.definitions = base::joinPath(release, "data/game.protodb");
+    options.content = base::joinPath(release, "packaged");
     return std::make_unique<Services>(std::move(options));
   } catch (const base::Error& error) {
     std::cerr << "No services, playing offline: " << error.message() << "\n";

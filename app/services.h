@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "app/options.h"
 #include "backend/front/backend.h"
 #include "base/io/folder_lock.h"
 
@@ -16,6 +17,6 @@ struct Services {
 };
 
 // None when that fails: the game then plays offline.
-std::unique_ptr<Services> startServices(const std::string& dataFolder, const std::string& content);
+std::unique_ptr<Services> startServices(const Options& options, const std::string& content);
 
 }  // namespace app

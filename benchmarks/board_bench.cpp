@@ -3,11 +3,15 @@
 
 #include "base/io/files.h"
 #include "benchmarks/bench.h"
-#include "engine/draw/types.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/entry/game_component.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/entry/session.h"
+#include "game/entry/types.h"
+#include "game/shell/client_packages.h"
+#include "game/transactions/actions/registry.h"
 #include "game/shell/local_player_info.h"
 #include "game/view/shown_board.h"
+#include "sdk/core/preferences.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/scene/stage.h"
@@ -32,15 +36,18 @@ const Figure change(
       const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
       kit::Stage stage;
       base::TempFolder folder;
-      engine::registerDrawTypes();
-      game::registerViewTypes();
-      engine::registerComponent<game::GameComponent>();
+      game::registerGameTypes();
       for (const char* part : {"built-in", "delivered"}) stage.app->assets().addFolder(base::joinPath(content, part));
-      auto& session = engine::makeObject("Game").add<game::GameComponent>();
-      session.Begin({kit::shippedDefinitions(), folder.path(), 0});
+      game::registerActions();
       sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-      while (!session.Root()) stage.frame();
-      game::ModelRoot& root = *session.Root();
+      game::ProtoDatabase definitions;
+      definitions.LoadFile(kit::shippedDefinitions());
+      sdk::InMemoryPreferences preferences;
+      game::ClientPackages packages(0, preferences);
+      game::Session session(definitions, packages, engine::makeObject("Game"), folder.path());
+      const auto starting = session.PerformStartupBlobCheckAsync();
+      while (!starting.ended()) stage.frame();
+      game::ModelRoot& root = session.Root;
       game::showBoard({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem});
       stage.frames(400, 0.1);  // until the rates are known and nothing else moves
       const int32_t home = game::TileCoordinates::Index(-3, 0);

@@ -29,9 +29,9 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
     }
     const size_t given = std::min(path.find('/'), path.size());
     const std::string piece = decodeUrl(path.substr(0, given));  // a part may hold a slash of its own
-    if (wanted.starts_with('{')) {
-      if (piece.empty()) return false;
-      if (parts) parts->emplace_back(wanted.substr(1, wanted.size() - 2), piece);
+    if (const size_t name = wanted.find('{'); name != std::string_view::npos) {  // "game:{label}", too
+      if (piece.size() <= name || !piece.starts_with(wanted.substr(0, name))) return false;
+      if (parts) parts->emplace_back(wanted.substr(name + 1, wanted.size() - name - 2), piece.substr(name));
     } else if (piece != wanted) {
       return false;
     }

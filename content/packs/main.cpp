@@ -1,8 +1,8 @@
-// release BUILT PACKS OUT: writes the content that was built into the folder BUILT as a release into OUT/packaged, and
-// what the game needs before it has one into OUT/program. packs.json says what belongs where.
+// release BUILT PACKS OUT: writes the content that was built into the folder BUILT as a release into OUT/packaged, what
+// the game needs before it has one into OUT/program, and what the game server judges by into OUT/data. packs.json says
+// what belongs where.
 //
-// To publish a change to players whose game is installed already, write a release into the folder that the content
-// host serves.
+// To publish a change to players whose game is installed already, let the services serve such a folder.
 #include <iostream>
 
 #include "base/data/json.h"
@@ -23,6 +23,11 @@ int main(int count, char** words) {
       const std::string file = base::joinPath(program, path);
       base::makeFolder(std::string(base::folderOf(file)));
       base::writeFile(file, bytes);
+    }
+    constexpr const char* kDefinitions = "data/game.protodb";
+    if (out != words[1]) {
+      base::makeFolder(base::joinPath(out, "data"));
+      base::replaceFile(base::joinPath(out, kDefinitions), base::readFile(base::joinPath(words[1], kDefinitions)));
     }
     content::writeRelease(packed.release, base::joinPath(out, "packaged"));
     return 0;

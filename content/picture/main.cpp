@@ -1,4 +1,5 @@
 // tools/picture NAME OUT.png [--size 1080x1920] [--frames 1] [--fingers FILE] [--yaw 60] [--pitch 30]
+//   [--view 42] [--bare 1]   of a stage: degrees from top to bottom; all of it as white card
 // Draws a stage, every look whose name matches, or stickers (stickers/coin), into a picture. No display is needed.
 #include <fnmatch.h>
 
@@ -18,7 +19,8 @@ namespace {
 struct Wish {
   std::string name, out = "picture.png", fingers;
   int width = 1080, height = 1080, frames = 1;
-  float yaw = 60, pitch = 30;
+  float yaw = 60, pitch = 30, view = 0;
+  bool bare = false;
 };
 
 Wish read(int count, char** words) {
@@ -40,6 +42,10 @@ Wish read(int count, char** words) {
       wish.yaw = static_cast<float>(std::atof(value));
     else if (word == "--pitch")
       wish.pitch = static_cast<float>(std::atof(value));
+    else if (word == "--view")
+      wish.view = static_cast<float>(std::atof(value));
+    else if (word == "--bare")
+      wish.bare = std::atoi(value) != 0;
     else if (word == "--fingers")
       wish.fingers = value;
     else
@@ -97,6 +103,8 @@ int draw(const Wish& wish, const std::string& builtIn) {
   const std::string file = "content/stages/" + wish.name + ".json";
   if (base::isPlainName(wish.name) && base::fileExists(file)) {
     content::readStage(file, book, stage);
+    if (wish.view > 0) stage.aim.view = wish.view;
+    stage.bare = wish.bare;
   } else {
     std::vector<std::string> names;
     for (const std::string& name : book.names()) {

@@ -100,12 +100,12 @@ const engine::Frame& Stage::frame(float aspect, float seconds) {
     glm::mat4 world = glm::translate(glm::mat4(1), thing.at);
     world = glm::rotate(world, glm::radians(thing.turn), glm::vec3(0, 1, 0));
     world = glm::scale(world, glm::vec3(thing.size));
-    const engine::ValueBlock* values = thing.bare >= 1 ? &bare_ : nullptr;
-    if (thing.bare > 0 && thing.bare < 1) {
+    const engine::ValueBlock* values = bare || thing.bare >= 1 ? &bare_ : nullptr;
+    if (!bare && thing.bare > 0 && thing.bare < 1) {
       dyed_.emplace_back().set(propertyId("_Bare"), thing.bare);
       values = &dyed_.back();
     }
-    if (!thing.palette.empty()) {
+    if (!bare && !thing.palette.empty()) {
       glm::mat4 colours(0);
       for (size_t row = 0; row < std::min<size_t>(4, thing.palette.size()); ++row) {
         for (int c = 0; c < 4; ++c) colours[c][static_cast<int>(row)] = c < 3 ? thing.palette[row][c] : 1;

@@ -45,6 +45,7 @@ class Stage {
   engine::ValueBlock& globals() { return frame_.globals; }
 
   Aim aim;
+  bool bare = false;  // everything as white card
   // The frame as it is to be drawn; good while the stage lives.
   const engine::Frame& frame(float aspect, float seconds);
 

@@ -1,12 +1,13 @@
 #include "game/entry/game_component.h"
 
 #include "engine/scene/frame_time.h"
-#include "game/data/observable/one_shot.h"
+#include "engine/scene/world.h"
 #include "game/data/records/setting.h"
+#include "game/shell/crash_reporting.h"
+#include "game/shell/statistics.h"
 #include "game/transactions/actions/registry.h"
 #include "game/view/tween/tween.h"
 #include "sdk/core/json.h"
-#include "sdk/device/register_types.h"
 #include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/config.h"
 #include "sdk/tasks/logging/log.h"
@@ -15,36 +16,60 @@ namespace game {
 
 using Log = sdk::Log<GameComponent>;
 
-void GameComponent::Begin(const Places& places) {
-  sdk::registerDeviceTypes();
-  registerActions();
-  if (!db_.LoadFile(places.definitions))
-    throw base::NotFound("The game's definitions cannot be read: " + places.definitions);
-  // Experiments and new content may change what is logged.
-  const auto follow = [this] {
-    if (db_.IsLoaded().Value()) followLoggingRules(db_);
-  };
-  follow();
-  definitions_ += db_.Changed.on(follow);
-  definitions_ += db_.IsLoaded().Changed.on(follow);
-  packages_.emplace(places.servicesPort, preferences_, places.player,
-                    [this] { return db_.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke"); });
-  packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, db_.SettingAsInt("auth_cooldownSeconds")));
-  sdk::LogExceptions(begin(places.player));
+static GameComponent* instance = nullptr;
+
+Places& Places::Current() {
+  static Places places;
+  return places;
 }
 
-base::Task<> GameComponent::begin(std::string folder) {
-  // The first login decides whether this start talks to the server at once; the city itself needs none.
-  base::TaskSource<> attempted;
-  const OneShotCallbackWhenTrue watcher(packages_->LoginAttempted, [attempted] { attempted.tryDone(); });
-  packages_->Start();
-  const auto waiting = attempted.task();
-  co_await base::within(life_, waiting);
-  session_.emplace(db_, *packages_, object(), folder);
-  const auto checking = session_->PerformStartupBlobCheckAsync();
-  co_await base::within(life_, checking);
-  started_ = true;
-  Started.raise();
+GameComponent* GameComponent::Instance() { return instance; }
+
+GameComponent::GameComponent()
+    : LoadReport([this] { return secondsInForeground(); },
+                 [](const std::string& kingdom, const base::OptText& phylum, float seconds, const base::OptText& step) {
+                   TrackPerformance(kingdom, phylum.value_or(""), static_cast<int32_t>(seconds * 1000), step);
+                 }) {
+  const auto follow = [this] {  // experiments and new content may change them
+    if (!ProtoDB.IsLoaded().Value()) return;
+    followLoggingRules(ProtoDB);
+    packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, ProtoDB.SettingAsInt("auth_cooldownSeconds")));
+  };
+  watched_ += ProtoDB.IsLoaded().Changed.on(follow);
+  watched_ += ProtoDB.Changed.on(follow);
+}
+
+GameComponent::~GameComponent() = default;
+
+void GameComponent::onCreated() {
+  if (instance) return engine::destroy(object());
+  instance = this;
+  object().setPersistent(true);
+  object().add<QTween>();
+  resumed_ = base::steadyNow();
+  sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Error|.*|console"}).Loaded);  // until the content brings rules
+  LoadReport.RecordAppStartup();
+  LoadReport.RecordStart("ClientPackagesInit");
+  registerActions();
+  const Places& places = Places::Current();
+  assets_.emplace(places.program);
+  texts_.emplace(*assets_);
+  packages_.emplace(places.servicesPort, preferences_, places.player,
+                    [this] { return ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke"); });
+  LoadReport.RecordEnd("ClientPackagesInit");
+}
+
+void GameComponent::onStarted() {
+  if (instance == this) sdk::LogExceptions(begin());
+}
+
+std::string GameComponent::GetDLCManifestHash() const {
+  return content_ ? content_->Coordinator.GetManifestHash() : "NO MANIFEST";
+}
+
+float GameComponent::secondsInForeground() const {
+  const base::TimeSpan now = resumed_.ticks ? base::steadyNow() - resumed_ : base::TimeSpan();
+  return static_cast<float>((foreground_ + now).totalSeconds());
 }
 
 void GameComponent::followLoggingRules(const IProtoDatabase& db) {
@@ -65,31 +90,44 @@ void GameComponent::followLoggingRules(const IProtoDatabase& db) {
   sdk::Config::SetCurrent(loaded.Loaded);
 }
 
-void GameComponent::onCreated() {
-  object().setPersistent(true);
-  object().add<QTween>();
-}
-
 void GameComponent::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   if (packages_) packages_->Update(seconds);
   if (session_) session_->Update(seconds);
 }
 
-void GameComponent::onLateUpdate() {
-  if (session_) session_->LateUpdate(static_cast<float>(engine::frameTime().delta));
-}
-
 void GameComponent::onPaused(bool paused) {
   if (packages_) packages_->OnPaused(paused);
-  if (started_) session_->OnPaused(paused);
+  if (paused) {
+    foreground_ = foreground_ + (base::steadyNow() - resumed_);
+    resumed_ = {};
+  } else {
+    resumed_ = base::steadyNow();
+  }
+  JXCrashReportingManager::LeaveBreadcrumb(
+      std::string(paused ? "App Paused, t=" : "App UnPaused, t=") + std::to_string(engine::frameTime().now));
+  if (DLCStartupComplete.Value()) session_->OnPaused(paused);
 }
 
-void GameComponent::onDestroyed() {
+// In the reverse order of their making: what waits ends first.
+void GameComponent::end() {
   life_.end();
-  started_ = false;
+  watched_.end();
+  content_.reset();
   session_.reset();
   packages_.reset();
+  texts_.reset();
+  assets_.reset();
+  if (instance == this) instance = nullptr;
+}
+
+void QDKInit::onCreated() {
+  if (!GameComponent::Instance()) {
+    const auto original = engine::load<engine::SceneObject>(prefabName);
+    if (!original) throw base::NotFound("There is no template " + prefabName + " to begin with.");
+    engine::copy(*original);
+  }
+  engine::destroy(object());
 }
 
 }  // namespace game

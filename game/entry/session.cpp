@@ -8,33 +8,30 @@
 #include "game/data/schedule/scheduler.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/session_start_stats.h"
 #include "game/shell/synchronisation.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
-#include "game/ui/hud/show.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/view/animation/engine_time.h"
-#include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
 
 using Log = sdk::Log<Session>;
-static constexpr float kLookSeconds = 0.8f;
 
 // In the order in which they are built: each may use those above it.
 struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-        const std::string& folder);
+        const std::string& folder, const base::OptText& serverVersion);
   void applyVariants();
 
   ProtoDatabase& protoDB;
   ClientPackages& packages;
   StopwatchScheduler realtimeScheduler{true};
-  const std::shared_ptr<const IPatcher> patcher =
-      std::make_shared<CompositePatcher>();  // one for all forms of the save
+  const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();  // one for all forms of the save
   LocalPlayerInfo player;
   ProtoExpressionBaseEvalContext expressions;
   TransactionContext context;
@@ -44,17 +41,17 @@ struct Session::Parts {
   ClientTransactionProcessor processor;
   PlayerSummaryCache summaries;
   CitySystems city;
-  GameboardCameraSystem camera;
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
   KilnSimulationTimeScheduler simulationScheduler;
   Synchronisation synchronisation;
-  base::Subscription variants, lookAt, offline;
+  SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
+  base::Subscriptions variants;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-                      const std::string& folder)
+                      const std::string& folder, const base::OptText& serverVersion)
     : protoDB(protoDB),
       packages(packages),
       player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId),
@@ -69,7 +66,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       flushed(FlushedCopy::In(folder, PlayerSave::FileNames())),
       save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
       server(packages.Client(), ClientPackages::BaseEndpointURL),
-      processor(context, server, player.Blob, save, ""),
+      processor(context, server, player.Blob, save, serverVersion),
       summaries(packages.Storage(), protoDB),
       city({.ProtoDB = protoDB,
             .LocalBlob = player.Blob,
@@ -82,14 +79,16 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       gameSounds(sounds, screens.BackButton),
       synchronisation(root, save, packages, processor, realtimeScheduler) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
-  lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
-  offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
-  variants = processor.Variants.Changed.on([this] { applyVariants(); });
+  variants += processor.Variants.Changed.on([this] { applyVariants(); });
+  variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
+    if (this->protoDB.IsLoaded().Value()) applyVariants();
+  });
   applyVariants();
 }
 
-Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder)
-    : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder)) {
+Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
+                 const base::OptText& serverVersion)
+    : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder, serverVersion)) {
   packages.ServerVersion = [this] { return parts_->processor.BatchLabel(); };
   Root.ProtoDB = &protoDB;
   Root.ClientPackages = &packages;
@@ -98,11 +97,11 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.TransactionContext = &parts_->context;
   Root.ExpressionEvalContext = &parts_->expressions;
   Root.RealtimeScheduler = &parts_->realtimeScheduler;
+  Root.SessionStartStats = &parts_->startStats;
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
   Root.PlayerSummaries = &parts_->summaries;
-  Root.GameboardCameraSystem = &parts_->camera;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -117,7 +116,10 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
 base::Task<> Session::PerformStartupBlobCheckAsync() {
-  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return Root.GameboardModel->Start(); });
+  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] {
+    parts_->startStats.LogSessionStartStatsSafe();
+    return Root.GameboardModel->Start();
+  });
 }
 
 void Session::Update(float seconds) {
@@ -128,14 +130,13 @@ void Session::Update(float seconds) {
   parts_->screens.Update();
 }
 
-void Session::LateUpdate(float seconds) { parts_->camera.LateTick(seconds); }
-
 void Session::OnPaused(bool paused) {
   if (paused) {
     parts_->processor.SaveWhatIsLeft();
     return parts_->flushed->Flush();
   }
   parts_->city.OnResumed();
+  parts_->startStats.LogSessionStartStatsSafe();
 }
 
 // The server chooses the player's experiments; they change the definitions.

@@ -11,6 +11,7 @@
 #include <string>
 
 #include "base/tasks/task.h"
+#include "base/text/text.h"
 #include "game/shell/model_root.h"
 
 namespace engine {
@@ -21,15 +22,16 @@ namespace game {
 
 class Session {
  public:
-  // The folder holds the player's files. `host` runs the routines of the systems and outlives this.
-  Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder);
+  // The folder holds the player's files. `host` runs the routines of the systems and outlives this. `serverVersion` is
+  // the server's name for these definitions; without one it judges by its newest.
+  Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
+          const base::OptText& serverVersion = {});
   ~Session();
 
   ModelRoot Root;
 
   base::Task<> PerformStartupBlobCheckAsync();
-  void Update(float seconds);      // each frame
-  void LateUpdate(float seconds);  // after everything that moves
+  void Update(float seconds);  // each frame
   // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
   void OnPaused(bool paused);
 

@@ -34,6 +34,9 @@ void registerGameTypes() {
   registerHudTypes();
   registerPlayTypes();
   engine::registerComponent<GameComponent>();
+  engine::registerComponent<QDKInit>();
+  engine::registerComponent<LoadingScreenController>();
+  engine::registerAsset<BuildInfo>();
 }
 
 }  // namespace game

@@ -1,10 +1,9 @@
-// Shows who moves in the city.
+// Shows who moves in the city, and the money that waits on roofs for a tap.
 #pragma once
-
-#include <unordered_map>
 
 #include "engine/scene/component.h"
 #include "game/city/agents/agent_pool.h"
+#include "game/view/gameboard_view_city.h"
 
 namespace game {
 
@@ -13,16 +12,22 @@ struct ModelRoot;
 
 class CityLife final : public engine::Component {
  public:
-  void follow(ModelRoot& root);  // which outlives this
+  void follow(ModelRoot& root, GameboardViewCity& city);  // both outlive this
   void onLateUpdate() override;
 
  private:
+  using Shown = std::unordered_map<int32_t, engine::Ref<engine::SceneObject>>;
+  void showAgents();
   void forget(const Agent& agent);
+  void showMoney();
+  engine::SceneObject* make(const std::string& path);
 
   ModelRoot* root_ = nullptr;
+  GameboardViewCity* city_ = nullptr;
   CityAgentPool pool_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
   base::Subscription gone_;
+  Shown money_;
 };
 
 }  // namespace game

@@ -16,6 +16,7 @@ class PlayerCity final : public engine::Component {
 
  private:
   std::optional<ShownBoard> board_;
+  base::Subscription asked_, collecting_;
 };
 
 void registerPlayTypes();

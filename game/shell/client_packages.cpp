@@ -135,6 +135,8 @@ ClientPackages::~ClientPackages() {
   sdk_->OnAppShutdown();
 }
 
+bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
+
 void ClientPackages::OnPaused(bool paused) { sdk_->Pause(paused); }
 
 void ClientPackages::Start() {

@@ -37,6 +37,7 @@ class ClientPackages final : public IServiceLocator {
   float LoginCooldownSeconds = 1;  // between two tries
 
   Observable<bool> LoggedIn{false}, LoginAttempted{false};
+  bool IsOnline() const;
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;
   // Who is who at the maker's accounts and at the social network.

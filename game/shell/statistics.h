@@ -11,7 +11,7 @@ namespace game {
 struct CountStat {
   std::string counter;
   base::OptText kingdom = {}, phylum = {}, class_ = {}, family = {}, genus = {}, milestone = {};
-  int32_t value = 1;
+  int64_t value = 1;
 };
 
 base::Event<const CountStat&>& CountTracked();

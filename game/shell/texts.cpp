@@ -1,42 +1,38 @@
 #include "game/shell/texts.h"
 
-#include "base/io/files.h"
+#include "engine/device/facts.h"
+#include "game/shell/asset_manager.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
 
 namespace game {
 
 using namespace sdk::localization;
 
-namespace {
-constexpr const char* kLocale = "en_US";  // the one language that the game is released in
+static std::shared_ptr<const LocaleAssets> wordsIn(const std::string& builtIn, const std::string& delivered) {
+  auto assets = std::make_shared<JXAssetManager>(builtIn);
+  assets->AddLocale({std::make_shared<sdk::content::StandardFileSystem>(delivered), "en_US/game.bytes"});
+  return assets;
 }
 
-GameTexts::GameTexts(std::string builtIn, std::string delivered)
-    : builtIn_(std::move(builtIn)),
-      delivered_(std::move(delivered)),
-      package_(
-          {}, [this](const std::string& path) { return FindLocaleResource(*this, path); },
-          [this](const std::string& code) { return LocaleFilesOf(*this, code); }) {
-  package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>(kLocale));
-  LoadPreferredStrings(package_, kLocale);
+GameTexts::GameTexts(const Assets& assets) : GameTexts(std::shared_ptr<const Assets>(std::shared_ptr<void>(), &assets)) {}
+GameTexts::GameTexts(const std::string& builtIn, const std::string& delivered)
+    : GameTexts(wordsIn(builtIn, delivered)) {}
+
+GameTexts::GameTexts(std::shared_ptr<const Assets> assets)
+    : assets_(std::move(assets)),
+      package_({}, [this](const std::string& path) { return FindLocaleResource(*assets_, path); },
+               [this](const std::string& code) { return LocaleFilesOf(*assets_, code); }) {
+  package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>("en_US"));  // the one of this release
   inUse_ = useLocalization(package_);
+  Reload();
 }
 
-std::vector<std::string> GameTexts::DeliveredFiles() const {
-  const std::string file = base::joinPath(delivered_, std::string(kLocale) + "/game.bytes");
-  return base::fileExists(file) ? std::vector{file} : std::vector<std::string>();
+void GameTexts::Reload() {
+  const std::string chosen = PlayerPrefsManager::LocaleCode.Value();
+  LoadPreferredStrings(package_, chosen.empty() ? DeviceLocaleCode(engine::deviceFacts().locale) : chosen);
 }
 
-std::optional<std::string> GameTexts::OpenDelivered(const std::string& path) const {
-  for (const std::string& file : DeliveredFiles()) {
-    if (file.ends_with(path)) return base::readFile(file);
-  }
-  return std::nullopt;
-}
-
-std::optional<std::string> GameTexts::LoadBuiltIn(const std::string& path) const {
-  const std::string file = base::joinPath(builtIn_, path);
-  return base::fileExists(file) ? std::optional(base::readFile(file)) : std::nullopt;
-}
+std::string GameTexts::LocaleCode() const { return package_.LocaleSelector().CurrentLocale()->Code; }
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// The game's words in the player's language, from the packages that come with the content.
+// The game's words in the player's language: the few that are built in, and the packages that come with the content.
 #pragma once
 
 #include "base/data/hold.h"
@@ -6,21 +6,23 @@
 
 namespace game {
 
-class GameTexts final : sdk::localization::LocaleAssets {
+class GameTexts {
  public:
-  // Start-up texts lie in one folder, the delivered packages of each language in the other.
-  GameTexts(std::string builtIn, std::string delivered);
+  using Assets = sdk::localization::LocaleAssets;
+  explicit GameTexts(const Assets& assets);  // outlives this
+  // The words of two folders, where no content is loaded: for tools and tests.
+  GameTexts(const std::string& builtIn, const std::string& delivered);
+
+  void Reload();  // after packages have come or gone
+  std::string LocaleCode() const;
 
   std::string operator()(const std::string& key, const sdk::localization::NamedReplacements& words = {}) const {
     return package_.Translator().TNamed("Dialogs", key, words);
   }
 
  private:
-  std::vector<std::string> DeliveredFiles() const override;
-  std::optional<std::string> OpenDelivered(const std::string& path) const override;
-  std::optional<std::string> LoadBuiltIn(const std::string& path) const override;
-
-  const std::string builtIn_, delivered_;
+  explicit GameTexts(std::shared_ptr<const Assets> assets);
+  const std::shared_ptr<const Assets> assets_;
   mutable sdk::localization::LocalizationPackage package_;
   base::Hold inUse_;  // by every label
 };

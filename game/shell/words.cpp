@@ -4,15 +4,16 @@
 
 namespace game {
 
+using sdk::localization::QLoc;
+
 static LocalizationPackage* inUse = nullptr;
 
 LocalizationPackage* Localization() { return inUse; }
 
 base::Hold useLocalization(LocalizationPackage& package) {
-  inUse = &package;
-  sdk::localization::QLoc::Use(inUse);
+  QLoc::Use(inUse = &package);
   return base::Hold([used = &package] {
-    if (inUse == used) sdk::localization::QLoc::Use(inUse = nullptr);
+    if (inUse == used) QLoc::Use(inUse = nullptr);
   });
 }
 
@@ -23,8 +24,7 @@ const base::Culture& playersCulture() {
 
 std::string T(const std::string& package, const std::string& key,
               const sdk::localization::NamedReplacements& words) {
-  if (package.empty() || key.empty()) return " ";
-  return inUse ? inUse->Translator().TNamed(package, key, words) : key;
+  return QLoc::T(package, key, words);
 }
 
 std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool allowDays) {

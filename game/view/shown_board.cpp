@@ -5,7 +5,6 @@
 #include "engine/scene/world.h"
 #include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
-#include "game/view/faces_eye.h"
 
 namespace game {
 
@@ -30,7 +29,6 @@ void registerViewTypes() {
   engine::registerAsset<ConstructionAsset>();
   engine::registerAsset<BoardLook>();
   engine::registerAsset<BuildingColorPalette>();
-  engine::registerComponent<FacesEye>();
   engine::registerComponent<ConstructionState>();
 }
 

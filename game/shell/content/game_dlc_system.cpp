@@ -74,7 +74,8 @@ BatchPtr SceneProgressionDLCSystem::CreateBatchForGameState(const ConfigPtr& con
 BatchPtr SceneProgressionDLCSystem::GetBatchForBackgroundFetch(const ConfigPtr& config) {
   if (!config->Manifest || config->Manifest->Hash == fetchedManifestHash_) return nullptr;
   fetchedManifestHash_ = config->Manifest->Hash;
-  return batchOf(config, "Background SceneProgression", belongsToProgression);
+  const BatchPtr batch = batchOf(config, "Background SceneProgression", belongsToProgression);
+  return batch->Entries().empty() ? nullptr : batch;
 }
 
 void SceneProgressionDLCSystem::OnBatchLoaded(const BatchPtr& batch) {

@@ -98,7 +98,9 @@ ManifestSufficiency DLCSystemCoordinator::checkManifestSufficiency(const DlcGame
 base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack) {
   const FileRef saved(config_->PersistentDataFileSystem, kNewManifest);
   const auto loader = std::make_shared<ManifestLoader_Zip>(config_, saved);
-  if (config_->IsOnline()) {
+  const bool online = config_->IsOnline();
+  if (!online && !saved.Exists()) co_return nullptr;
+  if (online) {
     loader->PrimaryFileRefs.emplace_back(config_->CdnFileSystem, DLCFileHelper::TimestampFilename(kManifest, true));
   }
   if (fallBack) loader->FallbackFileRefs.push_back(saved);

@@ -1,6 +1,6 @@
 #include "game/ui/binding/function_binders.h"
 
-#include "game/shell/stats.h"
+#include "game/shell/statistics.h"
 
 namespace game {
 

@@ -10,7 +10,7 @@
 #include "game/input/input_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/shell/stats.h"
+#include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/processor/client_transaction_processor.h"

@@ -9,7 +9,6 @@ namespace game {
 
 void registerHudRoot();
 void registerPopulationInfo();
-void registerCollectDialog();
 
 void registerHudTypes() {
   engine::registerComponent<HUDTween>();
@@ -19,7 +18,6 @@ void registerHudTypes() {
   engine::registerComponent<CollectScore>();
   registerHudRoot();
   registerPopulationInfo();
-  registerCollectDialog();
 }
 
 }  // namespace game

@@ -2,7 +2,7 @@
 
 #include "engine/device/preferences.h"
 #include "engine/ui/widgets/button.h"
-#include "game/shell/stats.h"
+#include "game/shell/statistics.h"
 #include "game/ui/screens/dialog_base.h"
 
 namespace game {

@@ -20,7 +20,7 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
   void OnButton1Clicked() { press(0); }
   void OnButton2Clicked() { press(1); }
   void OnCloseButton() { Close(); }
-  bool OnBackButton() override { return press(dialog.BackButton); }
+  bool OnBackButton() override { return dialog.Stays || press(dialog.BackButton); }
 
  private:
   static std::string text(const std::string& bundle, const std::string& key) {
@@ -29,7 +29,9 @@ class GenericDialogViewModel final : public ScreenModel, public IBackButtonHandl
   bool press(int button) {
     const auto screen = Controller.lock();
     if (!screen || button < 0 || button >= GetNumButtons()) return false;
-    screen->Close(dialog.Buttons[static_cast<size_t>(button)].Callback);
+    const auto& callback = dialog.Buttons[static_cast<size_t>(button)].Callback;
+    if (dialog.Stays) return callback(), true;
+    screen->Close(callback);
     return true;
   }
 };

@@ -23,6 +23,7 @@ struct SimpleDialog {
   std::vector<ButtonParams> Buttons;  // one or two
   int BackButton = -1;                // which of them the back key presses; -1: it only closes
   int32_t Priority = GameController::MAX;
+  bool Stays = false;  // whatever the player does; buttons call at once
 };
 void ShowDialog(SimpleDialog dialog);
 

@@ -3,22 +3,15 @@
 
 #include <gtest/gtest.h>
 
-#include "base/io/files.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
-#include "engine/ui/theme.h"
-#include "engine/ui/widgets/interface_steps.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/entry/game_component.h"
-#include "game/entry/types.h"
-#include "game/view/camera/gameboard_camera_controller.h"
+#include "game/play/city_eye.h"
 #include "game/screens/city_screen.h"
 #include "game/shell/local_player_info.h"
-#include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/line.h"
 #include "tests/kit/scene/fingers.h"
-#include "tests/kit/wait.h"
+#include "tests/kit/start/start.h"
 
 namespace game {
 namespace {
@@ -26,25 +19,10 @@ namespace {
 class Play : public testing::Test {
  protected:
   Play() {
-    const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
-    registerGameTypes();
-    for (const char* folder : {"built-in", "clips", "delivered"})
-      stage.app->assets().addFolder(base::joinPath(content, folder));
-    engine::Theme::use("ui/theme");
-    engine::setScreenSize({1080, 1920});
-    texts.emplace(base::joinPath(content, "built-in"), base::joinPath(content, "text"));
-
-    auto& game = engine::makeObject("Game").add<GameComponent>();
-    game.Begin({kit::shippedDefinitions(), folder.path(), 0});
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-    kit::waitUntil([&] { return game.Root(); }, [&] { stage.frame(); });
-    root = game.Root();
-    const auto scene = stage.app->scenes().load("City");
-    kit::waitUntil([&] { return scene->done(); }, [&] { stage.frame(); });
-    stage.app->world().first<PlayerCity>()->Show(*root, *texts);
-    stage.frames(3);
-    screen = stage.app->world().first<CityScreen>();
-    eye = stage.app->world().first<GameboardCameraController>()->object().get<engine::Camera>();
+    root = &start.play();
+    start.stage.frames(60);  // until the loading screen has gone
+    screen = start.stage.app->world().first<CityScreen>();
+    eye = start.stage.app->world().first<CityEye>()->object().get<engine::Camera>();
   }
 
   void tapButton(std::string_view path) {
@@ -71,11 +49,9 @@ class Play : public testing::Test {
   }
   std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
 
-  kit::Stage stage;
-  engine::InterfaceSteps interface { *stage.app };
+  kit::Start start;
+  kit::Stage& stage = start.stage;
   kit::Fingers fingers{stage};
-  base::TempFolder folder;
-  std::optional<GameTexts> texts;
   ModelRoot* root = nullptr;
   CityScreen* screen = nullptr;
   engine::Camera* eye = nullptr;
@@ -116,7 +92,6 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   fingers.tap(at(shop.x, shop.y));
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
-  for (int i = 0; i < 120 && waiting(); ++i) stage.frame();  // while they fly to their counter
   EXPECT_FALSE(waiting());
 }
 

@@ -8,19 +8,16 @@
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
-#include "game/entry/game_component.h"
 #include "game/shell/local_player_info.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
-#include "tests/kit/scene/stage.h"
+#include "tests/kit/start/start.h"
 
 namespace game {
 namespace {
 
 class HeldCity : public testing::Test {
  protected:
-  HeldCity() { engine::registerComponent<GameComponent>(); }
   ~HeldCity() override { stop(); }
 
   // Answers come over real sockets; the game's own time stands still meanwhile.
@@ -28,7 +25,7 @@ class HeldCity : public testing::Test {
   void run(Until until) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!until() && std::chrono::steady_clock::now() < end) {
-      stage.frame(0);
+      device.stage.frame(0);
       std::this_thread::yield();
     }
     ASSERT_TRUE(until()) << "it never came";
@@ -41,15 +38,13 @@ class HeldCity : public testing::Test {
   void start(const std::string& player) {
     stop();
     engine::openPreferences(folder.file(player + "/preferences.json"));
-    auto& component = engine::makeObject("Game").add<GameComponent>();
-    component.Begin({kit::shippedDefinitions(), folder.file(player), backend->port()});
-    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-    run([&] { return component.Root(); });
-    game = component.Root();
+    device.places.player = folder.file(player);
+    device.places.servicesPort = backend->port();
+    game = &device.play();
   }
   void stop() {
     game = nullptr;
-    stage.restart();
+    device.end();
     engine::openPreferences({});
   }
   void agree() {
@@ -62,7 +57,7 @@ class HeldCity : public testing::Test {
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
 
-  kit::Stage stage;
+  kit::Start device;
   base::TempFolder folder;
   std::optional<backend::Backend> backend;
   ModelRoot* game = nullptr;
@@ -103,8 +98,10 @@ TEST_F(HeldCity, IsFoundAgainWhereverTheKeyWasLost) {
 
 TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
   serve("services");
-  start("ada");
-  agree();
+  for (int i = 0; i < 2; ++i) {  // so that the services have seen more of it than its beginning
+    start("ada");
+    agree();
+  }
   const int32_t salt = city();
   stop();
 

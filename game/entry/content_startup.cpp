@@ -1,0 +1,89 @@
+#include "game/entry/content_startup.h"
+
+#include "base/io/files.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/entry/game_component.h"
+#include "game/shell/build_info.h"
+#include "game/shell/client_packages.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace game {
+
+using sdk::content::TransferProgress;
+
+namespace {
+
+TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, ProtoDatabase& protoDB,
+                                  GameTexts& texts, ClientPackages& packages) {
+  const std::string base = places.servicesPort != 0
+                               ? "http://127.0.0.1:" + std::to_string(places.servicesPort) + "/content"
+                               : build.DlcS3BaseURL;
+  auto config = std::make_shared<TavrinMatchDlcConfig>(
+      TavrinMatchDlcConfig::Places{base::joinPath(places.player, "DLC"), places.packaged,
+                                   base + "/" + build.DlcAppVersion + "/" + build.DlcBuildTarget});
+  config->AppVersion = build.DlcAppVersion;
+  config->IsOnline = [&packages, none = base.empty()] { return !none && packages.IsOnline(); };
+  config->ShouldBackgroundDownload = [&protoDB, online = config->IsOnline] {
+    return protoDB.SettingAsInt("background_dlc") != 0 && online();
+  };
+  config->GetNewManifestCheckInterval = [&protoDB] { return int64_t{protoDB.SettingAsInt("DLCCheckForNewManifestInterval")}; };
+  config->Factory = std::make_shared<DlcGameStateFactory>(
+      [] { return static_cast<const PlayerBlob*>(nullptr); }, [&texts] { return texts.LocaleCode(); });
+  return config;
+}
+
+std::string megabytes(int64_t bytes) {
+  return base::format("{0:F1}", static_cast<double>(bytes) / 1048576);
+}
+
+}  // namespace
+
+ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, ProtoDatabase& protoDB,
+                               JXAssetManager& assets, GameTexts& texts, ClientPackages& packages)
+    : Coordinator(configFor(places, build, protoDB, texts, packages)), Dialog(Coordinator) {
+  Coordinator.RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
+  Coordinator.RegisterDLCSystem(std::make_unique<SceneProgressionDLCSystem>());
+  Coordinator.RegisterDLCSystem(std::make_unique<LanguageDLCSystem>());
+  Coordinator.RegisterFileLoader(std::make_unique<AssetBundleLoader>(assets));
+  Coordinator.RegisterFileLoader(std::make_unique<ProtoDBLoader>(protoDB, []() -> ClientTransactionProcessor* {
+    const ModelRoot* root = ModelRoot::Current();
+    return root ? root->TransactionProcessor : nullptr;
+  }));
+  Coordinator.RegisterFileLoader(std::make_unique<LocalizationLoader>(assets, [&texts] { texts.Reload(); }));
+}
+
+base::Subscriptions ContentStartup::follow(engine::Ref<LoadingScreenController> screen, const char* fetchingKey,
+                                           float from, float to) {
+  const float half = (from + to) / 2;  // first the bytes, then the loading
+  base::Subscriptions heard;
+  heard += Coordinator.DownloadProgressUpdated.on([=](TransferProgress progress) {
+    if (!screen || progress.ExpectedBytes <= 0) return;
+    const auto share = static_cast<float>(progress.ReceivedBytes) / static_cast<float>(progress.ExpectedBytes);
+    screen->UpdateProgress(fetchingKey, from + (half - from) * share,
+                           {{"current", megabytes(progress.ReceivedBytes)}, {"total", megabytes(progress.ExpectedBytes)}});
+  });
+  heard += Coordinator.LoadingProgressUpdated.on([=](LoadingProgress progress) {
+    if (!screen) return;
+    const float share = progress.TotalLoadSteps > 0 ? static_cast<float>(progress.LoadStepsCompleted) /
+                                                          static_cast<float>(progress.TotalLoadSteps)
+                                                    : 1;
+    screen->UpdateProgress("LoadingContent", half + (to - half) * share);
+  });
+  return heard;
+}
+
+base::Task<> ContentStartup::Tier0DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
+  const base::Subscriptions heard = follow(screen, "FetchingContentProgressTier0", from, to);
+  const auto starting = Coordinator.DoTier0Startup([screen](const base::OptText& message) {
+    if (screen) screen->ShowTechnicalDifficultiesMessage(message);
+  });
+  co_await base::within(life_, starting);
+}
+
+base::Task<> ContentStartup::Tier1DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
+  const base::Subscriptions heard = follow(screen, "FetchingContentProgressTier1", from, to);
+  const auto starting = Coordinator.DoTier1Startup();
+  co_await base::within(life_, starting);
+}
+
+}  // namespace game

@@ -1,0 +1,84 @@
+#include "game/entry/force_upgrade.h"
+
+#include "base/text/number.h"
+#include "engine/device/facts.h"
+#include "engine/device/window.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/entry/game_component.h"
+#include "game/shell/statistics.h"
+#include "game/ui/screens/simple_dialog.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<ForceUpgrade>;
+
+namespace {
+
+struct Store {
+  sdk::Platform platform;
+  const char *minimum, *page;  // settings
+};
+constexpr Store kStores[] = {{sdk::Platform::iOS, "force_upgrade_ios_version", "ios_market_url"},
+                             {sdk::Platform::Android, "force_upgrade_android_version", "android_market_url"},
+                             {sdk::Platform::Amazon, "force_upgrade_amazon_version", "amazon_market_url"}};
+
+const Store* storeOf(sdk::Platform platform, const char* what) {
+  for (const Store& store : kStores)
+    if (store.platform == platform) return &store;
+  Log::Warn("There is no {0} for platform - {1}", what, base::nameOf(platform));
+  return nullptr;
+}
+
+void track(const char* what) {
+  const GameComponent* game = GameComponent::Instance();
+  TrackCount({"dialog", "force_upgrade_dialog", what, "", engine::deviceFacts().appVersion,
+              game ? game->GetDLCManifestHash() : ""});
+}
+
+}  // namespace
+
+int64_t ApplicationInfo::Version() {
+  const std::string& version = engine::deviceFacts().appVersion;
+  const std::string last = version.substr(version.rfind('.') + 1);
+  int64_t number = 0;
+  if (base::parse(last, number) != base::Parse::Ok)
+    throw base::BadArgument("Unable to parse build version string into an integer! " + last);
+  return number;
+}
+
+std::string MarketURLHelper::GetPlatformMarketURL(sdk::Platform platform, const IProtoDatabase& db) {
+  const Store* store = storeOf(platform, "market url");
+  return store ? db.SettingAsText(store->page).value_or("") : std::string();
+}
+
+int32_t ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform platform, const IProtoDatabase& db) {
+  const Store* store = storeOf(platform, "abex version");
+  if (!store) return 0;
+  const std::string text = db.SettingAsText(store->minimum).value_or("");
+  int32_t number = 0;
+  if (base::parse(text, number) == base::Parse::Ok) return number;
+  Log::Error("Unable to parse abex version string into an integer! {0}", text);
+  return 0;
+}
+
+bool ForceUpgrade::IsForceUpgradeRequired(const IProtoDatabase& db) {
+  return ApplicationInfo::Version() < GetMinAbexVersionForPlatform(sdk::DeviceInfo::Platform(), db);
+}
+
+void ForceUpgrade::Show() {
+  track("force_upgrade_view");
+  const auto upgrade = [] {
+    const GameComponent* game = GameComponent::Instance();
+    const std::string page = game ? MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), game->ProtoDB) : "";
+    if (!page.empty() && !engine::openAddress(page)) Log::Error("The store cannot be opened: {0}", page);
+    track("force_upgrade_click");
+  };
+  ShowDialog({.TextBundle = "Startup",
+              .TitleKey = "Force_Upgrade_Title",
+              .BodyKey = "Force_Upgrade_Message",
+              .Buttons = {{"Startup", "Force_Upgrade_Upgrade_Button", upgrade}},
+              .Stays = true});
+}
+
+}  // namespace game

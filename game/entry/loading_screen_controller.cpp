@@ -1,0 +1,135 @@
+#include "game/entry/loading_screen_controller.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
+#include "game/shell/content/dlc_system_coordinator.h"
+#include "sdk/localization/qloc.h"
+
+namespace game {
+
+using Type = LoadingScreenController::ButtonType;
+using sdk::localization::NamedReplacements;
+using sdk::localization::QLoc;
+
+namespace {
+
+constexpr Type kButtons[] = {Type::TryLoadingAnyway, Type::TryDownloadingAFix, Type::TryAgain};
+
+template <class T>
+void show(const engine::Ref<T>& widget, bool on) {
+  if (!widget) return;
+  if constexpr (std::is_same_v<T, engine::SceneObject>) {
+    widget->setActive(on);
+  } else {
+    widget->object().setActive(on);
+  }
+}
+
+void say(const engine::Ref<engine::Label>& label, const std::string& text) {
+  if (label) label->setText(text);
+}
+
+// Which sentence fits the trouble; the names are those of the texts.
+std::string messageFor(const std::exception_ptr& error) {
+  try {
+    if (error) std::rethrow_exception(error);
+  } catch (const OfflineException&) {
+    return "Offline";
+  } catch (const OutOfStorageException&) {
+    return "OutOfStorage";
+  } catch (const base::IoError& failure) {
+    if (failure.kind() == base::IoKind::Denied) return "UnauthorizedAccess";
+    if (failure.kind() == base::IoKind::NoSpace) return "OutOfStorage";
+  } catch (...) {
+  }
+  return "TechnicalDifficulties";
+}
+
+}  // namespace
+
+void LoadingScreenController::onCreated() {
+  for (const Type type : kButtons) {
+    const engine::Ref<engine::Button>& button = buttonOf(type);
+    if (button) clicks_ += button->clicked.on([this, type] { ButtonClicked.raise(type); });
+  }
+  say(TryLoadingAnywayText, QLoc::T("Startup", "TryLoadingAnyway"));
+  say(TryDownloadingAFixText, QLoc::T("Startup", "TryDownloadingAFix"));
+  say(TryAgainText, QLoc::T("Startup", "TryAgain"));
+  say(ProgressLabel, "");
+  showProgress(0);
+  hideError();
+  show(ErrorContent, false);
+  show(BlackBackground, false);
+}
+
+const engine::Ref<engine::Button>& LoadingScreenController::buttonOf(Type type) const {
+  return type == Type::TryLoadingAnyway     ? TryLoadingAnywayButton
+         : type == Type::TryDownloadingAFix ? TryDownloadingAFixButton
+                                            : TryAgainButton;
+}
+
+void LoadingScreenController::UpdateProgress(const std::string& locKey, float progress,
+                                             const NamedReplacements& replacements) {
+  say(ProgressLabel, QLoc::T("Startup", locKey, replacements));
+  showProgress(progress);
+}
+
+void LoadingScreenController::showProgress(float progress) {
+  for (const auto& filled : {ProgressBar, Painted}) {
+    if (filled) filled->setAmount(progress);
+  }
+  if (!Rider) return;
+  Rider->setAnchorMin({progress, 0.5f});
+  Rider->setAnchorMax({progress, 0.5f});
+}
+
+void LoadingScreenController::showError(const std::string& messageKey, std::initializer_list<Type> buttons) {
+  show(ErrorContent, true);
+  show(BlackBackground, true);
+  ShowTechnicalDifficultiesMessage(messageKey);
+  for (const Type type : buttons) show(buttonOf(type), true);
+}
+
+void LoadingScreenController::hideError() {
+  show(TechnicalDifficulties, false);
+  for (const Type type : kButtons) show(buttonOf(type), false);
+}
+
+// Whatever has happened, a new start is what helps.
+void LoadingScreenController::HandleException(const std::exception_ptr& error) {
+  showError(messageFor(error), {Type::TryAgain});
+}
+
+void LoadingScreenController::ShowTechnicalDifficultiesMessage(const base::OptText& messageKey) {
+  if (messageKey) say(TechnicalDifficulties, QLoc::T("Startup", *messageKey));
+  show(TechnicalDifficulties, messageKey.has_value());
+}
+
+base::Task<Type> LoadingScreenController::ShowCorruptProgressMessageAsync() {
+  showError("CorruptProgress", {Type::TryAgain, Type::TryLoadingAnyway});
+  const base::TaskSource<Type> picked;
+  const base::Subscription clicked = ButtonClicked.on([picked](Type type) { picked.tryDone(type); });
+  const auto answer = picked.task();
+  const Type type = co_await base::within(life_, answer);
+  hideError();
+  co_return type;
+}
+
+void LoadingScreenController::Leave() {
+  auto* canvas = object().below<engine::Canvas>();
+  if (!canvas) return engine::destroy(object());
+  leaving_ = engine::Ref<engine::OpacityGroup>(&canvas->object().getOrAdd<engine::OpacityGroup>());
+  leaving_->takesTouches = false;
+}
+
+void LoadingScreenController::onUpdate() {
+  constexpr float kFadeSeconds = 0.35f;
+  if (!leaving_) return;
+  leaving_->alpha -= static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30)) / kFadeSeconds;
+  if (leaving_->alpha <= 0) engine::destroy(object());
+}
+
+void LoadingScreenController::DisableBlackBackground() { show(BlackBackground, false); }
+
+}  // namespace game

@@ -1,0 +1,67 @@
+// What the player sees while the game gets ready: what is going on, how far it is, and, when it cannot go on, why and
+// what he can do. It stands on the loading screen's template; widgets that the template lacks are passed over.
+#pragma once
+
+#include "base/tasks/life.h"
+#include "engine/scene/component.h"
+#include "engine/ui/group.h"
+#include "engine/ui/label.h"
+#include "engine/ui/picture.h"
+#include "engine/ui/widgets/button.h"
+#include "sdk/localization/translator.h"
+
+namespace game {
+
+class LoadingScreenController final : public engine::Component {
+ public:
+  enum class ButtonType { TryLoadingAnyway, TryDownloadingAFix, TryAgain };
+
+  engine::Ref<engine::Label> TechnicalDifficulties, ProgressLabel;
+  engine::Ref<engine::Label> TryLoadingAnywayText, TryDownloadingAFixText, TryAgainText;
+  engine::Ref<engine::Button> TryLoadingAnywayButton, TryDownloadingAFixButton, TryAgainButton;
+  engine::Ref<engine::Picture> ProgressBar, Painted;  // both filled from the left: the bar, and the colours of the street
+  engine::Ref<engine::Rect> Rider;                    // moves along the bar
+  engine::Ref<engine::SceneObject> BlackBackground, ErrorContent;
+  base::Event<ButtonType> ButtonClicked;
+
+  void UpdateProgress(const std::string& locKey, float progress,
+                      const sdk::localization::NamedReplacements& replacements = {});
+  void HandleException(const std::exception_ptr& error);  // says in the player's words what is wrong
+  void ShowTechnicalDifficultiesMessage(const base::OptText& messageKey);  // none: hides it
+  // The save cannot be read: what shall be done?
+  base::Task<ButtonType> ShowCorruptProgressMessageAsync();
+  void DisableBlackBackground();
+  void Leave();  // fades over what is ready behind it, and is gone
+
+  void onCreated() override;
+  void onUpdate() override;
+
+ private:
+  void showError(const std::string& messageKey, std::initializer_list<ButtonType> buttons);
+  void hideError();
+  void showProgress(float progress);
+  const engine::Ref<engine::Button>& buttonOf(ButtonType type) const;
+  base::Subscriptions clicks_;
+  engine::Ref<engine::OpacityGroup> leaving_;
+  base::Life life_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::LoadingScreenController> {
+  using L = game::LoadingScreenController;
+  static constexpr Entry list[] = {field<&L::TechnicalDifficulties>("TechnicalDifficulties"),
+                                   field<&L::ProgressLabel>("ProgressLabel"),
+                                   field<&L::TryLoadingAnywayText>("TryLoadingAnywayText"),
+                                   field<&L::TryDownloadingAFixText>("TryDownloadingAFixText"),
+                                   field<&L::TryAgainText>("TryAgainText"),
+                                   field<&L::TryLoadingAnywayButton>("TryLoadingAnywayButton"),
+                                   field<&L::TryDownloadingAFixButton>("TryDownloadingAFixButton"),
+                                   field<&L::TryAgainButton>("TryAgainButton"),
+                                   field<&L::ProgressBar>("ProgressBar"),
+                                   field<&L::Painted>("Painted"),
+                                   field<&L::Rider>("Rider"),
+                                   field<&L::BlackBackground>("BlackBackground"),
+                                   field<&L::ErrorContent>("ErrorContent")};
+};

@@ -1,0 +1,190 @@
+// From the logo to the playable city.
+#include "engine/draw/camera.h"
+#include "engine/scene/app.h"
+#include "game/data/observable/one_shot.h"
+#include "game/entry/force_upgrade.h"
+#include "game/entry/game_component.h"
+#include "game/play/player_city.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/statistics.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+using Log = sdk::Log<GameComponent>;
+
+namespace {
+
+// How much of the bar each step has; content that has to be fetched takes its time inside of its own part.
+constexpr float kTier0 = 0.0f, kLogin = 0.4f, kSave = 0.5f, kCity = 0.6f, kNewContent = 0.85f, kDone = 1.0f;
+constexpr int kFreshStarts = 3;  // in one run of the program; then the player decides
+int restarts = 0;
+
+// Screens of the start have a camera of their own: the city gets ready behind them, interface and all.
+engine::SceneObject* showBuiltIn(const std::string& name) {
+  constexpr int kLayer = 7;
+  const auto original = engine::Assets::current().loadBuiltIn<engine::SceneObject>(name);
+  if (!original) return nullptr;
+  engine::SceneObject& screen = engine::copy(*original);
+  screen.setPersistent(true);
+  screen.setLayers(kLayer);
+  if (auto* eye = screen.below<engine::Camera>()) {
+    eye->setLayers({kLayer});
+    eye->depth = 100;
+  }
+  return &screen;
+}
+
+// A step of the start, timed until the end of its scope.
+class Segment {
+ public:
+  Segment(LoadingReport& report, const char* name) : report_(report), name_(name) { report_.RecordStart(name_); }
+  ~Segment() { report_.RecordEnd(name_); }
+  Segment(const Segment&) = delete;
+
+ private:
+  LoadingReport& report_;
+  const char* const name_;
+};
+
+}  // namespace
+
+base::Task<> GameComponent::begin() {
+  const auto showing = showLogo();
+  co_await base::within(life_, showing);
+  const auto starting = start();
+  std::exception_ptr failure;
+  try {
+    co_await base::within(life_, starting);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (failure) handleFailure(failure);
+}
+
+base::Task<> GameComponent::showLogo() {
+  engine::Ref<engine::SceneObject> logo;
+  {
+    const Segment segment(LoadReport, "LogoScreen");
+    logo = engine::Ref<engine::SceneObject>(showBuiltIn(LogoPrefabName));
+    if (logo) {
+      const auto moment = base::delay(LogoDurationSeconds);
+      co_await base::within(life_, moment);
+    }
+  }
+  const Segment segment(LoadReport, "LoadingScreen");
+  if (engine::SceneObject* screen = showBuiltIn(LoadingPrefabName)) {
+    loading_ = engine::Ref<LoadingScreenController>(screen->below<LoadingScreenController>());
+  }
+  if (logo) engine::destroy(*logo);
+  if (PlayerPrefsManager::DoneWithBlackBackground.Value().empty()) {
+    PlayerPrefsManager::DoneWithBlackBackground.Set("1");
+  } else if (loading_) {
+    loading_->DisableBlackBackground();
+  }
+}
+
+void GameComponent::say(const char* state, float progress) {
+  if (loading_) loading_->UpdateProgress(state, progress);
+}
+
+base::Task<> GameComponent::start() {
+  packages_->Start();
+  content_.emplace(Places::Current(), *BuildInfo, ProtoDB, *assets_, *texts_, *packages_);
+  {
+    const Segment segment(LoadReport, "Tier0DLCStartup");
+    const auto loading = content_->Tier0DLCStartup(loading_, kTier0, kLogin);
+    co_await base::within(life_, loading);
+  }
+  if (!ProtoDB.IsLoaded().Value()) throw base::BadFormat("The game's definitions cannot be read.");
+  say("Authenticating", kLogin);
+  const auto loggingIn = awaitLogin();
+  co_await base::within(life_, loggingIn);
+  say("LoadingBlob", kSave);
+  {
+    const Segment segment(LoadReport, "GameComponentInitialize");
+    const auto initializing = initialize();
+    co_await base::within(life_, initializing);
+  }
+  if (ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) co_return block();
+  say("CheckingForNewContent", kNewContent);
+  {
+    const Segment segment(LoadReport, "Tier1DLCStartup");
+    const auto loading = content_->Tier1DLCStartup(loading_, kNewContent, kDone);
+    co_await base::within(life_, loading);
+  }
+  finish();
+}
+
+// The city stays behind the dialog that says why.
+void GameComponent::block() {
+  if (loading_) loading_->Leave();
+  content_->Coordinator.CrashRecovery.OnGameLoadBlocked();
+  DLCStartupBlocked.SetValue(true);
+  ForceUpgrade::Show();
+}
+
+// The first try decides whether this start talks to the server at once; the city itself needs none.
+base::Task<> GameComponent::awaitLogin() {
+  base::TaskSource<> attempted;
+  const OneShotCallbackWhenTrue watcher(packages_->LoginAttempted, [attempted] { attempted.tryDone(); });
+  const auto waiting = attempted.task();
+  co_await base::within(life_, waiting);
+}
+
+base::Task<> GameComponent::initialize() {
+  session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
+                   content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion);
+  session_->Root.Texts = &*texts_;
+  session_->Root.LoadReport = &LoadReport;
+  const auto checking = session_->PerformStartupBlobCheckAsync();
+  co_await base::within(life_, checking);
+  say("LoadingBlob", kCity);
+  const Segment segment(LoadReport, "Gameboard");
+  const auto showing = showCity();
+  co_await base::within(life_, showing);
+}
+
+base::Task<> GameComponent::showCity() {
+  const auto loading = engine::App::current().scenes().load(GameboardSceneName);
+  while (!loading->done()) {
+    const auto moment = base::delay(0.001);
+    co_await base::within(life_, moment);
+  }
+  auto* city = engine::World::current().first<PlayerCity>();
+  if (!city) throw base::NotFound("The scene " + GameboardSceneName + " has no city.");
+  city->Show(session_->Root, *texts_);
+}
+
+void GameComponent::finish() {
+  restarts = 0;
+  TrackCount({"ftue", "step_1", "loading_screen", "view"});
+  if (loading_) loading_->Leave();
+  content_->Coordinator.CrashRecovery.OnGameDidLoad();
+  DLCStartupComplete.SetValue(true);
+  LoadReport.LogReport();
+}
+
+void GameComponent::handleFailure(const std::exception_ptr& error) {
+  Log::Error(error, "The game could not start.");
+  bool restarting = false;
+  try {
+    std::rethrow_exception(error);
+  } catch (const RestartRequiredException&) {
+    restarting = restarts < kFreshStarts;
+  } catch (...) {
+  }
+  if (restarting || !loading_) return retry();
+  watched_ += loading_->ButtonClicked.on([this](auto) { retry(); });
+  loading_->HandleException(error);
+}
+
+// Everything from the beginning, with what is on the device by now.
+void GameComponent::retry() {
+  ++restarts;
+  if (loading_) engine::destroy(loading_->object().root());
+  engine::destroy(object());
+  engine::App::current().scenes().load("Tallmast");
+}
+
+}  // namespace game

@@ -1,0 +1,35 @@
+// What is fixed when the game is built: who it is to the services, and where its content comes from. The build writes
+// the facts into "entry/build_info".
+#pragma once
+
+#include "engine/scene/asset.h"
+
+namespace game {
+
+struct QorvaneConstants {
+  static constexpr const char* MobileReleasedVersion = "0.0.1";
+  static constexpr const char* ComplianceUrl = "compliance/v1/apps";
+  static constexpr const char* SupportGameTag = "tavrin_match";
+  static constexpr int64_t AppVersionRequiredByDLC = 0;
+};
+
+class BuildInfo final : public engine::Asset {
+ public:
+  std::string GitCommitSha, BranchName, BuildNumber, BuildConfiguration, BuildTimestamp;
+  std::string DlcS3BaseURL;     // of the content host; the loopback services have their own
+  std::string DlcAppVersion;    // of the releases that this program can play
+  std::string DlcBuildTarget;
+  bool IsDevelopment() const { return BuildConfiguration == "development"; }
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::BuildInfo> {
+  using B = game::BuildInfo;
+  static constexpr Entry list[] = {
+      field<&B::GitCommitSha>("GitCommitSha"),     field<&B::BranchName>("BranchName"),
+      field<&B::BuildNumber>("BuildNumber"),       field<&B::BuildConfiguration>("BuildConfiguration"),
+      field<&B::BuildTimestamp>("BuildTimestamp"), field<&B::DlcS3BaseURL>("DlcS3BaseURL"),
+      field<&B::DlcAppVersion>("DlcAppVersion"),   field<&B::DlcBuildTarget>("DlcBuildTarget")};
+};

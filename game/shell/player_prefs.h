@@ -1,0 +1,39 @@
+// Switches and small counters that belong to this device and never reach the game server. Whatever is set is stored at
+// once.
+//
+//   if (PlayerPrefsManager::MuteMusic.Value().value_or(false)) ...
+//   PlayerPrefsManager::MuteMusic.Set(true);
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace game {
+
+// For bool, texts and whole numbers. A switch can also be undecided; absent texts are empty, absent numbers 0.
+template <class T>
+class PrefKey {
+ public:
+  constexpr explicit PrefKey(const char* name) : Name(name) {}
+  const char* const Name;
+  T Value() const;
+  void Set(const T& value) const;
+};
+
+struct PlayerPrefsManager {
+  using Switch = std::optional<bool>;
+  static constexpr PrefKey<Switch> MuteMusic{"mutemusic"}, MuteSFX{"mutesfx"}, FTUEDisabled{"ftue_disabled"},
+      PreFilterChat{"filterChat"}, HintsEnabled{"hints_enabled"};
+  static constexpr PrefKey<std::string> LocaleCode{"localeCode"}, DebugLocaleCode{"DebugLocaleCode"},
+      DoneWithBlackBackground{"DoneWithBlackBackground"};
+  static constexpr PrefKey<int32_t> SoftPromptViews{"softPromptTotalViews"};
+  static constexpr PrefKey<int64_t> SoftPromptTimeLastViewed{"softPromptLastViewed"},
+      NotifD1LaunchTime{"notifD1LaunchTime"};
+};
+
+struct PlayerPrefsUtils {
+  static void Save(const std::string& caller);  // a failure leaves a trail, and the game goes on
+};
+
+}  // namespace game

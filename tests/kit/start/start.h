@@ -1,0 +1,33 @@
+// The game as a player starts it: from its first scene on, with the content that comes with it.
+//
+//   kit::Start start;
+//   game::ModelRoot& root = start.play();
+#pragma once
+
+#include "base/io/files.h"
+#include "engine/ui/widgets/interface_steps.h"
+#include "game/entry/game_component.h"
+#include "tests/kit/scene/stage.h"
+#include "tests/kit/wait.h"
+
+namespace kit {
+
+class Start {
+ public:
+  explicit Start(int servicesPort = 0);
+  ~Start();
+  void begin();             // a new start on the same device
+  void end();               // the player closes the game
+  game::ModelRoot& play();  // until the player has his city
+  template <class Until>
+  void run(Until until) {
+    waitUntil(until, [this] { stage.frame(0.01); });
+  }
+
+  Stage stage;
+  std::optional<engine::InterfaceSteps> interface;
+  base::TempFolder player;
+  game::Places places;
+};
+
+}  // namespace kit
