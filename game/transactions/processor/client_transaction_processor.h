@@ -116,6 +116,7 @@ class ClientTransactionProcessor {
   base::Task<PullResult> pull(OperationContext& operation, bool forceTakeRemoteBlob);
   base::Task<InitEndpointResponse> callInit();
   bool isBehind(const InitResult& answer) const;
+  bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
   std::vector<TransactionPtr> takenTransactions() const;
   void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);

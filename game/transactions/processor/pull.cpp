@@ -98,6 +98,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(remote.Version));
   }
 
+  serverIsBehind_ = serverIsBehind_ || isAnotherCity(*answer, remote);
   if (serverIsBehind_) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
                          toText(*answer->Cas), toText(*lastSyncedCas_));
@@ -158,6 +159,16 @@ bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
   if (answer.Blob) return answer.Cas && lastSyncedCas_ && answer.Cas->Value < lastSyncedCas_->Value;
   const TransactionPtr first = Batcher.GetFirstTransaction();
   return PrimaryPlayerBlob.Initialized && (!first || !first->BeginsNewSave());
+}
+
+// A server that had lost the save may have begun a new one, which counts from the start again: the same number, but
+// another city.
+bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const {
+  if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted || !PrimaryPlayerBlob.Initialized) return false;
+  if (!answer.Cas || !lastSyncedCas_ || answer.Cas->Value != lastSyncedCas_->Value) return false;
+  const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
+  const auto* theirs = remote.Cities.TryGetValue("0");
+  return ours && (!theirs || (*ours)->Salt != (*theirs)->Salt);
 }
 
 void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {

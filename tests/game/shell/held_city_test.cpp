@@ -98,10 +98,8 @@ TEST_F(HeldCity, IsFoundAgainWhereverTheKeyWasLost) {
 
 TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
   serve("services");
-  for (int i = 0; i < 2; ++i) {  // so that the services have seen more of it than its beginning
-    start("ada");
-    agree();
-  }
+  start("ada");
+  agree();
   const int32_t salt = city();
   stop();
 
