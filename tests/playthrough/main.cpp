@@ -70,19 +70,19 @@ class Playthrough {
       const auto home = std::make_shared<game::TileData>("BuildingHomeBasic_0", plot);
       act<game::ModifyCity>("builds a house", coins -= 50, "0", std::vector{game::ModifyCityAction{at.x, at.y, home}});
     }
-    act<game::MergeTiles>("merges three houses", 50, "0", "BuildingHomeBasic_0", plots);
+    act<game::MergeTiles>("merges three houses", 30, "0", "BuildingHomeBasic_0", plots);
     sync(Push::PushedAllChanges);
 
     visit();
     sync(Push::PushedAllChanges);
 
     backend_.refuse(true);
-    act<game::CollectBank>("collects, offline", 50, "0", now());
+    act<game::CollectBank>("collects, offline", 30, "0", now());
     sync(Push::Exception);
     device_->Kill();
     device_->Start();
     backend_.refuse(false);
-    act<game::CollectBank>("starts again and collects", 50, "0", now());
+    act<game::CollectBank>("starts again and collects", 30, "0", now());
     sync(Push::PushedAllChanges);
 
     const int32_t ours = device_->Blob().ComputeChecksum(), theirs = stored();
@@ -132,14 +132,14 @@ class Playthrough {
   // Somebody was here already, and gets a visit in return.
   void visit() {
     const game::CityData& own = *device_->Blob().Cities["0"];
-    act<game::ConsumeCityVisits>("reads who was here", 50, "0", own.Salt, 1000, now());
+    act<game::ConsumeCityVisits>("reads who was here", 30, "0", own.Salt, 1000, now());
     const int64_t neighbour = own.VisitData.Items().begin()->second->front().Visitor;
     game::PlayerBlob host;
     host.HandleFetchResult(wait(device_->Services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
                                                                      sdk::BlobType::Regular, std::nullopt)));
     const game::CityData& city = *host.Cities["0"];
     const game::TileCoordinates liked(city.TileDict.Keys().front());
-    act<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 50,
+    act<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 30,
                          neighbour, "0", city.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}},
                          device_->Blob().VisitNum, now());
   }
