@@ -7,6 +7,7 @@
 #include "game/data/definitions/field_access.h"
 #include "game/data/expressions/override_validation.h"
 #include "game/data/records/agents.h"
+#include "game/data/records/buff.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/daily_task.h"
@@ -190,6 +191,39 @@ void checkLoot(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
+int32_t roomGiven(const IProtoDatabase& db, const ProtoQuest& quest, ZoneType zone) {
+  int32_t room = 0;
+  for (const ProtoQuestReward& reward : quest.Rewards) {
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+    if (!buff) continue;
+    for (const ProtoBuffEffectGeneral& effect : buff->TileData) {
+      if (effect.Type == BuffType::ZONE_CAP && effect.Tile && effect.Tile->TileType == zone) room += effect.Amount;
+    }
+  }
+  return room;
+}
+
+// A player may have filled all the room he had, with buildings that merge no further. So the quest before one that asks him
+// to build or merge must give the room for it.
+void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQuest& quest, Faults& faults) {
+  ZoneType zone = quest.GoalZoneType;
+  int32_t needed = quest.goalAmount > 1 ? 3 : 2;  // twins; a third place takes what has been merged
+  if (quest.goalType == QuestGoalType::BUILD) {
+    const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
+    if (!building || !building->ZoneData) return;
+    zone = building->ZoneData->Type;
+    needed = quest.goalAmount + building->Level(db);
+  } else if (quest.goalType != QuestGoalType::MERGE_ZONE) {
+    return;
+  }
+  if (zone != ZoneType::HOME && zone != ZoneType::SHOP && zone != ZoneType::OFFICE && zone != ZoneType::FACTORY) return;
+  const int32_t given = roomGiven(db, before, zone);
+  if (given >= needed) return;
+  faults.add(before.id, "Rewards",
+             "must give room for " + std::to_string(needed) + " more of " + base::nameOf(zone) + ", not " +
+                 std::to_string(given) + ": \"" + quest.id + "\" could be impossible");
+}
+
 void checkGoals(const IProtoDatabase& db, Faults& faults) {
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   int firsts = 0;
@@ -199,6 +233,8 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
     for (const ProtoQuest* next = &quest; next && steps <= quests.size(); ++steps)
       next = quests.find(next->nextQuestId);
     if (steps > quests.size()) faults.add(quest.id, "nextQuestId", "the quests lead back to themselves");
+    if (const ProtoQuest* next = quests.find(quest.nextQuestId)) checkRoom(db, quest, *next, faults);
+    if (quest.goalAmount < 1) faults.add(quest.id, "goalAmount", "must be at least 1, or the quest never ends");
     for (const ProtoQuestReward& reward : quest.Rewards) {
       const auto* city = db.GetDataByTypeAndId<ProtoCity>("city_" + reward.subdivisionCity);
       const auto named = [&](const ProtoSubdivision& land) { return land.SubdivisionId == reward.subdivisionId; };

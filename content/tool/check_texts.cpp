@@ -12,6 +12,22 @@ namespace content {
 
 using namespace game;
 
+namespace {
+
+// "4000" in "Earn 4,000 coins an hour".
+std::string firstNumber(std::string_view text) {
+  std::string digits;
+  for (const char c : text) {
+    if (c >= '0' && c <= '9')
+      digits += c;
+    else if (c != ',' && !digits.empty())
+      break;
+  }
+  return digits;
+}
+
+}  // namespace
+
 void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& faults) {
   const auto need = [&](const ProtoData& record, const char* bundle, const std::string& key) {
     if (!key.empty() && !texts[bundle].find(key))
@@ -51,6 +67,10 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
     const std::string key = quest.locKey.empty() ? quest.id : quest.locKey;
     for (const char* ending : {"_directive", "_explanation", "_intro", "_outro", "_intro_cta", "_outro_cta"})
       need(quest, "Dialogs", key + ending);
+    const base::Value* words = texts["Dialogs"].find(key + "_directive");
+    const std::string number = words ? firstNumber(words->asText()) : "";
+    if (!number.empty() && number != std::to_string(quest.goalAmount))
+      faults.add(quest.id, "goalAmount", "is not the " + number + " that the text \"" + key + "_directive\" names");
   }
   for (const ProtoDailyTaskGoal& goal : db.GetDataByType<ProtoDailyTaskGoal>()) {
     std::string key = "DailyTask_" + base::nameOf(goal.goalType);

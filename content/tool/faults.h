@@ -1,6 +1,7 @@
 // What is wrong with the sources: collected, so that one run shows everything.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,9 +15,12 @@ class Faults {
   // From which file a record comes; its faults name it.
   void from(std::string_view id, std::string_view file) { files_.set(std::string(id), std::string(file)); }
 
+  // What stands in a file: with it, faults name the line as well.
+  void reads(std::string_view file, std::string text) { texts_.set(std::string(file), std::move(text)); }
+
   void add(std::string_view id, std::string_view field, std::string_view what) {
     const std::string* file = files_.find(id);
-    std::string line = file ? *file + ": " : std::string();
+    std::string line = file ? *file + lineOf(*file, id, field) + ": " : std::string();
     line += id;
     if (!field.empty()) line.append(".").append(field);
     lines_.push_back(line.append(": ").append(what));
@@ -27,7 +31,18 @@ class Faults {
   bool empty() const { return lines_.empty(); }
 
  private:
-  base::OrderedMap<std::string, std::string> files_;
+  // ":12" where the field of the record begins, or the record itself when the field is missing.
+  std::string lineOf(const std::string& file, std::string_view id, std::string_view field) const {
+    const std::string* text = texts_.find(file);
+    const auto quoted = [](std::string_view name) { return "\"" + std::string(name) + "\":"; };
+    size_t at = text ? text->find("\n  " + quoted(id)) : std::string::npos;
+    if (at == std::string::npos) return {};
+    const size_t end = text->find("\n  \"", ++at), found = text->find(quoted(field.substr(0, field.find_first_of(".["))), at);
+    if (found < end) at = found;
+    return ":" + std::to_string(1 + std::count(text->begin(), text->begin() + static_cast<std::ptrdiff_t>(at), '\n'));
+  }
+
+  base::OrderedMap<std::string, std::string> files_, texts_;
   std::vector<std::string> lines_;
 };
 

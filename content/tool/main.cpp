@@ -48,6 +48,7 @@ int compile(const char* out, const char* needed, const char* texts, const char* 
   content::Faults faults;
   game::ProtoDatabaseFile file;
   for (; *sources; ++sources) {
+    faults.reads(base::fileName(*sources), base::readText(*sources));
     content::readRecords(base::fileName(*sources), readSource(*sources), file.Data, faults);
   }
   if (faults.empty()) {

@@ -127,4 +127,30 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                             }));
 }
 
+// He may have filled all his room already, with buildings that merge no further.
+TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
+  const char* text = R"({
+  "home": {"type": "ProtoBuilding", "ConstructionData": [1, 1], "ZoneData": {"Type": "HOME", "Weight": 1}},
+  "two": {"type": "ProtoBuff", "TileData": [{"Type": "ZONE_CAP", "Amount": 2, "TileType": "HOME"}]},
+  "a": {"type": "ProtoQuest", "first": true, "goalAmount": 1, "nextQuestId": "b",
+    "Rewards": [{"buffId": "two"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
+  "b": {"type": "ProtoQuest", "goalTileId": "home", "goalAmount": 2, "nextQuestId": "c",
+    "Outro": [{"type": "QUEST_COMPLETE"}],
+    "Rewards": [{"buffId": "two"}]},
+  "c": {"type": "ProtoQuest", "goalType": "MERGE_ZONE", "GoalZoneType": "HOME", "goalAmount": 3,
+    "Outro": [{"type": "QUEST_COMPLETE"}]}
+})";
+  game::registerRecords();
+  game::ProtoDatabase db;
+  Faults faults;
+  faults.reads("a.json", text);
+  db.LoadCustom([&](content::RecordMap& records) {
+    content::readRecords("a.json", json(text), records, faults);
+    return true;
+  });
+  checkRecords(db, json("{}"), faults);
+  EXPECT_EQ(faults.lines(),
+            Lines{"a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible"});
+}
+
 }  // namespace
