@@ -7,6 +7,8 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
+#include "game/play/city_life.h"
+#include "game/view/life/bounce.h"
 
 namespace game {
 
@@ -19,9 +21,11 @@ constexpr float kLiftHeight = 0.45f, kStepOfWheel = 0.88f, kWheel = 100;
 constexpr float kStill = 16;  // pixels that a resting finger may stray
 }  // namespace
 
-void CityHand::Begin(CityScreen& screen, CityEye& eye, const ShownBoard& board, const BoardModels& models) {
+void CityHand::Begin(CityScreen& screen, CityEye& eye, const ShownBoard& board, const BoardModels& models,
+                     CityLife& life) {
   screen_ = engine::Ref<CityScreen>(&screen);
   eye_ = engine::Ref<CityEye>(&eye);
+  life_ = engine::Ref<CityLife>(&life);
   board_.emplace(board);
   models_.emplace(models);
   heldChanged_ = screen.HeldChanged.on([this] { showHeld(); });
@@ -54,8 +58,13 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   pressed_.reset();
   if (!screen_) return;
   if (screen_->Held()) return letGo();
+  const bool plans = models_->plan.BuildMode.Value() != BuildModeType::NONE;
+  const auto* camera = eye_ ? eye_->object().get<engine::Camera>() : nullptr;
+  if (!plans && life_ && camera && life_->Tap(*camera, event.position)) return;
   const auto tile = tileAt(event.position);
-  if (tile && !board_->city.HandlePop(*tile)) screen_->Tap(*tile);
+  if (!tile || board_->city.HandlePop(*tile)) return;
+  if (!plans) AnswerTouch(*board_, *models_, *tile);
+  screen_->Tap(*tile);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {

@@ -9,6 +9,8 @@
 
 namespace game {
 
+class CityLife;
+
 class CityHand final : public engine::Component,
                        public engine::IPressHandler,
                        public engine::IReleaseHandler,
@@ -19,7 +21,7 @@ class CityHand final : public engine::Component,
                        public engine::ITwistPinchHandler,
                        public engine::IScrollHandler {
  public:
-  void Begin(CityScreen& screen, CityEye& eye, const ShownBoard& board, const BoardModels& models);
+  void Begin(CityScreen& screen, CityEye& eye, const ShownBoard& board, const BoardModels& models, CityLife& life);
 
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
@@ -38,6 +40,7 @@ class CityHand final : public engine::Component,
 
   engine::Ref<CityScreen> screen_;
   engine::Ref<CityEye> eye_;
+  engine::Ref<CityLife> life_;
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<engine::SceneObject> held_;

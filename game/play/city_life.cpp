@@ -1,19 +1,28 @@
 #include "game/play/city_life.h"
 
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/agents/car_tap.h"
+#include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/view/life/mover.h"
 
 namespace game {
 
 using engine::SceneObject;
 
 namespace {
-constexpr float kRoad = 0.004f, kDegrees = 57.29578f;
+constexpr float kFinger = 0.03f;                          // of the picture's height, around the middle of somebody
+constexpr float kMiddle = 0.08f;                          // over the ground
 constexpr float kRoof = 0.35f, kBob = 0.06f, kTurn = 90;  // degrees a second
 constexpr const char* kCoin = "Prefabs/Blips/Coin";
 }  // namespace
@@ -40,17 +49,50 @@ void CityLife::showAgents() {
     const auto [place, fresh] = agents_.try_emplace(&*agent);
     if (fresh) place->second = pool_.Get(agent->TemplatePath(), object());
     SceneObject* shown = place->second.get();
-    if (!shown) continue;
+    auto* mover = shown ? shown->get<Mover>() : nullptr;
+    if (!mover) continue;
+    if (fresh) mover->Appear();
     shown->setActive(!agent->IsHidden());
     const Trip::Pose pose = agent->Sample();
-    shown->transform().setLocalPosition({pose.position.x, kRoad, pose.position.y});
-    shown->transform().setLocalEuler({0, std::atan2(pose.heading.x, pose.heading.y) * kDegrees, 0});
+    mover->Place(pose.position, pose.heading);
   }
 }
 
 void CityLife::forget(const Agent& agent) {
   const auto shown = agents_.extract(&agent);
   if (shown && shown.mapped()) pool_.Release(agent.TemplatePath(), *shown.mapped());
+}
+
+bool CityLife::Tap(const engine::Camera& eye, const glm::vec2& point) {
+  if (!root_) return false;
+  CitySim::AgentPtr nearest;
+  float least = kFinger * eye.pixels().y;
+  for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
+    const auto shown = agents_.find(&*agent);
+    if (shown == agents_.end() || !shown->second || !shown->second->active()) continue;
+    const glm::vec3 at = eye.worldToScreen(shown->second->transform().position() + glm::vec3(0, kMiddle, 0));
+    const float away = glm::distance(glm::vec2(at), point);
+    if (at.z > 0 && away < least) least = away, nearest = agent;
+  }
+  if (nearest) answer(*nearest, *agents_.at(&*nearest));
+  return nearest != nullptr;
+}
+
+void CityLife::answer(Agent& agent, SceneObject& shown) {
+  if (auto* mover = shown.get<Mover>()) mover->Touch();
+  agent.OnTap();
+  auto* car = dynamic_cast<Car*>(&agent);
+  if (!car) return;
+  if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();
+  const CarTapResult result = TapCar(*root_->CitySim, *car);
+  // From where the car is now: it drives on, and may be gone before the icons have left.
+  DooberWorker::Winnings won;
+  for (const auto& [item, amount] : result.collected) won.set(item->id, won.valueOr(item->id, 0) + amount);
+  if (won.empty()) return;
+  if (const int32_t coins = won.valueOr(PlayerBlob::Inventory_Gold_ID, 0); coins > 0)
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", shown).Initialize("CarTapFlyoff_Coin", coins);
+  std::make_shared<DooberWorker>(std::move(won))
+      ->Run([from = engine::Ref<SceneObject>(&shown)](const std::string&) { return from.get(); }, {}, {});
 }
 
 void CityLife::showMoney() {

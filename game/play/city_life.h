@@ -1,7 +1,7 @@
 // Shows who moves in the city, and the money that waits on roofs for a tap.
 #pragma once
 
-#include "engine/scene/component.h"
+#include "engine/draw/camera.h"
 #include "game/city/agents/agent_pool.h"
 #include "game/view/gameboard_view_city.h"
 
@@ -14,11 +14,14 @@ class CityLife final : public engine::Component {
  public:
   void follow(ModelRoot& root, GameboardViewCity& city);  // both outlive this
   void onLateUpdate() override;
+  // False when nobody is near that place of the screen.
+  bool Tap(const engine::Camera& eye, const glm::vec2& point);
 
  private:
   using Shown = std::unordered_map<int32_t, engine::Ref<engine::SceneObject>>;
   void showAgents();
   void forget(const Agent& agent);
+  void answer(Agent& agent, engine::SceneObject& shown);
   void showMoney();
   engine::SceneObject* make(const std::string& path);
 

@@ -13,6 +13,7 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/life/mover.h"
 
 namespace game {
 
@@ -29,12 +30,13 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
                            root.TransactionProcessor};
   board_.emplace(showBoard(models, &object()));
-  engine::makeObject("Life", &board_->root).add<CityLife>().follow(root, board_->city);
+  auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
+  life.follow(root, board_->city);
   auto* screen = engine::World::current().first<CityScreen>();
   auto* eye = engine::World::current().first<CityEye>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
   screen->Show(root, texts);
-  if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models);
+  if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models, life);
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
@@ -53,6 +55,7 @@ void registerPlayTypes() {
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
   engine::registerComponent<CityEye>();
+  registerLifeTypes();
   engine::registerComponent<CityLife>();
   engine::registerComponent<CityHand>();
 }

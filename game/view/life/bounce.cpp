@@ -1,0 +1,69 @@
+#include "game/view/life/bounce.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/shell/sound.h"
+
+namespace game {
+
+namespace {
+struct Key {
+  float time, size;
+};
+constexpr Key kKeys[] = {{0, 1}, {0.07f, 0.9f}, {0.17f, 1.08f}, {0.34f, 1}};
+
+float sizeAt(float time) {
+  for (size_t i = 1; i < std::size(kKeys); ++i) {
+    const Key &from = kKeys[i - 1], &to = kKeys[i];
+    if (time >= to.time) continue;
+    const float share = (time - from.time) / (to.time - from.time);
+    return from.size + (to.size - from.size) * share * share * (3 - 2 * share);
+  }
+  return 1;
+}
+
+std::string_view soundOf(ZoneType zone) {
+  switch (zone) {
+    case ZoneType::HOME:
+      return "TapHome";
+    case ZoneType::SHOP:
+      return "TapShop";
+    case ZoneType::OFFICE:
+      return "TapOffice";
+    case ZoneType::FACTORY:
+      return "TapFactory";
+    case ZoneType::FROSTING:
+      return "TapPark";
+    default:
+      return "Knock";
+  }
+}
+}  // namespace
+
+void Bounce::Begin(engine::SceneObject& object) {
+  auto* bounce = object.get<Bounce>();
+  if (!bounce) bounce = &object.add<Bounce>();
+  if (bounce->elapsed_ < 0) bounce->rest_ = object.transform().localScale();
+  bounce->elapsed_ = 0;
+}
+
+void Bounce::onUpdate() {
+  if (elapsed_ < 0) return;
+  elapsed_ += static_cast<float>(engine::frameTime().delta);
+  transform().setLocalScale(rest_ * sizeAt(elapsed_));
+  if (elapsed_ >= std::rbegin(kKeys)->time) elapsed_ = -1;
+}
+
+void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile) {
+  const TileCoordinates origin = models.board.GetOriginTile(tile);
+  const TilePtr data = models.board.Get(origin);
+  const ZoneType zone = data ? data->ZoneType(models.db) : ZoneType::EMPTY;
+  RaiseAudio(soundOf(zone));
+  if (zone == ZoneType::ROAD) return;  // it lies too firmly
+  const GameboardView& layer = zone == ZoneType::EMPTY ? static_cast<const GameboardView&>(board.land) : board.city;
+  const GameboardView::Data* shown = layer.find(origin);
+  if (shown && shown->go) Bounce::Begin(*shown->go);
+}
+
+}  // namespace game

@@ -1,0 +1,76 @@
+#include "game/view/life/mover.h"
+
+#include <cmath>
+
+#include "base/data/random.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+#include "game/shell/sound.h"
+#include "game/view/life/bounce.h"
+
+namespace game {
+
+namespace {
+constexpr float kRoad = 0.004f, kDegrees = 57.29578f;
+constexpr float kNarrow = 150;                                   // degrees a second, in the narrowest curve
+constexpr float kSettle = 8;                                     // of the difference, each second
+constexpr float kCrouch = 0.07f, kFlight = 0.25f, kLand = 0.1f;  // seconds
+constexpr float kLow = 0.82f, kSoft = 0.93f;                     // as high as else
+
+float arc(float share) { return 4 * share * (1 - share); }
+}  // namespace
+
+void Mover::Appear() {
+  const auto looks = object().children();
+  const auto chosen = static_cast<size_t>(base::chance().between(0, std::max(static_cast<int32_t>(looks.size()), 1)));
+  for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == chosen);
+  // What always moves would have the shadows of the whole city drawn anew in each frame; its model has a soft shade.
+  object().each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; },
+                                      engine::Search::All);
+  placed_ = false;
+  leaning_ = 0, touched_ = -1;
+  stride_ = base::chance().between(0.0f, 1.0f);
+}
+
+void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const float yaw = std::atan2(heading.x, heading.y) * kDegrees;
+  if (placed_ && seconds > 0) {
+    const float turning = std::remainder(yaw - yaw_, 360.0f) / seconds;
+    const float wanted = std::clamp(turning / kNarrow, -1.0f, 1.0f) * lean;
+    leaning_ += (wanted - leaning_) * std::min(kSettle * seconds, 1.0f);
+  }
+  yaw_ = yaw;
+  placed_ = true;
+  transform().setLocalPosition({position.x, kRoad + lift(seconds), position.y});
+  transform().setLocalEuler({0, yaw, leaning_});
+}
+
+float Mover::lift(float seconds) {
+  stride_ = std::fmod(stride_ + steps * seconds, 1.0f);
+  const float step = steps > 0 ? stepHeight * arc(stride_) : 0;
+  if (touched_ < 0) return step;
+  touched_ += seconds;
+  const float flown = touched_ - kCrouch, landed = flown - kFlight;
+  float tall = 1;
+  if (flown < 0)
+    tall = 1 - (1 - kLow) * touched_ / kCrouch;
+  else if (landed >= 0 && landed < kLand)
+    tall = 1 - (1 - kSoft) * arc(landed / kLand);
+  if (landed >= kLand) touched_ = -1;
+  transform().setLocalScale({1, tall, 1});
+  return flown > 0 && landed < 0 ? jump * arc(flown / kFlight) : 0;
+}
+
+void Mover::Touch() {
+  touched_ = 0;
+  if (!sound.empty()) RaiseAudio(sound);
+}
+
+void registerLifeTypes() {
+  engine::registerComponent<Mover>();
+  engine::registerComponent<Bounce>();
+}
+
+}  // namespace game

@@ -1,0 +1,44 @@
+// The look of somebody on his way: a car leans in curves, people hop from step to step, and all of them jump when they
+// are touched. In a template its children are the looks among which each trip chooses one:
+//
+//   {"name": "CarVan", "Mover": {"lean": 5, "jump": 0.13, "sound": "Horn"}, "children": [{"use": "models/car_van"},
+//   ...]}
+#pragma once
+
+#include <glm/vec2.hpp>
+
+#include "engine/scene/component.h"
+
+namespace game {
+
+class Mover final : public engine::Component {
+ public:
+  float lean = 0;                       // degrees, outwards, in the narrowest curve
+  float steps = 0, stepHeight = 0.03f;  // a second
+  float jump = 0.16f;                   // high
+  std::string sound;                    // of the answer
+
+  void Appear();                                                    // in any of its looks, and without a place yet
+  void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
+  void Touch();
+
+ private:
+  float lift(float seconds);
+
+  float yaw_ = 0, leaning_ = 0;
+  float stride_ = 0;    // of the present step, 0 to 1
+  float touched_ = -1;  // seconds since then
+  bool placed_ = false;
+};
+
+void registerLifeTypes();
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::Mover> {
+  using M = game::Mover;
+  static constexpr Entry list[] = {field<&M::lean>("lean"), field<&M::steps>("steps"),
+                                   field<&M::stepHeight>("stepHeight"), field<&M::jump>("jump"),
+                                   field<&M::sound>("sound")};
+};

@@ -1,0 +1,65 @@
+// Somebody on his way, as one sees him.
+#include "game/view/life/mover.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/object.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+class MoverTest : public testing::Test {
+ protected:
+  // Drives on for a moment, and tells the highest place and the last lean on the way.
+  std::pair<float, float> go(int frames, float turning) {
+    float highest = 0;
+    for (int i = 0; i < frames; ++i) {
+      stage.frame();
+      yaw += turning / 60;
+      mover->Place({0, 0}, {std::sin(yaw), std::cos(yaw)});
+      highest = std::max(highest, mover->transform().localPosition().y);
+    }
+    const float roll = mover->transform().localEuler().z;
+    return {highest, roll > 180 ? roll - 360 : roll};
+  }
+  kit::Stage stage;
+  float yaw = 0;
+  Mover* mover = &engine::makeObject("Car").add<Mover>();
+};
+
+TEST_F(MoverTest, LeansOutOfTheCurveAndStandsUprightAfterIt) {
+  mover->lean = 6;
+  mover->Appear();
+  EXPECT_NEAR(go(10, 0).second, 0, 0.01f);
+  EXPECT_GT(go(40, 2).second, 2);  // to the right: the right side rises
+  EXPECT_LT(go(80, -2).second, -2);
+  EXPECT_NEAR(go(90, 0).second, 0, 0.1f);
+}
+
+TEST_F(MoverTest, JumpsWhenTouchedAndComesDownAgain) {
+  mover->jump = 0.2f;
+  mover->Appear();
+  EXPECT_LT(go(10, 0).first, 0.01f);
+  mover->Touch();
+  EXPECT_NEAR(go(30, 0).first, 0.2f, 0.02f);
+  EXPECT_LT(go(10, 0).first, 0.01f);
+  EXPECT_EQ(mover->transform().localScale(), glm::vec3(1));
+}
+
+TEST_F(MoverTest, ShowsOneOfItsLooksWithoutAShadow) {
+  for (int i = 0; i < 4; ++i) engine::makeObject("Look", &mover->object()).add<engine::MeshRenderer>();
+  mover->Appear();
+  int seen = 0;
+  for (const engine::SceneObject* look : mover->object().children()) {
+    seen += look->active();
+    EXPECT_FALSE(look->get<engine::MeshRenderer>()->throwsShadow);
+  }
+  EXPECT_EQ(seen, 1);
+}
+
+}  // namespace
+}  // namespace game
