@@ -68,8 +68,8 @@ int main(int count, char** words) {
   }
   try {
     const base::TempFolder fresh;
-    std::string data = "--data", folder = fresh.path(), unseen = "--offscreen";
-    rest.insert(rest.begin() + 1, {unseen.data(), data.data(), folder.data()});
+    std::string data = "--data", folder = fresh.path(), unseen = "--offscreen", size = "--size", phone = "1080x1920";
+    rest.insert(rest.begin() + 1, {unseen.data(), size.data(), phone.data(), data.data(), folder.data()});
     const app::Options options = app::readOptions(static_cast<int>(rest.size()), rest.data());
     const std::string content = app::contentFolder(words[0]);
     const std::vector<app::Step> script = app::readScript(file);
@@ -101,7 +101,10 @@ int main(int count, char** words) {
       if (!WIFEXITED(status)) std::cerr << "The game has crashed by signal " << WTERMSIG(status) << "\n";
       if (errors > 0) std::cerr << "The game has logged " << errors << " errors\n";
       if (errors > 0 || (code != kAgain && code != kEnded)) return 1;
-      if (code == kEnded) return 0;
+      if (code == kEnded) {
+        std::cout << "Played " << life.clock / base::TimeSpan::kMinute << " minutes of the game's time\n";
+        return 0;
+      }
     }
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";

@@ -16,6 +16,7 @@
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/widgets/button.h"
 
 namespace app {
 
@@ -23,10 +24,20 @@ using engine::InputEvent;
 using engine::SceneObject;
 
 namespace {
+struct Left : base::Error {  // the game has been asked to end
+  Left() : Error("the game has ended") {}
+};
+
 constexpr double kPatience = 5;  // seconds of the game
 constexpr uint64_t kLuck = 7;    // the same in every rehearsal
 
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
+
+glm::vec2 middleOf(const engine::Rect& rect) {
+  const engine::Box box = rect.box();
+  const glm::vec3 middle = rect.transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
+  return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
+}
 
 const std::string& word(const Step& step, size_t index) {
   if (index >= step.words.size()) throw base::BadFormat("\"" + step.verb + "\" needs more words");
@@ -56,7 +67,7 @@ void Player::frame(double seconds, bool drawn) {
   clock_->advance(seconds);
   run_.frame(seconds, drawn);
   life_.clock = clock_->steady().ticks;
-  if (run_.leaving()) throw base::BadOperation("the game has ended by itself");
+  if (run_.leaving()) throw Left();
 }
 
 void Player::pass(double seconds) {
@@ -81,9 +92,7 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
   if (word.quoted) {
     for (engine::Label* label : run_.app().world().all<engine::Label>()) {
       if (label->text() != word.text) continue;
-      const engine::Box box = label->object().get<engine::Rect>()->box();
-      const glm::vec3 middle = label->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
-      return Place{engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle), &label->object()};
+      return Place{middleOf(*label->object().get<engine::Rect>()), &label->object()};
     }
     return std::nullopt;
   }
@@ -97,11 +106,7 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
     return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};
   SceneObject* object = run_.app().world().find(word.text);
   if (!object) return std::nullopt;
-  if (const auto* rect = object->get<engine::Rect>()) {
-    const engine::Box box = rect->box();
-    const glm::vec3 middle = object->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
-    return Place{engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle), object};
-  }
+  if (const auto* rect = object->get<engine::Rect>()) return Place{middleOf(*rect), object};
   const engine::Camera* eye = engine::Camera::main();
   return eye ? std::optional(Place{eye->worldToScreen(object->transform().position()), object}) : std::nullopt;
 }
@@ -176,6 +181,62 @@ void Player::pinch(float factor) {
   pass(0.5);
 }
 
+// A child plays with it: any finger, anywhere, at any time.
+void Player::romp(double seconds, uint64_t luck) {
+  base::Random random(luck + static_cast<uint64_t>(life_.clock));
+  const glm::vec2 screen(engine::screenSize());
+  const auto anywhere = [&] {
+    return glm::vec2(random.between(0.0f, screen.x - 1), random.between(0.0f, screen.y - 1));
+  };
+  // Things that can be touched are more fun than the ground.
+  const auto something = [&] {
+    const auto buttons = run_.app().world().all<engine::Button>();
+    if (buttons.empty() || random.between(0, 3) == 0) return anywhere();
+    const SceneObject& chosen =
+        buttons[static_cast<size_t>(random.between(0, static_cast<int32_t>(buttons.size())))]->object();
+    const auto* rect = chosen.get<engine::Rect>();
+    return rect ? middleOf(*rect) : anywhere();
+  };
+  if (life_.rompEnds == 0) life_.rompEnds = clock_->steady().ticks + base::TimeSpan::exact(seconds).ticks;
+  while (clock_->steady().ticks < life_.rompEnds) {
+    switch (random.between(0, 10)) {
+      case 0:
+        drag(anywhere(), anywhere(), random.between(0, 2) == 0 ? 0.6 : 0);
+        break;
+      case 1:
+        pinch(random.between(0.3f, 3.0f));
+        break;
+      case 2:
+        press(engine::Key::Back);
+        break;
+      case 3:
+        pass(random.between(0.0f, 4.0f));
+        break;
+      case 4:  // two fingers that know nothing of each other
+        for (const int finger : {0, 1}) post(static_cast<int>(InputEvent::Kind::TouchDown), something(), finger);
+        pass(random.between(0.0f, 0.5f));
+        for (const int finger : {1, 0}) post(static_cast<int>(InputEvent::Kind::TouchUp), anywhere(), finger);
+        frame();
+        break;
+      default: {
+        const glm::vec2 at = something();
+        post(static_cast<int>(InputEvent::Kind::TouchDown), at);
+        pass(random.between(0.0f, 0.1f));
+        post(static_cast<int>(InputEvent::Kind::TouchUp), at);
+        frame();
+      }
+    }
+  }
+  life_.rompEnds = 0;
+}
+
+void Player::press(engine::Key key) {
+  engine::input().post({.kind = InputEvent::Kind::KeyDown, .key = key});
+  frame();
+  engine::input().post({.kind = InputEvent::Kind::KeyUp, .key = key});
+  frame();
+}
+
 // Moves the camera by finger until the tile lies where nothing covers it.
 void Player::bring(const std::string& tile) {
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f);
@@ -206,18 +267,31 @@ void Player::does(const Step& step) {
   } else if (verb == "hold") {
     const Place at = place(0);
     drag(at.point, at.point, step.words.size() > 1 ? readSeconds(word(step, 1)) : 0.6);
+  } else if (verb == "down") {
+    post(static_cast<int>(InputEvent::Kind::TouchDown), finger_ = place(0).point);
+    frame();
+  } else if (verb == "to") {
+    const glm::vec2 from = finger_;
+    finger_ = find(step.words.at(0), kPatience).point;
+    for (int i = 1; i <= 20; ++i) {
+      post(static_cast<int>(InputEvent::Kind::TouchMove), glm::mix(from, finger_, static_cast<float>(i) / 20));
+      frame();
+    }
+  } else if (verb == "up") {
+    post(static_cast<int>(InputEvent::Kind::TouchUp), finger_);
+    frame();
+    frame();
   } else if (verb == "look") {
     bring(word(step, 0));
   } else if (verb == "pinch") {
     pinch(std::stof(word(step, 0)));
   } else if (verb == "back") {
-    engine::input().post({.kind = InputEvent::Kind::KeyDown, .key = engine::Key::Back});
-    frame();
-    engine::input().post({.kind = InputEvent::Kind::KeyUp, .key = engine::Key::Back});
-    frame();
+    press(engine::Key::Back);
   } else if (verb == "type") {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = word(step, 0)});
     frame();
+  } else if (verb == "romp") {
+    romp(readSeconds(word(step, 0)), step.words.size() > 1 ? std::stoull(word(step, 1)) : kLuck);
   } else if (verb == "wait") {
     pass(readSeconds(word(step, 0)));
   } else if (verb == "await") {
@@ -242,6 +316,10 @@ Player::End Player::play(const std::vector<Step>& script) {
     if (step.verb == "kill") return End::Kill;
     try {
       does(step);
+    } catch (const Left&) {
+      if (step.verb != "romp") throw;
+      --life_.step;
+      return End::Restart;
     } catch (const std::exception& error) {
       std::string said = step.verb;
       for (const auto& word : step.words) said += " " + word.text;

@@ -11,6 +11,7 @@
 #include "app/rehearsal/script.h"
 #include "base/tasks/clock.h"
 #include "engine/app/game.h"
+#include "engine/device/input.h"
 
 namespace engine {
 class SceneObject;
@@ -24,8 +25,9 @@ class Player {
  public:
   // What the player keeps between two starts of the program.
   struct Life {
-    size_t step = 0;    // the next one of the script
-    int64_t clock = 0;  // ticks that have passed since the beginning
+    size_t step = 0;       // the next one of the script
+    int64_t rompEnds = 0;  // on that clock; a child that has found the way out comes back
+    int64_t clock = 0;     // ticks that have passed since the beginning
     bool started = false;
   };
 
@@ -54,14 +56,17 @@ class Player {
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold);
   void pinch(float factor);
+  void press(engine::Key key);
+  void romp(double seconds, uint64_t luck);
   void post(int kind, glm::vec2 at, int finger = 0);
 
+  glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;
+  std::unique_ptr<Product> product_;  // its services outlive the game that talks to them
   engine::GameRun run_;
-  std::unique_ptr<Product> product_;
 };
 
 }  // namespace app

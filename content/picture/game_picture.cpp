@@ -13,6 +13,7 @@
 #include "engine/ui/rect.h"
 #include "game/entry/types.h"
 #include "game/proof/panel.h"
+#include "game/view/tween/tween.h"
 
 namespace content {
 
@@ -77,6 +78,7 @@ void drawGame(const GameWish& wish) {
       const Ref<SceneObject> original = load<SceneObject>(wish.name);
       if (!original) throw base::NotFound("\"" + wish.name + "\" is no template");
       if (original->get<Rect>()) {  // a piece of the interface
+        makeObject("Motion").add<game::QTween>();
         SceneObject& screen = copy(*load<SceneObject>("ui/screen"));
         screen.below<Camera>()->clear = View::Clear::Color;
         copy(*original, screen.find("Canvas")).setLayers(Layer::Interface);

@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "base/error/error.h"
+#include "engine/device/console.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
@@ -273,6 +274,10 @@ bool openAddress(const std::string& address) {
   };
   if (!begins("https://") && !begins("http://") && !begins("market://")) return false;
   if (std::any_of(address.begin(), address.end(), [](unsigned char c) { return c <= ' ' || c == 127; })) return false;
+  if (std::string_view(SDL_GetCurrentVideoDriver() ? SDL_GetCurrentVideoDriver() : "") == "offscreen") {
+    writeConsole(ConsoleKind::Log, "A browser would open " + address, "Window");  // nobody sits before this one
+    return true;
+  }
   return SDL_OpenURL(address.c_str()) == 0;  // starts the browser without a shell
 }
 

@@ -98,7 +98,9 @@ Wish LayoutWish::wish(int axis) {
 void FitSize::place(int axis) {
   if (axis ? !height : !width) return;
   const Wish wish = wishOf(object(), axis);
-  object().getOrAdd<Rect>().setSize(axis, std::max(wish.least, wish.liked));
+  float size = std::max(wish.least, wish.liked);
+  if (axis == 0 && widest > 0) size = std::min<float>(size, widest);
+  object().getOrAdd<Rect>().setSize(axis, size);
 }
 
 }  // namespace engine

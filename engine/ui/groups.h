@@ -77,6 +77,7 @@ class LayoutWish : public Component, public Wishes {
 class FitSize : public Component, public Arranges {
  public:
   Watched<bool> width{this}, height{this, true};
+  Watched<float> widest{this};  // 0: as wide as it likes
   void measure(int) override {}
   void place(int axis) override;
   bool placesChildren() const override { return false; }
@@ -120,5 +121,7 @@ struct base::Fields<engine::LayoutWish> {
 };
 template <>
 struct base::Fields<engine::FitSize> {
-  static constexpr Entry list[] = {engine::watched<&engine::FitSize::width>("width"), engine::watched<&engine::FitSize::height>("height")};
+  static constexpr Entry list[] = {engine::watched<&engine::FitSize::width>("width"),
+                                   engine::watched<&engine::FitSize::height>("height"),
+                                   engine::watched<&engine::FitSize::widest>("widest")};
 };

@@ -96,6 +96,10 @@ void GameComponent::onUpdate() {
   if (session_) session_->Update(seconds);
 }
 
+void GameComponent::onLateUpdate() {
+  if (session_) session_->LateUpdate(static_cast<float>(engine::frameTime().delta));
+}
+
 void GameComponent::onPaused(bool paused) {
   if (packages_) packages_->OnPaused(paused);
   if (paused) {

@@ -52,6 +52,7 @@ class GameComponent final : public engine::Component {
   void onCreated() override;
   void onStarted() override;
   void onUpdate() override;
+  void onLateUpdate() override;
   void onPaused(bool paused) override;
   void onQuitting() override { end(); }
   void onDestroyed() override { end(); }

@@ -12,15 +12,18 @@
 #include "game/shell/synchronisation.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
+#include "game/ui/hud/show.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/view/animation/engine_time.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
 
 using Log = sdk::Log<Session>;
+static constexpr float kLookSeconds = 0.8f;
 
 // In the order in which they are built: each may use those above it.
 struct Session::Parts {
@@ -31,7 +34,8 @@ struct Session::Parts {
   ProtoDatabase& protoDB;
   ClientPackages& packages;
   StopwatchScheduler realtimeScheduler{true};
-  const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();  // one for all forms of the save
+  const std::shared_ptr<const IPatcher> patcher =
+      std::make_shared<CompositePatcher>();  // one for all forms of the save
   LocalPlayerInfo player;
   ProtoExpressionBaseEvalContext expressions;
   TransactionContext context;
@@ -41,6 +45,7 @@ struct Session::Parts {
   ClientTransactionProcessor processor;
   PlayerSummaryCache summaries;
   CitySystems city;
+  GameboardCameraSystem camera;
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
@@ -48,6 +53,7 @@ struct Session::Parts {
   Synchronisation synchronisation;
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
   base::Subscriptions variants;
+  base::Subscription lookAt, offline;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -79,6 +85,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       gameSounds(sounds, screens.BackButton),
       synchronisation(root, save, packages, processor, realtimeScheduler) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
+  lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
+  offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
   variants += processor.Variants.Changed.on([this] { applyVariants(); });
   variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
     if (this->protoDB.IsLoaded().Value()) applyVariants();
@@ -102,6 +110,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
   Root.PlayerSummaries = &parts_->summaries;
+  Root.GameboardCameraSystem = &parts_->camera;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -129,6 +138,8 @@ void Session::Update(float seconds) {
   parts_->city.Update(seconds);
   parts_->screens.Update();
 }
+
+void Session::LateUpdate(float seconds) { parts_->camera.LateTick(seconds); }
 
 void Session::OnPaused(bool paused) {
   if (paused) {

@@ -31,7 +31,8 @@ class Session {
   ModelRoot Root;
 
   base::Task<> PerformStartupBlobCheckAsync();
-  void Update(float seconds);  // each frame
+  void Update(float seconds);      // each frame
+  void LateUpdate(float seconds);  // after everything that moves
   // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.
   void OnPaused(bool paused);
 

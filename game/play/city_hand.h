@@ -3,12 +3,13 @@
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
-#include "game/play/city_eye.h"
 #include "game/screens/city_screen.h"
+#include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
+class BuildingMarkers;
 class CityLife;
 
 class CityHand final : public engine::Component,
@@ -19,9 +20,11 @@ class CityHand final : public engine::Component,
                        public engine::IDragMoveHandler,
                        public engine::IDragStopHandler,
                        public engine::ITwistPinchHandler,
+                       public engine::ITiltPeekHandler,
                        public engine::IScrollHandler {
  public:
-  void Begin(CityScreen& screen, CityEye& eye, const ShownBoard& board, const BoardModels& models, CityLife& life);
+  void Begin(CityScreen& screen, GameboardCameraController& eye, const ShownBoard& board, const BoardModels& models,
+             BuildingMarkers& markers, CityLife& life);
 
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
@@ -30,19 +33,24 @@ class CityHand final : public engine::Component,
   void OnDragMoved(engine::PointerEvent& event) override;
   void OnDragStopped(engine::PointerEvent& event) override;
   void OnTwistPinch(engine::PointerEvent& pair) override;
+  void OnBeginTiltPeek(engine::PointerEvent& middle) override;
+  void OnTiltPeek(engine::PointerEvent& middle) override;
+  void OnEndTiltPeek(engine::PointerEvent& middle) override;
   void OnScroll(glm::vec2 position, float scrollAmount) override;
   void onUpdate() override;
 
  private:
+  std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   void letGo();
   void showHeld();
 
   engine::Ref<CityScreen> screen_;
-  engine::Ref<CityEye> eye_;
+  engine::Ref<GameboardCameraController> eye_;
   engine::Ref<CityLife> life_;
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
+  engine::Ref<BuildingMarkers> markers_;
   engine::Ref<engine::SceneObject> held_;
   TileCoordinates lifted_;                                // from where
   std::vector<engine::Ref<engine::SceneObject>> frames_;  // around the buildings that would merge
@@ -50,7 +58,6 @@ class CityHand final : public engine::Component,
   double pressedAt_ = 0;
   enum class Stroke { None, Camera, Tool } stroke_ = Stroke::None;
   bool dragging_ = false;
-  glm::vec2 last_{0};
   base::Subscription heldChanged_;
 };
 

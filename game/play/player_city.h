@@ -16,7 +16,6 @@ class PlayerCity final : public engine::Component {
 
  private:
   std::optional<ShownBoard> board_;
-  base::Subscription asked_, collecting_;
 };
 
 void registerPlayTypes();

@@ -9,13 +9,12 @@
 #include "engine/ui/widgets/button.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
+#include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/transactions/processor/detached.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -94,8 +93,12 @@ void CityScreen::showQuest() {
   write("Quest/Count", base::format("{0}/{1}", done, goal));
   if (engine::SceneObject* bar = panel->find("Filled"))
     bar->get<engine::Bar>()->setAmount(static_cast<float>(done) / static_cast<float>(goal));
-  if (engine::SceneObject* icon = panel->find("Icon"))
-    icon->get<engine::Picture>()->setSprite("stickers/" + quest->Icon);
+  const auto* advisor = root_->ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(quest->Advisor);
+  panel->find("Figure")->get<engine::Picture>()->setSprite("stickers/" + (advisor ? advisor->UIVisual : "advisor_fern"));
+  int32_t coins = 0;
+  for (const ProtoQuestReward& reward : quest->Rewards) coins += reward.coinAmount;
+  panel->find("Reward")->setActive(coins > 0);
+  write("Quest/Reward/Amount", base::format("{0:N0}", coins));
 }
 
 void CityScreen::say(const std::string& text) {
@@ -165,17 +168,6 @@ void CityScreen::CloseTools() {
 void CityScreen::Tap(TileCoordinates tile) {
   if (!root_ || held_) return;
   if (root_->BuildModeModel->BuildMode.Value() != BuildModeType::NONE) return tool_->Tap(tile);
-  const TileCoordinates building = root_->GameboardModel->GetOriginTile(tile);
-  if (const auto* waiting = root_->GameboardModel->TapToCollectData.TryGetValue(building.index)) {
-    const int32_t coins = (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-    if (coins > 0) Collecting.raise(building, coins);
-    root_->GameboardModel->TapToCollectData.Remove(building.index);  // the roof is empty at once
-    RaiseAudio("BuildingCoinTap");
-    CommitDetached(root_->TransactionProcessor,
-                   std::make_shared<CollectTapToCollectCurrency>(root_->GameboardModel->CityId.Value(), building,
-                                                                 base::OffsetDate::utc(base::utcNow())));
-    return;
-  }
   if (root_->LandSubdivisionSystem->IsActiveSign(tile.index)) root_->LandSubdivisionSystem->TryUnlockSubdivision(tile);
 }
 

@@ -31,7 +31,6 @@ class CityScreen final : public engine::Component {
   bool Lift(TileCoordinates tile);  // after a long press; false when nothing stands there that can be lifted
   const HeldBuilding* Held() const { return held_ ? &*held_ : nullptr; }
   base::Event<> HeldChanged;  // lifted, moved or put down
-  base::Event<TileCoordinates, int32_t> Collecting;  // the building's coins are about to reach the purse
 
   void onUpdate() override;
   void onDestroyed() override;

@@ -42,6 +42,7 @@ CITY_TABLE_OF(game, BoardLook, field<&T::RoadE>("RoadE"), field<&T::RoadC>("Road
               field<&T::RoadL>("RoadL"), field<&T::RoadT>("RoadT"), field<&T::RoadX>("RoadX"),
               field<&T::EmptyLand>("EmptyLand"), field<&T::EmptyLocked>("EmptyLocked"),
               field<&T::EmptyLockedSign>("EmptyLockedSign"),
-              field<&T::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"), field<&T::Digits>("Digits"),
+              field<&T::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"), field<&T::Roadside>("Roadside"),
+              field<&T::Digits>("Digits"),
               field<&T::MergeEffect>("MergeEffect"), field<&T::DemolishEffect>("DemolishEffect"),
               field<&T::PlanMaterial>("PlanMaterial"), field<&T::Wild>("Wild"), field<&T::WildLocked>("WildLocked"));

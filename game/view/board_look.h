@@ -23,7 +23,8 @@ class BoardLook final : public engine::Asset {
   engine::Ref<engine::SceneObject> RoadE, RoadC, RoadI, RoadL, RoadT, RoadX;
   std::string EmptyLand, EmptyLocked;  // building assets; open land takes turns like a chess board
   engine::Ref<engine::SceneObject> EmptyLockedSign, EmptyLockedPremiumSign;
-  std::vector<engine::Ref<engine::SceneObject>> Digits;  // for the price on a sign
+  std::vector<engine::Ref<engine::SceneObject>> Roadside;  // lamps and trees on the pavement, in turns
+  std::vector<engine::Ref<engine::SceneObject>> Digits;    // for the price on a sign
   engine::Ref<engine::SceneObject> MergeEffect, DemolishEffect;
   engine::Ref<engine::MaterialAsset> PlanMaterial;                 // of buildings that are only planned
   std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // what grows where nobody lives near

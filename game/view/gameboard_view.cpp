@@ -128,8 +128,23 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
     break;
   }
   const RoadPiece& piece = roadPiece(arms);
-  return place(look().*piece.piece, {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f},
-               piece.turn);
+  SceneObject* road =
+      place(look().*piece.piece, {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, piece.turn);
+  if (road && piece.piece == &BoardLook::RoadI) furnish(*road, tile);
+  return road;
+}
+
+// A lamp or a small tree at every second tile of a street, on both sides in turns.
+void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
+  constexpr float kPavement = 0.405f;
+  const int32_t step = tile.x + tile.y;
+  if (look().Roadside.empty() || (step & 1)) return;
+  const size_t turn = static_cast<size_t>(step / 2 & 0xffff);
+  const auto& thing = look().Roadside[turn % look().Roadside.size()];
+  if (!thing) return;
+  SceneObject& made = engine::copy(*thing, &road);
+  made.transform().setLocalPosition({0, 0.02f, turn & 1 ? kPavement : -kPavement});
+  made.transform().setLocalEuler({0, turn & 1 ? 180.0f : 0.0f, 0});
 }
 
 SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {

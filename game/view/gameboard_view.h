@@ -24,6 +24,10 @@ class GameboardView : public engine::Component {
   // So many frames are left behind a loading screen: each draws its share.
   void HandleLoadingSlice(int32_t approximateNumberOfFrames);
   const Data* find(TileCoordinates tile) const;
+  template <class F>
+  void each(F&& visit) const {
+    for (const auto& [tile, shown] : tiles_) visit(TileCoordinates(tile), shown);
+  }
   size_t waiting() const { return changes_.size(); }
 
   void onLateUpdate() override;
@@ -46,6 +50,7 @@ class GameboardView : public engine::Component {
   const BoardLook& look() const { return *look_; }
   Data* shownAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
+  void furnish(engine::SceneObject& road, TileCoordinates tile) const;
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // The plan draws this tile: it changes what stands here, or how a road joins the next one.
   bool drawnByPlan(TileCoordinates tile) const;

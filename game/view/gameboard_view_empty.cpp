@@ -5,13 +5,13 @@
 #include "engine/scene/frame_time.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
+#include "game/view/faces_eye.h"
 
 #include "engine/scene/world.h"
 
 namespace game {
 
 static constexpr double kFirstFlip = 1, kNextFlip = 0.3, kFlip = 1;  // seconds
-static constexpr float kTowardsEye = 60;                             // the camera looks at the board from there
 static constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};          // on the sign's plate
 
 void GameboardViewEmpty::onFollow() {
@@ -114,7 +114,8 @@ engine::SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, Gameb
   const auto& original = premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
   if (!original) return land;
   engine::SceneObject& sign = engine::copy(*original, land);
-  sign.transform().setLocalEuler({0, kTowardsEye, 0});
+  sign.transform().setLocalEuler({0, 60, 0});  // until somebody looks
+  sign.add<FacesEye>();
   sign.transform().setLocalScale(glm::vec3(models().land.IsClosestUnlock(tile.index) ? 1.3f : 1.0f));
   if (!premium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());

@@ -5,6 +5,7 @@
 #include "engine/scene/world.h"
 #include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
+#include "game/view/faces_eye.h"
 
 namespace game {
 
@@ -29,6 +30,7 @@ void registerViewTypes() {
   engine::registerAsset<ConstructionAsset>();
   engine::registerAsset<BoardLook>();
   engine::registerAsset<BuildingColorPalette>();
+  engine::registerComponent<FacesEye>();
   engine::registerComponent<ConstructionState>();
 }
 

@@ -68,8 +68,10 @@ void HUDPanels::showChain() {
   const float way = all;
   for (HUDPanel* panel : panels) {
     above += panel->height();
+    const float place = bottom() + all - above;
+    if (!panel->object().activeSelf()) panel->setBottom(place - way);
     panel->object().setActive(true);
-    panel->slide(bottom() + all - above, way / InSpeed, EaseInType, false);
+    panel->slide(place, way / InSpeed, EaseInType, false);
   }
 }
 

@@ -9,6 +9,7 @@ namespace game {
 
 void registerHudRoot();
 void registerPopulationInfo();
+void registerCollectDialog();
 
 void registerHudTypes() {
   engine::registerComponent<HUDTween>();
@@ -18,6 +19,7 @@ void registerHudTypes() {
   engine::registerComponent<CollectScore>();
   registerHudRoot();
   registerPopulationInfo();
+  registerCollectDialog();
 }
 
 }  // namespace game

@@ -50,6 +50,12 @@ void Arrives::onEnabled() {
     }
     case How::Stamp:
       return grow(object(), 1.7f, 0.92f, 0.22f, delay);
+    case How::Unroll: {
+      auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
+      setSize(object(), {1, 0});
+      move.ScaleTo(object(), {1, 1.16f, 1}, 0.16f, Ease::EaseOutQuad, delay);
+      return move.ScaleTo(object(), vec3(1), 0.12f, Ease::EaseInOutSine);
+    }
   }
 }
 

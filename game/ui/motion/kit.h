@@ -20,6 +20,7 @@ class Arrives final : public engine::Component {
     Parts,   // its children rise one after the other
     Hop,     // jumps up, and gives when it lands
     Stamp,   // comes down large
+    Unroll,  // falls open from its upper edge, as an awning does
   };
   How how = How::Dialog;
   float delay = 0;
@@ -70,7 +71,7 @@ template <>
 struct base::Names<game::Arrives::How> {
   using E = game::Arrives::How;
   static constexpr EnumName list[] = {
-      {"Dialog", E::Dialog}, {"Parts", E::Parts}, {"Hop", E::Hop}, {"Stamp", E::Stamp}};
+      {"Dialog", E::Dialog}, {"Parts", E::Parts}, {"Hop", E::Hop}, {"Stamp", E::Stamp}, {"Unroll", E::Unroll}};
 };
 AUTHORED(Arrives, how, delay);
 AUTHORED(Swells, size, Swell);

@@ -7,9 +7,9 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/play/city_eye.h"
 #include "game/screens/city_screen.h"
 #include "game/shell/local_player_info.h"
+#include "game/view/camera/gameboard_camera_controller.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/start.h"
 
@@ -22,7 +22,7 @@ class Play : public testing::Test {
     root = &start.play();
     start.stage.frames(60);  // until the loading screen has gone
     screen = start.stage.app->world().first<CityScreen>();
-    eye = start.stage.app->world().first<CityEye>()->object().get<engine::Camera>();
+    eye = start.stage.app->world().first<GameboardCameraController>()->object().get<engine::Camera>();
   }
 
   void tapButton(std::string_view path) {
@@ -92,6 +92,7 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   fingers.tap(at(shop.x, shop.y));
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
+  for (int i = 0; i < 120 && waiting(); ++i) stage.frame();  // while they fly to their counter
   EXPECT_FALSE(waiting());
 }
 

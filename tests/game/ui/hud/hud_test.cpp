@@ -5,6 +5,8 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/hud/coin_wallet.h"
+#include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/pickups/reward_run.h"
 #include "tests/kit/screens/played_city.h"
@@ -51,6 +53,46 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   earn(3, {});
   city.stage.frame();
   EXPECT_EQ(flights.children().size(), 1u);
+}
+
+TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
+  const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
+  GameboardModel& board = *city.root->GameboardModel;
+  board.AddCurrency("Coin", 5);
+  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 25);
+  city.stage.frame(0.1);
+  board.AddCurrency("Coin", 5);
+  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 20) << "what comes meanwhile is no new burst";
+
+  board.Population.SetValue(99'999);
+  const std::string shown = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();
+  EXPECT_NE(shown.find("100.0"), std::string::npos) << shown;
+}
+
+TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
+  engine::SceneObject& place = engine::makeObject("Panels", city.find("Panels"));
+  place.add<engine::Rect>().setSizeDelta({100, 10});
+  auto& panels = place.add<HUDPanels>();
+  const auto panel = [&](const char* id, float height, const char* parent) -> engine::Rect& {
+    engine::SceneObject& original = engine::World::makeTemplate(id);
+    original.add<engine::Rect>().setSizeDelta({100, height});
+    auto& made = original.add<HUDPanel>();
+    made.id = id;
+    made.parent = parent;
+    return *engine::copy(original, &place).get<engine::Rect>();
+  };
+  const engine::Rect &child = panel("child", 2, "parent"), &parent = panel("parent", 3, "");
+  const float edge = place.get<engine::Rect>()->corners()[0].y;
+  const auto above = [&](const engine::Rect& rect) { return rect.corners()[0].y - edge; };
+  panels.InSpeed = 5;  // a second for the way
+  HUDPanels::Show("child");
+  city.stage.frame(0.001);
+  EXPECT_NEAR(above(child), -2, 0.1);
+  EXPECT_NEAR(above(parent), -5, 0.1);
+  city.stage.frames(12, 0.1);
+  EXPECT_NEAR(above(child), 3, 0.01);
+  EXPECT_NEAR(above(parent), 0, 0.01);
+  EXPECT_TRUE(panels.Showing("parent"));
 }
 
 TEST_F(Hud, CountersStayClearOfTheNotch) {

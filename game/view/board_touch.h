@@ -1,0 +1,17 @@
+// What a finger touches on the board: the thing that one sees there, not the ground behind it.
+#pragma once
+
+#include <optional>
+
+#include "engine/draw/camera.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+// How far along the ray it meets the object's meshes, by their boxes.
+std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& object);
+
+// The tile of the nearest building, site or sign. None: the ray meets nothing but ground.
+std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
+
+}  // namespace game

@@ -1,0 +1,199 @@
+#include "game/view/camera/gameboard_camera_controller.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/scene/frame_time.h"
+#include "game/input/locks.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+using engine::PointerEvent;
+
+namespace {
+constexpr float kDegrees = 57.29578f;
+constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagonal
+constexpr float kSoftStart = 256;        // squared pixels within which the board lags behind the finger
+constexpr float kZoomPerPixel = 0.001f;  // of two fingers
+constexpr float kScrollForAll = 900;
+
+bool locked() { return CameraLockSystem::Instance().State.Value() == CameraLockSystem::LockState::LOCKED; }
+}  // namespace
+
+GameboardCameraSystem& GameboardCameraController::CameraSystem() { return *system_; }
+
+const GameboardCameraSettings* GameboardCameraController::settings() const {
+  if (!settings_) settings_ = engine::Ref<GameboardCameraSettings>(object().below<GameboardCameraSettings>());
+  return settings_ ? &*settings_ : nullptr;
+}
+
+void GameboardCameraController::onCreated() {
+  ModelRoot* session = ModelRoot::Current();
+  system_ = session ? session->GameboardCameraSystem : nullptr;
+  if (!system_) system_ = (own_ = std::make_unique<GameboardCameraSystem>()).get();
+  system_->ClampFocusPoint = [this](const glm::vec2& at) { return settings() ? settings()->ClampFocusPoint(at) : at; };
+  system_->GetPitch = [this](float percent) { return settings() ? settings()->GetPitch(percent) : 45; };
+  system_->GetPitchPct = [this](float pitch) { return settings() ? settings()->GetPitchPercent(pitch) : 0.5f; };
+  system_->EdgeDrag = [this](PointerEvent& event) { OnEdgeDrag(event); };
+  if (!system_->IsInitialized()) system_->SetCameraFocus(glm::vec2(0));
+  following_ += system_->FocusPoint.Changed.on([this] { place(); });
+  following_ += system_->Offset.Changed.on([this] { place(); });
+  following_ += system_->Pitch.Changed.on([this] { turn(); });
+  following_ += system_->Yaw.Changed.on([this] { turn(); });
+  following_ += system_->Zoom.Changed.on([this] { zoom(); });
+  following_ += system_->ExtraZoom.Changed.on([this] { zoom(); });
+  following_ += system_->ResetZoom.on([this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); });
+}
+
+void GameboardCameraController::onStarted() {
+  system_->ResetZoom.raise();
+  if (settings()) system_->SetYaw(settings()->StartingYaw);
+  zoom();
+  turn();
+}
+
+// The session moves its own.
+void GameboardCameraController::onLateUpdate() {
+  if (own_) own_->LateTick(static_cast<float>(engine::frameTime().delta));
+}
+
+void GameboardCameraController::onDestroyed() {
+  following_.end();
+  if (!system_) return;
+  system_->ClampFocusPoint = {};
+  system_->GetPitch = system_->GetPitchPct = {};
+  system_->EdgeDrag = {};
+}
+
+// ---- how it stands ----
+
+glm::vec3 GameboardCameraController::positionFor(const glm::vec2& focus, float zoom) const {
+  const float distance = settings() ? settings()->GetDistance(zoom) : 100;
+  return glm::vec3(focus.x, 0, focus.y) - transform().forward() * distance;
+}
+
+void GameboardCameraController::place() {
+  const float zoom = system_->Zoom.Value();
+  const float later = zoom + system_->extraZoomTarget();
+  system_->RawCameraPosition.SetValue(positionFor(system_->focusTarget(), later));
+  system_->RawFov.SetValue(settings() ? settings()->GetFOV(later) : 0.5f);
+  glm::vec3 position = positionFor(system_->FocusPoint.Value(), zoom + system_->ExtraZoom.Value());
+  transform().setLocalPosition(position);
+  const glm::vec2 offset = system_->Offset.Value();
+  if (glm::dot(offset, offset) < 1e-6f) return;
+  const glm::vec2 screen(engine::screenSize());
+  const auto middle = groundAt(screen * 0.5f), shifted = groundAt(screen * (0.5f + offset));
+  if (!middle || !shifted) return;
+  transform().setLocalPosition(position - glm::vec3(shifted->x - middle->x, 0, shifted->z - middle->z));
+}
+
+void GameboardCameraController::turn() {
+  transform().setLocalEuler({system_->Pitch.Value(), system_->Yaw.Value() + kDiagonal, 0});
+  place();
+}
+
+// Near the streets the eye sinks to where one sees the sky; what the player has tilted himself stays on top of that.
+void GameboardCameraController::zoom() {
+  const float zoom = system_->Zoom.Value() + system_->ExtraZoom.Value();
+  for (engine::Camera* camera : object().all<engine::Camera>(engine::Search::All))
+    camera->fieldOfView = settings() ? settings()->GetFOV(zoom) : 0.5f;
+  if (settings() && !settings()->pitchByZoom.empty()) {
+    const engine::Curve& curve = settings()->pitchByZoom;
+    const float own = shownZoom_ < 0 ? 0 : system_->Pitch.Value() - curve.at(shownZoom_);
+    shownZoom_ = zoom;
+    system_->Pitch.SetValue(std::clamp(curve.at(zoom) + own, settings()->minPitch, settings()->maxPitch));
+  }
+  place();
+}
+
+std::optional<glm::vec3> GameboardCameraController::groundAt(const glm::vec2& screenPoint, float height) const {
+  const auto* camera = object().below<engine::Camera>();
+  if (!camera) return std::nullopt;
+  const engine::Ray ray = camera->ray(screenPoint);
+  if (ray.direction.y >= -0.001f) return std::nullopt;
+  return ray.from + ray.direction * ((height - ray.from.y) / ray.direction.y);
+}
+
+// ---- fingers ----
+
+void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
+  pressPoint_ = groundAt(pressPosition).value_or(glm::vec3(0));
+  system_->Press();
+  if (!locked()) system_->Drag(system_->FocusPoint.Value());
+}
+
+void GameboardCameraController::HandleDrag(PointerEvent& event) {
+  if (system_->IsCameraLockedForFTUE()) return;
+  if (!locked()) {
+    if (glm::dot(event.delta, event.delta) > 1) {
+      // A small tremble of a pressing finger hardly moves the board.
+      const glm::vec2 way = event.pressPosition - event.position;
+      const float share = std::min(1.0f, glm::dot(way, way) / kSoftStart);
+      const auto under = groundAt(event.pressPosition - way * share, pressPoint_.y);
+      if (under) {
+        const glm::vec3 move = *under - pressPoint_;
+        system_->Drag(system_->FocusPoint.Value() - glm::vec2(move.x, move.z));
+      }
+    } else {
+      system_->Damp();
+    }
+  }
+  if (CanMoveWhileLockedAtEdge) OnEdgeDrag(event);
+}
+
+void GameboardCameraController::HandleDragEnd() { system_->EndDrag(); }
+
+glm::vec2 GameboardCameraController::edgeMagnitude(const glm::vec2& position) const {
+  const glm::vec2 half = glm::vec2(engine::screenSize()) / 2.0f;
+  const glm::vec2 away = (position - half) / (half * EdgeDragThreshold);
+  const float length = glm::length(away);
+  return length < 1 ? glm::vec2(0) : away * ((length - 1) * (length - 1) / length);
+}
+
+void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
+  const glm::vec2 pull = edgeMagnitude(event.position) * EdgeDragScale;
+  const glm::vec3 right = transform().right();
+  const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
+  const glm::vec3 move = right * pull.x + ahead * pull.y;
+  system_->Drag(system_->FocusPoint.Value() + glm::vec2(move.x, move.z));
+}
+
+void GameboardCameraController::OnBeginTiltPeek() { startPitch_ = system_->GetPitchPercent(); }
+
+void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
+  if (system_->IsCameraLockedForFTUE() || !settings()) return;
+  const float moved = settings()->pitchSpeed * 2 * (middle.position.y - middle.pressPosition.y) /
+                      static_cast<float>(engine::screenSize().y);
+  const float percent = std::clamp(startPitch_ + moved, 0.0f, 1.0f);
+  startPitch_ = percent - moved;  // beyond the limit the way back begins at once
+  system_->SetPitch(percent);
+}
+
+void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
+  if (system_->IsCameraLockedForFTUE()) return;
+  if (std::exchange(pairPress_, pair.pressPosition) != pair.pressPosition) {
+    startYaw_ = system_->Yaw.Value();
+    startZoom_ = system_->Zoom.Value();
+  }
+  system_->SetYaw(startYaw_ + std::remainder((pair.pressPosition.x - pair.position.x) * kDegrees, 360.0f));
+  if (system_->zoomFrozen) return;
+  system_->Zoom.SetValue(std::clamp(startZoom_ + (pair.position.y - pair.pressPosition.y) * kZoomPerPixel, 0.0f, 1.0f));
+}
+
+void GameboardCameraController::OnScroll(const glm::vec2& position, float scrollAmount) {
+  if (system_->IsCameraLockedForFTUE() || locked()) return;
+  const auto before = groundAt(position);
+  if (!system_->zoomFrozen)
+    system_->Zoom.SetValue(
+        std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForAll, -1.0f, 1.0f), 0.0f, 1.0f));
+  const auto after = before ? groundAt(position, before->y) : std::nullopt;
+  if (after) system_->Drag(system_->FocusPoint.Value() - glm::vec2(after->x - before->x, after->z - before->z));
+}
+
+void registerCameraTypes() {
+  engine::registerComponent<GameboardCameraSettings>();
+  engine::registerComponent<GameboardCameraController>();
+}
+
+}  // namespace game

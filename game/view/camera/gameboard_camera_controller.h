@@ -1,0 +1,66 @@
+// Stands on the board's camera: places it by the state of the camera system, and turns fingers on the board into moves
+// of that state. The point of the ground that was pressed stays under the finger.
+#pragma once
+
+#include "engine/draw/camera.h"
+#include "engine/ui/pointer/roles.h"
+#include "game/view/camera/gameboard_camera_settings.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+class GameboardCameraController final : public engine::Component {
+ public:
+  GameboardCameraSystem& CameraSystem();  // of the session; without one, its own
+
+  std::optional<glm::vec3> groundAt(const glm::vec2& screenPoint, float height = 0) const;  // none: the sky
+
+  // ---- one finger ----
+  void HandleDragBegin(const glm::vec2& pressPosition);
+  void HandleDrag(engine::PointerEvent& event);
+  void HandleDragEnd();
+  void OnGameboardClick() { CameraSystem().Kill(); }
+  void OnEdgeDrag(engine::PointerEvent& event);  // something is dragged near the edge: the board comes towards it
+  bool CanMoveWhileLockedAtEdge = false;
+
+  // ---- two fingers, and the wheel ----
+  void OnBeginTiltPeek();
+  void OnTiltPeek(const engine::PointerEvent& middle);
+  void OnTwistPinch(const engine::PointerEvent& pair);  // angle and distance
+  void OnScroll(const glm::vec2& position, float scrollAmount);
+
+  float EdgeDragThreshold = 0.5f;  // of half the screen
+  float EdgeDragScale = 0.25f;     // tiles an event
+
+  void onCreated() override;
+  void onStarted() override;
+  void onLateUpdate() override;
+  void onDestroyed() override;
+
+ private:
+  const GameboardCameraSettings* settings() const;
+  glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
+  void place();
+  void turn();
+  void zoom();
+  glm::vec2 edgeMagnitude(const glm::vec2& position) const;
+
+  mutable engine::Ref<GameboardCameraSettings> settings_;
+  std::unique_ptr<GameboardCameraSystem> own_;
+  GameboardCameraSystem* system_ = nullptr;
+  base::Subscriptions following_;
+  float startZoom_ = 0.5f, startYaw_ = 0, startPitch_ = 0, shownZoom_ = -1;
+  glm::vec3 pressPoint_{0};
+  glm::vec2 pairPress_{-1};  // of the pair of fingers that turns and zooms
+};
+
+void registerCameraTypes();
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::GameboardCameraController> {
+  using C = game::GameboardCameraController;
+  static constexpr Entry list[] = {field<&C::EdgeDragThreshold>("EdgeDragThreshold"),
+                                   field<&C::EdgeDragScale>("EdgeDragScale")};
+};

@@ -1,0 +1,49 @@
+// The tuning of the board's camera, written in the scene. Zoom runs from 0, the whole board, to 1, a street.
+#pragma once
+
+#include <glm/vec2.hpp>
+
+#include "engine/motion/curve.h"
+#include "engine/scene/component.h"
+
+namespace game {
+
+class GameboardCameraSettings final : public engine::Component {
+ public:
+  glm::vec2 Min{0}, Max{0};  // corners of the land that it may look at
+  float minZoomFov = 0, maxZoomFov = 180;
+  engine::Curve fovCurve;
+  float minPitch = 10, maxPitch = 90;  // degrees down
+  float pitchSpeed = 1;                // of two fingers that tilt
+  engine::Curve pitchByZoom;           // degrees; the player tilts away from it. None: zooming does not tilt
+  float minZoomDistance = 100, maxZoomDistance = 100;
+  engine::Curve distanceCurve;
+  float StartingZoom = 0.5f, StartingYaw = 0;
+
+  float GetPitch(float percent) const;  // 0: from above
+  float GetPitchPercent(float pitch) const;
+  float GetFOV(float zoom) const;
+  float GetDistance(float zoom) const;
+  glm::vec2 ClampFocusPoint(const glm::vec2& newFocus) const;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::GameboardCameraSettings> {
+  using S = game::GameboardCameraSettings;
+  static constexpr Entry list[] = {field<&S::Min>("Min"),
+                                   field<&S::Max>("Max"),
+                                   field<&S::minZoomFov>("minZoomFov"),
+                                   field<&S::maxZoomFov>("maxZoomFov"),
+                                   field<&S::fovCurve>("fovCurve"),
+                                   field<&S::minPitch>("minPitch"),
+                                   field<&S::maxPitch>("maxPitch"),
+                                   field<&S::pitchSpeed>("pitchSpeed"),
+                                   field<&S::pitchByZoom>("pitchByZoom"),
+                                   field<&S::minZoomDistance>("minZoomDistance"),
+                                   field<&S::maxZoomDistance>("maxZoomDistance"),
+                                   field<&S::distanceCurve>("distanceCurve"),
+                                   field<&S::StartingZoom>("StartingZoom"),
+                                   field<&S::StartingYaw>("StartingYaw")};
+};

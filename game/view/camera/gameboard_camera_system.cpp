@@ -1,0 +1,196 @@
+#include "game/view/camera/gameboard_camera_system.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+
+namespace game {
+
+namespace {
+constexpr float kStill = 0.01f;  // squared; a shorter step is none
+constexpr float kFastest = 10;   // tiles a second that a finger gives on
+constexpr float kGlideSeconds = 0.5f, kFollowSeconds = 0.5f, kRecenterSeconds = 0.5f;
+constexpr float kSnapDegrees = 45, kEaseDegrees = 4;
+
+float eased(float share) { return share * (2 - share); }
+}  // namespace
+
+glm::vec2 CameraMove::advance(float seconds) {
+  time = std::min(time + seconds, duration);
+  const float t = time;
+  return from + velocity * t + acceleration * (t * t / 2) + jerk * (t * t * t / 6) + jounce * (t * t * t * t / 24);
+}
+
+CameraMove CameraMove::easeOut(const glm::vec2& from, const glm::vec2& to, float seconds) {
+  CameraMove move{.from = from, .duration = seconds};
+  move.velocity = (to - from) * (4.0f / 3 / seconds);
+  move.jounce = move.velocity * (-6 / (seconds * seconds * seconds));
+  return move;
+}
+
+CameraMove CameraMove::glide(const glm::vec2& from, const glm::vec2& to, const glm::vec2& velocity, float seconds) {
+  CameraMove move{.from = from, .velocity = velocity, .duration = seconds};
+  const float square = seconds * seconds;
+  move.acceleration = (to - from) * (12 / square) - velocity * (6 / seconds);
+  move.jerk = -velocity * (6 / square) - move.acceleration * (4 / seconds);
+  move.jounce = -move.acceleration * (2 / square) - move.jerk * (2 / seconds);
+  return move;
+}
+
+// It may begin the next move, whose callback is not this one.
+void GameboardCameraSystem::finish(Callback& callback) {
+  if (const Callback done = std::exchange(callback, {})) done();
+}
+
+void GameboardCameraSystem::SetCameraFocus(const glm::vec2& targetPosition) {
+  StopFollowing();
+  finish(focusCallback_);
+  FocusPoint.SetValue(ClampFocusPoint ? ClampFocusPoint(targetPosition) : targetPosition);
+  velocity_ = glm::vec2(0);
+  initialized_ = true;
+}
+
+void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float tweenTime, Callback callback) {
+  if (!initialized_ || tweenTime <= 0) {
+    SetCameraFocus(targetPosition);
+    return finish(callback);
+  }
+  drivingFocus_ = drivingYaw_ = false;
+  focus_ = CameraMove::easeOut(FocusPoint.Value(), targetPosition, tweenTime);
+  target_ = targetPosition;
+  focusCallback_ = std::move(callback);
+}
+
+void GameboardCameraSystem::Press() {
+  if (IsCameraLockedForFTUE()) return;
+  velocity_ = glm::vec2(0);
+  StopFollowing();
+  drivingFocus_ = true;
+  focus_.time = focus_.duration = 0;
+}
+
+void GameboardCameraSystem::Drag(const glm::vec2& newPosition) {
+  if (!drivingFocus_ || IsCameraLockedForFTUE()) return;
+  StopFollowing();
+  finish(focusCallback_);
+  glide(newPosition, false);
+  FocusPoint.SetValue(newPosition);  // beyond the border as long as the finger wants it
+}
+
+void GameboardCameraSystem::Damp() { glide(FocusPoint.Value(), true); }
+
+void GameboardCameraSystem::Kill() {
+  if (IsCameraLockedForFTUE()) return;
+  Press();
+  Damp();
+  drivingFocus_ = false;
+}
+
+// Guesses from each step of the finger how fast it is, and sets up the move that follows when it lets go.
+void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
+  const glm::vec2 step = newPoint - FocusPoint.Value();
+  glm::vec2 now = step / frame_;
+  if (const float speed = glm::length(now); speed > kFastest) now *= kFastest / speed;
+  velocity_ += (now - velocity_) * std::min(1.0f, frame_ * 10);
+  glm::vec2 target = newPoint;
+  if (glm::dot(step, step) > kStill) target += velocity_ * (0.5f * kGlideSeconds);
+  if (ClampFocusPoint) target = ClampFocusPoint(target);
+  const glm::vec2 way = target - newPoint;
+  target_ = target;
+  if (damp || glm::dot(way, way) > kStill) {
+    focus_ = CameraMove::glide(newPoint, target, velocity_, kGlideSeconds);
+  } else {
+    focus_ = {.from = newPoint};
+    target_ = newPoint;
+  }
+}
+
+void GameboardCameraSystem::Follow(const glm::vec2& newPosition, Callback callback) {
+  finish(focusCallback_);
+  if (!following_) {
+    followStart_ = FocusPoint.Value();
+    following_ = true;
+    followTime_ = 0;
+  }
+  followCallback_ = std::move(callback);
+  followPoint_ = newPosition;
+  glide(newPosition, false);
+}
+
+void GameboardCameraSystem::StopFollowing() {
+  followTransform = {};
+  following_ = false;
+  finish(followCallback_);
+}
+
+void GameboardCameraSystem::SetCameraOffset(const glm::vec2& targetOffset, float tweenTime) {
+  if (tweenTime > 0.001f && initialized_) {
+    offset_ = CameraMove::easeOut(Offset.Value(), targetOffset, tweenTime);
+  } else {
+    offset_ = {};
+    Offset.SetValue(targetOffset);
+  }
+}
+
+void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool freeze) {
+  zoom_ = {ExtraZoom.Value(), target, 0, duration};
+  zoomFrozen = freeze;
+}
+
+void GameboardCameraSystem::SetPitch(float percent) {
+  if (GetPitch) Pitch.SetValue(GetPitch(percent));
+}
+
+void GameboardCameraSystem::SetYaw(float angle) {
+  Yaw.SetValue(angle);
+  dragYaw_ = angle;
+  drivingYaw_ = true;
+  yawTime_ = 0;
+  recenterTime_ = kRecenterSeconds;
+}
+
+float GameboardCameraSystem::SnapYaw(float yaw) const {
+  const float nearest = std::round(yaw / kSnapDegrees) * kSnapDegrees;  // halves go away from zero
+  return std::abs(nearest - yaw) < kEaseDegrees ? nearest : yaw;
+}
+
+void GameboardCameraSystem::LateTick(float seconds) {
+  frame_ = std::clamp(seconds, 0.0001f, 0.1f);
+  if (offset_.running()) Offset.SetValue(offset_.advance(frame_));
+  moveFocus(frame_);
+  moveYaw(frame_);
+  moveZoom(frame_);
+}
+
+void GameboardCameraSystem::moveFocus(float seconds) {
+  if (following_) {
+    followTime_ += seconds;
+    const float share = eased(std::min(1.0f, followTime_ / kFollowSeconds));
+    return FocusPoint.SetValue(followStart_ + (followPoint_ - followStart_) * share);
+  }
+  if (drivingFocus_) return;
+  if (focus_.running()) return FocusPoint.SetValue(focus_.advance(seconds));
+  finish(focusCallback_);
+  velocity_ = glm::vec2(0);
+}
+
+void GameboardCameraSystem::moveYaw(float seconds) {
+  if (std::exchange(drivingYaw_, false)) return;
+  const float wanted = SnapYaw(dragYaw_);
+  if (yawTime_ < recenterTime_) {
+    yawTime_ = std::min(yawTime_ + seconds, recenterTime_);
+    return Yaw.SetValue(dragYaw_ + (wanted - dragYaw_) * eased(yawTime_ / recenterTime_));
+  }
+  dragYaw_ = wanted;
+  Yaw.SetValue(wanted);
+}
+
+void GameboardCameraSystem::moveZoom(float seconds) {
+  if (zoom_.to == ExtraZoom.Value()) return;
+  if (zoom_.time >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);
+  zoom_.time = std::min(zoom_.time + seconds, zoom_.duration);
+  CameraMove move = CameraMove::easeOut({zoom_.from, 0}, {zoom_.to, 0}, zoom_.duration);
+  ExtraZoom.SetValue(move.advance(zoom_.time).x);
+}
+
+}  // namespace game

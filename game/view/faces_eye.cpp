@@ -1,0 +1,16 @@
+#include "game/view/faces_eye.h"
+
+#include <cmath>
+
+#include "engine/scene/object.h"
+
+namespace game {
+
+void FacesEye::onLateUpdate() {
+  const engine::Camera* eye = engine::Camera::main();
+  if (!eye) return;
+  const glm::vec3 ahead = eye->transform().forward();
+  transform().setEuler({0, std::atan2(ahead.x, ahead.z) * 57.29578f, 0});
+}
+
+}  // namespace game

@@ -1,0 +1,97 @@
+#include "game/view/markers/building_markers.h"
+
+#include <set>
+
+#include "engine/scene/world.h"
+#include "game/data/records/building.h"
+#include "game/view/markers/collect_marker.h"
+#include "game/view/markers/guitar_pick.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity& city) {
+  models_.emplace(models);
+  city_ = &city;
+  types_.push_back(makeCollectMarkers(models.board));
+  following_ += models.board.OnGameboardInitialized.on([this] { refresh(); });
+  following_ += models.board.TapToCollectData.CollectionModified.on([this](const auto&) { refresh(); });
+}
+
+void BuildingMarkers::onDestroyed() {
+  following_.end();
+  for (const auto& [tile, marker] : markers_) remove(marker);
+  markers_.clear();
+}
+
+void BuildingMarkers::onLateUpdate() {
+  if (wanted_ && city_ && city_->waiting() == 0) process();
+}
+
+void BuildingMarkers::remove(const Marker& marker) {
+  if (!marker.handle) return;
+  GuitarPick::Kill(*marker.handle);
+  engine::destroy(marker.handle);
+}
+
+// An unseen object over the middle of the building, as high as its roof.
+SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
+  const TilePtr held = models_->board.Get(tile);
+  glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
+  if (held) place = footprintCentre(tile, ProtoBuilding::Find(models_->db, held->Id.value_or("")), held->Rotation);
+  const SceneObject* building = city_->GetBuilding(tile);
+  const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
+  if (anchor) place.y = anchor->transform().position().y;
+  SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
+  handle.transform().setPosition(place);
+  return handle;
+}
+
+void BuildingMarkers::process() {
+  wanted_ = false;
+  std::set<int32_t> seen;
+  for (const auto& type : types_) {
+    if (models_->board.visiting() || !type->CanSpawn()) continue;
+    for (const int32_t tile : type->GetTileIndices()) {
+      if (!seen.insert(tile).second) continue;
+      const auto old = markers_.find(tile);
+      if (old != markers_.end() && old->second.type == type.get() && old->second.handle) {
+        type->UpdatePick(*old->second.handle, tile);
+        continue;
+      }
+      if (old != markers_.end()) remove(old->second);
+      SceneObject& handle = makeHandle(TileCoordinates(tile));
+      type->AttachDataController(handle);
+      markers_[tile] = {engine::Ref<SceneObject>(&handle), type.get()};
+      type->UpdatePick(handle, tile);  // before its bubble looks at it
+      GuitarPick* pick = type->SpawnPickVisual(handle);
+      if (!pick) continue;
+      pick->Owner = pick->Follow = engine::Ref<SceneObject>(&handle);
+      pick->LateTick();
+    }
+  }
+  std::erase_if(markers_, [&](const auto& one) {
+    if (seen.contains(one.first)) return false;
+    remove(one.second);
+    return true;
+  });
+}
+
+bool BuildingMarkers::HandleClick(TileCoordinates tile) {
+  const auto found = markers_.find(tile.index);
+  return found != markers_.end() && found->second.handle && found->second.type->HandleClick(*found->second.handle);
+}
+
+void BuildingMarkers::Dismiss(TileCoordinates tile) {
+  const auto found = markers_.find(tile.index);
+  if (found != markers_.end() && found->second.handle) found->second.type->Dismiss(*found->second.handle);
+}
+
+void registerMarkerTypes() {
+  engine::registerComponent<GuitarPick>();
+  engine::registerComponent<BuildingMarkers>();
+  registerCollectMarker();
+}
+
+}  // namespace game

@@ -1,0 +1,60 @@
+// The markers over buildings. Each kind says which tiles need one; a tile shows the first kind that asks for it.
+#pragma once
+
+#include <map>
+
+#include "engine/scene/component.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+class GuitarPick;
+
+class IBuildingPickType {
+ public:
+  virtual ~IBuildingPickType() = default;
+  virtual bool CanSpawn() const = 0;
+  virtual std::vector<int32_t> GetTileIndices() const = 0;
+  virtual void AttachDataController(engine::SceneObject& handle) = 0;
+  virtual GuitarPick* SpawnPickVisual(engine::SceneObject& handle) = 0;  // none: it stays without a bubble
+  virtual void UpdatePick(engine::SceneObject& handle, int32_t tile) = 0;
+  virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true: nobody else gets it
+  virtual void Dismiss(engine::SceneObject& handle) { HandleClick(handle); }
+};
+
+class BuildingMarkers final : public engine::Component {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
+
+  void follow(const BoardModels& models, const GameboardViewCity& city);  // both outlive this
+  void refresh() { wanted_ = true; }                                      // at the end of the frame
+  bool HandleClick(TileCoordinates tile);
+  void Dismiss(TileCoordinates tile);  // its building is lifted
+  void onLateUpdate() override;
+  void onDestroyed() override;
+
+ private:
+  struct Marker {
+    engine::Ref<engine::SceneObject> handle;
+    IBuildingPickType* type = nullptr;
+  };
+  void process();
+  void remove(const Marker& marker);
+  engine::SceneObject& makeHandle(TileCoordinates tile);
+
+  std::optional<BoardModels> models_;
+  const GameboardViewCity* city_ = nullptr;
+  std::vector<std::unique_ptr<IBuildingPickType>> types_;  // the first one wins
+  std::map<int32_t, Marker> markers_;
+  base::Subscriptions following_;
+  bool wanted_ = true;
+};
+
+void registerMarkerTypes();
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::BuildingMarkers> {
+  static constexpr std::span<const Entry> list{};
+};
