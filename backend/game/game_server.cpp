@@ -2,6 +2,7 @@
 
 #include "backend/game/judging.h"
 #include "base/data/hash.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace backend {
 
@@ -14,7 +15,7 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
   StoredSave save = players_.save(player);
   if (save.User) {
     std::optional<game::PlayerBlob> blob;
-    if (forgetTimesAhead(read(blob, player, save))) store(player, save, *blob);
+    if (game::ForgetTimesAhead(read(blob, player, save))) store(player, save, *blob);
   }
   game::InitEndpointResponse response{200, std::make_shared<game::InitResult>(), {}};
   game::InitResult& result = *response.InitResult;

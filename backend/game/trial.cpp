@@ -7,6 +7,7 @@
 #include "game/transactions/actions/cheat_citizens.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
+#include "game/transactions/processor/times_ahead.h"
 
 namespace backend {
 
@@ -15,8 +16,6 @@ using game::TransactionResultPtr;
 using enum game::TransactionResultType;
 
 namespace {
-constexpr int64_t kMostAhead = 2 * base::TimeSpan::kHour;
-
 game::TransactionContext::Parts partsOf(const TrialSetup& setup, const game::Observable<sdk::Pid>& player,
                                         const game::Observable<int64_t>& device,
                                         game::ProtoExpressionBaseEvalContext& expressions,
@@ -36,16 +35,6 @@ TransactionResultPtr refusal(game::TransactionResultType type, base::OptText mes
   return std::make_shared<TransactionResult>(type, std::move(message));
 }
 }  // namespace
-
-bool forgetTimesAhead(game::PlayerBlob& blob) {
-  const base::OffsetDate latest = base::OffsetDate::utc(base::utcNow()).plus({kMostAhead});
-  auto& times = blob.MostRecentTransactionMap;
-  const int32_t before = times.Count();
-  for (const int64_t device : times.Keys()) {
-    if (times[device] > latest) times.Remove(device);
-  }
-  return times.Count() < before;
-}
 
 Trial::Trial(const TrialSetup& setup)
     : setup_(setup),
@@ -72,7 +61,7 @@ void Trial::load(const game::TransactionBatch& batch) {
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
       found();
   }
-  forgetTimesAhead(blob);
+  game::ForgetTimesAhead(blob);
 }
 
 // What a new player has, for a device that believes it has sent it long ago.

@@ -9,10 +9,6 @@ namespace backend {
 
 using Refusals = base::OrderedMap<size_t, game::TransactionResultPtr>;  // by place in the batch
 
-// After the clock was set back, such times would refuse everything the player does until then. True when there were
-// any.
-bool forgetTimesAhead(game::PlayerBlob& blob);
-
 struct TrialSetup {
   sdk::Pid player;
   int64_t deviceId = 0;
