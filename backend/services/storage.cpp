@@ -172,8 +172,10 @@ class StorageService : public Service {
       const sdk::BlobId id(sdk::Pid(ids[i].asText()), name);
       if (std::exchange(missingEntry_, false)) continue;
       if (data[name].isNull()) data.asMap().set(name, Value::map());
-      data[name].asMap().set(id.UserId.ToString(), readOne(id, type, call));
-      if (deletes && call.player() == id.UserId.ToString())
+      const Value entry = readOne(id, type, call);
+      data[name].asMap().set(id.UserId.ToString(), entry);
+      // What could not be read now must still be there for the next try.
+      if (deletes && entry["status_code"].asText() == "1.0" && call.player() == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
     }
     return plain(Value::map({{"data", data}}));
