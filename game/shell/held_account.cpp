@@ -46,6 +46,7 @@ bool HeldAccount::Bring() const {
 
 void HeldAccount::Keep(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsWhole()) return;
+  if (account.InstallCredentials->Identifier == 0) return;  // only looked at, and no key to anything
   try {
     if (const auto own = kept(); own && same(*own, account)) return;
     base::makeFolder(folder_);
