@@ -82,19 +82,19 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
      [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
     Step::simple<&ZarediVireve::storage_, StoragePackage>(&Switch::StorageEnabled, "ZarediVireveStorage disabled"),
     Step::simple<&ZarediVireve::profile_, ProfilePackage>(&Switch::ProfileEnabled, "ZarediVireveProfile disabled"),
-    {&Switch::TesselEnabled, "ZarediVireve Tessel disabled", [](ZarediVireve& sdk) { sdk.buildTessel(); },
+    {&Switch::TesselEnabled, "ZarediVireveTessel disabled", [](ZarediVireve& sdk) { sdk.buildTessel(); },
      [](ZarediVireve& sdk) {
        sdk.tesselEvents_.end();
        Step::drop<&ZarediVireve::tessel_>(sdk);
      }},
     Step::notified<&ZarediVireve::conversation_, ConversationPackage, TesselConversationNotifier>(
-        &Switch::ConversationEnabled, "ZarediVireve Conversation disabled"),
+        &Switch::ConversationEnabled, "ZarediVireveConversation disabled"),
     Step::notified<&ZarediVireve::guilds_, GuildsPackage, TesselGuildsNotifier>(&Switch::GuildsEnabled,
-                                                                                "ZarediVireve Guilds disabled"),
+                                                                                "ZarediVireveGuilds disabled"),
     Step::simple<&ZarediVireve::messaging_, MessagingPackage>(&Switch::MessagingEnabled,
-                                                              "ZarediVireve Messaging disabled"),
+                                                              "ZarediVireveMessaging disabled"),
     Step::simple<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
-                                                                    "ZarediVireve Leaderboard disabled"),
+                                                                    "ZarediVireveLeaderboard disabled"),
     Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
                                                                           "ZarediVireve Profanity Filter disabled"),
 };
