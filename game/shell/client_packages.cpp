@@ -127,6 +127,10 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     Log::Info("session is expired: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
+  session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of it
+    Log::Warn("The services do not know the account any more: {0}", Pid.Value());
+    LoggedIn.SetValue(false);
+  });
   session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
 }
 
