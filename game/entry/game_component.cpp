@@ -113,6 +113,11 @@ void GameComponent::onPaused(bool paused) {
   if (DLCStartupComplete.Value()) session_->OnPaused(paused);
 }
 
+void GameComponent::onQuitting() {
+  if (session_ && DLCStartupComplete.Value()) session_->OnPaused(true);
+  end();
+}
+
 // In the reverse order of their making: what waits ends first.
 void GameComponent::end() {
   life_.end();

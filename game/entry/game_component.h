@@ -54,7 +54,7 @@ class GameComponent final : public engine::Component {
   void onUpdate() override;
   void onLateUpdate() override;
   void onPaused(bool paused) override;
-  void onQuitting() override { end(); }
+  void onQuitting() override;
   void onDestroyed() override { end(); }
 
  private:

@@ -143,6 +143,7 @@ void Session::LateUpdate(float seconds) { parts_->camera.LateTick(seconds); }
 
 void Session::OnPaused(bool paused) {
   if (paused) {
+    parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
     parts_->processor.SaveWhatIsLeft();
     return parts_->flushed->Flush();
   }

@@ -6,6 +6,7 @@
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/entry/session.h"
@@ -85,6 +86,11 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   EXPECT_TRUE(phone->IsFirstLoad);
   phone.build();
   const int32_t homes = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
+  const auto coins = [&] { return phone->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"); };
+  const int32_t before = coins();
+  phone->CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 7);
+  phone.session->OnPaused(true);
+  EXPECT_GE(coins(), before + 7) << "what the purse shows must outlive the program";
   phone.stop();
 
   phone.start(backend.port());
