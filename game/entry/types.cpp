@@ -5,6 +5,7 @@
 #include "engine/ui/widgets/types.h"
 #include "game/entry/game_component.h"
 #include "game/play/player_city.h"
+#include "game/social/table.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/hud/types.h"
 #include "game/ui/motion/kit.h"
@@ -33,6 +34,7 @@ void registerGameTypes() {
   registerScreenTypes();
   registerHudTypes();
   registerPlayTypes();
+  registerSocialTypes();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
