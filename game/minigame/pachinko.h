@@ -64,7 +64,8 @@ class MinigamePachinko final : public Minigame {
   void watchForRest(float seconds);
   void count(const char* what, base::OptText family, int64_t value) const;
   engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor);
-  engine::Routine phase(float seconds, std::function<void(float share)> show);
+  using Show = std::function<void(float share)>;
+  engine::Routine phase(float seconds, Show show);
   engine::Routine shower(engine::Ref<MinigameTriggerCylinder> pocket);
 
   std::unique_ptr<MinigamePhysics::Simulation> sim_;

@@ -6,7 +6,7 @@
 namespace game {
 
 // One part of it after the other; what a frame takes too long is missing from the next.
-engine::Routine MinigamePachinko::phase(float seconds, std::function<void(float share)> show) {
+engine::Routine MinigamePachinko::phase(float seconds, Show show) {
   while (clock_ < seconds && !hurry_) {
     if (show) show(clock_ / seconds);
     co_yield engine::NextFrame{};
@@ -32,24 +32,26 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   if (label && labelTargetAnchor) {
     label->setParent(labelTargetAnchor.get(), engine::Keep::World);
     const glm::vec3 to = labelTargetAnchor->transform().position();
-    co_yield phase(resultAnimationSeconds, [=, this](float u) {
+    const Show fly = [=, this](float u) {
       const float s = u * u * (3 - 2 * u);
       label->transform().setPosition({glm::mix(from.x, to.x, resultX.at(s)), glm::mix(from.y, to.y, resultY.at(s)), from.z});
       label->transform().setLocalScale(glm::vec3(glm::mix(1.0f, pocket->resultScale, resultScale.at(s))));
-    });
+    };
+    co_yield phase(resultAnimationSeconds, fly);
     label->transform().setPosition(to);
     label->transform().setLocalScale(glm::vec3(pocket->resultScale));
   }
-  co_yield phase(resultPauseSeconds, {});
+  co_yield phase(resultPauseSeconds, Show());
   almostDone_ = true;
 
-  const auto rollUp = [&](float share) {
+  const Show rollUp = [&](float u) {
+    const float share = u * resultRollupSeconds / resultAnimationSeconds;
     for (auto& [item, amount] : winnings_) {
       const auto least = static_cast<float>(won.valueOr(item, 0));
       amount.SetValue(static_cast<int32_t>(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f))));
     }
   };
-  co_yield phase(resultRollupSeconds, [&](float u) { rollUp(u * resultRollupSeconds / resultAnimationSeconds); });
+  co_yield phase(resultRollupSeconds, rollUp);
   for (auto& [item, amount] : winnings_) amount.SetValue(won.valueOr(item, 0) * factor);
   refreshTotals();
 
@@ -68,14 +70,14 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   const auto scale = [&](float size) {
     for (const auto& one : risen) one->transform().setLocalScale(glm::vec3(size));
   };
-  co_yield phase(resultDurationSeconds, [&](float u) { scale(revealScale.at(u)); });
+  const Show reveal = [&](float u) { scale(revealScale.at(u)); };
+  co_yield phase(resultDurationSeconds, reveal);
   scale(1);
   if (resultsNode && resultsOffscreen) {
     resultPlace_ = resultsNode->transform().localPosition();
     const glm::vec3 away = resultsOffscreen->transform().localPosition();
-    co_yield phase(resultOffscreenSeconds, [&](float u) {
-      resultsNode->transform().setLocalPosition(glm::mix(*resultPlace_, away, u));
-    });
+    const Show leave = [&](float u) { resultsNode->transform().setLocalPosition(glm::mix(*resultPlace_, away, u)); };
+    co_yield phase(resultOffscreenSeconds, leave);
   }
   Restore();
 }
