@@ -6,6 +6,7 @@
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/save/player_summary_cache.h"
 #include "game/data/schedule/scheduler.h"
+#include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/session_start_stats.h"
@@ -46,6 +47,7 @@ struct Session::Parts {
   ClientTransactionProcessor processor;
   PlayerSummaryCache summaries;
   CitySystems city;
+  MinigameSystem minigames;
   GameboardCameraSystem camera;
   ScreenSystems screens;
   SoundSystem sounds;
@@ -82,6 +84,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
             .Processor = &processor,
             .Storage = &packages.Storage(),
             .LocalPlayer = [this] { return player.Pid.Value(); }}),
+      minigames(protoDB, player.Blob, *city.GameboardModel),
       screens(root, host, protoDB),
       sounds(host, protoDB),
       gameSounds(sounds, screens.BackButton),
@@ -113,6 +116,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.GameSounds = &parts_->gameSounds;
   Root.PlayerSummaries = &parts_->summaries;
   Root.GameboardCameraSystem = &parts_->camera;
+  Root.MinigameSystem = &parts_->minigames;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -139,6 +143,7 @@ void Session::Update(float seconds) {
   parts_->simulationScheduler.Update();
   parts_->realtimeScheduler.Update();
   parts_->city.Update(seconds);
+  parts_->minigames.Update();
   parts_->screens.Update();
 }
 

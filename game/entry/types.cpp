@@ -4,6 +4,7 @@
 #include "engine/sound/types.h"
 #include "engine/ui/widgets/types.h"
 #include "game/entry/game_component.h"
+#include "game/minigame/pachinko.h"
 #include "game/play/player_city.h"
 #include "game/social/table.h"
 #include "game/ui/binding/types.h"
@@ -34,6 +35,7 @@ void registerGameTypes() {
   registerScreenTypes();
   registerHudTypes();
   registerPlayTypes();
+  registerMinigameTypes();
   registerSocialTypes();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();

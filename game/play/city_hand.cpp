@@ -10,6 +10,7 @@
 #include "game/data/records/building.h"
 #include "game/play/city_life.h"
 #include "game/view/board_touch.h"
+#include "game/view/building_action.h"
 #include "game/view/life/bounce.h"
 #include "game/view/markers/building_markers.h"
 
@@ -78,7 +79,12 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!plans && life_ && camera && life_->Tap(*camera, event.position)) return;
   const auto tile = tileAt(event.position);
   if (!tile || board_->city.HandlePop(*tile)) return;
-  if (!plans) AnswerTouch(*board_, *models_, *tile);
+  if (!plans) {
+    AnswerTouch(*board_, *models_, *tile);
+    const TileCoordinates origin = models_->board.GetOriginTile(*tile);
+    const SceneObject* building = board_->city.GetBuilding(origin);
+    if (auto* action = building ? building->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
+  }
   if (plans || !markers_ || !markers_->HandleClick(models_->board.GetOriginTile(*tile))) screen_->Tap(*tile);
 }
 

@@ -9,6 +9,7 @@
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/detached.h"
+#include "game/view/building_action.h"
 #include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
 
@@ -71,7 +72,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
       sites_.insert(tile.index);
     startedConstruction_ |= !initialChange;
   } else {
-    shown.go = spawnBuilding(tile, *data, random);
+    shown.go = open(tile, *data, random);
     startedMerge_ |= shown.isMerge;
     if (shown.isMerge) growing_[tile.index] = 0;
     if (shown.isMerge && shown.go && look().MergeEffect)
@@ -80,6 +81,12 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   if (const auto look = looks_.find(tile.index); look != looks_.end() && shown.go)
     MaterialMapper::Instance().RemapMaterials(*shown.go, look->second);
   makeWay(tile);
+}
+
+engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileData& data, GameboardRandom random) {
+  engine::SceneObject* building = spawnBuilding(tile, data, random);
+  if (auto* action = building ? building->get<IBuildingAction>() : nullptr) action->StartForGameboard();
+  return building;
 }
 
 void GameboardViewCity::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
@@ -180,7 +187,7 @@ void GameboardViewCity::doPop(TileCoordinates tile) {
   const TilePtr finished = shown->data->Clone();
   finished->ConstructionTime = {};
   shown->data = finished;
-  shown->go = spawnBuilding(tile, *finished, models().board.GetRNG(finished->Seed));
+  shown->go = open(tile, *finished, models().board.GetRNG(finished->Seed));
   growing_[tile.index] = 0;
   CommitDetached(models().processor,
                  std::make_shared<ModifyCity>(models().board.CityId.Value(),

@@ -25,6 +25,7 @@ class GameboardViewCity final : public GameboardView {
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   void RealizeChanges(bool anyChangesLeft) override;
   bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);
+  engine::SceneObject* open(TileCoordinates tile, const TileData& data, GameboardRandom random);  // it is finished
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
   void grow();
   void popFinished();
