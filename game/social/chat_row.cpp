@@ -15,7 +15,7 @@
 #include "game/social/social_panel.h"
 
 BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, Message, IsSelf, GetSide, HasMinigame, CanVisit,
-         GetFigure, GetMinigameId, GetMinigameBuilding, PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown,
+         GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon, PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown,
          GetRank, GetMedal, GetRankOrdinal, GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
 
 namespace game {

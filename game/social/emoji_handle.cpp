@@ -54,6 +54,7 @@ void EmojiHandleViewModel::startCooling() {
 
 void EmojiHandleViewModel::setState(State state) {
   state_ = state;
+  if (state != State::MOVING) engine::destroy(std::exchange(marker_, {}));
   if (state == State::IDLE && home_) transform().setLocalPosition(*home_);
   NotifyPropertyChanged("GetState");
 }

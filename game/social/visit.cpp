@@ -198,9 +198,7 @@ void VisitController::showMinigamePick() {
   }
   handle.add<VisitMinigameController>().Visit = std::static_pointer_cast<VisitController>(shared_from_this());
   pick_ = &handle;
-  GuitarPick& bubble = GuitarPick::Spawn("MinigameGuitarPick");
-  bubble.Owner = bubble.Follow = pick_;
-  bubble.SetLayer(*this);
+  SpawnMinigamePick(minigameId_, handle, handle).SetLayer(*this);
   root.GameboardCameraSystem->LookAtMe({x, z}, 0.01f);
 }
 
