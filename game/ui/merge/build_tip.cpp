@@ -49,7 +49,7 @@ void BuildTipViewModel::onDestroyed() {
 }
 
 std::string BuildTipViewModel::GetText() const {
-  if (!root_) return " ";
+  if (!root_ || !root_->BuildModeModel) return " ";
   const BuildModeModel& plan = *root_->BuildModeModel;
   const char* key = "";
   switch (plan.BuildMode.Value()) {
