@@ -10,7 +10,7 @@
 #include "game/social/show.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/processor/detached.h"
-#include "game/ui/hud/hud_root.h"
+#include "game/ui/merge/show.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
@@ -59,7 +59,7 @@ class ContestResultsViewModel final : public ScreenModel {
     const ModelRoot& root = ModelRoot::Instance();
     const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
     root.BuildModeModel->TargetBuilding = {placeForPrize(root), std::make_shared<TileData>(kPrize, seed)};
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->BuildAsked.raise();
+    ShowMerge();  // it hangs in the hand
   }
 
  private:
