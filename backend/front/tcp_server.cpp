@@ -3,9 +3,9 @@
 #include <array>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/write.hpp>
-#include <deque>
 #include <set>
 
+#include "backend/front/queued_peer.h"
 #include "base/error/error.h"
 
 namespace backend {
@@ -17,7 +17,7 @@ using Code = boost::system::error_code;
 struct TcpServer::State : std::enable_shared_from_this<State> {
   State(Loop& loop, TcpHandlers handlers) : loop(loop), handlers(std::move(handlers)), acceptor(loop.sockets()) {}
 
-  class Line : public Peer, public std::enable_shared_from_this<Line> {
+  class Line : public QueuedPeer, public std::enable_shared_from_this<Line> {
    public:
     Line(std::shared_ptr<State> server, tcp::socket socket) : server_(std::move(server)), socket_(std::move(socket)) {}
 
@@ -28,21 +28,9 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
         self->read();
       });
     }
-    void send(std::string bytes) override {
-      if (!open() || closing_) return;
-      unsent_ += bytes.size();
-      out_.push_back(std::move(bytes));
-      if (unsent_ > kMostUnsent) return end();
-      if (out_.size() == 1) write();
-    }
-    void close() override {
-      closing_ = true;
-      if (out_.empty()) end();
-    }
-    void cut() override { end(); }
     bool open() const override { return socket_.is_open(); }
 
-    void end() {
+    void end() override {
       if (!open()) return;
       Code ignored;
       socket_.shutdown(tcp::socket::shutdown_both, ignored);
@@ -52,20 +40,13 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     }
 
    private:
-    void write() {
-      asio::async_write(socket_, asio::buffer(out_.front()), [self = shared_from_this()](Code code, size_t) {
-        self->unsent_ -= self->out_.front().size();
-        self->out_.pop_front();
-        if (code || (self->out_.empty() && self->closing_)) return self->end();
-        if (!self->out_.empty()) self->write();
-      });
+    void write(const std::string& bytes) override {
+      asio::async_write(socket_, asio::buffer(bytes),
+                        [self = shared_from_this()](Code code, size_t) { self->written(!!code); });
     }
     std::shared_ptr<State> server_;
     tcp::socket socket_;
     std::array<char, 16384> in_;
-    std::deque<std::string> out_;
-    size_t unsent_ = 0;
-    bool closing_ = false;
   };
 
   Loop& loop;

@@ -3,7 +3,8 @@
 #include <boost/beast/core/buffers_to_string.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/websocket.hpp>
-#include <deque>
+
+#include "backend/front/queued_peer.h"
 
 namespace backend {
 
@@ -14,7 +15,7 @@ using HttpRequest = beast::http::request<beast::http::string_body>;
 
 namespace {
 
-class Talker : public Peer, public std::enable_shared_from_this<Talker> {
+class Talker : public QueuedPeer, public std::enable_shared_from_this<Talker> {
  public:
   Talker(asio::ip::tcp::socket socket, std::shared_ptr<const TcpHandlers> handlers)
       : stream_(std::move(socket)), handlers_(std::move(handlers)) {
@@ -32,18 +33,9 @@ class Talker : public Peer, public std::enable_shared_from_this<Talker> {
     });
   }
   void send(std::string bytes) override {
-    if (!open_ || closing_) return;
-    if (bytes.ends_with('\n')) bytes.pop_back();
-    unsent_ += bytes.size();
-    out_.push_back(std::move(bytes));
-    if (unsent_ > kMostUnsent) return end();
-    if (out_.size() == 1) write();
+    if (bytes.ends_with('\n')) bytes.pop_back();  // each message is a line
+    QueuedPeer::send(std::move(bytes));
   }
-  void close() override {
-    closing_ = true;
-    if (out_.empty()) end();
-  }
-  void cut() override { end(); }
   bool open() const override { return open_; }
 
  private:
@@ -56,15 +48,10 @@ class Talker : public Peer, public std::enable_shared_from_this<Talker> {
       self->read();
     });
   }
-  void write() {
-    stream_.async_write(asio::buffer(out_.front()), [self = shared_from_this()](Code code, size_t) {
-      self->unsent_ -= self->out_.front().size();
-      self->out_.pop_front();
-      if (code || (self->out_.empty() && self->closing_)) return self->end();
-      if (!self->out_.empty()) self->write();
-    });
+  void write(const std::string& bytes) override {
+    stream_.async_write(asio::buffer(bytes), [self = shared_from_this()](Code code, size_t) { self->written(!!code); });
   }
-  void end() {
+  void end() override {
     if (!std::exchange(open_, false)) return;
     Code ignored;
     stream_.next_layer().shutdown(asio::ip::tcp::socket::shutdown_both, ignored);
@@ -75,9 +62,7 @@ class Talker : public Peer, public std::enable_shared_from_this<Talker> {
   beast::websocket::stream<asio::ip::tcp::socket> stream_;
   const std::shared_ptr<const TcpHandlers> handlers_;
   beast::flat_buffer in_;
-  std::deque<std::string> out_;
-  size_t unsent_ = 0;
-  bool open_ = false, closing_ = false;
+  bool open_ = false;
 };
 
 }  // namespace

@@ -22,20 +22,55 @@ constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},  {3000
 
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
-// Both sides of the street that every city begins with.
+// From the north, x from -9 on. The two lower streets are those that every city begins with.
+constexpr int32_t kWest = -9, kNorth = 7;
+constexpr std::string_view kTown[] = {"HSPHHSHOHPHSHHOPS", "PHHSHPHHSHOHHSHHP", "#################", "HHSHPHOH#SHPHHSOH",
+                                      "SHHOHHPH#HHSHPHHS", "HHSPHSHH#HOHSHPHS", "#################", "H#HSHOPHHSHPHOHSH",
+                                      "P#..HPSHPHHOHPHHS", "SHT.SHHOHSHPHHSHP"};
+struct Size {
+  int32_t west, east, north, south;
+};
+constexpr Size kSizes[] = {{-7, 2, 2, 0}, {-9, 3, 7, -2}, {-9, 7, 7, -2}};  // by the neighbour's level
+
+char planned(int32_t x, int32_t z) {
+  const int32_t row = kNorth - z, column = x - kWest;
+  const bool inside = row >= 0 && row < std::ssize(kTown) && column >= 0 && column < std::ssize(kTown[0]);
+  return inside ? kTown[static_cast<size_t>(row)][static_cast<size_t>(column)] : '.';
+}
+
+std::string kindOf(char letter, const Neighbour& neighbour) {
+  if (letter == 'T') return neighbour.stadium ? "BuildingStadiumSoccer" : "";
+  const char* kind = letter == '#'   ? "BuildingRoad_"
+                     : letter == 'H' ? "BuildingHomeBasic_"
+                     : letter == 'S' ? "BuildingShop_"
+                     : letter == 'O' ? "BuildingOffice_"
+                     : letter == 'P' ? "BuildingPark_"
+                                     : nullptr;
+  return kind ? kind + std::to_string(letter == '#' ? 0 : neighbour.level) : "";
+}
+
 std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
-  static constexpr const char* kinds[] = {"BuildingHomeBasic_", "BuildingShop_",      "BuildingHomeBasic_",
-                                          "BuildingPark_",      "BuildingHomeBasic_", "BuildingOffice_"};
   std::vector<game::ModifyCityAction> tiles;
-  const auto build = [&](int32_t x, int32_t z, const std::string& id) {
-    tiles.push_back({x, z, std::make_shared<game::TileData>(id, game::TileCoordinates::Index(x, z))});
-  };
-  for (int32_t x = -7; x <= 2; ++x) {
-    const int32_t kind = x + 7 + neighbour.level;
-    if (x != -1) build(x, 2, kinds[kind % 6] + std::to_string(neighbour.level));
-    build(x, 0, kinds[(kind + 3) % 6] + std::to_string(neighbour.level));
+  const Size& size = kSizes[neighbour.level];
+  for (int32_t z = size.south; z <= size.north; ++z) {
+    for (int32_t x = size.west; x <= size.east; ++x) {
+      const game::TileCoordinates at(x, z);
+      const std::string id = kindOf(planned(x, z), neighbour);
+      if (id.empty()) continue;
+      const auto tile = std::make_shared<game::TileData>(id, at.index);
+      int32_t roads = 0;
+      for (size_t i = 0; i < 4; ++i) {
+        const game::TileCoordinates beside = at + game::TileCoordinates::CardinalNeighbors[i];
+        if (planned(beside.x, beside.y) == '#') roads |= 1 << i;
+      }
+      while (tile->Rotation < 3 && game::TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
+      tiles.push_back({x, z, tile});
+      for (int32_t part = 1; planned(x, z) == 'T' && part < 4; ++part) {  // two by two
+        tiles.push_back({x + part % 2, z + part / 2,
+                         std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part))});
+      }
+    }
   }
-  if (neighbour.stadium) build(-5, -3, "BuildingStadiumSoccer");
   return std::make_shared<game::ModifyCity>("0", std::move(tiles));
 }
 
@@ -47,6 +82,11 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
   args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now()),
                               std::make_shared<game::ChangePlayerName>(neighbour.name, "en"), buildingsOf(neighbour)};
   server.Batch(sdk::Pid(neighbour.player), args);
+  server.Edit(sdk::Pid(neighbour.player), [&](game::PlayerBlob& blob) {
+    auto& land = blob.Cities["0"]->UnlockedSubdivisions;
+    if (neighbour.level > 0) land.Add("meadow");
+    if (neighbour.level > 1) land.Add("riverside");
+  });
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/wire/generated_serializer.h"
+#include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/registry.h"
 
 namespace backend {
@@ -66,6 +67,13 @@ class GameService : public Service {
     if (name == "dataProtection") {  // lasts, as an account's mark does
       const auto mark = static_cast<int32_t>(detail["mark"].asInt());
       server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) { blob.GDPRFlag.SetValue(mark); });
+      return true;
+    }
+    if (name == "contestPoints") {  // of a player in a contest; 0: the present one, -1: the one before
+      const int32_t now = game::AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow()));
+      server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
+        blob.Rep.Set(now + static_cast<int32_t>(detail["contest"].asInt()), static_cast<int32_t>(detail["points"].asInt()));
+      });
       return true;
     }
     if (name == "variants") {

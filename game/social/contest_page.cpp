@@ -44,16 +44,28 @@ void ContestPanelViewModel::spawnContents() {
   clearRows();
   const ModelRoot& root = ModelRoot::Instance();
   const int64_t self = root.LocalPlayerInfo->Pid.Value().Value();
-  bool listed = false;
+  std::optional<size_t> own;
   for (const auto& equal : contest_->Ranking()) {
     for (const int64_t player : equal) {
+      if (player == self) own = rows_.size();
       addRow(player, contest_);
-      listed |= player == self;
     }
   }
-  if (!listed) addRow(self, contest_);
-  CommitDetached(root.TransactionProcessor,
-                 std::make_shared<SetLastSeenRank>(contest_->contestNum, contest_->GetRank(self)));
+  if (!own) {
+    own = rows_.size();
+    addRow(self, contest_);
+  }
+  const float below = static_cast<float>(rows_.size() - 1 - *own);
+  start(showOwnRow(rows_.size() > 1 ? below / static_cast<float>(rows_.size() - 1) : 1));
+  const int32_t rank = contest_->GetRank(self);
+  const int32_t* seen = root.LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest_->contestNum);
+  if (!seen || *seen != rank)
+    CommitDetached(root.TransactionProcessor, std::make_shared<SetLastSeenRank>(contest_->contestNum, rank));
+}
+
+engine::Routine ContestPanelViewModel::showOwnRow(float place) {
+  co_yield engine::AfterDraw{};  // the rows have their places by then
+  if (ScrollView) ScrollView->setPosition(1, place);
 }
 
 void ContestPanelViewModel::findWinners() {

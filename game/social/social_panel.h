@@ -60,6 +60,7 @@ class GamePanelViewModel final : public NeighbourList {
 
 class ContestPanelViewModel final : public NeighbourList {
  public:
+  engine::Ref<engine::ScrollView> ScrollView;  // the player sees his own row first
   int32_t GetSecondsRemaining() const;
   int32_t GetNumPreviousWinners() const { return std::min<int32_t>(3, static_cast<int32_t>(winners_.size())); }
   std::vector<std::string> GetPreviousWinners() const;
@@ -72,6 +73,7 @@ class ContestPanelViewModel final : public NeighbourList {
  private:
   void spawnContents();
   void findWinners();
+  engine::Routine showOwnRow(float place);
   engine::Routine timer();
 
   const Contest* contest_ = nullptr;
@@ -115,7 +117,7 @@ class SocialPanelViewModel final : public ScreenModel {
 BINDABLE(NeighbourList, ViewModelBase, ChatContent, Row);
 BINDABLE(ChatPanelViewModel, NeighbourList, ScrollView);
 BINDABLE(GamePanelViewModel, NeighbourList, IsEmpty);
-BINDABLE(ContestPanelViewModel, NeighbourList, GetSecondsRemaining, GetNumPreviousWinners, GetPreviousWinners,
+BINDABLE(ContestPanelViewModel, NeighbourList, ScrollView, GetSecondsRemaining, GetNumPreviousWinners, GetPreviousWinners,
          GetWinnerFigures);
 BINDABLE(SocialPanelViewModel, ScreenModel, Input, Chat, HasChatBadge, GetChatBadge, HasGameBadge, HasContestBadge,
          HasMinigameToPlay, SelectedPanel, IsInputValid, SelectChat, SelectGames, SelectContest, CloseDialog,

@@ -1,5 +1,7 @@
 #include "game/social/social_systems.h"
 
+#include "base/io/files.h"
+#include "engine/device/facts.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/model_root.h"
@@ -26,9 +28,19 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                 .Storage = packages.Storage(),
                 .Board = *root.GameboardModel,
                 .Chats = chats_,
-                .Host = host}) {
+                .Host = host}),
+      network_({.Facebook = packages.Sdk().Settings()->FacebookSettings.FacebookWrapper,
+                .Identity = packages.Sdk().Identity() ? packages.Sdk().Identity()->Service() : nullptr,
+                .Messaging = packages.Sdk().Messaging() ? packages.Sdk().Messaging()->Service() : nullptr,
+                .Host = host,
+                .FacebookAppId = packages.Sdk().Settings()->FacebookSettings.FacebookAppId,
+                .LocalPlayer = [&packages] { return packages.Pid.Value(); }}),
+      pictures_(base::joinPath(engine::deviceFacts().dataFolder, "socialimages"), packages.Sdk().Net()->WebClient()),
+      friends_(network_, *root.PlayerSummaries, pictures_, host, [&packages] { return packages.Pid.Value(); }) {
   root_.ChatManager = &chats_;
   root_.PlayerNameCache = &players_;
+  root_.GameFacebookWrapper = &network_;
+  root_.SocialManager = &friends_;
   if (const auto& line = packages.Sdk().Tessel())
     following_ += line->Client()->SessionEstablished.on([this](const auto&) { chats_.CatchUp(); });
   following_ += root.GameboardModel->ScoreReported.on([this] { sdk::LogExceptions(tellScore()); });
@@ -42,6 +54,8 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
 SocialSystems::~SocialSystems() {
   following_.end();
   chats_.Dispose();
+  root_.SocialManager = nullptr;
+  root_.GameFacebookWrapper = nullptr;
   root_.PlayerNameCache = nullptr;
   root_.ChatManager = nullptr;
 }

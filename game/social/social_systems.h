@@ -1,6 +1,7 @@
 // What a session knows of the player's neighbours: the chat, who they are, and the ways to their cities.
 #pragma once
 
+#include "game/social/network/social_manager.h"
 #include "game/social/players/player_name_cache.h"
 
 namespace game {
@@ -20,6 +21,9 @@ class SocialSystems {
   ModelRoot& root_;
   ChatManager chats_;
   PlayerNameCache players_;
+  GameFacebookWrapper network_;  // nobody starts it
+  JXSocialPictureCache pictures_;
+  SocialManager friends_;
   base::Subscriptions following_;
   base::Life life_;
 };

@@ -8,6 +8,7 @@ ChatManager::ChatManager(const Observable<sdk::Pid>& localPlayer, ChatModel::Ser
                          std::shared_ptr<sdk::ConversationNotifierBase> notifier) {
   SetNotifier(std::move(notifier));
   if (!service) return;
+  loggedIn_ = localPlayer.Changed.on([this] { CatchUp(); });
   for (const char* id :
        {kTempTallmastConversationId, kTempNameChangeConversationId, kTempNotificationConversationId})
     chats_.set(id, std::make_unique<ChatModel>(id, service, localPlayer));

@@ -32,6 +32,7 @@ class ChatManager {
   base::OrderedMap<std::string, std::unique_ptr<ChatModel>> chats_;
   std::shared_ptr<sdk::ConversationNotifierBase> notifier_;
   base::Subscriptions events_;
+  base::Subscription loggedIn_;
 };
 
 }  // namespace game

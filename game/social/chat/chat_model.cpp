@@ -20,7 +20,7 @@ static bool isHidden(const Message& message) {
 
 ChatModel::ChatModel(std::string conversationId, Service service, const Observable<sdk::Pid>& localPlayer)
     : ConversationId(std::move(conversationId)), service_(std::move(service)), localPlayer_(localPlayer) {
-  Join();
+  localPlayer.Value().Value() > 0 ? Join() : showFailure();
 }
 
 // ---- taking part ---------------------------------------------------------------------------------------------------

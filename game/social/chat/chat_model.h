@@ -37,7 +37,8 @@ class ChatModel {
   using MessageResult = sdk::ConversationServiceBase::MessageResult;
   static constexpr int32_t kMostMessages = 75;
 
-  ChatModel(std::string conversationId, Service service, const Observable<sdk::Pid>& localPlayer);  // joins at once
+  // Joins at once; while nobody is logged in, there is only trouble to show.
+  ChatModel(std::string conversationId, Service service, const Observable<sdk::Pid>& localPlayer);
 
   const std::string ConversationId;
   int64_t LastChatMessageId = 0;  // 0: none is known

@@ -1,6 +1,7 @@
 // Chat: conversations with their subscribers and messages, invitations, and who does not want to hear whom.
 #pragma once
 
+#include <concepts>
 #include <memory>
 #include <optional>
 #include <string>
@@ -52,19 +53,10 @@ enum class ReportCategoryCode : int32_t {
   PhotoDNAReject = 128
 };
 template <class E>
-inline constexpr bool isConversationMask = false;
-template <>
-inline constexpr bool isConversationMask<FilterAttribute> = true;
-template <>
-inline constexpr bool isConversationMask<JoinFilterAttribute> = true;
-template <>
-inline constexpr bool isConversationMask<SubscribersFilterAttribute> = true;
-template <>
-inline constexpr bool isConversationMask<Permission> = true;
-template <>
-inline constexpr bool isConversationMask<ReportCategoryCode> = true;
-template <class E>
-requires isConversationMask<E>
+concept ConversationMask =
+    std::same_as<E, FilterAttribute> || std::same_as<E, JoinFilterAttribute> ||
+    std::same_as<E, SubscribersFilterAttribute> || std::same_as<E, Permission> || std::same_as<E, ReportCategoryCode>;
+template <ConversationMask E>
 constexpr E operator|(E a, E b) { return static_cast<E>(static_cast<int32_t>(a) | static_cast<int32_t>(b)); }
 
 enum class MessageVisibility : int32_t { MessageHidden, MessageBlocked, UserHidden, UserBlocked, UserIgnored };

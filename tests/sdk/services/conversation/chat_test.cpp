@@ -1,49 +1,22 @@
 // Two players talk through the real services, over lines that break.
 #include <gtest/gtest.h>
 
-#include "backend/services/realtime.h"
 #include "backend/services/table.h"
 #include "sdk/services/conversation/conversation_client.h"
-#include "sdk/services/realtime/package.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/connection/connection.h"
+#include "tests/kit/connection/online_player.h"
 
 namespace sdk {
 namespace {
 
 using base::Value;
 
-struct Player {
-  Player(backend::Backend& backend, int64_t number, bool webSocket) : pid(number), line(backend.url()) {
-    const std::string token = "token" + std::to_string(number);
-    backend.loop().call([&] { backend.tokens().allow(token, pid.ToString()); });
-    line.login(token, pid);
-    TesselSettings settings;
-    settings.Port = backend.find<backend::Realtime>()->port();
-    settings.WebSocketUri = "ws" + backend.url().substr(4) + "tessel";
-    settings.UseWebSocket = webSocket;
-    settings.JitterStrategy = JitterStrategy::Full;
-    common.emplace(line.client, line.client->Settings());
-    channel.emplace(&*common, line.dispatcher, settings.Build());
+struct Player : kit::OnlinePlayer {
+  Player(backend::Backend& backend, int64_t number, bool webSocket) : OnlinePlayer(backend, number, webSocket) {
     notifier = std::make_shared<TesselConversationNotifier>(channel->Client());
     chat = std::make_shared<ConversationService>(line.client);
     hears = notifier->ChatMessageReceived.on(
         [this](const ConversationMessageEventArgs& what) { heard.push_back(what.Message.Text.value_or("")); });
-    channel->Client()->EstablishSession(token, Snid::QisGameAccount, "7");
-    until([&] { return channel->Client()->IsAuthenticated(); });
-  }
-  ~Player() { common->Dispose(); }
-
-  void until(const std::function<bool()>& holds) const {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (!holds()) {
-      ASSERT_LT(std::chrono::steady_clock::now(), end) << "it never came";
-      line.step();
-    }
-  }
-  template <class T>
-  T wait(const Task<T>& task) {
-    return line.wait(task);
   }
   bool says(const std::string& text, Value meta = Value::map({{"MessageType", 1}})) {
     return wait(chat->Message({.ConversationId = "room",
@@ -53,10 +26,6 @@ struct Player {
         .IsSuccessful();
   }
 
-  const Pid pid;
-  kit::Connection line;
-  std::optional<ServicesCommonPreconfiguredClientPackage> common;
-  std::optional<TesselPackage> channel;
   std::shared_ptr<ConversationNotifierBase> notifier;
   std::shared_ptr<ConversationServiceBase> chat;
   base::Subscription hears;

@@ -1,0 +1,317 @@
+#include "game/social/network/game_facebook_wrapper.h"
+
+#include <set>
+
+#include "base/data/json.h"
+#include "base/text/format.h"
+#include "engine/scene/object.h"
+#include "game/shell/debug_log.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/words.h"
+#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using base::Kind;
+using base::Value;
+using Log = sdk::Log<GameFacebookWrapper>;
+
+namespace {
+constexpr PrefKey<std::string> kKnownPlayers{"snuidToPlayerIdMap"};
+constexpr int kRetries = 5;
+constexpr float kRetrySeconds = 15;
+constexpr size_t kEnough = 499;
+
+std::string textIn(const Value& map, const char* key) {
+  const Value* found = map.find<Kind::Text>(key);
+  return found ? std::string(found->asText()) : "";
+}
+bool failed(const SocialGraph::Reply& reply) { return reply.Error && !reply.Error->empty(); }
+}  // namespace
+
+const MfsFilterType MfsFilterType::APP_USERS{"app_users", 1}, MfsFilterType::NON_APP_USERS{"app_non_users", 2};
+
+GameFacebookWrapper::GameFacebookWrapper(Sources sources) : from_(std::move(sources)) {
+  if (!from_.Facebook) throw base::BadArgument("qorvaneFacebookWrapper is missing.");
+}
+
+void GameFacebookWrapper::Initialize(bool forceRequestFriends) {
+  LoadSnuidToPlayerIdMap();
+  if (!initialized_ || forceRequestFriends) sdk::LogExceptions(start(forceRequestFriends));
+}
+
+base::Task<> GameFacebookWrapper::start(bool) {
+  initialized_ = true;
+  try {
+    const auto initializing = from_.Facebook->Init(from_.FacebookAppId, std::nullopt);
+    co_await base::within(life_, initializing);
+  } catch (const base::Error& error) {
+    Log::Error("Failed to init Facebook plugin, exception: {0}", error.message());
+  }
+  if (!IsLoggedIn()) co_return;
+  RequestMe(from_.LocalPlayer && from_.LocalPlayer().Value() > 0);
+  RequestPermissions();
+  RequestFriends(kRetries);
+}
+
+base::OptText GameFacebookWrapper::FacebookId() const {
+  const auto token = from_.Facebook->CurrentAccessToken();
+  return token ? base::OptText(token->UserId) : std::nullopt;
+}
+base::OptText GameFacebookWrapper::FacebookToken() const {
+  const auto token = from_.Facebook->CurrentAccessToken();
+  return token ? base::OptText(token->TokenString) : std::nullopt;
+}
+
+// ---- the player ----------------------------------------------------------------------------------------------------
+
+void GameFacebookWrapper::RequestMe(bool loggedIn) {
+  if (!IsInitialized()) return;
+  from_.Graph->Ask("GET", "me", {{"fields", "id,name,first_name,email"}}, [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+    if (alive.expired()) return;
+    if (failed(reply)) {
+      return JXDebugLog::SplunkLog(base::format("Error Getting FB token {0}", *reply.Error),
+                                   JXDebugLog::ErrorType::GameEngine);
+    }
+    if (textIn(reply.Result, "id").empty()) return;
+    if (const std::string name = textIn(reply.Result, "name"); !name.empty()) PlayerName = DecodeHtmlChars(name);
+    if (const std::string name = textIn(reply.Result, "first_name"); !name.empty())
+      PlayerFirstName = DecodeHtmlChars(name);
+    if (const std::string email = textIn(reply.Result, "email"); !email.empty()) {
+      Email = email;
+      const LocalizationPackage* words = Localization();
+      const auto locale = words ? words->LocaleSelector().CurrentLocale() : nullptr;
+      if (loggedIn && locale && from_.Messaging)
+        sdk::LogExceptions(from_.Messaging->SaveEmailContact(email, locale->Code, std::nullopt, std::nullopt));
+    }
+    RequestPictures();
+  });
+}
+
+void GameFacebookWrapper::RequestPermissions() {
+  if (!IsInitialized()) return;
+  from_.Graph->Ask("GET", "me/permissions", {}, [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+    if (alive.expired()) return;
+    IsFriendsPermissionGranted = false;
+    if (failed(reply))
+      return Log::Error("GameFacebookWrapper.RequestPermissions: Error Getting FB permissions {0}", *reply.Error);
+    if (!reply.Result.isMap())
+      return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
+    if (const Value* list = reply.Result.find<Kind::List>("data")) {
+      for (const Value& one : list->asList()) {
+        IsFriendsPermissionGranted |=
+            textIn(one, "permission") == FRIENDS_PERMISSION && textIn(one, "status") == "granted";
+      }
+    }
+    Log::Info("GameFacebookWrapper.RequestPermissions: {0}", IsFriendsPermissionGranted ? "True" : "False");
+  });
+}
+
+void GameFacebookWrapper::RequestPictures() {
+  if (!IsInitialized()) return;
+  from_.Graph->Ask("GET", "me/picture", {{"width", "64"}, {"height", "64"}, {"redirect", "false"}},
+                   [this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+                     if (alive.expired()) return;
+                     const std::string url = failed(reply) ? "" : textIn(reply.Result["data"], "url");
+                     if (!url.empty()) PictureURL = url;
+                     IsPictureURLLoaded = true;
+                     PictureURLLoaded.raise();
+                   });
+}
+
+// ---- his friends ---------------------------------------------------------------------------------------------------
+
+// Page by page, as long as there are players among them.
+void GameFacebookWrapper::RequestFriends(int retries, std::string address) {
+  if (!IsInitialized()) return;
+  if (address.empty()) address = "me/friends";
+  from_.Graph->Ask("GET", address, {{"limit", "50"}, {"fields", "id,name,installed,first_name,picture"}},
+                   [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+                     if (alive.expired()) return;
+                     if (!failed(reply) && reply.Result.find<Kind::List>("data"))
+                       return sdk::LogExceptions(readFriends(reply.Result, retries));
+                     if (retries > 0) later(kRetrySeconds, [=, this] { RequestFriends(retries - 1, address); });
+                   });
+}
+
+base::Task<> GameFacebookWrapper::readFriends(Value page, int retries) {
+  std::vector<std::string> players;
+  for (const Value& one : page["data"].asList()) {
+    const std::string id = textIn(one, "id");
+    if (id.empty()) continue;
+    FriendRecord record;
+    const auto add = [&](const char* key, const std::string& value) {
+      if (!value.empty()) record.set(key, value);
+    };
+    add("pic", textIn(one["picture"]["data"], "url"));
+    add("snUid", "1:" + id);
+    add("name", textIn(one, "name"));
+    if (one.find("installed")) {
+      record.set("installed", id);
+      players.push_back(id);
+    }
+    add("first_name", textIn(one, "first_name"));
+    friends_.set(id, std::move(record));
+  }
+  const std::string next = textIn(page["paging"], "next");
+  if (!players.empty()) {
+    const auto mapping = MapSnuidsToPlayerIds(players);
+    const Players mapped = co_await base::within(life_, mapping);
+    for (const auto& [user, player] : mapped) {
+      if (FriendRecord* record = friends_.find(user)) record->set(kPlayerIdKey, player.ToString());
+    }
+    if (!next.empty() && friends_.size() <= kEnough) {
+      RequestFriends(retries, next);
+      co_return;
+    }
+  }
+  rebuildFriendLists();
+}
+
+void GameFacebookWrapper::rebuildFriendLists() {
+  Friends.clear();
+  AppFriends.clear();
+  NonAppFriends.clear();
+  for (const auto& [user, record] : friends_) {
+    const std::string* player = record.find(kPlayerIdKey);
+    const std::string& key = player ? *player : user;
+    for (FriendRecords* list : {player ? &AppFriends : &NonAppFriends, &Friends}) {
+      if (list->size() <= MAX_FRIENDS_TO_CACHE) list->set(key, record);
+    }
+  }
+  if (ProcessFriends) ProcessFriends();
+}
+
+base::Task<GameFacebookWrapper::Players> GameFacebookWrapper::MapSnuidsToPlayerIds(std::vector<std::string> users) {
+  LoadSnuidToPlayerIdMap();
+  Players found;
+  std::vector<sdk::LoginCredentials> unknown;
+  for (const std::string& user : std::set<std::string>(users.begin(), users.end())) {
+    const auto known = players_->find(user);
+    if (known != players_->end())
+      found.insert(*known);
+    else
+      unknown.push_back({.Type = sdk::AuthenticationMethod::Facebook, .Identifier = user});
+  }
+  if (unknown.empty() || !from_.Identity) co_return found;
+  try {
+    const auto asking = from_.Identity->GameAccountsFromLoginCredentials(std::move(unknown));
+    const auto result = co_await base::within(life_, asking);
+    if (!result.IsSuccessful()) co_return found;
+    for (const auto& [login, account] : result.SuccessValue()) {
+      if (!account || !login.Identifier) continue;
+      found[*login.Identifier] = (*players_)[*login.Identifier] = account->PlayerId;
+    }
+    SaveSnuidToPlayerIdMap();
+  } catch (const base::Error& error) {
+    Log::Warn("The players among the friends are not known: {0}", error.message());
+  }
+  co_return found;
+}
+
+void GameFacebookWrapper::LoadSnuidToPlayerIdMap() {
+  if (players_) return;
+  players_.emplace();
+  try {
+    const Value stored = base::parseJson(kKnownPlayers.Value());
+    if (!stored.isMap()) return;
+    for (const auto& [user, player] : stored.asMap()) {
+      const std::string id = player.isText() ? std::string(player.asText()) : std::to_string(player.asInt());
+      players_->emplace(std::string_view(user), sdk::Pid(id));
+    }
+  } catch (const base::Error&) {  // there is none yet, or nobody can read it
+  }
+}
+
+void GameFacebookWrapper::SaveSnuidToPlayerIdMap() const {
+  const Value map = Value::map();
+  for (const auto& [user, player] : *players_) map.asMap().set(user, player.ToString());
+  kKnownPlayers.Set(base::writeJson(map));
+}
+
+// ---- invitations ---------------------------------------------------------------------------------------------------
+
+void GameFacebookWrapper::GetRequests(Requests done, const std::string& user) {
+  if (!IsInitialized()) return done({});
+  from_.Graph->Ask("GET", user + "/apprequests", {}, [done = std::move(done)](const SocialGraph::Reply& reply) {
+    const Value* list = failed(reply) ? nullptr : reply.Result.find<Kind::List>("data");
+    done(list ? *list : Value());
+  });
+}
+
+void GameFacebookWrapper::DeleteRequest(const std::string& request) {
+  if (IsInitialized()) from_.Graph->Ask("DELETE", request, {}, [](const SocialGraph::Reply&) {});
+}
+
+void GameFacebookWrapper::InviteFriends(const FriendRecords& friends, const MfsFilterType& filter) {
+  SendNormalRequests(friends.keys(), "SendInvite", {}, filter.ToString());
+}
+
+void GameFacebookWrapper::SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done,
+                                             const std::string& filter) {
+  if (!done) done = [](bool, const auto&) {};
+  const std::string title = T("Dialogs", "MFS_" + key + "_title"), message = T("Dialogs", "MFS_" + key + "_subtitle");
+  if (base::trim(title).empty() || base::trim(message).empty()) return done(false, {});
+  if (!IsInitialized()) return;
+  FacebookUIOpenDialog.raise();
+  const Value data = Value::map({{"type", "normal_request"}, {"fromPlayerId", from_.LocalPlayer().ToString()}});
+  if (!filter.empty()) to.clear();
+  from_.Graph->Invite(
+      {.Title = title, .Message = message, .Data = base::writeJson(data), .Recipients = to, .Filter = filter},
+      [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+        if (alive.expired()) return;
+        FacebookUICloseDialog.raise();
+        later(1, [=] {
+          if (failed(reply)) return done(false, {});
+          if (!reply.Cancelled && reply.Raw) done(true, to);
+        });
+      });
+}
+
+// ---- small things --------------------------------------------------------------------------------------------------
+
+// "Andr&#xe9;" as names come from the network.
+base::OptText GameFacebookWrapper::DecodeHtmlChars(const base::OptText& text) {
+  if (!text) return text;
+  std::vector<std::string> parts = base::split(*text, "&#x");
+  std::string decoded = parts[0];
+  for (size_t i = 1; i < parts.size(); ++i) {
+    const size_t end = parts[i].find(';');
+    const std::string code = parts[i].substr(0, end == std::string::npos ? 0 : end);
+    if (code.empty() || code.size() > 8 || code.find_first_not_of("0123456789abcdefABCDEF") != std::string::npos) {
+      decoded += parts[i];
+      continue;
+    }
+    base::appendUnit(decoded, static_cast<char16_t>(std::stoul(code, nullptr, 16)));
+    base::appendText(decoded, std::string_view(parts[i]).substr(end + 1));
+  }
+  return decoded;
+}
+
+engine::Routine GameFacebookWrapper::callLater(float seconds, std::function<void()> call) {
+  co_yield engine::Seconds{seconds};
+  call();
+}
+
+void GameFacebookWrapper::later(float seconds, std::function<void()> call) {
+  from_.Host.start(callLater(seconds, [life = std::weak_ptr(alive_), call = std::move(call)] {
+    if (!life.expired()) call();
+  }));
+}
+
+void GameFacebookWrapper::Reset() {
+  ProcessFriends = nullptr;
+  PlayerName = PlayerFirstName = PictureURL = std::nullopt;
+  Friends.clear();
+  AppFriends.clear();
+  NonAppFriends.clear();
+}
+
+void GameFacebookWrapper::Dispose() {
+  if (!std::exchange(alive_, nullptr)) return;
+  life_.end();
+  Reset();
+}
+
+}  // namespace game

@@ -1,0 +1,94 @@
+// The player at the social network: his profile, and his friends with the players that they are.
+//
+//   network.ProcessFriends = [&] { show(network.AppFriends); };
+//   network.Initialize(false);
+#pragma once
+
+#include "base/tasks/life.h"
+#include "engine/scene/routine.h"
+#include "game/social/network/social_graph.h"
+#include "sdk/services/authentication/facebook_channel.h"
+#include "sdk/services/identity/identity_service.h"
+#include "sdk/services/messaging/messaging_service.h"
+
+namespace game {
+
+using FriendRecord = base::OrderedMap<std::string, std::string>;    // "name", "pic", "snUid", "playerId" …
+using FriendRecords = base::OrderedMap<std::string, FriendRecord>;  // by player id, or by the network's own id
+
+// Whom an invitation may go to.
+struct MfsFilterType {
+  const char* Name;
+  int32_t Value;
+  std::string ToString() const { return Name; }
+  int32_t GetValue() const { return Value; }
+  static const MfsFilterType APP_USERS, NON_APP_USERS;
+};
+
+class GameFacebookWrapper {
+ public:
+  struct Sources {
+    std::shared_ptr<sdk::FacebookWrapperBase> Facebook;
+    std::shared_ptr<SocialGraph> Graph;  // none: nobody is ever logged in there
+    std::shared_ptr<sdk::IdentityServiceBase> Identity;
+    std::shared_ptr<sdk::MessagingServiceBase> Messaging;  // none: his address is kept by nobody
+    engine::SceneObject& Host;                             // outlives this
+    std::string FacebookAppId;
+    std::function<sdk::Pid()> LocalPlayer;
+  };
+  static constexpr const char *FRIENDS_PERMISSION = "user_friends", *kPlayerIdKey = "playerId";
+  static constexpr size_t MAX_FRIENDS_TO_CACHE = 500;
+
+  explicit GameFacebookWrapper(Sources sources);  // throws BadArgument without the network's wrapper
+  ~GameFacebookWrapper() { Dispose(); }
+
+  void Initialize(bool forceRequestFriends);
+  bool IsInitialized() const { return from_.Graph && from_.Facebook->IsInitialized(); }
+  bool IsLoggedIn() const { return IsInitialized() && from_.Facebook->IsLoggedIn(); }
+  base::OptText FacebookId() const;
+  base::OptText FacebookToken() const;
+
+  base::OptText PlayerName, PlayerFirstName, PictureURL;
+  std::string Email;
+  bool IsFriendsPermissionGranted = false, IsPictureURLLoaded = false;
+  base::Event<> PictureURLLoaded, FacebookUIOpenDialog, FacebookUICloseDialog;
+  FriendRecords Friends, AppFriends, NonAppFriends;
+  std::function<void()> ProcessFriends;  // after each time that they were read
+
+  void RequestMe(bool loggedIn);
+  void RequestPermissions();
+  void RequestFriends(int retries, std::string address = {});
+  void RequestPictures();
+
+  using Players = std::map<std::string, sdk::Pid>;  // by the network's id
+  base::Task<Players> MapSnuidsToPlayerIds(std::vector<std::string> users);
+  void LoadSnuidToPlayerIdMap();
+  void SaveSnuidToPlayerIdMap() const;
+
+  using Requests = std::function<void(const base::Value& list)>;  // null: the network did not tell
+  void GetRequests(Requests done, const std::string& user = "me");
+  void DeleteRequest(const std::string& request);
+  using Sent = std::function<void(bool good, const std::vector<std::string>& to)>;
+  void InviteFriends(const FriendRecords& friends, const MfsFilterType& filter);
+  void SendNormalRequests(std::vector<std::string> to, const std::string& key, Sent done, const std::string& filter);
+
+  static base::OptText DecodeHtmlChars(const base::OptText& text);
+  void Reset();
+  void Dispose();
+
+ private:
+  base::Task<> start(bool forceRequestFriends);
+  base::Task<> readFriends(base::Value page, int retries);
+  void rebuildFriendLists();
+  void later(float seconds, std::function<void()> call);
+  static engine::Routine callLater(float seconds, std::function<void()> call);
+
+  const Sources from_;
+  std::optional<Players> players_;
+  FriendRecords friends_;  // by the network's id
+  bool initialized_ = false;
+  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers look at it
+  base::Life life_;
+};
+
+}  // namespace game

@@ -1,0 +1,180 @@
+#include "game/social/network/social_manager.h"
+
+#include "base/data/json.h"
+#include "base/data/per_run.h"
+#include "engine/scene/object.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+// ---- one friend ----------------------------------------------------------------------------------------------------
+
+int32_t Friend::PictureSize(PictureType type) {
+  return type == PictureType::Card ? 256 : type == PictureType::Medium ? 128 : 64;
+}
+
+Friend::Friend(const FriendRecord& record) {
+  const auto take = [&](const char* key, std::string& to) {
+    if (const std::string* found = record.find(key)) to = *found;
+  };
+  take("qid", SNQID);
+  take("name", Name);
+  take("first_name", FirstName);
+  take("playerId", PlayerID);
+  isAppUser = record.contains("playerId");
+  take("pic", Picture);
+  if (const std::string* more = record.find("params"); more && !more->empty() && !record.contains("pic")) {
+    try {
+      const base::Value params = base::parseJson(*more);
+      const auto* square = params.find<base::Kind::Text>("picSquare");
+      const auto* plain = square ? square : params.find<base::Kind::Text>("pic");
+      if (plain) Picture = base::replaceAll(plain->asText(), "\\/", "/");
+    } catch (const base::Error&) {  // no picture then
+    }
+  }
+  take("snid", SnId);
+  if (const std::string* both = record.find("snUid")) {
+    const auto parts = base::split(*both, ":");
+    if (parts.size() == 2) SnId = parts[0];
+    UserId = parts.size() == 2 ? parts[1] : parts[0];
+  }
+  take("snQid", SNQID);
+  if (!PlayerID.empty()) Pid = sdk::Pid(PlayerID);
+}
+
+void Friend::UpdateLocale(const CustomPlayerInfo* info) {
+  Locale = info && !info->Locale.empty() ? info->Locale : "en_US";
+}
+
+// ---- all of them ---------------------------------------------------------------------------------------------------
+
+SocialManager::Friends& SocialManager::GetFriends() {
+  static base::PerRun<Friends> friends;
+  return *friends;
+}
+
+SocialManager::SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& summaries,
+                             JXSocialPictureCache& pictures, engine::SceneObject& host,
+                             std::function<sdk::Pid()> localPlayer)
+    : network_(network),
+      summaries_(summaries),
+      pictures_(pictures),
+      host_(host),
+      localPlayer_(std::move(localPlayer)) {
+  pictureLoaded_ = network_.PictureURLLoaded.on([this] { buildSprites(); });
+  network_.ProcessFriends = [this] { merge(); };
+}
+
+void SocialManager::Dispose() {
+  if (!std::exchange(alive_, nullptr)) return;
+  life_.end();
+  drawing_.stop();
+  pictureLoaded_.end();
+  PictureSprites.clear();
+}
+
+void SocialManager::merge() {
+  FriendsUpdated = true;
+  Friends& all = GetFriends();
+  for (const FriendRecords* list : {&network_.AppFriends, &network_.NonAppFriends}) {
+    for (const auto& [key, record] : *list) {
+      if (all.size() >= kMaxFriendsToCache) break;
+      if (!all.contains(key)) all.set(key, std::make_shared<Friend>(record));
+    }
+    if (list == &network_.NonAppFriends) FriendsDataUpdatedHandler.raise(false);
+    buildSprites();
+  }
+  sdk::LogExceptions(fetchSummaries());
+}
+
+// In batches; friends may join the table meanwhile, and get their turn with the next merge.
+base::Task<> SocialManager::fetchSummaries() {
+  const std::vector<std::string> keys = GetFriends().keys();
+  for (size_t from = 0; from < keys.size(); from += kSummaryBlobBatchSize) {
+    std::vector<sdk::Pid> players;
+    for (size_t i = from; i < std::min(keys.size(), from + kSummaryBlobBatchSize); ++i) {
+      const FriendPtr* one = GetFriends().find(keys[i]);
+      if (one && (*one)->Pid.Value() > 0) players.push_back((*one)->Pid);
+    }
+    if (players.empty()) continue;
+    const auto reading = summaries_.GetPlayerSummaries(std::move(players));
+    const PlayerSummaryCache::Summaries found = co_await base::within(life_, reading);
+    for (const auto& [player, info] : found) {
+      if (const FriendPtr one = GetFriendByPID(player.ToString())) one->UpdateLocale(info.get());
+    }
+  }
+}
+
+SocialManager::Friends SocialManager::among(const FriendRecords& list) const {
+  Friends found;
+  for (const auto& [key, record] : list) {
+    if (const FriendPtr* one = GetFriends().find(key)) found.set(key, *one);
+  }
+  return found;
+}
+
+FriendPtr SocialManager::GetFriendByPID(const std::string& playerId) const {
+  const FriendPtr* found = GetFriends().find(playerId);
+  return found ? *found : nullptr;
+}
+
+FriendPtr SocialManager::GetFriendBySnIdAndUserId(const std::string& network, const std::string& user) const {
+  for (const auto& [key, one] : GetFriends()) {
+    if (one->SnId == network && one->UserId == user) return one;
+  }
+  return nullptr;
+}
+
+std::string SocialManager::GetPlayerIdForAppFriend(const std::string& user) const {
+  for (const auto& [key, one] : AppUserFriends()) {
+    if (one->UserId == user) return key;
+  }
+  return "";
+}
+
+static std::vector<std::string> wordsOf(const base::OptText& name) {
+  std::string plain = name.value_or("");
+  for (char& letter : plain) letter = std::string_view("\t\r\n").find(letter) == std::string_view::npos ? letter : ' ';
+  return base::split(plain, " ", true);
+}
+std::string SocialManager::FirstName() const {
+  const auto words = wordsOf(network_.PlayerName);
+  return words.empty() ? "" : words.front();
+}
+std::string SocialManager::LastName() const {
+  const auto words = wordsOf(network_.PlayerName);
+  return words.size() < 2 ? "" : words.back();
+}
+
+// ---- their pictures ------------------------------------------------------------------------------------------------
+
+void SocialManager::buildSprites() {
+  if (ready_ || drawing_.running() || !network_.IsLoggedIn() || !FriendsUpdated || !network_.IsPictureURLLoaded) return;
+  drawing_ = host_.start(drawAll());
+}
+
+engine::Routine SocialManager::drawAll() {
+  const auto waiting = std::make_shared<size_t>(0);
+  const auto load = [&](const std::string& address, const std::string& key, sdk::Pid player) {
+    const auto handle = pictures_.GetHandle(address, Friend::PictureSize(Friend::PictureType::Small));
+    if (!handle) return false;
+    ++*waiting;
+    handle->LoadTexture([=, this, alive = std::weak_ptr(alive_)] {
+      --*waiting;
+      if (alive.expired() || !handle->Texture) return;
+      PictureSprites.set(key, handle->Texture);
+      OnPictureLoaded.raise(player);
+    });
+    return true;
+  };
+  const Friends friends = AppUserFriends();
+  load(network_.PictureURL.value_or(""), localPlayer_().ToString(), localPlayer_());
+  for (const auto& [key, one] : friends) {
+    if (load(one->Picture, one->PlayerID, one->Pid)) co_yield engine::NextFrame{};
+  }
+  while (*waiting > 0) co_yield engine::NextFrame{};
+  ready_ = true;
+  FriendSpritesReadyHandler.raise();
+}
+
+}  // namespace game

@@ -1,0 +1,72 @@
+// The player's friends from the social network, with their pictures and languages. Those of one session stay for the
+// next: nobody loses a friend by logging out.
+#pragma once
+
+#include "game/data/save/player_summary_cache.h"
+#include "game/social/network/game_facebook_wrapper.h"
+#include "game/social/network/social_picture_cache.h"
+
+namespace game {
+
+struct Friend {
+  enum class PictureType : int32_t { Small, Medium, Big = Medium, Card };
+  static int32_t PictureSize(PictureType type);  // of an edge, in pixels
+
+  std::string PlayerID, Name, FirstName, Picture, SnId, UserId, SNQID, Locale;
+  sdk::Pid Pid;  // 0: he does not play
+  bool isAppUser = false;
+
+  Friend() = default;
+  explicit Friend(const FriendRecord& record);
+  void UpdateLocale(const CustomPlayerInfo* info);
+};
+using FriendPtr = std::shared_ptr<Friend>;
+
+class SocialManager {
+ public:
+  using Friends = base::OrderedMap<std::string, FriendPtr>;
+  static constexpr size_t kMaxFriendsToCache = 500, kSummaryBlobBatchSize = 50;
+
+  SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& summaries, JXSocialPictureCache& pictures,
+                engine::SceneObject& host, std::function<sdk::Pid()> localPlayer);  // all outlive this
+  ~SocialManager() { Dispose(); }
+
+  static Friends& GetFriends();  // of this run, by player id or by the network's id
+  FriendPtr GetFriendByPID(const std::string& playerId) const;
+  FriendPtr GetFriendBySnIdAndUserId(const std::string& network, const std::string& user) const;
+  std::string GetPlayerIdForAppFriend(const std::string& user) const;
+  Friends SocialFriends() const { return among(network_.Friends); }
+  Friends AppUserFriends() const { return among(network_.AppFriends); }
+  Friends NonAppUserFriends() const { return among(network_.NonAppFriends); }
+
+  std::string FirstName() const;
+  std::string LastName() const;
+
+  base::OrderedMap<std::string, JXSocialPictureCache::Picture> PictureSprites;  // by player id; his own is among them
+  base::Event<sdk::Pid> OnPictureLoaded;
+  base::Event<> FriendSpritesReadyHandler;
+  base::Event<bool> FriendsDataUpdatedHandler;
+  bool FriendsUpdated = false;
+  bool IsAuthWorking = false;  // a login of the settings is under way
+  void Dispose();
+
+ private:
+  Friends among(const FriendRecords& list) const;
+  void merge();
+  void buildSprites();
+  engine::Routine drawAll();
+  base::Task<> fetchSummaries();
+
+  GameFacebookWrapper& network_;
+  PlayerSummaryCache& summaries_;
+  JXSocialPictureCache& pictures_;
+  engine::SceneObject& host_;
+  const std::function<sdk::Pid()> localPlayer_;
+  bool ready_ = false;
+  engine::RoutineRef drawing_;
+  base::Subscription pictureLoaded_;
+  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  base::Life life_;
+};
+
+}  // namespace game

@@ -1,0 +1,168 @@
+#include "game/social/network/social_picture_cache.h"
+
+#include <filesystem>
+
+#include "base/io/files.h"
+#include "game/shell/debug_log.h"
+#include "game/shell/player_prefs.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+namespace {
+constexpr PrefKey<PlayerPrefsManager::Switch> kForceClean{"ForceCleanSocialImagesCache"};
+constexpr int kQuality = 90;
+
+size_t mostResident(int32_t size) { return size <= 64 ? 64 : size <= 128 ? 32 : 16; }
+
+uint32_t hashOf(std::string_view text) {
+  uint32_t hash = 2'166'136'261u;
+  for (const char letter : text) hash = (hash ^ static_cast<uint8_t>(letter)) * 16'777'619u;
+  return hash;
+}
+
+JXSocialPictureCache::Picture pictureIn(std::string_view bytes) {
+  try {
+    auto image = std::make_shared<const engine::Image>(engine::decodeImage(bytes));
+    return image->width > 0 && image->height > 0 ? image : nullptr;
+  } catch (const base::Error&) {
+    return nullptr;
+  }
+}
+}  // namespace
+
+JXSocialPictureCache::JXSocialPictureCache(std::string folder, std::shared_ptr<sdk::WebClientBase> web)
+    : folder_(std::move(folder)), web_(std::move(web)) {}
+
+void JXSocialPictureCache::open() {
+  if (std::exchange(opened_, true)) return;
+  try {
+    clean();
+    std::vector<std::pair<std::filesystem::file_time_type, File>> found;
+    for (const std::string& name : base::listFiles(folder_)) {
+      const std::string path = base::joinPath(folder_, name);
+      found.push_back({std::filesystem::last_write_time(path), {path, base::fileSize(path)}});
+    }
+    std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    for (auto& [time, file] : found) files_.push_back(std::move(file));
+  } catch (const std::exception&) {  // pictures can be fetched again
+    files_.clear();
+  }
+  PurgeUnwantedFiles();
+}
+
+// Once: what the first versions have left there may be damaged.
+void JXSocialPictureCache::clean() {
+  if (!base::folderExists(folder_)) return base::makeFolder(folder_);
+  if (!kForceClean.Value().value_or(true)) return;
+  base::removeFolder(folder_);
+  base::makeFolder(folder_);
+  kForceClean.Set(false);
+}
+
+std::string JXSocialPictureCache::UrlToFullPath(const std::string& url, int32_t width, int32_t height) const {
+  char name[32];
+  std::snprintf(name, sizeof name, "%08X%04x%04x", hashOf(url), width & 0xFFFF, height & 0xFFFF);
+  return base::joinPath(folder_, name);
+}
+
+int64_t JXSocialPictureCache::GetDiskSpaceUsed() const {
+  int64_t used = 0;
+  for (const File& file : files_) used += file.size;
+  return used;
+}
+
+void JXSocialPictureCache::PurgeUnwantedFiles() {
+  for (int64_t used = GetDiskSpaceUsed(); used > kMaxBytesAllowedOnDisk && !files_.empty();) {
+    used -= files_.front().size;
+    try {
+      base::removeFile(files_.front().path);
+    } catch (const base::Error&) {  // nobody counts it any more
+    }
+    files_.erase(files_.begin());
+  }
+}
+
+JXSocialPictureCache::HandlePtr JXSocialPictureCache::GetHandle(const std::string& url, int32_t size) {
+  if (url.empty()) return nullptr;
+  open();
+  const std::string path = UrlToFullPath("profile/" + url, size, size);
+  Holder& holder = holders_[size];
+  for (const HandlePtr& handle : holder.kept) {
+    if (handle->Filename == path) return handle;
+  }
+  auto& resident = holder.resident;
+  const auto found = std::find_if(resident.begin(), resident.end(), [&](const auto& h) { return h->Filename == path; });
+  if (found != resident.end()) {
+    std::rotate(found, found + 1, resident.end());
+    return resident.back();
+  }
+  resident.push_back(std::make_shared<Handle>(*this, url, path));
+  while (resident.size() > 1 && resident.size() + holder.kept.size() > mostResident(size))
+    resident.erase(resident.begin());
+  return resident.back();
+}
+
+void JXSocialPictureCache::Cache(const std::string& url, Picture picture, int32_t size) {
+  auto& kept = holders_[size].kept;
+  if (url.empty() || !picture || kept.size() >= kImagesToKeepInMemory) return;
+  const std::string path = UrlToFullPath("profile/" + url, picture->width, picture->height);
+  if (std::any_of(kept.begin(), kept.end(), [&](const auto& handle) { return handle->Filename == path; })) return;
+  const auto handle = std::make_shared<Handle>(*this, url, path);
+  handle->Texture = std::move(picture);
+  handle->started_ = handle->complete_ = true;
+  kept.push_back(handle);
+}
+
+// ---- one picture ---------------------------------------------------------------------------------------------------
+
+void JXSocialPictureCache::Handle::end(bool complete) {
+  started_ = started_ && complete;
+  complete_ = complete;
+  for (const auto& done : std::exchange(waiting_, {})) done();
+}
+
+void JXSocialPictureCache::Handle::LoadTexture(std::function<void()> done) {
+  if (complete_) {
+    if (done) done();
+    return;
+  }
+  if (done) waiting_.push_back(std::move(done));
+  if (std::exchange(started_, true)) return;
+  if (Texture) return end(true);
+  try {
+    if (base::fileExists(Filename)) Texture = pictureIn(base::readFile(Filename));
+  } catch (const base::Error&) {  // it is fetched again
+  }
+  if (Texture) return end(true);
+  if (Url.empty() || Url.starts_with('/') || alive_.expired()) return end(false);
+  download();
+}
+
+void JXSocialPictureCache::Handle::download() {
+  const sdk::WebRequestPtr request = cache_->web_->CreateRequest(sdk::WebMethod::Get, Url, std::nullopt);
+  if (!request) return end(false);
+  sdk::LogExceptions(sdk::Callback(request->Send(), [self = shared_from_this()](const sdk::Task<sdk::WebResult>& sent) {
+    if (!sent.done()) {
+      JXDebugLog::SplunkLog("JXSocialPictureCache:LoadTexture request failed due to task fault or cancel.",
+                            JXDebugLog::ErrorType::GameEngine);
+      return self->end(false);
+    }
+    const sdk::WebResult& result = sent.value();
+    if (result.IsSuccessful() && result.Response) self->Texture = pictureIn(result.Response->Text.value_or(""));
+    if (self->Texture && !self->alive_.expired()) self->cache_->save(*self);
+    self->end(self->Texture != nullptr);
+  }));
+}
+
+void JXSocialPictureCache::save(const Handle& handle) {
+  try {
+    const std::string bytes = engine::encodeJpeg(*handle.Texture, kQuality);
+    base::writeFile(handle.Filename, bytes);
+    files_.push_back({handle.Filename, static_cast<int64_t>(bytes.size())});
+    PurgeUnwantedFiles();
+  } catch (const base::Error&) {  // it is shown all the same, and fetched again next time
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,73 @@
+// Profile pictures from the web: in memory, in a folder of the device, or fetched.
+//
+//   const auto picture = pictures.GetHandle(address, 64);
+//   if (picture) picture->LoadTexture([picture] { show(picture->Texture); });   // none when it could not be had
+//
+// Whoever shows a picture shares it, so it stays when the cache lets go of it.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/draw/texture.h"
+#include "sdk/net/web_client.h"
+
+namespace game {
+
+class JXSocialPictureCache {
+ public:
+  using Picture = std::shared_ptr<const engine::Image>;
+  static constexpr int64_t kMaxBytesAllowedOnDisk = 1'048'576;
+  static constexpr size_t kImagesToKeepInMemory = 150;  // of those that were registered
+
+  class Handle : public std::enable_shared_from_this<Handle> {
+   public:
+    Handle(JXSocialPictureCache& cache, std::string url, std::string file)
+        : Url(std::move(url)), Filename(std::move(file)), cache_(&cache), alive_(cache.alive_) {}
+    const std::string Url, Filename;
+    Picture Texture;
+    // Starts or joins the loading; the callback comes however that ends. After a failure the next call tries again.
+    void LoadTexture(std::function<void()> done);
+
+   private:
+    friend class JXSocialPictureCache;
+    void download();
+    void end(bool complete);
+    JXSocialPictureCache* cache_;
+    std::weak_ptr<bool> alive_;
+    std::vector<std::function<void()>> waiting_;
+    bool started_ = false, complete_ = false;
+  };
+  using HandlePtr = std::shared_ptr<Handle>;
+
+  JXSocialPictureCache(std::string folder, std::shared_ptr<sdk::WebClientBase> web);
+
+  HandlePtr GetHandle(const std::string& url, int32_t size);             // none without an address
+  void Cache(const std::string& url, Picture picture, int32_t size);     // one that is there already; it is kept
+  std::string UrlToFullPath(const std::string& url, int32_t width, int32_t height) const;
+  int64_t GetDiskSpaceUsed() const;
+  void PurgeUnwantedFiles();
+
+ private:
+  struct File {
+    std::string path;
+    int64_t size = 0;
+  };
+  struct Holder {
+    std::vector<HandlePtr> resident, kept;  // the one asked for last stands last
+  };
+  void save(const Handle& handle);
+  void open();  // with the first picture that is asked for
+  void clean();
+  const std::string folder_;
+  const std::shared_ptr<sdk::WebClientBase> web_;
+  std::vector<File> files_;  // the oldest first
+  bool opened_ = false;
+  std::map<int32_t, Holder> holders_;
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+};
+
+}  // namespace game

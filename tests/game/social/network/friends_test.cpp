@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "engine/device/preferences.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/social/network/social_manager.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/kit/device/device.h"
+#include "tests/kit/scene/stage.h"
+#include "tests/kit/web_server.h"
+
+namespace game {
+namespace {
+
+using base::Value;
+
+struct LoggedIn final : sdk::FacebookWrapperBase {
+  bool IsInitialized() const override { return true; }
+  bool IsLoggedIn() const override { return true; }
+  std::optional<sdk::FacebookAccessToken> CurrentAccessToken() const override { return std::nullopt; }
+  base::Task<> Init(std::string, base::OptText) override { return base::finished(); }
+  base::Task<sdk::FacebookLoginResult> Login(std::vector<std::string>) override { return {}; }
+  void Logout() override {}
+};
+
+// The network with answers by path; each is given once, the last one stays.
+struct Graph final : SocialGraph {
+  std::map<std::string, std::vector<std::string>> answers;
+  std::vector<std::string> asked;
+  std::vector<Invitation> invited;
+  void Ask(const std::string& method, const std::string& path, Fields, Answer answer) override {
+    asked.push_back(method + " " + path);
+    auto& all = answers[path];
+    if (all.empty()) return answer({.Error = "unknown"});
+    const std::string text = all.front();
+    if (all.size() > 1) all.erase(all.begin());
+    text.empty() ? answer({.Error = "down"}) : answer({.Result = base::parseJson(text), .Raw = text});
+  }
+  void Invite(Invitation invitation, Answer answer) override {
+    invited.push_back(std::move(invitation));
+    answer({.Raw = "{}"});
+  }
+};
+
+struct FriendsOfThePlayer : testing::Test {
+  FriendsOfThePlayer() {
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+    engine::preferences().removeAll();
+    engine::preferences().set("snuidToPlayerIdMap", std::string(R"({"7":"20000000007","8":20000000008})"));
+    network.ProcessFriends = [this] { ++rebuilds; };
+  }
+  kit::Stage stage;
+  engine::SceneObject& host = engine::makeObject("host");
+  const std::shared_ptr<Graph> graph = std::make_shared<Graph>();
+  GameFacebookWrapper network{{.Facebook = std::make_shared<LoggedIn>(),
+                               .Graph = graph,
+                               .Host = host,
+                               .LocalPlayer = [] { return sdk::Pid(20000000001); }}};
+  int rebuilds = 0;
+};
+
+TEST_F(FriendsOfThePlayer, ComePageByPageWithThePlayersThatTheyAre) {
+  graph->answers = {
+      {"me", {R"({"id":"1","name":"Ad&#x61; Love","first_name":"Ada"})"}},
+      {"me/permissions", {R"({"data":[{"permission":"user_friends","status":"granted"}]})"}},
+      {"me/picture", {R"({"data":{"url":"http://x/me"}})"}},
+      {"me/friends",
+       {"", R"({"data":[{"id":"7","name":"Ben","installed":true}],"paging":{"next":"page2"}})"}},
+      {"page2", {R"({"data":[{"id":"9","name":"Cleo","picture":{"data":{"url":"http://x/9"}}}],"paging":{"next":"page3"}})"}}};
+  network.Initialize(false);
+  EXPECT_EQ(network.PlayerName, "Ada Love");
+  EXPECT_TRUE(network.IsFriendsPermissionGranted);
+  EXPECT_EQ(network.PictureURL, "http://x/me");
+  EXPECT_EQ(rebuilds, 0) << "the first page was lost";
+  stage.frames(10, 5);
+  EXPECT_EQ(rebuilds, 1);
+  EXPECT_EQ(network.AppFriends.keys(), std::vector<std::string>{"20000000007"});
+  EXPECT_EQ(network.NonAppFriends.keys(), std::vector<std::string>{"9"});
+  EXPECT_EQ(graph->asked.back(), "GET page2") << "no player was on that page";
+
+  const Friend cleo(network.NonAppFriends.at("9"));
+  EXPECT_EQ(cleo.SnId + "/" + cleo.UserId + "/" + cleo.Picture, "1/9/http://x/9");
+  EXPECT_EQ(Friend({{"params", R"({"picSquare":"http:\\/\\/x\\/s"})"}}).Picture, "http://x/s");
+}
+
+TEST_F(FriendsOfThePlayer, HaveNamesAsTheyAreWritten) {
+  constexpr std::pair<const char*, const char*> names[] = {
+      {"Andr&#xe9;", "André"}, {"no &#xzz; code", "no zz; code"}, {"&#x41", "41"}, {"plain", "plain"}};
+  for (const auto& [sent, shown] : names) EXPECT_EQ(GameFacebookWrapper::DecodeHtmlChars(sent), shown);
+}
+
+TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
+  engine::Image image(8, 8);
+  const std::string bytes = engine::encodePng(image);
+  kit::WebServer web;
+  web.on("ben", backend::Reply{.body = bytes});
+  web.on("bad", backend::Reply{.body = "no picture"});
+  kit::Connection line(web.url());
+  base::TempFolder folder;
+  std::optional<JXSocialPictureCache> pictures(std::in_place, folder.file("socialimages"), line.web);
+  int loaded = 0;
+  const auto load = [&](const std::string& path) {
+    const auto handle = pictures->GetHandle(path.starts_with('/') ? path : web.url(path), 64);
+    const int before = loaded;
+    for (int i = 0; i < 2; ++i) handle->LoadTexture([&] { ++loaded; });
+    kit::waitUntil([&] { return loaded == before + 2; }, [&] { line.step(); });
+    return handle->Texture;
+  };
+  const auto shown = load("ben");
+  ASSERT_TRUE(shown);
+  EXPECT_EQ(load("ben"), shown);
+  EXPECT_FALSE(load("bad"));
+  EXPECT_FALSE(load("/local"));
+  EXPECT_EQ(web.count(), 2u);
+  EXPECT_EQ(base::listFiles(folder.file("socialimages")).size(), 1u);
+  for (int i = 0; i < 70; ++i) pictures->GetHandle("other" + std::to_string(i), 64);
+  EXPECT_EQ(shown->width, 8) << "who shows a picture keeps it";
+
+  pictures.emplace(folder.file("socialimages"), line.web);  // empties the folder once
+  EXPECT_TRUE(load("ben"));
+  pictures.emplace(folder.file("socialimages"), line.web);
+  EXPECT_TRUE(load("ben"));
+  EXPECT_EQ(web.count(), 3u);
+}
+
+}  // namespace
+}  // namespace game

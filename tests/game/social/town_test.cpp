@@ -1,0 +1,116 @@
+// Two players on one backend, each with the whole game on his own device. One of them plays at a time.
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "engine/device/preferences.h"
+#include "engine/ui/label.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/player_prefs.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/social/social_button.h"
+#include "game/social/visit.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/hud/hud_root.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/start/start.h"
+
+namespace game {
+namespace {
+
+using base::Value;
+
+struct Town : testing::Test {
+  ModelRoot& as(const base::TempFolder& device) {
+    game.end();
+    engine::preferences().removeAll();
+    game.places.player = device.path();
+    root = &game.play();
+    game.run([&] { return root->ClientPackages->LoggedIn.Value(); });
+    sync();
+    return *root;
+  }
+  template <class T>
+  T wait(const base::Task<T>& task) {
+    game.run([&] { return task.ended(); });
+    return task.value();
+  }
+  void sync() { wait(root->TransactionProcessor->SynchronizeAsync()); }
+  int64_t self() const { return root->LocalPlayerInfo->Pid.Value().Value(); }
+  sdk::GuildsServiceBase& teams() { return *root->ClientPackages->Sdk().Guilds()->Service(); }
+  ChatModel& chat() { return *root->ChatManager->GetChat(ChatManager::kTempTallmastConversationId); }
+  bool heard(const std::string& text) {
+    return std::ranges::any_of(chat().Messages.Items(), [&](const auto& message) { return message->Text == text; });
+  }
+  std::string top() const {
+    const GameController* screen = root->InnerToDoList->Controller();
+    return screen ? screen->Name() : "";
+  }
+
+  backend::Backend backend{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
+  kit::Start game{backend.port()};
+  base::TempFolder ada, ben;
+  ModelRoot* root = nullptr;
+};
+
+TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
+  as(ben);
+  const int64_t benId = self();
+  const sdk::GuildId team =
+      wait(teams().GuildCreate({.CreatorPlayerId = sdk::Pid(benId), .Name = "Garden club", .InviteStatus = sdk::GuildInviteStatus::Open})).SuccessValue();
+  game.run([&] { return chat().LastFetchSucceeded.Value(); });
+  wait(chat().SendMessage("Who has bricks?", ChatMessage::Meta(ChatMessage::MessageType::Chat), "en"));
+  const int32_t salt = root->GameboardModel->City()->Salt;
+
+  as(ada);
+  const int64_t adaId = self();
+  ASSERT_NE(adaId, benId);
+  EXPECT_TRUE(wait(teams().PlayerRequestGuild(sdk::Pid(adaId), team)).IsSuccessful());
+  EXPECT_TRUE(wait(teams().GuildCurrenciesTransaction(team, {{"bricks", 5, "for Ben"}})).SuccessValue().at(0).Applied);
+  game.run([&] { return heard("Who has bricks?"); });
+
+  ShowVisit(benId, "0", "");
+  game.run([&] { return root->GameboardModel->visiting() && top() == "Visit"; });
+  EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
+  dynamic_cast<VisitController&>(*root->InnerToDoList->Controller()).SendLike({-5, 2}, "like");
+  game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen has gone
+  UIRootViewModel::Instance()->ExitVisit();
+  EXPECT_FALSE(root->GameboardModel->visiting());
+  EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob) << "home at once";
+  game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });
+  sync();
+
+  backend.fault("game", "contestPoints", 1,
+                Value::map({{"player", std::to_string(benId)}, {"contest", -1}, {"points", 900}}));
+  as(ben);
+  EXPECT_EQ(wait(teams().GuildCurrenciesGet(team)).SuccessValue().at("bricks"), 5);
+  game.run([&] { return root->GameboardModel->VisitData.Count() >= 1; });
+  ASSERT_TRUE(AnyCompletedContests());
+  ShowContestResults();
+  game.run([&] { return top() == "ContestResultsDialog"; });
+  const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
+  EXPECT_EQ(towers(), 0);
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.run([&] { return towers() == 1; });
+  EXPECT_FALSE(AnyCompletedContests());
+  EXPECT_TRUE(wait(teams().MemberRemove(team, sdk::Pid(benId))).IsSuccessful());
+  game.end();
+}
+
+TEST_F(Town, ComesHomeWhenACityCannotBeReached) {
+  as(ada);
+  const auto own = root->GameboardModel->City();
+  ShowVisit(29999999999, "0", "PachinkoVisit");
+  game.run([&] { return top() == "Visit"; });
+  game.run([&] { return top().empty(); });
+  EXPECT_EQ(root->GameboardModel->City(), own);
+  EXPECT_FALSE(root->GameboardModel->visiting());
+  game.end();
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,49 @@
+// A player's device with its realtime line, for what is told to players:
+//
+//   kit::OnlinePlayer ada(backend, 20000000001);
+//   ada.until([&] { return heard; });
+#pragma once
+
+#include "backend/services/realtime.h"
+#include "sdk/services/realtime/package.h"
+#include "tests/kit/connection/connection.h"
+
+namespace kit {
+
+struct OnlinePlayer {
+  OnlinePlayer(backend::Backend& backend, int64_t number, bool webSocket = false) : pid(number), line(backend.url()) {
+    admit(backend);
+    line.login(token(), pid);
+    sdk::TesselSettings settings;
+    settings.Port = backend.find<backend::Realtime>()->port();
+    settings.WebSocketUri = "ws" + backend.url().substr(4) + "tessel";
+    settings.UseWebSocket = webSocket;
+    settings.JitterStrategy = sdk::JitterStrategy::Full;
+    settings.ReconnectionInterval = base::TimeSpan::exact(0.1);
+    common.emplace(line.client, line.client->Settings());
+    channel.emplace(&*common, line.dispatcher, settings.Build());
+    channel->Client()->EstablishSession(token(), sdk::Snid::QisGameAccount, "7");
+    until([&] { return channel->Client()->IsAuthenticated(); });
+  }
+  ~OnlinePlayer() { common->Dispose(); }
+
+  std::string token() const { return "token" + pid.ToString(); }
+  // Also after a restart: a test's backend knows no accounts.
+  void admit(backend::Backend& backend) const {
+    backend.loop().call([&] { backend.tokens().allow(token(), pid.ToString()); });
+  }
+  void until(const std::function<bool()>& holds) const {
+    waitUntil(holds, [&] { line.step(); });
+  }
+  template <class T>
+  T wait(const sdk::Task<T>& task) const {
+    return line.wait(task);
+  }
+
+  const sdk::Pid pid;
+  Connection line;
+  std::optional<sdk::ServicesCommonPreconfiguredClientPackage> common;
+  std::optional<sdk::TesselPackage> channel;
+};
+
+}  // namespace kit
