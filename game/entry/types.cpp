@@ -14,6 +14,7 @@
 #include "game/ui/widgets/types.h"
 #include "game/view/animation/types.h"
 #include "game/view/audio/triggers.h"
+#include "game/view/performance/controllers.h"
 #include "game/view/tween/tween.h"
 #include "sdk/device/register_types.h"
 
@@ -35,6 +36,7 @@ void registerGameTypes() {
   registerHudTypes();
   registerPlayTypes();
   registerMinigameTypes();
+  registerPerformanceTypes();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
