@@ -1,5 +1,8 @@
 #include "game/view/performance/controllers.h"
 
+#include "engine/draw/camera.h"
+#include "engine/motion/animator.h"
+#include "engine/scene/world.h"
 #include "game/shell/model_root.h"
 
 namespace game {
@@ -54,7 +57,23 @@ void SceneObjectPerformanceController::onStarted() {
   }
 }
 
+void SceneObjectPlatformController::onEnabled() {
+  if (PlatformToDisableOn == PlatformType::Android || PlatformToDisableOn == PlatformType::Mobile)
+    object().setActive(false);
+}
+
+void AnimationStop() {
+  const engine::Camera* camera = engine::Camera::main();
+  if (!camera) return;
+  for (engine::Animator* animator : engine::World::current().all<engine::Animator>()) {
+    const glm::vec3 seen = camera->worldToViewport(animator->transform().position());
+    const bool visible = seen.z > 0 && seen.x >= 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
+    if (animator->enabled() != visible) animator->enable(visible);
+  }
+}
+
 void registerPerformanceTypes() {
+  engine::registerComponent<SceneObjectPlatformController>();
   engine::registerComponent<FrameRateText>();
   engine::registerComponent<ParticlePerformanceController>();
   engine::registerComponent<ComponentPerformanceController>();

@@ -43,8 +43,28 @@ class SceneObjectPerformanceController final : public PerformanceControllerBase 
   void onStarted() override;
 };
 
+// Switches its object off on phones of a kind.
+class SceneObjectPlatformController final : public engine::Component {
+ public:
+  enum class PlatformType : int32_t { iOS, Android, Web, Mobile, AndroidNotKindle };
+  PlatformType PlatformToDisableOn = PlatformType::iOS;
+  void onEnabled() override;
+};
+
+// Animators out of sight rest.
+void AnimationStop();
+
 }  // namespace game
 
+template <>
+struct base::Names<game::SceneObjectPlatformController::PlatformType> {
+  using E = game::SceneObjectPlatformController::PlatformType;
+  static constexpr EnumName list[] = {{"iOS", E::iOS},
+                                      {"Android", E::Android},
+                                      {"Web", E::Web},
+                                      {"Mobile", E::Mobile},
+                                      {"AndroidNotKindle", E::AndroidNotKindle}};
+};
 template <>
 struct base::Names<game::ParticlePerfLevel> {
   using enum game::ParticlePerfLevel;
@@ -56,3 +76,4 @@ BINDABLE(ParticlePerformanceController, PerformanceControllerBase, _doNotOptimiz
          _emissionRateScalerOverride, _maxParticlesScalerOverride);
 BINDABLE(ComponentPerformanceController, PerformanceControllerBase, MinDpl, MaxDpl, components);
 BINDABLE(SceneObjectPerformanceController, PerformanceControllerBase, MinDpl, MaxDpl, Targets);
+AUTHORED(SceneObjectPlatformController, PlatformToDisableOn);

@@ -15,7 +15,7 @@ static constexpr float kCatchUp = 0.1f;  // seconds that game time may make up i
 PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames)
     : db_(db),
       frames_(frames),
-      screen_(engine::screen().size()),
+      screen_(engine::screen().native()),
       initialDpi_(GetScreenDPI()),
       currentDpi_(initialDpi_) {
   const auto again = [this] {  // experiments and new content may change the settings
@@ -72,14 +72,15 @@ void PerformanceSystem::chooseResolution() {
   resolutionChanged_ = true;
 }
 
-// A device that was turned gets its picture anew.
+// A device that was turned, or a window of another size, gets its picture anew.
 void PerformanceSystem::LateTick() {
   if (desired_.x < 1 || desired_.y < 1) return;
-  const bool portrait = engine::screen().native().x <= engine::screen().native().y;
-  if (portrait == wasPortrait_ && !resolutionChanged_) return;
-  wasPortrait_ = portrait;
-  resolutionChanged_ = false;
-  SetResolution(desired_);
+  if (const glm::ivec2 native = engine::screen().native(); native != screen_) {
+    screen_ = native;
+    chooseResolution();
+  }
+  if (!std::exchange(resolutionChanged_, false)) return;
+  SetResolution(desired_ == screen_ ? glm::ivec2(0) : desired_);
 }
 
 void PerformanceSystem::OnApplicationPause(bool isPausing) {

@@ -106,7 +106,7 @@ class PerformanceSystem {
   glm::ivec2 screen_{0};  // as the device has it
   float initialDpi_, currentDpi_, wantedDpi_ = 320;
   glm::ivec2 desired_{0};
-  bool resolutionChanged_ = false, wasPortrait_ = true;
+  bool resolutionChanged_ = false;
 
   eFrameSkippingMode frameSkipping_ = eFrameSkippingMode::NA;
   int32_t targetFrameRate_ = 60;
