@@ -109,9 +109,10 @@ std::string MergingToolViewModel::GetBetter() const {
   return held ? held->ConstructionData.UpgradeTo : "";
 }
 
-std::string MergingToolViewModel::GetResult() const {
-  const int32_t all = HeldBuilding::ResultsOf(GetNumTargets()).all;
-  return all > 1 ? "×" + std::to_string(all) : "";
-}
+static int32_t resultsOf(int32_t group) { return HeldBuilding::ResultsOf(group).all; }
+
+bool MergingToolViewModel::MakesMany() const { return resultsOf(GetNumTargets()) > 1; }
+
+std::string MergingToolViewModel::GetResult() const { return "×" + std::to_string(resultsOf(GetNumTargets())); }
 
 }  // namespace game

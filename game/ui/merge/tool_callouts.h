@@ -62,7 +62,8 @@ class MergingToolViewModel final : public ViewModelBase {
   bool CannotAfford() const { return GetCanAffordState() == CanAffordState::NONE; }
   std::string GetBuilding() const;
   std::string GetBetter() const;
-  std::string GetResult() const;  // "×3"; empty for one
+  bool MakesMany() const;
+  std::string GetResult() const;  // "×3"
   void onDestroyed() override;
 
  private:
@@ -87,4 +88,4 @@ BINDABLE(ZoningToolViewModel, ViewModelBase, ShowZoneLimits, GetZoneCount, GetZo
 BINDABLE(FrostingToolViewModel, ViewModelBase, CanConfirm, CanSwap, CanConfirmAny, CanRotate, CanAfford, CanStore,
          CanCancel, ConfirmIcon, RotateButton, CancelButton, StoreButton, ConfirmButton);
 BINDABLE(MergingToolViewModel, ViewModelBase, GetNumTargets, GetCanAffordState, GetUpgradeCost, CannotAfford,
-         GetBuilding, GetBetter, GetResult);
+         GetBuilding, GetBetter, MakesMany, GetResult);
