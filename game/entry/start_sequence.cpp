@@ -7,6 +7,7 @@
 #include "game/play/player_city.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
 namespace game {
@@ -162,6 +163,7 @@ void GameComponent::finish() {
   if (loading_) loading_->Leave();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
   DLCStartupComplete.SetValue(true);
+  if (const auto& analytics = packages_->Sdk().Analytics()) analytics->OnStartInteractive();
   LoadReport.LogReport();
 }
 

@@ -86,7 +86,7 @@ void Service::reportVersions() {
   for (const PackageInfo& package : PackageInfo::All()) {
     counted("package_version", 1, {package.PackageName, package.PackageVersion, "c++", "qdk"}, SessionId());
   }
-  counted("package_version", 1, {.Kingdom = "kiln_3d", .Phylum = needs_.EngineVersion, .Family = "3p_sdk"},
+  counted("package_version", 1, {.Kingdom = "kiln_3d", .Phylum = settings_->EngineVersion, .Family = "3p_sdk"},
           SessionId());
   needs_.Preferences->SetString(keys_.version, settings_->AppVersion);
   needs_.Preferences->Save();

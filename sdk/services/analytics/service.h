@@ -25,7 +25,6 @@ class Service {
     std::shared_ptr<ILogService> Log;       // none: performance is counted with the rest
     std::shared_ptr<PreferencesBase> Preferences;
     ServiceClientPtr Client;
-    std::string EngineVersion = {};
   };
   Service(Needs needs, SettingsPtr settings);
 

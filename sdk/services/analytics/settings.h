@@ -9,7 +9,7 @@ namespace sdk::analytics {
 enum class Environment { Development, Sandbox, Production };
 
 struct Settings : Buildable<Settings> {
-  std::string AppId, AppVersion;
+  std::string AppId, AppVersion, EngineVersion;
   analytics::Environment Environment = analytics::Environment::Production;
   int32_t ColdStartLoadTime = 0;  // seconds that passed before analytics began
   bool TrackNonCritical = true;
