@@ -13,6 +13,7 @@
 #include "game/shell/session_start_stats.h"
 #include "game/shell/synchronisation.h"
 #include "game/shell/wardling.h"
+#include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
@@ -75,6 +76,7 @@ struct Session::Parts {
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
   base::Subscriptions variants;
   base::Subscription lookAt, offline, upgrade, rollback;
+  std::optional<SocialSystems> social;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -146,6 +148,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.HappinessSystem = city.HappinessSystem.get();
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
+  parts_->social.emplace(Root, packages, host);
 }
 
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }

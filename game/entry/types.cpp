@@ -7,6 +7,7 @@
 #include "game/minigame/pachinko.h"
 #include "game/play/player_city.h"
 #include "game/shell/game_thread.h"
+#include "game/social/table.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/hud/types.h"
 #include "game/ui/motion/kit.h"
@@ -36,6 +37,7 @@ void registerGameTypes() {
   registerHudTypes();
   registerPlayTypes();
   registerMinigameTypes();
+  registerSocialTypes();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
