@@ -195,8 +195,9 @@ void ZarediVireve::buildTrack() {
   track::Settings settings = settings_->TrackSettings;
   settings.AppVersion = settings_->AppVersion;
   track_ = std::make_shared<track::Package>(
-      track::Service::Needs{servicesCommon_->Client(), net_->NetStatus(), heartBeat_, threadDispatcher_}, *preferences_,
-      settings);
+      track::Service::Needs{servicesCommon_->Client(), [this] { return net_->NetStatus()->IsOnline(); }, heartBeat_,
+                            threadDispatcher_},
+      *preferences_, settings);
 }
 
 void ZarediVireve::buildTessel() {
