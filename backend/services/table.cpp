@@ -21,13 +21,15 @@ std::unique_ptr<Service> makeProfiles(Backend& backend);
 std::unique_ptr<Service> makeRealtime(Backend& backend);
 std::unique_ptr<Service> makeReports(Backend& backend);
 std::unique_ptr<Service> makeStorage(Backend& backend);
+std::unique_ptr<Service> makeTown(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
       makePlayers,   makeAccounts,     makeRealtime, makePayments, makeExperiments,  // the others use these
       makeContent,   makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
-      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeReports, makeStorage,  makeTracking,
+      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeReports, makeStorage, makeTown,
+      makeTracking,
   };
   return list;
 }

@@ -74,6 +74,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
       return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
     };
     settings.TesselSettings = tessel.Build();
+    settings.UseTesselNetStatus = true;
   }
   settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
   settings.AdjustSettings.AppToken = "qm3rz8xv2bnp";

@@ -134,7 +134,7 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
 }
 
 void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done) {
-  if (!needs_.NetStatus->IsOnline() || !needs_.Client->HasUserAuth()) {
+  if (!needs_.IsOnline() || !needs_.Client->HasUserAuth()) {
     done(BatchRetryType::UncountedRetry);
     return flushed(false, lane.highPriority);
   }

@@ -1,7 +1,6 @@
 // The tracking client as it runs in the game. See tracker.h for how things are told.
 #pragma once
 
-#include "sdk/net/net_status.h"
 #include "sdk/services/track/flood.h"
 #include "sdk/services/track/sender.h"
 #include "sdk/services/track/settings.h"
@@ -25,7 +24,7 @@ class Service final : public Tracker {
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.BatchedTrackService";
   struct Needs {
     ServiceClientPtr Client;
-    std::shared_ptr<NetStatusBase> NetStatus;
+    std::function<bool()> IsOnline;
     std::shared_ptr<IHeartBeat> HeartBeat;
     std::shared_ptr<ThreadDispatcherBase> MainThread;
   };

@@ -15,14 +15,13 @@ namespace {
 struct Device {
   Device(const std::string& url, PreferencesBase& preferences, Settings settings) : line(url) {
     settings.AppVersion = "1.2";
-    package.emplace(Service::Needs{line.client, status, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
+    package.emplace(Service::Needs{line.client, [this] { return online; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
                     preferences, settings);
   }
-  ~Device() { status->Dispose(); }
   Service& service() { return *package->Service(); }
   void login() {
     line.login("mine", Pid(20000000001));
-    status->SetIsOnline(true);
+    online = true;
   }
   template <class Until>
   void run(Until until) {
@@ -33,8 +32,7 @@ struct Device {
   }
 
   kit::Connection line;
-  std::shared_ptr<NetStatus> status =
-      std::make_shared<NetStatus>(line.web, line.dispatcher, std::make_shared<const NetSettings>());
+  bool online = false;
   std::optional<Package> package;
 };
 
@@ -63,7 +61,6 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   base::TempFolder left;  // what a killed program leaves
   {
     Device run(backend.url(), preferences, settings);
-    run.status->SetIsOnline(false);
     for (int i = 0; i < 60; ++i) run.service().Log(Count{.Counter = "tap" + std::to_string(i), .Value = i});
     run.service().Log(Level{.Reached = 4});
     const auto lines = [&](const char* name) {
