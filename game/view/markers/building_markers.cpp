@@ -6,6 +6,7 @@
 #include "game/data/records/building.h"
 #include "game/view/markers/collect_marker.h"
 #include "game/view/markers/guitar_pick.h"
+#include "game/view/markers/tap_target.h"
 
 namespace game {
 
@@ -15,7 +16,9 @@ void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity&
   models_.emplace(models);
   city_ = &city;
   types_.push_back(makeCollectMarkers(models.board));
+  types_.push_back(makeLevelUpMarkers(models));
   following_ += models.board.OnGameboardInitialized.on([this] { refresh(); });
+  following_ += models.board.TilesChanged.on([this] { refresh(); });
   following_ += models.board.TapToCollectData.CollectionModified.on([this](const auto&) { refresh(); });
 }
 
@@ -91,6 +94,7 @@ void BuildingMarkers::Dismiss(TileCoordinates tile) {
 void registerMarkerTypes() {
   engine::registerComponent<GuitarPick>();
   engine::registerComponent<BuildingMarkers>();
+  engine::registerComponent<TapTarget>();
   registerCollectMarker();
 }
 

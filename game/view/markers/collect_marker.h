@@ -8,6 +8,7 @@
 namespace game {
 
 std::unique_ptr<IBuildingPickType> makeCollectMarkers(GameboardModel& board);
+std::unique_ptr<IBuildingPickType> makeLevelUpMarkers(const BoardModels& models);
 void registerCollectMarker();
 
 }  // namespace game
