@@ -16,6 +16,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/building_asset.h"
@@ -56,6 +57,7 @@ void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
 
 void GameboardViewCritters::onDestroyed() {
   if (root_ && ModelRoot::Current() == root_) root_->City->CritterSystem->SetView(nullptr);
+  if (compass_) engine::destroy(compass_->object());
 }
 
 // ---- who may come ----
@@ -127,6 +129,19 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
   made->UsePresetColors = usePresetColors;
   made->Init(balloon, root_->City->CritterSystem.get());
   balloon_ = engine::Ref<HotAirBalloon>(made);
+  showCompass(*made);
+}
+
+void GameboardViewCritters::showCompass(HotAirBalloon& balloon) {
+  SceneObject* root = UIContext::Instance().GuitarPickRoot.get();
+  const auto original = engine::load<SceneObject>("city/balloon_compass");
+  if (!compass_ && root && original) {
+    SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
+    made.setLayers(root->layer());
+    compass_ = engine::Ref<BalloonCompassViewModel>(made.get<BalloonCompassViewModel>());
+    if (compass_) compass_->Initialize();
+  }
+  if (compass_) compass_->OnBalloonSpawned(balloon);
 }
 
 // Wherever it lives now, in its park it has its place.
@@ -311,6 +326,7 @@ void registerCritterTypes() {
   engine::registerAsset<BalloonAction>();
   engine::registerComponent<Animal>();
   engine::registerComponent<HotAirBalloon>();
+  engine::registerComponent<BalloonCompassViewModel>();
   engine::registerComponent<GameboardViewCritters>();
 }
 

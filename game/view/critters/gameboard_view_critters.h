@@ -10,7 +10,7 @@
 #include "game/city/critters/critter_system.h"
 #include "game/shell/bindable.h"
 #include "game/view/critters/animal.h"
-#include "game/view/critters/balloon.h"
+#include "game/view/critters/balloon_compass.h"
 #include "game/view/critters/park_offset.h"
 #include "game/view/shown_board.h"
 
@@ -58,6 +58,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void settle(Animal& animal, TileCoordinates tile);
   engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind, bool discovered);
   void markEmptyPark();
+  void showCompass(HotAirBalloon& balloon);
   int32_t nextAnimal() const;
   const TileData* growing(TileCoordinates tile) const;  // a park that is not at its end
 
@@ -66,6 +67,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   Animals wild_;
   std::map<int32_t, engine::Ref<Animal>> parks_;  // by tile
   engine::Ref<HotAirBalloon> balloon_;
+  engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // at the next frame: others walk over the lists
   engine::Ref<Critter> tagged_;                           // shows that a park is empty
   std::optional<TileCoordinates> inspected_;
