@@ -5,8 +5,10 @@
 #include "game/entry/force_upgrade.h"
 #include "game/entry/game_component.h"
 #include "game/play/player_city.h"
+#include "game/view/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
 namespace game {
@@ -159,9 +161,14 @@ base::Task<> GameComponent::showCity() {
 void GameComponent::finish() {
   restarts = 0;
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
+  PerformanceSystem& performance = *session_->Root.PerformanceSystem;
+  performance.Initialize();
+  performance.OnLoadingTransitionStartingToFinish();
   if (loading_) loading_->Leave();
+  performance.OnLoadingTransitionFinished();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
   DLCStartupComplete.SetValue(true);
+  if (const auto& analytics = packages_->Sdk().Analytics()) analytics->OnStartInteractive();
   LoadReport.LogReport();
 }
 
