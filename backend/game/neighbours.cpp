@@ -83,6 +83,7 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
                               std::make_shared<game::ChangePlayerName>(neighbour.name, "en"), buildingsOf(neighbour)};
   server.Batch(sdk::Pid(neighbour.player), args);
   server.Edit(sdk::Pid(neighbour.player), [&](game::PlayerBlob& blob) {
+    for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);  // their streets are alive
     auto& land = blob.Cities["0"]->UnlockedSubdivisions;
     if (neighbour.level > 0) land.Add("meadow");
     if (neighbour.level > 1) land.Add("riverside");

@@ -2,6 +2,7 @@
 
 #include "game/minigame/day.h"
 #include "game/minigame/minigame_system.h"
+#include "game/shell/client_packages.h"
 #include "game/shell/model_root.h"
 #include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
@@ -35,7 +36,8 @@ void SocialButtonViewModel::onStarted() {
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
     following_ += hud->TeamAsked.on([this] {
       const GameController* top = root_->InnerToDoList->Controller();
-      if (AnyCompletedContests()) return ShowContestResults();
+      // Without the services nobody knows who has won; the panel is there all the same.
+      if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
       if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
     });
   }

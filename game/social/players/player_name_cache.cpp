@@ -13,6 +13,7 @@ using Log = sdk::Log<PlayerNameCache>;
 constexpr size_t kAtATime = 5;
 constexpr int kFailures = 2;      // in a row, then it waits for the next player
 constexpr int32_t kContests = 5;  // before the present one
+constexpr size_t kLongestName = 32;  // nobody can type more; what comes from elsewhere must fit, too
 constexpr const char* kScoreNotice = "ScoreChange";
 
 int32_t contestNow() { return AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow())); }
@@ -67,7 +68,7 @@ const Observable<std::string>& PlayerNameCache::GetPlayerName(int64_t player) {
 
 void PlayerNameCache::SetPlayerName(int64_t player, const std::string& name) {
   GetPlayerName(player);
-  names_.at(player).SetValue(name.empty() ? GetDefaultName(player) : name);
+  names_.at(player).SetValue(name.empty() ? GetDefaultName(player) : std::string(base::shortened(name, kLongestName)));
 }
 
 // The oldest line that tells a name counts, and only where nothing better is known.
