@@ -17,6 +17,8 @@
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/button.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/shell/model_root.h"
 
 namespace app {
 
@@ -252,6 +254,17 @@ void Player::bring(const std::string& tile) {
   throw base::BadOperation(tile + " cannot be brought into view");
 }
 
+// Takes the way of the building tools, so the services hear of it as of every other.
+void Player::stand(const std::string& building, const std::string& tile) {
+  game::BuildModeModel& plan = *game::ModelRoot::Instance().BuildModeModel;
+  int x = 0, z = 0;
+  if (std::sscanf(tile.c_str(), "@%d,%d", &x, &z) != 2) throw base::BadFormat(tile + " is no tile");
+  const game::TileCoordinates place(x, z);
+  plan.Set(place, std::make_shared<game::TileData>(building, place.index));
+  plan.ApplyPlanning({});
+  bring(tile);
+}
+
 void Player::does(const Step& step) {
   const std::string& verb = step.verb;
   const auto place = [&](size_t index) {
@@ -259,7 +272,14 @@ void Player::does(const Step& step) {
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0) bring(step.words[index].text);
     return find(step.words[index], kPatience);
   };
-  if (verb == "tap") {
+  if (verb == "try") {
+    try {
+      does({step.line, word(step, 0), {step.words.begin() + 1, step.words.end()}});
+    } catch (const Left&) {
+      throw;
+    } catch (const base::Error&) {
+    }
+  } else if (verb == "tap") {
     tap(place(0));
   } else if (verb == "drag" || verb == "carry") {
     const Place from = place(0), to = place(1);
@@ -301,6 +321,8 @@ void Player::does(const Step& step) {
     if (look(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
   } else if (verb == "leave") {
     leaveFor(readSeconds(word(step, 0)));
+  } else if (verb == "stand") {
+    stand(word(step, 0), word(step, 1));
   } else if (verb == "picture") {
     frame(0, true);
     if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, word(step, 0) + ".png"));

@@ -53,6 +53,7 @@ class Player {
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
   void bring(const std::string& tile);
+  void stand(const std::string& building, const std::string& tile);
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold);
   void pinch(float factor);

@@ -30,6 +30,9 @@ void LookBook::read(std::string_view text, const std::string& file) {
         buildings_[std::string(std::string_view(name))].emplace_back(look.asText());
     }
   }
+  if (const base::Value* templates = all.find("templates")) {
+    for (const auto& [look, path] : templates->asMap()) templates_[std::string(std::string_view(look))] = path.asText();
+  }
   const auto take = [&](std::string_view key, auto& into) {
     const base::Value* found = all.find(key);
     if (!found) return;
@@ -46,6 +49,11 @@ void LookBook::readFolder(const std::string& folder) {
   for (const std::string& name : base::listFiles(folder)) {
     if (base::extension(name) == ".json") read(base::readText(base::joinPath(folder, name)), name);
   }
+}
+
+std::string LookBook::templateOf(const std::string& look) const {
+  const auto found = templates_.find(look);
+  return found == templates_.end() ? "board/building" : found->second;
 }
 
 std::vector<std::string> LookBook::names() const {

@@ -46,6 +46,8 @@ class LookBook {
   bool isGround(std::string_view name) const { return ground_.count(std::string(name)) > 0; }
   // Buildings of the records, each with the looks it may have; a file lists them under "buildings".
   const std::map<std::string, std::vector<std::string>>& buildings() const { return buildings_; }
+  // What a building can do; a file lists the templates under "templates". Most only stand there.
+  std::string templateOf(const std::string& look) const;
   // Everything the look's form depends on; equal texts give equal forms.
   const std::string& source() const { return source_; }
   glm::vec3 color(std::string_view name) const;
@@ -56,6 +58,7 @@ class LookBook {
   std::map<std::string, base::Value, std::less<>> parts_, looks_;
   std::set<std::string> ground_;
   std::map<std::string, std::vector<std::string>> buildings_;
+  std::map<std::string, std::string> templates_;
   std::string source_;
 };
 

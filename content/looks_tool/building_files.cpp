@@ -46,7 +46,7 @@ void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::p
       const bool wide = mesh.bounds().half().x > 0.7f;
       variations.asList().push_back(Value::map(
           {{"Prefab", asset(prefab)}, {"ConstructionAssetPath", wide ? "Buildings/SiteWide" : "Buildings/Site"}}));
-      if (made.insert(look).second) add(prefab, object(look, "board/building", mesh));
+      if (made.insert(look).second) add(prefab, object(look, book.templateOf(look), mesh));
     }
     add("Buildings/" + building, Value::map({{"type", "BuildingAsset"}, {"Variations", variations}}));
   }

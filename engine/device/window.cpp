@@ -282,3 +282,8 @@ bool openAddress(const std::string& address) {
 }
 
 }  // namespace engine
+
+#ifdef CITY_SANITIZED
+// What a graphics driver keeps until the program ends counts as lost once the driver is unloaded: it stays.
+extern "C" int dlclose(void*) noexcept { return 0; }
+#endif

@@ -105,6 +105,8 @@ void App::quit() {
 void App::empty() {
   constexpr int kRounds = 100;  // last hooks may make objects, but not for ever
   for (int round = 0; world_.count() > 0 && round < kRounds; ++round) {
+    world_.endAll(false);  // what scenes hold stands on what is persistent
+    world_.bury();
     world_.endAll(true);
     world_.bury();
   }

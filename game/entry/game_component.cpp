@@ -115,7 +115,6 @@ void GameComponent::onPaused(bool paused) {
 
 void GameComponent::onQuitting() {
   if (session_ && DLCStartupComplete.Value()) session_->OnPaused(true);
-  end();
 }
 
 // In the reverse order of their making: what waits ends first.

@@ -6,16 +6,22 @@
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/save/player_summary_cache.h"
 #include "game/data/schedule/scheduler.h"
+#include "game/entry/force_upgrade.h"
+#include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/session_start_stats.h"
 #include "game/shell/synchronisation.h"
+#include "game/shell/wardling.h"
+#include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
+#include "game/ui/screens/show.h"
 #include "game/view/animation/engine_time.h"
+#include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
@@ -25,10 +31,24 @@ namespace game {
 using Log = sdk::Log<Session>;
 static constexpr float kLookSeconds = 0.8f;
 
+static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, const WardlingOverrideHelper& overrides) {
+  if (overrides.IsServerOverrideActive()) {
+    if (const auto other = ServerOverride::Parse(overrides.GetServerOverrideValue())) {
+      Log::Info("Wardling Server Override active! Service URL = {0} Endpoint Base = {1}", other->ServiceUrl,
+                other->EndpointBase);
+      auto settings = std::make_shared<sdk::ServicesSettings>(*packages.Client()->Settings());
+      settings->QorvaneServiceUrl = other->ServiceUrl;
+      return {std::make_shared<sdk::ServiceClientDecorator>(packages.Client(), settings), other->EndpointBase};
+    }
+    Log::Error("The other server's address cannot be read; the usual one serves.");
+  }
+  return {packages.Client(), ClientPackages::BaseEndpointURL};
+}
+
 // In the order in which they are built: each may use those above it.
 struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-        const std::string& folder, const base::OptText& serverVersion);
+        const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build);
   void applyVariants();
 
   ProtoDatabase& protoDB;
@@ -45,7 +65,9 @@ struct Session::Parts {
   ClientTransactionProcessor processor;
   PlayerSummaryCache summaries;
   CitySystems city;
+  MinigameSystem minigames;
   GameboardCameraSystem camera;
+  GameboardInputSystem input{*city.GameboardModel, *city.BuildModeModel};
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
@@ -53,11 +75,12 @@ struct Session::Parts {
   Synchronisation synchronisation;
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offline;
+  base::Subscription lookAt, offline, upgrade, rollback;
+  std::optional<SocialSystems> social;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-                      const std::string& folder, const base::OptText& serverVersion)
+                      const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build)
     : protoDB(protoDB),
       packages(packages),
       player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId),
@@ -71,7 +94,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                .ServiceLocator = &packages}),
       flushed(FlushedCopy::In(folder, PlayerSave::FileNames())),
       save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
-      server(packages.Client(), ClientPackages::BaseEndpointURL),
+      server(gameServer(packages, WardlingOverrideHelper(folder, build))),
       processor(context, server, player.Blob, save, serverVersion),
       summaries(packages.Storage(), protoDB),
       city({.ProtoDB = protoDB,
@@ -80,6 +103,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
             .Processor = &processor,
             .Storage = &packages.Storage(),
             .LocalPlayer = [this] { return player.Pid.Value(); }}),
+      minigames(protoDB, player.Blob, *city.GameboardModel),
       screens(root, host, protoDB),
       sounds(host, protoDB),
       gameSounds(sounds, screens.BackButton),
@@ -87,6 +111,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
   offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
+  upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);
+  rollback = synchronisation.ProgressLost.on([this] { ShowServerRollback(this->protoDB); });
   variants += processor.Variants.Changed.on([this] { applyVariants(); });
   variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
     if (this->protoDB.IsLoaded().Value()) applyVariants();
@@ -95,8 +121,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
 }
 
 Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-                 const base::OptText& serverVersion)
-    : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder, serverVersion)) {
+                 const base::OptText& serverVersion, const BuildInfo* build)
+    : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder, serverVersion, build)) {
   packages.ServerVersion = [this] { return parts_->processor.BatchLabel(); };
   Root.ProtoDB = &protoDB;
   Root.ClientPackages = &packages;
@@ -111,6 +137,8 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.GameSounds = &parts_->gameSounds;
   Root.PlayerSummaries = &parts_->summaries;
   Root.GameboardCameraSystem = &parts_->camera;
+  Root.GameboardInputSystem = &parts_->input;
+  Root.MinigameSystem = &parts_->minigames;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -120,6 +148,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.HappinessSystem = city.HappinessSystem.get();
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
+  parts_->social.emplace(Root, packages, host);
 }
 
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
@@ -136,6 +165,7 @@ void Session::Update(float seconds) {
   parts_->simulationScheduler.Update();
   parts_->realtimeScheduler.Update();
   parts_->city.Update(seconds);
+  parts_->minigames.Update();
   parts_->screens.Update();
 }
 

@@ -4,7 +4,10 @@
 #include "engine/sound/types.h"
 #include "engine/ui/widgets/types.h"
 #include "game/entry/game_component.h"
+#include "game/minigame/pachinko.h"
 #include "game/play/player_city.h"
+#include "game/shell/game_thread.h"
+#include "game/social/table.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/hud/types.h"
 #include "game/ui/motion/kit.h"
@@ -33,9 +36,13 @@ void registerGameTypes() {
   registerScreenTypes();
   registerHudTypes();
   registerPlayTypes();
+  registerMinigameTypes();
+  registerSocialTypes();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
+  engine::registerComponent<JXKilnThreadDispatcher>();
+  engine::registerComponent<JXCompletionTimeout>();
   engine::registerAsset<BuildInfo>();
 }
 

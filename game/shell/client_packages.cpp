@@ -72,6 +72,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
       return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
     };
     settings.TesselSettings = tessel.Build();
+    settings.UseTesselNetStatus = true;
   }
   settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
   settings.AuthenticationFlow.DisableSso = true;

@@ -46,6 +46,7 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   std::vector<std::shared_ptr<LoginChannelBase>> InitialLoginChannels;
   LoginChannelFacebookSettings FacebookSettings;
   TesselSettingsPtr TesselSettings;  // none: there is no realtime channel, and nothing that needs it
+  bool UseTesselNetStatus = false;   // from its first session on, online is who has a realtime line
   std::string AccountsCopy;          // a file for the second copy of this device's accounts
 
   void check(MultiPreconditions& checks) const;

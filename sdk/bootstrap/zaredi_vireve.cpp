@@ -5,6 +5,7 @@
 #include "sdk/device/kiln_preferences.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
 #include "sdk/services/authentication/captcha.h"
+#include "sdk/services/realtime/net_status.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {
@@ -190,6 +191,11 @@ void ZarediVireve::buildLog() {
 void ZarediVireve::buildTessel() {
   if (!settings_->TesselSettings || !Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   tessel_ = std::make_shared<TesselPackage>(servicesCommon_.get(), threadDispatcher_, settings_->TesselSettings);
+  if (settings_->UseTesselNetStatus) {
+    const auto asking = std::make_shared<NetStatus>(net_->WebClient(), threadDispatcher_, net_->Settings());
+    net_ = std::make_shared<NetPackage>(net_->WebClient(), threadDispatcher_, net_->Settings(),
+                                        std::make_shared<TesselNetStatus>(tessel_->Client(), asking));
+  }
   // Each login brings a token of its own.
   const auto client = servicesCommon_->Client();
   tesselEvents_ += client->Events().Ready.on([this, client = client.get()] {

@@ -60,6 +60,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     sent.end() == base::End::Cancelled ? source.tryCancel() : source.tryFault(sent.errors().front());
   }
   void Break(const std::exception_ptr& error) {  // it could not even be sent
+    wrapped_->StandBehind(nullptr);
     if (std::exchange(ended_, true)) return;
     const TaskSource<WebResult> source = std::exchange(source_, {});
     source.tryFault(error);

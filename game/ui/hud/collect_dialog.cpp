@@ -1,5 +1,5 @@
-// Coming back: what the city has earned meanwhile flies to the counters, and then the bank pays it. Whoever is
-// interrupted before that finds it again at the next start.
+// What the city has earned meanwhile, or a game has won, flies to the counters, and then it is booked. Whoever is
+// interrupted before that finds it again.
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
@@ -7,7 +7,9 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/processor/detached.h"
 #include "game/ui/hud/collect_score.h"
 #include "game/ui/hud/show.h"
 #include "game/ui/pickups/reward_run.h"
@@ -21,13 +23,17 @@ using engine::SceneObject;
 class CollectViewModel final : public ScreenModel {
  public:
   enum class State : int32_t { READY, COLLECTING };
+  enum class Mode : int32_t { OFFLINE, MINIGAME };
   engine::Ref<SceneObject> scoreAnchor;  // the prizes stand below it
   std::string scorePrefab = "ui/prize";
 
   State GetState() const { return state_; }
+  Mode GetMode() const { return mode_; }
 
-  void InitializeForOffline(std::string cityId, DooberWorker::Winnings winnings) {
-    cityId_ = std::move(cityId);
+  // `book` ends the dialog when it is done.
+  void InitializeFor(Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
+    mode_ = mode;
+    book_ = std::move(book);
     worker_ = std::make_shared<DooberWorker>(std::move(winnings));
     const auto original = engine::load<SceneObject>(scorePrefab);
     if (!original || !scoreAnchor) return;
@@ -51,26 +57,45 @@ class CollectViewModel final : public ScreenModel {
       const auto found = anchors.find(id);
       return found == anchors.end() ? nullptr : found->second.get();
     };
-    worker_->Run(from, {.least = kLeast}, [screen = Controller, city = cityId_] {
-      GameboardModel& board = *ModelRoot::Instance().GameboardModel;
-      sdk::LogExceptions(board.CollectBankAction(city, base::OffsetDate::utc(base::utcNow())));
-      if (const auto open = screen.lock()) open->Close();
-    });
+    worker_->Run(from, {.least = kLeast}, book_);
   }
 
  private:
   State state_ = State::READY;
-  std::string cityId_;
+  Mode mode_ = Mode::OFFLINE;
+  std::function<void()> book_;
   std::shared_ptr<DooberWorker> worker_;
   std::unordered_map<std::string, engine::Ref<SceneObject>> anchors_;
 };
 
 namespace {
 
-class CollectOfflineDialogController final : public Screen<CollectViewModel> {
+base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+
+// The back key takes the money, too: nobody may lose it by leaving.
+class CollectDialogController : public Screen<CollectViewModel> {
  public:
-  explicit CollectOfflineDialogController(std::string cityId)
-      : Screen({"CollectDialog", HIGH}, [this](CollectViewModel& model) { fill(model); }), cityId_(std::move(cityId)) {}
+  CollectDialogController(int32_t priority, std::string cityId)
+      : Screen({"CollectDialog", priority}, [this](CollectViewModel& model) {
+          model_ = engine::Ref<CollectViewModel>(&model);
+          fill(model);
+        }), cityId_(std::move(cityId)) {}
+  bool OnBackButton() override {
+    if (model_) model_->OnCollect();
+    return true;
+  }
+
+ protected:
+  virtual void fill(CollectViewModel& model) = 0;
+  const std::string cityId_;
+
+ private:
+  engine::Ref<CollectViewModel> model_;
+};
+
+class CollectOfflineDialogController final : public CollectDialogController {
+ public:
+  explicit CollectOfflineDialogController(std::string cityId) : CollectDialogController(HIGH, std::move(cityId)) {}
 
   // A visit may have begun, or somebody else has collected, while it waited for its turn.
   State CheckState() override {
@@ -80,22 +105,46 @@ class CollectOfflineDialogController final : public Screen<CollectViewModel> {
                        CollectBank::AnythingToCollect(*root.ProtoDB, root.LocalPlayerInfo->Blob, *board.City(), now());
     return waits ? State::READY : State::ABORT;
   }
-  // The back key takes the money, too: nobody may lose it by leaving.
-  bool OnBackButton() override {
-    if (model_) model_->OnCollect();
-    return true;
-  }
 
  private:
-  static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
-  void fill(CollectViewModel& model) {
+  void fill(CollectViewModel& model) override {
     const ModelRoot& root = ModelRoot::Instance();
-    model_ = engine::Ref<CollectViewModel>(&model);
-    model.InitializeForOffline(
-        cityId_, CollectBank::GetBank(*root.ProtoDB, root.LocalPlayerInfo->Blob, *root.GameboardModel->City(), now()));
+    const auto bank = CollectBank::GetBank(*root.ProtoDB, root.LocalPlayerInfo->Blob, *root.GameboardModel->City(), now());
+    model.InitializeFor(CollectViewModel::Mode::OFFLINE, bank, [screen = weak_from_this(), city = cityId_] {
+      sdk::LogExceptions(ModelRoot::Instance().GameboardModel->CollectBankAction(city, now()));
+      if (const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock())) open->Close();
+    });
   }
-  const std::string cityId_;
-  engine::Ref<CollectViewModel> model_;
+};
+
+class CollectMinigameDialogController final : public CollectDialogController {
+ public:
+  CollectMinigameDialogController(std::string cityId, std::string minigame, std::function<void()> collected)
+      : CollectDialogController(MID, std::move(cityId)), minigame_(std::move(minigame)), collected_(std::move(collected)) {}
+  State CheckState() override { return stored() ? State::READY : State::ABORT; }
+
+ private:
+  const std::shared_ptr<MinigameWinnings>* stored() const {
+    return ModelRoot::Instance().LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame_);
+  }
+  void fill(CollectViewModel& model) override {
+    DooberWorker::Winnings won;
+    for (const auto& [item, amount] : **stored()) won.set(item, amount.Value());
+    const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
+    model.InitializeFor(CollectViewModel::Mode::MINIGAME, std::move(won), [weak = std::weak_ptr(self), city = cityId_,
+                                                                           id = minigame_, told = collected_] {
+      ModelRoot& root = ModelRoot::Instance();
+      const auto paused = std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
+      CommitDetached(root.TransactionProcessor, std::make_shared<AcknowledgeMinigameResult>(city, id, now()),
+                     [weak, paused, told] {
+                       paused->release();
+                       if (told) told();
+                       if (const auto open = weak.lock()) open->Close();
+                     });
+    });
+  }
+  const std::string minigame_;
+  const std::function<void()> collected_;
 };
 
 }  // namespace
@@ -104,14 +153,23 @@ void ShowOfflineEarnings(const std::string& cityId) {
   ToDoList::Instance().Add(std::make_shared<CollectOfflineDialogController>(cityId));
 }
 
+void ShowMinigameWinnings(const std::string& cityId, const std::string& minigame, std::function<void()> collected) {
+  ToDoList::Instance().Add(std::make_shared<CollectMinigameDialogController>(cityId, minigame, std::move(collected)));
+}
+
 }  // namespace game
 
+template <>
+struct base::Names<game::CollectViewModel::Mode> {
+  using M = game::CollectViewModel::Mode;
+  static constexpr EnumName list[] = {{"OFFLINE", M::OFFLINE}, {"MINIGAME", M::MINIGAME}};
+};
 template <>
 struct base::Names<game::CollectViewModel::State> {
   using S = game::CollectViewModel::State;
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
-BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, scorePrefab, GetState, OnCollect);
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, scorePrefab, GetState, GetMode, OnCollect);
 
 namespace game {
 

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace game {
 void ShowPopulationInfo();
 void ShowOfflineEarnings(const std::string& cityId);  // what the city has earned while the player was away
+// What a game has won is collected; then it can be played again after a while.
+void ShowMinigameWinnings(const std::string& cityId, const std::string& minigame, std::function<void()> collected);
 }  // namespace game

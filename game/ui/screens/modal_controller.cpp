@@ -9,12 +9,18 @@
 
 namespace game {
 
-void ModalController::Enter() {
+std::string ModalController::TemplatePath() const {
   const ProtoPrefab* data = GetDialogData(id_);
-  if (!data || data->prefabPath.empty()) return Exit();
-  const auto original = engine::load<engine::SceneObject>(data->prefabPath);
-  if (!original) throw base::NotFound("The screen " + id_ + " lacks its template " + data->prefabPath + ".");
+  return data ? data->prefabPath : std::string();
+}
+
+void ModalController::Enter() {
+  const std::string path = TemplatePath();
+  if (path.empty()) return Exit();
+  const auto original = engine::load<engine::SceneObject>(path);
+  if (!original) throw base::NotFound("The screen " + id_ + " lacks its template " + path + ".");
   engine::SceneObject& object = engine::copy(*original, Root(), engine::Attach::Fresh);
+  object.rename(original->name());
   enabledUI_ = {&object};
   dialog_ = object.get<DialogBase>();
   if (!dialog_) dialog_ = object.add<DialogSimple>();

@@ -28,6 +28,7 @@ class ModalController : public GameController {
 
  protected:
   virtual engine::SceneObject* Root() const = 0;
+  virtual std::string TemplatePath() const;  // empty: it ends at once
   virtual void Initialize(engine::SceneObject&) {}       // after the template is there, before it is shown
   virtual void WhenDialogIsHidden(const std::function<void()>& hidden);
   DialogBase* dialog() const { return dialog_.get(); }

@@ -3,6 +3,7 @@
 #include "game/ui/widgets/adaptive.h"
 #include "game/ui/widgets/basic_button.h"
 #include "game/ui/widgets/groups.h"
+#include "game/ui/widgets/model_view.h"
 #include "game/ui/widgets/pages.h"
 #include "game/ui/widgets/safe_area.h"
 #include "game/ui/widgets/small.h"
@@ -22,6 +23,8 @@ void registerGameWidgets() {
   engine::registerComponent<DisableChildrenWhenDisabled>();
   engine::registerComponent<RectTransformFollower>();
   engine::registerComponent<UIGrid>();
+  engine::registerComponent<ModelView>();
+  engine::registerComponent<UIModelBinder>();
   engine::registerComponent<UISafeArea>();
   engine::registerComponent<SafeAreaToHudBackgroundRect>();
   engine::registerComponent<Tooltip>();

@@ -1,5 +1,6 @@
 // Proofs that the services ask for: codes that went out by mail, and captchas.
 #include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/identity/private_address.h"
 
 namespace sdk {
 
@@ -35,12 +36,6 @@ AuthSecretError secretError(Category category) {
     default:
       return AuthSecretError::Unknown;
   }
-}
-
-// A page of the web, not a file or a script; in the clear only on this machine.
-bool isPage(std::string_view url) {
-  return (url.starts_with("https://") && url.size() > 8) || url.starts_with("http://127.0.0.1") ||
-         url.starts_with("http://localhost");
 }
 
 }  // namespace
@@ -109,7 +104,7 @@ Task<ProofResult> AuthenticationFlow::proveByMail(SecurityChallengeInfo challeng
 
 Task<ProofResult> AuthenticationFlow::proveByCaptcha(SecurityChallengeInfo challenge, MaybeLogin login) {
   const auto self = shared_from_this();
-  if (!isPage(challenge.Captcha->Label)) {
+  if (!isPrivateAddress(challenge.Captcha->Label)) {
     const std::string message = "SecurityMethodChoice.Captcha: Uri is not valid.";
     FlowLog::Error("{0}", message);
     co_return unproven(LoginError::Unknown, login, message);

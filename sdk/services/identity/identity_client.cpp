@@ -2,6 +2,7 @@
 
 #include "sdk/core/time_util.h"
 #include "sdk/services/envelope.h"
+#include "sdk/services/identity/private_address.h"
 
 namespace sdk {
 
@@ -67,12 +68,7 @@ struct DetailText {
 // Passwords, codes and tokens go through here: in the clear only to this very machine.
 bool keepsSecrets(const ServiceClientBase& client) {
   const auto settings = client.Settings();
-  const std::string_view url = settings ? std::string_view(settings->QorvaneServiceUrl) : "";
-  for (const char* start : {"https://", "http://127.0.0.1", "http://localhost", "http://[::1]"}) {
-    const std::string_view rest = url.substr(std::min(url.size(), std::string_view(start).size()));
-    if (url.starts_with(start) && (start[4] == 's' || rest.empty() || rest[0] == ':' || rest[0] == '/')) return true;
-  }
-  return false;
+  return settings && isPrivateAddress(settings->QorvaneServiceUrl);
 }
 
 Value listOf(const AdvertisementIds& ids) {
@@ -175,6 +171,7 @@ Task<IdentityResult<AccountUpdated>> IdentityService::RefreshToken(InstallCreden
 Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playerId) {
   Operation operation(client_, WebMethod::Post, "qis/v1/token/impersonate");
   const auto settings = client_ ? client_->Settings() : nullptr;
+  if (client_) operation.needs(keepsSecrets(*client_), "The identity service must be reached over https.");
   operation.with("app_id", settings ? settings->QorvaneAppId : base::OptText()).with("qid", playerId);
   return answer(operation, [](const Value& data) {
     const Value &account = data["account"], &token = data["token"];

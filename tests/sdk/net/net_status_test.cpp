@@ -227,6 +227,8 @@ TEST_F(Status, QueueOutlivesBrokenAndImpatientCallers) {
   queue->QueueDelayedRequest(again);
   EXPECT_EQ(tries, 1);
   queue->Dispose();
+  transfers.all[0].end(200);
+  frame();
 }
 
 }  // namespace

@@ -114,6 +114,7 @@ TEST_F(Binding, AWidgetWaitsUntilItsViewModelHasWhatItShows) {
   binder.bindProperty = {"GetShare"};
   binder._target = bar.get<engine::Picture>();
   engine::copy(original, &house);
+  engine::World::forget(original);
   stage.frame();
   EXPECT_EQ(bar.get<engine::Picture>()->amount(), 1);
   shop.Initialize();

@@ -79,7 +79,9 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
     auto& made = original.add<HUDPanel>();
     made.id = id;
     made.parent = parent;
-    return *engine::copy(original, &place).get<engine::Rect>();
+    engine::SceneObject& shown = engine::copy(original, &place);
+    engine::World::forget(original);
+    return *shown.get<engine::Rect>();
   };
   const engine::Rect &child = panel("child", 2, "parent"), &parent = panel("parent", 3, "");
   const float edge = place.get<engine::Rect>()->corners()[0].y;

@@ -12,7 +12,7 @@
 
 namespace sdk {
 
-class Phone : public AuthenticationFlowCallbacksBase, public std::enable_shared_from_this<Phone> {
+class Phone : public AuthenticationFlowCallbacksBase {
  public:
   explicit Phone(backend::Backend& backend) : backend(backend) {}
 
@@ -31,7 +31,7 @@ class Phone : public AuthenticationFlowCallbacksBase, public std::enable_shared_
       return base::finished(networkUser.empty() ? base::OptText() : base::OptText(networkUser));
     };
     AuthenticationFlowSettings settings;
-    settings.AuthFlowCallbacks = shared_from_this();
+    settings.AuthFlowCallbacks = {std::shared_ptr<void>(), this};  // the phone owns the flow, not the reverse
     settings.HandleFrictionlessRecovery = [this](FrictionlessRecovery) {
       asked.push_back("recover?");
       return base::finished(recovers);

@@ -1,0 +1,28 @@
+// Which game a neighbour's city offers today, and what it pays. A new day begins at 17:00 UTC. Every device draws the
+// same for the same day and neighbour, so whoever tells of a game tells the truth.
+//
+//   const int32_t seed = MinigameDay::Seed(MinigameDay::Today(), host);
+//   MinigameDay::GetMinigameForPlayer(seed);      // "PachinkoVisit"
+//   MinigameDay::GetCurrenciesForPlayer(seed);    // {"EPYellow", "EPPink"}
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+
+namespace game {
+
+struct MinigameDay {
+  static int32_t Today();               // days since the first one
+  static float SecondsUntilTomorrow();  // 1 to 86400
+
+  static int32_t Seed(int32_t day, int64_t host);
+  static const std::string& GetMinigameForPlayer(int32_t seed);
+  static std::array<std::string, 2> GetCurrenciesForPlayer(int32_t seed);  // never the same twice
+
+  static std::span<const std::string> MinigameIds();
+  static std::span<const std::string> CurrencyOrder();  // in which prizes are shown
+};
+
+}  // namespace game

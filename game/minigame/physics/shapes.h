@@ -1,0 +1,63 @@
+// What the ball game is made of: the balls that move, and what they meet. Left, right, up and down are those of the
+// board, in its units.
+#pragma once
+
+#include <functional>
+#include <glm/gtc/quaternion.hpp>
+#include <glm/vec3.hpp>
+#include <string>
+
+namespace game::MinigamePhysics {
+
+struct CollisionShape {
+  std::string id;  // what the game knows it as; may be empty
+  // Before the bounce is worked out, so the handler may still change it. The direction leads from `other` to this one.
+  std::function<void(CollisionShape& other, const glm::vec3& direction)> OnCollide;
+  std::function<void(CollisionShape& other)> OnTrigger;  // in each step in which they overlap
+};
+
+struct Sphere : CollisionShape {
+  float radius = 1, mass = 1;
+  float elastic = 0, friction = 0;  // the mean with those of what it meets counts
+  float I = 1;                      // how hard it is to turn
+
+  glm::vec3 previous{0}, position{0};
+  glm::quat rotation{1, 0, 0, 0};
+  glm::vec3 previousVelocity{0};  // moves it in the next step
+  glm::vec3 velocity{0};
+  glm::vec3 avel{0};  // about this axis, by its length in degrees each 1/60 second
+  glm::vec3 force{0}, torque{0};
+
+  float maxSpeed = 0, maxAvel = 0;  // 0: any
+  glm::vec3 velocityDamp{1};
+  float avelDamp = 1;
+
+  void Integrate(float step);
+  glm::vec3 Sample(float t) const { return position + previousVelocity * t + (0.5f * force / mass) * t * t; }
+};
+
+// A wall without end; balls live on the side to which the normal points.
+struct WorldPlane : CollisionShape {
+  glm::vec3 normal{0, 1, 0};
+  float w = 0;  // how far along the normal
+  float elastic = 0, friction = 0;
+};
+
+struct WorldSphere : CollisionShape {
+  float radius = 1, elastic = 0, friction = 0;
+  glm::vec3 position{0};
+};
+
+// A rail with round ends.
+struct WorldLineSweptSphere : CollisionShape {
+  glm::vec3 a{0}, b{0};
+  float radius = 1, elastic = 0, friction = 0;
+};
+
+// Balls pass through it.
+struct TriggerCylinder : CollisionShape {
+  glm::vec3 a{0}, b{0};
+  float radius = 1;
+};
+
+}  // namespace game::MinigamePhysics

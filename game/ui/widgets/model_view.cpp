@@ -1,0 +1,118 @@
+#include "game/ui/widgets/model_view.h"
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/particle_renderer.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/data/records/agents.h"
+#include "game/shell/model_root.h"
+#include "game/view/building_asset.h"
+#include "game/view/color_palette.h"
+#include "game/view/life/mover.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+static Ref<SceneObject> templateOf(const std::string& id) {
+  const ModelRoot* session = ModelRoot::Current();
+  const IProtoDatabase* db = session ? session->ProtoDB : nullptr;
+  if (const auto* building = db ? db->GetDataByTypeAndId<ProtoBuilding>(id) : nullptr) {
+    GameboardRandom first = GameboardModel::GetRNG();
+    return BuildingAsset::GetBuildingAsset(building->ConstructionData.BuildingAssetPath).Find(first).Prefab;
+  }
+  if (const auto* car = db ? db->GetDataByTypeAndId<ProtoCar>(id) : nullptr) return engine::load<SceneObject>(car->Prefab);
+  if (const auto* animal = db ? db->GetDataByTypeAndId<ProtoCritter>(id) : nullptr)
+    return engine::load<SceneObject>(animal->Prefab);
+  return engine::load<SceneObject>(id);
+}
+
+void ModelView::onStarted() {
+  if (!turned_ && !model.empty()) Show(model);
+  fit();
+}
+
+void ModelView::Clear() {
+  engine::destroy(turned_);
+  turned_ = model_ = {};
+}
+
+void ModelView::Show(const std::string& id, const std::string& paletteId) {
+  const Ref<SceneObject> original = id.empty() ? Ref<SceneObject>() : templateOf(id);
+  if (!original) return Clear();
+  Show(*original);
+  const ModelRoot* session = ModelRoot::Current();
+  if (const auto palette = session ? GetPaletteByProtoId(*session->ProtoDB, paletteId) : Ref<BuildingColorPalette>())
+    palette->paint(*model_);
+}
+
+void ModelView::Show(const SceneObject& original) {
+  Clear();
+  turned_ = engine::makeObject("Turned", &object());
+  turned_->setLayer(object().layer());
+  model_ = engine::copy(original, turned_.get(), engine::Attach::Fresh);
+  model_->setLayers(object().layer());
+  model_->setActive(true);
+  if (const auto* mover = model_->get<Mover>()) {  // its children are the looks that it chooses among
+    const auto looks = mover->object().children();
+    for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == 0);
+  }
+  model_->each<engine::ParticleRenderer>([](engine::ParticleRenderer& part) { part.enable(false); }, engine::Search::All);
+  if (card) {
+    engine::ValueBlock bare;
+    bare.set(engine::propertyId("_Bare"), glm::vec4(1, 0, 0, 0));
+    model_->each<engine::MeshRenderer>([&](engine::MeshRenderer& part) { part.write(bare); }, engine::Search::All);
+  }
+  fit();
+}
+
+void ModelView::onUpdate() {
+  if (spin == 0 || !turned_) return;
+  turn_ += spin * static_cast<float>(engine::frameTime().delta);
+  turned_->transform().setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
+}
+
+void ModelView::fit() {
+  const auto* rect = object().get<engine::Rect>();
+  if (!rect || !turned_) return;
+  engine::Transform& place = turned_->transform();
+  place.setLocalPosition({0, 0, 0});
+  place.setLocalScale(glm::vec3(1));
+  place.setLocalRotation(engine::fromEuler({-pitch, 0, 0}) * engine::fromEuler({0, yaw + turn_, 0}));
+  glm::vec3 low(1e9f), high(-1e9f);
+  turned_->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
+    if (!part.mesh()) return;
+    const engine::Bounds& box = part.mesh()->bounds();
+    for (int corner = 0; corner < 8; ++corner) {
+      const glm::vec3 at(corner & 1 ? box.high.x : box.low.x, corner & 2 ? box.high.y : box.low.y,
+                         corner & 4 ? box.high.z : box.low.z);
+      const glm::vec3 seen = transform().toLocal(part.transform().toWorld(at));
+      low = glm::min(low, seen), high = glm::max(high, seen);
+    }
+  });
+  const glm::vec3 size = high - low;
+  if (!(size.x > 0) || !(size.y > 0)) return;
+  const glm::vec2 room = rect->size();
+  const float scale = std::max(0.0f, std::min(room.x / size.x, room.y / size.y)) * share;
+  const glm::vec2 middle = (rect->box().low + rect->box().high) * 0.5f;
+  place.setLocalScale(glm::vec3(scale));
+  place.setLocalPosition(glm::vec3(middle, 0) - (low + high) * 0.5f * scale);
+}
+
+void UIModelBinder::OnBind() {
+  ModelView* view = widget(_target);
+  if (!view) return;
+  const std::string id = text(bindProperty), palette = text(paletteProperty);
+  const bool card = value<bool>(cardProperty).value_or(view->card);
+  const std::string all = id + '|' + palette + (card ? "|card" : "");
+  if (std::exchange(shown_, all) == all) return;
+  view->card = card;
+  view->Show(id, palette);
+}
+
+}  // namespace game

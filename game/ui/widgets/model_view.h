@@ -1,0 +1,57 @@
+// A thing of the city among panels: a house in the tray, a car in a row, an animal on a card. It fills its rectangle,
+// whatever its size, and is seen from above as on the board.
+//
+//   {"name": "House", "Rect": {"size": [140, 110]}, "ModelView": {},
+//    "UIModelBinder": {"bindProperty": "GetBuildingId"}}
+//
+// An id names a building, a car or an animal; a template can be named by its path.
+#pragma once
+
+#include "engine/scene/object.h"
+#include "engine/ui/rect.h"
+#include "game/ui/binding/binder.h"
+
+namespace game {
+
+class ModelView final : public engine::Component, public engine::RectFollower {
+ public:
+  std::string model;           // what it shows until it is told something else
+  float yaw = 218, pitch = 32;  // degrees; fronts look at the player
+  float share = 1;             // of the rectangle
+  float spin = 0;              // degrees a second
+  bool card = false;           // white card: not the player's yet
+
+  void Show(const std::string& id, const std::string& paletteId = {});
+  void Show(const engine::SceneObject& original);
+  void Clear();
+  engine::SceneObject* Model() const { return model_.get(); }  // as it stands there; none: nothing does
+
+  void onStarted() override;
+  void onResized() override { fit(); }
+  void onUpdate() override;
+
+ private:
+  void fit();
+  engine::Ref<engine::SceneObject> turned_, model_;
+  float turn_ = 0;
+};
+
+// Follows a property with the id. A second one may name the colours of a building.
+class UIModelBinder final : public UIBinderBase {
+ public:
+  UIModelBinder() { bindEvents = BindEvents::Start; }
+  engine::Ref<ModelView> _target;
+  BoundProperty bindProperty, paletteProperty;
+  BoundProperty cardProperty;  // while it is true the thing is of white card
+
+ protected:
+  void OnBind() override;
+
+ private:
+  std::string shown_;
+};
+
+}  // namespace game
+
+AUTHORED(ModelView, model, yaw, pitch, share, spin, card);
+BINDABLE(UIModelBinder, UIBinderBase, _target, bindProperty, paletteProperty, cardProperty);

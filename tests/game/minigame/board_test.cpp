@@ -1,0 +1,28 @@
+// The shipped board, ball after ball.
+#include "base/data/random.h"
+#include "tests/kit/fair/fair.h"
+
+namespace game {
+namespace {
+
+TEST(Fair, EveryBallEndsAndEveryDoorIsWorthAiming) {
+  kit::Fair fair;
+  base::Random random(7);
+  constexpr int kBalls = 2000;
+  std::map<std::string, int> doors;
+  double coins = 0;
+  for (int i = 0; i < kBalls; ++i) {
+    const auto ball = fair.play(random.between(0.0f, 2.0f));
+    ++doors[ball.pocket];
+    coins += ball.won.valueOr("Coin", 0) * ball.factor;
+    ASSERT_LT(ball.seconds, 20);
+    ASSERT_TRUE(!ball.pocket.empty() || ball.won.valueOr("Coin", 0) == 0) << "it lay still beside the doors";
+  }
+  EXPECT_LT(doors[""], kBalls / 7) << "balls that win nothing";
+  EXPECT_GT(doors["middle"], kBalls / 10);
+  EXPECT_GT(doors["inner"], doors["middle"]);
+  EXPECT_NEAR(coins / kBalls, 50, 10);
+}
+
+}  // namespace
+}  // namespace game

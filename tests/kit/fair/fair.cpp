@@ -1,0 +1,41 @@
+#include "tests/kit/fair/fair.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+
+namespace kit {
+
+Fair::Fair(const std::string& game) : player(shown.db, nullptr, pid, device) {
+  shown.root.LocalPlayerInfo = &player;
+  auto state = std::make_shared<game::MinigameWinnings>();
+  for (const char* key : {"_s", "usedBalls", "Coin", "EPYellow", "xouter", "xinner", "xmiddle"}) (*state)[key];
+  player.Blob.Minigames.Set(game, state);
+  const auto original = engine::load<engine::SceneObject>("Minigames/" + game);
+  board = engine::copy(*original, shown.systems->Context.DialogRoot.get()).get<game::MinigamePachinko>();
+  board->flyoffPrefab = {};  // nobody looks
+  board->Initialize(0, "City", game);
+  shown.stage.frame();
+}
+
+Fair::Ball Fair::play(float swaying) {
+  constexpr float kFrame = 1.0f / 60;
+  board->stopRoutines();
+  board->Restart();
+  board->Sway(swaying);
+  board->Sway(kFrame);
+  board->Drop();
+  Ball ball;
+  for (; board->GetState() == game::MinigamePachinko::State::PLAYING; ball.seconds += kFrame) {
+    for (const auto& [item, amount] : board->Winnings()) ball.won.set(item, amount.Value());
+    board->Advance(kFrame);
+  }
+  if (board->GetState() != game::MinigamePachinko::State::SUBRESULTS) return ball;
+  ball.pocket = board->GetPocketId();
+  for (const auto& [item, amount] : board->Winnings()) ball.won.set(item, amount.Value());
+  board->object().each<game::MinigameTriggerCylinder>([&](const game::MinigameTriggerCylinder& door) {
+    if (door.id == ball.pocket) ball.factor = door.GetMultiplier();
+  });
+  return ball;
+}
+
+}  // namespace kit

@@ -1,0 +1,30 @@
+// The board of the shipped game, played by nobody: balls fall one after the other, as fast as the machine can.
+//
+//   kit::Fair fair;
+//   const kit::Fair::Ball ball = fair.play(1.2f);   // let go after so many seconds of swaying
+#pragma once
+
+#include "game/minigame/pachinko.h"
+#include "game/shell/local_player_info.h"
+#include "tests/kit/screens/screens.h"
+
+namespace kit {
+
+struct Fair {
+  struct Ball {
+    std::string pocket;  // empty: it won nothing, or lay still beside all of them
+    int32_t factor = 0;
+    float seconds = 0;
+    base::OrderedMap<std::string, int32_t> won;  // before the factor
+  };
+  explicit Fair(const std::string& game = "Pachinko");
+  Ball play(float swaying);
+
+  Screens shown;
+  game::Observable<sdk::Pid> pid{sdk::Pid(20000000001)};
+  game::Observable<int64_t> device{1};
+  game::LocalPlayerInfo player;
+  game::MinigamePachinko* board = nullptr;
+};
+
+}  // namespace kit
