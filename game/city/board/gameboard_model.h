@@ -90,8 +90,6 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Event<TileCoordinates> OutingWanted;        // from here, as if the player had tapped it
   // Buildings that the view offers but that do not stand yet, by tile; none: it offers none.
   std::function<base::OrderedMap<int32_t, std::string>()> GhostTileList;
-  // Offers one more, turned to its road.
-  std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> SpawnGhostCupcake;
   void TriggerOutings();
   void TryTriggerOuting(TileCoordinates tile);
   std::optional<TileCoordinates> TryFindBuilding(std::string_view id) const;

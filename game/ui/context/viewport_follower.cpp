@@ -12,13 +12,8 @@ glm::vec3 placeOnInterface(const SceneObject& object) {
   const vec3 at = object.transform().position();
   const UIContext& context = UIContext::Instance();
   const bool inside = context.UICamera && engine::cameraOf(object) == context.UICamera.get();
-  return inside ? at : placeOnInterface(at);
-}
-
-vec3 placeOnInterface(const vec3& inCity) {
-  const UIContext& context = UIContext::Instance();
-  if (!context.UICamera || !context.CityCamera) return inCity;
-  const vec3 screen = context.CityCamera->worldToScreen(inCity);
+  if (inside || !context.UICamera || !context.CityCamera) return at;
+  const vec3 screen = context.CityCamera->worldToScreen(at);
   return vec3(glm::vec2(context.UICamera->screenToWorld(vec3(glm::vec2(screen), 0))), 0);
 }
 

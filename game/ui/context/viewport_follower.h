@@ -8,7 +8,6 @@ namespace game {
 
 // Where a thing of the city, or of the interface, is seen on the interface.
 glm::vec3 placeOnInterface(const engine::SceneObject& object);
-glm::vec3 placeOnInterface(const glm::vec3& inCity);
 
 class ViewportFollower : public engine::Component {
  public:

@@ -15,6 +15,7 @@
 #include "game/ui/quests/advisor.h"
 #include "game/ui/quests/quest_hints.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
@@ -30,15 +31,15 @@ void QuestViewModel::onStarted() {
   instance() = this;
   ViewModelBase::Initialize();
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
-  root_ = ModelRoot::Current();
-  if (!root_ || !root_->City || !root_->LocalPlayerInfo) return tick(false, false);
+  const ModelRoot* session = ModelRoot::Current();
+  if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
+  root_ = session;
   rootX_ = rootStart_ = -contentOpenX;
   NotifyPropertyChanged("GetRootPosition");
-  if (root_->GameboardModel->City()) return begin();
-  following_ += root_->GameboardModel->OnGameboardInitialized.on([this] { begin(); });
 }
 
-void QuestViewModel::begin() {
+void QuestViewModel::Begin() {
+  if (!root_) return;
   following_.end();
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
   following_ += save.CompletedQuest.Changed.on([this] { startIntro(); });
@@ -137,6 +138,10 @@ int32_t QuestViewModel::GetProgress() const {
 void QuestViewModel::SpawnRewards() {
   if (RewardAnchor) cells.Show(*RewardAnchor, visible_ ? visible_->Rewards : std::vector<ProtoQuestReward>());
   NotifyPropertyChanged("HasRewards");
+}
+
+void QuestViewModel::Explain() {
+  if (visible_) Tooltip::Show(object(), {0, -70, 0}, "GenericTooltip", "", GetExplanationKey());
 }
 
 void QuestViewModel::show(const ProtoQuest& quest) {

@@ -10,6 +10,7 @@
 #include "base/data/hold.h"
 #include "engine/motion/curve.h"
 #include "game/data/records/quest.h"
+#include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/quests/reward_cells.h"
 
@@ -17,6 +18,7 @@ namespace game {
 
 class Agent;
 struct ModelRoot;
+struct ProtoBuilding;
 
 class QuestViewModel final : public ViewModelBase {
  public:
@@ -35,6 +37,11 @@ class QuestViewModel final : public ViewModelBase {
   engine::Ref<engine::SceneObject> DooberAnchor, RewardAnchor;  // gifts fly from the one and stand below the other
   RewardCells cells;
 
+  void Begin();  // the city is on the screen
+  // Whoever shows the city knows how: who drives there, and how a building is offered on a tile.
+  std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
+  std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
+
   // ---- for other screens ----
   State GetState() const { return state_; }
   void SetState(State state);
@@ -44,8 +51,9 @@ class QuestViewModel final : public ViewModelBase {
   bool IsCameraLockedForFTUE() const { return cameraLocked_; }
   bool TakesBuildingTaps() const;
   bool BlockHints = false, BlockYellowEP = false;
+  bool IsTelling() const { return introWaits_ || introRuns_ || outroRuns_; }  // a beginning or an end is under way
+  static base::Event<>& Told();                                               // now it no longer is
   static base::Event<>& FirstTimeFlowCompleted();
-  std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;  // whoever shows the city knows
 
   // ---- what it shows ----
   glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_, 0); }
@@ -61,6 +69,7 @@ class QuestViewModel final : public ViewModelBase {
   int32_t GetProgress() const;
   float GetProgressRatio() const { return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal()); }
   void SpawnRewards();
+  void Explain();  // how it is done, in a bubble
 
   void onStarted() override;
   void onUpdate() override;
@@ -76,7 +85,6 @@ class QuestViewModel final : public ViewModelBase {
 
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
-  void begin();
   void goalReached(const ProtoQuest& quest);
   void startIntro();
   void show(const ProtoQuest& quest);
@@ -131,4 +139,4 @@ struct base::Names<game::QuestViewModel::State> {
 BINDABLE(QuestViewModel, ViewModelBase, InCurve, OutCurve, contentOpenX, offscreenDurationSeconds,
          onscreenDurationSeconds, DooberAnchor, RewardAnchor, cells, GetState, GetRootPosition, GetDirectiveKey,
          GetExplanationKey, GetNumIcons, GetIcon, GetIcon2, GetAdvisor, GetCoinReward, HasRewards, GetGoal, GetProgress,
-         GetProgressRatio);
+         GetProgressRatio, Explain);

@@ -7,7 +7,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
-#include "game/ui/context/viewport_follower.h"
+#include "game/ui/quests/board_point.h"
 
 namespace game {
 
@@ -25,7 +25,7 @@ glm::vec3 QuestHint::onBoard(const QuestHintAction& action) {
     at.x += static_cast<float>(named->TileCoordinate->X);
     at.z += static_cast<float>(named->TileCoordinate->Z);
   }
-  return placeOnInterface(at);
+  return boardPoint(at);
 }
 
 std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
@@ -38,6 +38,15 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   return cachedPos_;
 }
 
+// A hand that points at nothing is not seen.
+engine::Routine QuestHint::untilThere(const QuestHintAction& action) {
+  if (action.Target.empty() || placeOf(action)) co_return;
+  const bool own = Cursor.get() == &object();
+  if (!own) Cursor->setActive(false);
+  while (!placeOf(action)) co_yield engine::NextFrame{};
+  if (!own) Cursor->setActive(true);
+}
+
 engine::Routine QuestHint::loop() {
   if (!Cursor) Cursor = object();
   for (size_t at = 0;; at = (at + 1) % std::max<size_t>(Actions.size(), 1)) {
@@ -47,7 +56,7 @@ engine::Routine QuestHint::loop() {
     }
     if (at == 0) {
       cachedPos_.reset();
-      while (!Actions[0].Target.empty() && !placeOf(Actions[0])) co_yield engine::NextFrame{};
+      co_yield untilThere(Actions[0]);
     }
     bool waited = false;
     co_yield move(Actions[at], waited);

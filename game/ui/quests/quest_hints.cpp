@@ -2,6 +2,7 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -12,7 +13,7 @@
 #include "game/ui/context/dialog_data.h"
 #include "game/data/records/presentation.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/context/viewport_follower.h"
+#include "game/ui/quests/board_point.h"
 #include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/quests/quest_card.h"
@@ -182,7 +183,7 @@ bool QuestHints::hintTiles(const GameController* top) {
       continue;
     }
     wishedTiles_[tile.index] = hint.hintPrefabId;
-    enabledTiles_->insert(tile.index);
+    enabledTiles_->add(tile.index);
     const TilePtr there = static_cast<const ITileGetter&>(plan).Get(tile);
     waits |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
@@ -294,7 +295,7 @@ void QuestHints::place() const {
     if (!mark) continue;
     const TileCoordinates at(tile);
     const glm::vec3 middle(static_cast<float>(at.x) + 0.5f, 0, static_cast<float>(at.y) + 0.5f);
-    mark->transform().setPosition(placeOnInterface(middle));
+    mark->transform().setPosition(boardPoint(middle));
   }
 }
 

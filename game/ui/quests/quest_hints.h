@@ -8,6 +8,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "engine/scene/object.h"
 #include "game/data/records/quest.h"
 #include "game/input/input_limits.h"
 #include "game/shell/bindable.h"

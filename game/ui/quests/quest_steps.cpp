@@ -1,6 +1,7 @@
 // How a quest begins and ends: the steps of its record, one after the other. The two never run at the same time, and a
 // beginning hurries up as soon as the next goal is reached.
 #include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
@@ -56,6 +57,12 @@ void count(const ProtoTrackStatCount& stat) {
               .value = stat.Value});
 }
 
+// A tutorial would swallow a scene that comes meanwhile.
+engine::Wait untilHeard(const ProtoQuestSequence& step) {
+  const bool speaks = step.type == ProtoQuestSequenceType::ADVISOR_SCENE || step.type == ProtoQuestSequenceType::ANNOUNCE;
+  return engine::Wait([speaks] { return !speaks || !ToDoList::OuterInstance().Controller(); });
+}
+
 std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : ""; }
 bool isAnyOf(const std::string& id, std::initializer_list<std::string_view> ids) {
   return std::find(ids.begin(), ids.end(), id) != ids.end();
@@ -66,6 +73,11 @@ bool merging() {
 }
 
 }  // namespace
+
+base::Event<>& QuestViewModel::Told() {
+  static base::Event<> event;
+  return event;
+}
 
 base::Event<>& QuestViewModel::FirstTimeFlowCompleted() {
   static base::Event<> event;
@@ -84,7 +96,7 @@ engine::Routine QuestViewModel::waitIntro() {
     HUDTween::Hide("DynamicQuestButtonMaster");
     co_yield engine::NextFrame{};  // a save that is replayed passes quests that are long done
     co_yield engine::Wait([this] {
-      return root_->InnerToDoList->Enabled() && !introRuns_ && !outroRuns_ && reached_.empty() && state_ != State::HIDDEN;
+      return !introRuns_ && !outroRuns_ && reached_.empty() && state_ != State::HIDDEN;
     });
   }
   const ProtoQuest* quest = current();
@@ -101,14 +113,14 @@ engine::Routine QuestViewModel::intro() {
     if (!quest) {
       HUDTween::Show("DynamicQuestButtonMaster");
       if (root_->LocalPlayerInfo->Blob.DailyTasks.size() <= 2) refreshDailyTasks();
-      co_return;
     }
-    if (quest->id == "Quest005") nudge();
-    show(*quest);
-    for (size_t i = 0; i < quest->Intro.size(); ++i) {
+    if (quest && quest->id == "Quest005") nudge();
+    if (quest) show(*quest);
+    for (size_t i = 0; quest && i < quest->Intro.size(); ++i) {
       const ProtoQuestSequence& step = quest->Intro[i];
       Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
       setHints();
+      co_yield untilHeard(step);
       const Pause pause = perform(step, *quest, true);
       if (pause.frame) co_yield engine::NextFrame{};
       if (pause.until) co_yield engine::Wait(pause.until);
@@ -125,6 +137,7 @@ engine::Routine QuestViewModel::intro() {
     }
   }
   setHints();
+  Told().raise();
 }
 
 // ---- end -----------------------------------------------------------------------------------------------------------
@@ -168,6 +181,7 @@ engine::Routine QuestViewModel::outro(const ProtoQuest& quest) {
   for (size_t i = 0; i < quest.Outro.size(); ++i) {
     const ProtoQuestSequence& step = quest.Outro[i];
     Log::Info("quest: {0}, outro: {1}, type: {2}", quest.id, i, base::nameOf(step.type));
+    co_yield untilHeard(step);
     const Pause pause = perform(step, quest, false);
     waited |= pause.frame || (pause.until && !pause.until());
     if (pause.frame) co_yield engine::NextFrame{};
@@ -376,7 +390,7 @@ void QuestViewModel::focus(const std::string& place) {
 void QuestViewModel::ensureHome(const std::string& place) {
   const TileCoordinates* tile = named(place);
   const GameboardModel& board = *root_->GameboardModel;
-  if (!tile || !board.SpawnGhostCupcake) return;
+  if (!tile || !OfferBuilding) return;
   int32_t roads = 0;
   for (size_t j = 0; j < TileCoordinates::CardinalNeighbors.size(); ++j) {
     const TilePtr beside = board.Get(*tile + TileCoordinates::CardinalNeighbors[j]);
@@ -391,7 +405,7 @@ void QuestViewModel::ensureHome(const std::string& place) {
     break;
   }
   const ProtoBuilding* home = ProtoBuilding::GetCakeRandom(*root_->ProtoDB, ZoneType::HOME, 0, root_->CitySim->Random(65535), true);
-  if (home) board.SpawnGhostCupcake(*tile, *home, rotation);
+  if (home) OfferBuilding(*tile, *home, rotation);
 }
 
 // ---- somebody speaks in passing ------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/buff.h"
+#include "game/data/records/building.h"
 #include "game/shell/model_root.h"
 
 namespace game {
@@ -38,7 +39,7 @@ std::string QuestRewardCellZone::GetIcon() const {
 void QuestRewardCellBuilding::Initialize(std::string building) {
   building_ = std::move(building);
   ViewModelBase::Initialize();
-  NotifyPropertyChanged("GetBuilding");
+  NotifyAllPropertiesChanged();
 }
 
 template <class Cell, class... Values>

@@ -37,6 +37,7 @@ class QuestRewardCellBuilding final : public ViewModelBase {
   using ViewModelBase::Initialize;
   void Initialize(std::string building);
   std::string GetBuilding() const { return building_; }
+  std::string GetNameKey() const { return building_ + "_name"; }
 
  private:
   std::string building_;
@@ -60,5 +61,5 @@ struct RewardCells {
 
 BINDABLE(QuestRewardCellItem, ViewModelBase, GetAmount);
 BINDABLE(QuestRewardCellZone, ViewModelBase, GetAmount, GetIcon);
-BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding);
+BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding, GetNameKey);
 AUTHORED(RewardCells, Seperator, Coin, ZoneUnlock, ZoneAdd, Building);

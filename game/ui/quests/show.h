@@ -4,6 +4,8 @@
 #include <functional>
 #include <string>
 
+#include "base/data/event.h"
+
 namespace engine {
 class SceneObject;
 }
@@ -34,6 +36,7 @@ enum class AnnouncementType : int32_t {
 // `subject`: the critter, building, item or buff.
 void ShowAnnouncement(AnnouncementType type, std::string subject = {});
 void ShowProjectComplete(const ProtoProject& project);
+base::Event<>& AskForName();  // the mayor shall choose a name now
 
 // The project books, open at one of them. Asked again for the same one, they close; for another, they turn to it.
 void ShowProjectBooks(const ProtoProjectSchedule* schedule);

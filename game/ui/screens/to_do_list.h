@@ -57,7 +57,6 @@ class ToDoList {
 
   void Add(std::shared_ptr<GameController> controller);  // one that is ready runs inside the call
   void Enable();                                         // until then they wait
-  bool Enabled() const { return enabled_; }
   void Continue(GameController& finished);               // for `GameController::Exit`
 
   GameController* Controller() const { return top_.get(); }
