@@ -24,6 +24,7 @@
 #include "game/view/animation/engine_time.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/performance/performance_system.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -54,6 +55,8 @@ struct Session::Parts {
 
   ProtoDatabase& protoDB;
   ClientPackages& packages;
+  FrameRateSystem frames;
+  PerformanceSystem performance;
   StopwatchScheduler realtimeScheduler{true};
   const std::shared_ptr<const IPatcher> patcher =
       std::make_shared<CompositePatcher>();  // one for all forms of the save
@@ -86,6 +89,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                       const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build)
     : protoDB(protoDB),
       packages(packages),
+      frames(protoDB),
+      performance(protoDB, frames),
       player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId),
       context({.ClientServer = ClientServerType::Client,
                .AppId = ClientPackages::AppId,
@@ -142,6 +147,8 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.GameboardCameraSystem = &parts_->camera;
   Root.GameboardInputSystem = &parts_->input;
   Root.MinigameSystem = &parts_->minigames;
+  Root.FrameRateSystem = &parts_->frames;
+  Root.PerformanceSystem = &parts_->performance;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -169,6 +176,7 @@ base::Task<> Session::PerformStartupBlobCheckAsync() {
 }
 
 void Session::Update(float seconds) {
+  parts_->performance.Update(seconds);
   parts_->sounds.Update(seconds);
   parts_->simulationScheduler.Update();
   parts_->realtimeScheduler.Update();
@@ -177,9 +185,13 @@ void Session::Update(float seconds) {
   parts_->screens.Update();
 }
 
-void Session::LateUpdate(float seconds) { parts_->camera.LateTick(seconds); }
+void Session::LateUpdate(float seconds) {
+  parts_->performance.LateTick();
+  parts_->camera.LateTick(seconds);
+}
 
 void Session::OnPaused(bool paused) {
+  parts_->performance.OnApplicationPause(paused);
   if (paused) {
     parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
     parts_->processor.SaveWhatIsLeft();

@@ -18,6 +18,7 @@
 #include "game/ui/widgets/types.h"
 #include "game/view/animation/types.h"
 #include "game/view/audio/triggers.h"
+#include "game/view/performance/controllers.h"
 #include "game/view/tween/tween.h"
 #include "sdk/device/register_types.h"
 
@@ -41,6 +42,7 @@ void registerGameTypes() {
   registerTutorialTypes();
   registerPlayTypes();
   registerMinigameTypes();
+  registerPerformanceTypes();
   registerSocialTypes();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();

@@ -7,6 +7,7 @@
 #include "sdk/services/authentication/flow_settings.h"
 #include "sdk/services/package.h"
 #include "sdk/services/realtime/settings.h"
+#include "sdk/services/track/settings.h"
 
 namespace sdk {
 
@@ -40,6 +41,7 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   std::string AppId, AppVersion;
   sdk::CommonSettings CommonSettings;
   sdk::LogSettings LogSettings;
+  track::Settings TrackSettings;  // its version is that of the app
   AuthenticationFlowSettings AuthenticationFlow{.AuthFlowCallbacks =
                                                     std::make_shared<AuthenticationFlowCallbacksNoOp>()};
   AuthenticationAcquiredSession AcquiredSessionDelegate;  // once, when somebody is first logged in

@@ -78,6 +78,8 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
      [](ZarediVireve& sdk) { sdk.releaseCommon(); }},
     {&Switch::LogEnabled, "ZarediVireveLog disabled", [](ZarediVireve& sdk) { sdk.buildLog(); },
      [](ZarediVireve& sdk) { sdk.log_.reset(); }},
+    {&Switch::TrackEnabled, "ZarediVireveTrack disabled", [](ZarediVireve& sdk) { sdk.buildTrack(); },
+     Step::drop<&ZarediVireve::track_>},
     Step::simple<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled, "ZarediVireveIdentity disabled"),
     {&Switch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
      [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
@@ -188,6 +190,16 @@ void ZarediVireve::buildLog() {
                                                      .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate)});
 }
 
+void ZarediVireve::buildTrack() {
+  if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
+  track::Settings settings = settings_->TrackSettings;
+  settings.AppVersion = settings_->AppVersion;
+  track_ = std::make_shared<track::Package>(
+      track::Service::Needs{servicesCommon_->Client(), [this] { return net_->NetStatus()->IsOnline(); }, heartBeat_,
+                            threadDispatcher_},
+      *preferences_, settings);
+}
+
 void ZarediVireve::buildTessel() {
   if (!settings_->TesselSettings || !Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   tessel_ = std::make_shared<TesselPackage>(servicesCommon_.get(), threadDispatcher_, settings_->TesselSettings);
@@ -226,6 +238,17 @@ void ZarediVireve::buildAuthentication() {
     flow.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(flow.AuthFlowCallbacks);
   } else {
     SdkLog::Info("ZarediVireveAuthenticationCaptchaEnabled disabled");
+  }
+  CountSink counts;
+  if (track_) {
+    counts = [service = std::weak_ptr(track_->Service())](const std::string& counter, int32_t value,
+                                                          const CountTaxonomy& names) {
+      if (const auto tracker = service.lock())
+        tracker->Log(track::Count{
+            .Counter = counter,
+            .Value = value,
+            .Levels = {names.Kingdom, names.Phylum, names.Class, names.Family, names.Genus}});
+    };
   }
   authentication_ = std::make_shared<AuthenticationPackage>(
       flow, *servicesCommon_, *preferences_,
