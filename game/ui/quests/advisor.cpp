@@ -28,6 +28,10 @@ std::string AdvisorPicture(const ProtoQuest* quest) {
   return advisor ? advisor->UIVisual : "";
 }
 
+std::string AdvisorDoll(const std::string& picture, bool glad) {
+  return picture.empty() ? "" : "models/" + picture + (glad ? "_glad" : "");
+}
+
 static std::string nameKey(const ProtoQuest* quest) {
   const ProtoAdvisor* advisor = advisorOf(quest);
   return advisor ? advisor->Name : "";
@@ -67,6 +71,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   RewardCells cells;
 
   std::string AdvisorImage() const { return AdvisorPicture(quest); }
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), IsDone()); }
   std::string AdvisorName() const { return nameKey(quest); }
   std::string Directive() const { return key("directive"); }
   std::string Text() const { return key(suffix); }
@@ -121,7 +126,7 @@ void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix) {
 
 }  // namespace game
 
-BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, AdvisorName, Directive, Text, ButtonText,
+BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, AdvisorModel, AdvisorName, Directive, Text, ButtonText,
          IsDone, OnButtonPressed, CloseDialog);
 
 namespace game {

@@ -12,12 +12,14 @@ struct ProtoQuest;
 // Keys of the package "Dialogs": "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
 std::string AdvisorPicture(const ProtoQuest* quest);
+std::string AdvisorDoll(const std::string& picture, bool glad);  // the same person as a model
 
 class AdvisorPopViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
   void Initialize(const ProtoQuest& quest, std::string param, bool intro);
   std::string AdvisorImage() const { return AdvisorPicture(quest_); }
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), false); }
   std::string AdvisorName() const;
   std::string Text() const;
   void onEnabled() override;
@@ -30,4 +32,4 @@ class AdvisorPopViewModel final : public ViewModelBase {
 
 }  // namespace game
 
-BINDABLE(AdvisorPopViewModel, ViewModelBase, AdvisorImage, AdvisorName, Text);
+BINDABLE(AdvisorPopViewModel, ViewModelBase, AdvisorImage, AdvisorModel, AdvisorName, Text);

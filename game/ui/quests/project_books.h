@@ -3,6 +3,7 @@
 
 #include "game/data/records/project.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/quests/advisor.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/widgets/pages.h"
 
@@ -105,6 +106,7 @@ class EnhancementSubPanelViewModel final : public ProjectPointsViewModel {
   const ProtoProjectSchedule* Schedule() const { return schedule_; }
   std::string SpeechBubbleKey() const;
   std::string AdvisorImage() const;
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), MeetsEPRequirements()); }
   std::string BookTitleKey() const { return _projectScheduleId + "_name"; }
   bool AllComplete() const;
   void CloseDialog();
@@ -159,5 +161,5 @@ BINDABLE(EnhancementContentViewModel, ProjectPointsViewModel, ContentAnchor, _ca
          RewardIcon, RewardModel, UseRewardIcon, UnlockCost, NumInfoPanels, IsTooltipVisible, TryCompleteProject,
          TempDisabledBuyButtonPressed, CloseDialog);
 BINDABLE(EnhancementSubPanelViewModel, ProjectPointsViewModel, _projectScheduleId, SingleChoicePrefab, TwoChoicePrefab,
-         ContentAnchor, SpeechBubbleKey, AdvisorImage, BookTitleKey, AllComplete, CloseDialog);
+         ContentAnchor, SpeechBubbleKey, AdvisorImage, AdvisorModel, BookTitleKey, AllComplete, CloseDialog);
 BINDABLE(EnhancementDialogViewModel, ScreenModel, CloseDialog);

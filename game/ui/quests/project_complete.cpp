@@ -21,6 +21,7 @@
 #include "game/shell/words.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/quests/advisor.h"
 #include "game/ui/quests/quest_hints.h"
 #include "game/ui/quests/reward_cells.h"
 #include "game/ui/quests/show.h"
@@ -70,6 +71,7 @@ class ProjectCompleteViewModel final : public ScreenModel {
   bool UseRewardIcon() const { return RewardModel().empty(); }
   std::string ButtonText() const;
   std::string AdvisorImage() const;
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), true); }
   void OnButtonPressed() { CloseDialog(); }
   void CloseDialog() { Close(); }
 
@@ -384,7 +386,7 @@ class Announcer final : public engine::Component {
 
 BINDABLE(ProjectCompleteViewModel, ScreenModel, _buildingAnchor, _capRaiseAnchor, cells, AnnouncementType, Package,
          Title1, Title2, CompletionKey, CompletionText, Name, Words, PopulationMilestoneAmount, GetDisoveredLevel,
-         GetDiscoveredItem, RewardIcon, RewardModel, UseRewardIcon, ButtonText, AdvisorImage, OnButtonPressed,
+         GetDiscoveredItem, RewardIcon, RewardModel, UseRewardIcon, ButtonText, AdvisorImage, AdvisorModel, OnButtonPressed,
          CloseDialog);
 AUTHORED(Announcer);
 

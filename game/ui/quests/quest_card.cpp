@@ -119,6 +119,7 @@ bool QuestViewModel::TakesBuildingTaps() const {
 std::string QuestViewModel::key(const char* suffix) const { return visible_ ? QuestKey(*visible_, suffix) : ""; }
 
 std::string QuestViewModel::GetAdvisor() const { return AdvisorPicture(visible_); }
+std::string QuestViewModel::GetAdvisorModel() const { return AdvisorDoll(GetAdvisor(), completePending_); }
 
 int32_t QuestViewModel::GetCoinReward() const {
   int32_t coins = 0;
@@ -147,7 +148,7 @@ void QuestViewModel::Explain() {
 void QuestViewModel::show(const ProtoQuest& quest) {
   visible_ = &quest;
   for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon", "GetIcon2",
-                           "GetAdvisor", "GetGoal", "GetProgress", "GetProgressRatio"})
+                           "GetAdvisor", "GetAdvisorModel", "GetGoal", "GetProgress", "GetProgressRatio"})
     NotifyPropertyChanged(name);
   SpawnRewards();
 }

@@ -63,6 +63,7 @@ class QuestViewModel final : public ViewModelBase {
   std::string GetIcon() const { return visible_ ? visible_->Icon : ""; }
   std::string GetIcon2() const { return visible_ ? visible_->Icon2 : ""; }
   std::string GetAdvisor() const;
+  std::string GetAdvisorModel() const;
   int32_t GetCoinReward() const;
   bool HasRewards() const;
   int32_t GetGoal() const { return visible_ ? std::max(1, visible_->goalAmount) : 1; }
@@ -138,5 +139,5 @@ struct base::Names<game::QuestViewModel::State> {
 };
 BINDABLE(QuestViewModel, ViewModelBase, InCurve, OutCurve, contentOpenX, offscreenDurationSeconds,
          onscreenDurationSeconds, DooberAnchor, RewardAnchor, cells, GetState, GetRootPosition, GetDirectiveKey,
-         GetExplanationKey, GetNumIcons, GetIcon, GetIcon2, GetAdvisor, GetCoinReward, HasRewards, GetGoal, GetProgress,
+         GetExplanationKey, GetNumIcons, GetIcon, GetIcon2, GetAdvisor, GetAdvisorModel, GetCoinReward, HasRewards, GetGoal, GetProgress,
          GetProgressRatio, Explain);
