@@ -281,6 +281,11 @@ void Player::hearOut() {
     if (spoken != std::end(kAnswers)) {
       tap(find({*spoken}, kPatience));
       pass(0.5);
+    } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
+      post(static_cast<int>(InputEvent::Kind::TouchDown), glm::vec2(engine::screenSize()) / 2.0f);
+      frame();
+      post(static_cast<int>(InputEvent::Kind::TouchUp), glm::vec2(engine::screenSize()) / 2.0f);
+      frame();
     } else if (!card || !card->IsTelling() || game::ToDoList::Busy()) {
       return;
     } else {

@@ -8,6 +8,7 @@
 #include "game/view/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
 namespace game {
@@ -167,6 +168,7 @@ void GameComponent::finish() {
   performance.OnLoadingTransitionFinished();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
   DLCStartupComplete.SetValue(true);
+  if (const auto& analytics = packages_->Sdk().Analytics()) analytics->OnStartInteractive();
   LoadReport.LogReport();
 }
 
