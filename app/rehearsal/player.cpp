@@ -122,6 +122,7 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
 Player::Place Player::find(const Step::Word& word, double patience) {
   std::optional<Place> before;
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
+    if (!life_.listens) hearOut();
     const auto now = look(word);
     if (now && before && glm::distance(now->point, before->point) < 0.5f) return *now;
     before = now;
@@ -273,6 +274,9 @@ void Player::stand(const std::string& building, const std::string& tile) {
 
 // Whoever speaks to the player gets his answer, until nobody has anything left to say.
 void Player::hearOut() {
+  if (hearing_ || !game::ModelRoot::Current() || !game::QuestViewModel::Instance()) return;
+  const base::Hold heard([this] { hearing_ = false; });
+  hearing_ = true;
   constexpr const char* kAnswers[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
   for (double waited = 0; waited < 60; waited += 1.0 / 60) {
     const auto& world = run_.app().world();

@@ -63,6 +63,7 @@ class Player {
   void romp(double seconds, uint64_t luck);
   void post(int kind, glm::vec2 at, int finger = 0);
 
+  bool hearing_ = false;
   glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;

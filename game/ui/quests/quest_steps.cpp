@@ -95,9 +95,10 @@ engine::Routine QuestViewModel::waitIntro() {
     const Running waits(introWaits_);
     HUDTween::Hide("DynamicQuestButtonMaster");
     co_yield engine::NextFrame{};  // a save that is replayed passes quests that are long done
-    co_yield engine::Wait([this] {
+    const engine::Wait free([this] {
       return !introRuns_ && !outroRuns_ && reached_.empty() && state_ != State::HIDDEN;
     });
+    co_yield free;
   }
   const ProtoQuest* quest = current();
   if (quest && quest->id == introduced_) co_return;
@@ -157,7 +158,8 @@ engine::Routine QuestViewModel::outros() {
   {
     const Running runs(outroRuns_);
     while (!reached_.empty()) {
-      co_yield engine::Wait([this] { return !introRuns_ && state_ != State::HIDDEN; });
+      const engine::Wait free([this] { return !introRuns_ && state_ != State::HIDDEN; });
+      co_yield free;
       const ProtoQuest* quest = reached_.front();
       reached_.pop_front();
       co_yield outro(*quest);
