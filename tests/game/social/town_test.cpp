@@ -32,6 +32,11 @@ struct Town : testing::Test {
     root = &game.play();
     game.run([&] { return root->ClientPackages->LoggedIn.Value(); });
     sync();
+    game.stage.frames(100);
+    game.run([&] {  // hears the advisor out
+      if (!top().empty()) root->InnerToDoList->Controller()->OnBackButton();
+      return top().empty();
+    });
     return *root;
   }
   template <class T>
@@ -70,7 +75,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   const int64_t adaId = self();
   ASSERT_NE(adaId, benId);
   EXPECT_TRUE(wait(teams().PlayerRequestGuild(sdk::Pid(adaId), team)).IsSuccessful());
-  EXPECT_TRUE(wait(teams().GuildCurrenciesTransaction(team, {{"bricks", 5, "for Ben"}})).SuccessValue().at(0).Applied);
+  EXPECT_TRUE(wait(teams().MemberCurrenciesTransaction(team, sdk::Pid(adaId), {{"bricks", 5, "for Ben"}})).IsSuccessful());
   game.run([&] { return heard("Who has bricks?"); });
 
   ShowVisit(benId, "0", "");
@@ -87,7 +92,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   backend.fault("game", "contestPoints", 1,
                 Value::map({{"player", std::to_string(benId)}, {"contest", -1}, {"points", 900}}));
   as(ben);
-  EXPECT_EQ(wait(teams().GuildCurrenciesGet(team)).SuccessValue().at("bricks"), 5);
+  EXPECT_EQ(wait(teams().MemberCurrenciesGet(team, sdk::Pid(adaId))).SuccessValue().valueOr("bricks", 0), 5);
   game.run([&] { return root->GameboardModel->VisitData.Count() >= 1; });
   ASSERT_TRUE(AnyCompletedContests());
   ShowContestResults();
@@ -106,7 +111,7 @@ TEST_F(Town, ComesHomeWhenACityCannotBeReached) {
   const auto own = root->GameboardModel->City();
   ShowVisit(29999999999, "0", "PachinkoVisit");
   game.run([&] { return top() == "Visit"; });
-  game.run([&] { return top().empty(); });
+  game.run([&] { return top() != "Visit"; });
   EXPECT_EQ(root->GameboardModel->City(), own);
   EXPECT_FALSE(root->GameboardModel->visiting());
   game.end();

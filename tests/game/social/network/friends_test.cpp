@@ -75,7 +75,7 @@ TEST_F(FriendsOfThePlayer, ComePageByPageWithThePlayersThatTheyAre) {
   EXPECT_TRUE(network.IsFriendsPermissionGranted);
   EXPECT_EQ(network.PictureURL, "http://x/me");
   EXPECT_EQ(rebuilds, 0) << "the first page was lost";
-  stage.frames(10, 5);
+  stage.frames(1000, 0.05);
   EXPECT_EQ(rebuilds, 1);
   EXPECT_EQ(network.AppFriends.keys(), std::vector<std::string>{"20000000007"});
   EXPECT_EQ(network.NonAppFriends.keys(), std::vector<std::string>{"9"});
