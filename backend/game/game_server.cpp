@@ -27,6 +27,27 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
   return response;
 }
 
+bool GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
+  if (!given.Blob || !given.Cas) throw base::BadArgument("There is no save.");
+  StoredSave save;
+  try {
+    save = players_.save(player);
+  } catch (const base::IoError& error) {
+    std::fprintf(stderr, "backend: %s\n", error.what());
+  }
+  if (save.Cas > given.Cas->Value) return false;
+  game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
+                        std::make_shared<game::CompositePatcher>());
+  blob.Deserialize(given.Blob, true);
+  if (blob.Version > game::PlayerBlob::kVersion || !blob.Initialized || !blob.Cities.ContainsKey("0"))
+    throw base::BadFormat("This is no player's save.");
+  game::ForgetTimesAhead(blob);
+  if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
+  save.Cas = given.Cas->Value;
+  store(player, save, blob);
+  return true;
+}
+
 game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointArgs& args) {
   Judging judging(*this, player, args);
   while (true) {

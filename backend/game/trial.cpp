@@ -56,6 +56,7 @@ void Trial::load(const game::TransactionBatch& batch) {
   expressions_.ProtoDB = &setup_.definitions;
   if (blob.LoadState.Value() == game::BlobLoadState::NotLoaded)
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read.");
+  HadCity = blob.Cities.ContainsKey("0");
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
     blob.Deserialize({}, false);  // as the device begins
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())

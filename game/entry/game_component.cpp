@@ -33,6 +33,7 @@ GameComponent::GameComponent()
   const auto follow = [this] {  // experiments and new content may change them
     if (!ProtoDB.IsLoaded().Value()) return;
     followLoggingRules(ProtoDB);
+    queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
     packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, ProtoDB.SettingAsInt("auth_cooldownSeconds")));
   };
   watched_ += ProtoDB.IsLoaded().Changed.on(follow);
@@ -54,8 +55,7 @@ void GameComponent::onCreated() {
   const Places& places = Places::Current();
   assets_.emplace(places.program);
   texts_.emplace(*assets_);
-  packages_.emplace(places.servicesPort, preferences_, places.player,
-                    [this] { return ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke"); });
+  packages_.emplace(places.servicesPort, preferences_, places.player, [this] { return queueEverything_; });
   LoadReport.RecordEnd("ClientPackagesInit");
 }
 

@@ -56,6 +56,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   const auto answer = response.InitResult;
   if (!answer) {
     log.AppendLine(Error, "Pull: the answer holds no state");
+    if (response.IsDamaged && PrimaryPlayerBlob.Initialized) serverIsBehind_ = lastSyncedCas_.has_value();
     co_return PullResult{PullResultType::Exception, nullptr, {}, "The server's answer holds no state."};
   }
   const auto end = [&](PullResultType type, base::OptText message = {}) {
@@ -233,7 +234,7 @@ base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() 
       "", [this](OperationContext& operation) { return saved<bool>(operation, rebaseOnLastSynced(operation)); });
 }
 
-base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext& operation) {
+base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext& operation, std::string* common) {
   OperationLog& log = operation.OperationLog();
   log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
   const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
@@ -264,6 +265,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   const auto repeating = runLocally(operation, takenTransactions());  // it has counted since that copy was made
   co_await repeating;
+  if (common) *common = PrimaryPlayerBlob.Serialize();
   const auto rebasing = rebase(operation, false);  // the copy may be old: the server decides
   co_await rebasing;
   Batcher.Save();

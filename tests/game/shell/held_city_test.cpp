@@ -2,9 +2,6 @@
 // city, and no stranger takes it over.
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
@@ -20,16 +17,6 @@ class HeldCity : public testing::Test {
  protected:
   ~HeldCity() override { stop(); }
 
-  // Answers come over real sockets; the game's own time stands still meanwhile.
-  template <class Until>
-  void run(Until until) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
-    while (!until() && std::chrono::steady_clock::now() < end) {
-      device.stage.frame(0);
-      std::this_thread::yield();
-    }
-    ASSERT_TRUE(until()) << "it never came";
-  }
   void serve(const std::string& services) {
     backend.reset();
     backend.emplace(backend::Options{.folder = folder.file(services), .definitions = kit::shippedDefinitions()},
@@ -48,10 +35,10 @@ class HeldCity : public testing::Test {
     engine::openPreferences({});
   }
   void agree() {
-    run([&] { return game->ClientPackages->LoggedIn.Value(); });
+    device.run([&] { return game->ClientPackages->LoggedIn.Value(); });
     do {
       const auto syncing = game->TransactionProcessor->SynchronizeAsync();
-      run([&] { return syncing.ended(); });
+      device.run([&] { return syncing.ended(); });
     } while (game->TransactionProcessor->Batcher.GetFirstTransaction());
   }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
@@ -116,10 +103,10 @@ TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
   const std::string saves = players->folder();
   for (const std::string& name : base::listFolders(saves)) base::removeFolder(base::joinPath(saves, name));
   start("ada");
-  run([&] { return game->ClientPackages->LoggedIn.Value(); });
-  run([&] { return game->TransactionProcessor->ServerIsBehind(); });
+  device.run([&] { return game->ClientPackages->LoggedIn.Value(); });
+  device.run([&] { return game->TransactionProcessor->ServerIsBehind(); });
   const auto syncing = game->TransactionProcessor->SynchronizeAsync();
-  run([&] { return syncing.ended(); });
+  device.run([&] { return syncing.ended(); });
   EXPECT_EQ(city(), salt);
 }
 
