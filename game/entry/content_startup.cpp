@@ -5,6 +5,7 @@
 #include "game/entry/game_component.h"
 #include "game/shell/build_info.h"
 #include "game/shell/client_packages.h"
+#include "game/shell/wardling.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
@@ -15,7 +16,9 @@ namespace {
 
 TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, ProtoDatabase& protoDB,
                                   GameTexts& texts, ClientPackages& packages) {
-  const std::string base = places.servicesPort != 0
+  const WardlingOverrideHelper overrides(places.player, &build);
+  const std::string base = overrides.IsDLCPathOverrideActive() ? overrides.GetDLCPathOverrideValue()
+                           : places.servicesPort != 0
                                ? "http://127.0.0.1:" + std::to_string(places.servicesPort) + "/content"
                                : build.DlcS3BaseURL;
   auto config = std::make_shared<TavrinMatchDlcConfig>(

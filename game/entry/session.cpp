@@ -6,16 +6,19 @@
 #include "game/data/expressions/simple_functions.h"
 #include "game/data/save/player_summary_cache.h"
 #include "game/data/schedule/scheduler.h"
+#include "game/entry/force_upgrade.h"
 #include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/session_start_stats.h"
 #include "game/shell/synchronisation.h"
+#include "game/shell/wardling.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
+#include "game/ui/screens/show.h"
 #include "game/view/animation/engine_time.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/core/json.h"
@@ -26,10 +29,24 @@ namespace game {
 using Log = sdk::Log<Session>;
 static constexpr float kLookSeconds = 0.8f;
 
+static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, const WardlingOverrideHelper& overrides) {
+  if (overrides.IsServerOverrideActive()) {
+    if (const auto other = ServerOverride::Parse(overrides.GetServerOverrideValue())) {
+      Log::Info("Wardling Server Override active! Service URL = {0} Endpoint Base = {1}", other->ServiceUrl,
+                other->EndpointBase);
+      auto settings = std::make_shared<sdk::ServicesSettings>(*packages.Client()->Settings());
+      settings->QorvaneServiceUrl = other->ServiceUrl;
+      return {std::make_shared<sdk::ServiceClientDecorator>(packages.Client(), settings), other->EndpointBase};
+    }
+    Log::Error("The other server's address cannot be read; the usual one serves.");
+  }
+  return {packages.Client(), ClientPackages::BaseEndpointURL};
+}
+
 // In the order in which they are built: each may use those above it.
 struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-        const std::string& folder, const base::OptText& serverVersion);
+        const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build);
   void applyVariants();
 
   ProtoDatabase& protoDB;
@@ -55,11 +72,11 @@ struct Session::Parts {
   Synchronisation synchronisation;
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offline;
+  base::Subscription lookAt, offline, upgrade, rollback;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
-                      const std::string& folder, const base::OptText& serverVersion)
+                      const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build)
     : protoDB(protoDB),
       packages(packages),
       player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId),
@@ -73,7 +90,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                .ServiceLocator = &packages}),
       flushed(FlushedCopy::In(folder, PlayerSave::FileNames())),
       save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
-      server(packages.Client(), ClientPackages::BaseEndpointURL),
+      server(gameServer(packages, WardlingOverrideHelper(folder, build))),
       processor(context, server, player.Blob, save, serverVersion),
       summaries(packages.Storage(), protoDB),
       city({.ProtoDB = protoDB,
@@ -90,6 +107,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
   offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
+  upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);
+  rollback = synchronisation.ProgressLost.on([this] { ShowServerRollback(this->protoDB); });
   variants += processor.Variants.Changed.on([this] { applyVariants(); });
   variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
     if (this->protoDB.IsLoaded().Value()) applyVariants();
@@ -98,8 +117,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
 }
 
 Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-                 const base::OptText& serverVersion)
-    : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder, serverVersion)) {
+                 const base::OptText& serverVersion, const BuildInfo* build)
+    : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder, serverVersion, build)) {
   packages.ServerVersion = [this] { return parts_->processor.BatchLabel(); };
   Root.ProtoDB = &protoDB;
   Root.ClientPackages = &packages;

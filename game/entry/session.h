@@ -20,12 +20,15 @@ class SceneObject;
 
 namespace game {
 
+class BuildInfo;
+
 class Session {
  public:
   // The folder holds the player's files. `host` runs the routines of the systems and outlives this. `serverVersion` is
-  // the server's name for these definitions; without one it judges by its newest.
+  // the server's name for these definitions; without one it judges by its newest. A build for developers may talk to
+  // another server.
   Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-          const base::OptText& serverVersion = {});
+          const base::OptText& serverVersion = {}, const BuildInfo* build = nullptr);
   ~Session();
 
   ModelRoot Root;

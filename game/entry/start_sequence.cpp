@@ -134,7 +134,7 @@ base::Task<> GameComponent::awaitLogin() {
 
 base::Task<> GameComponent::initialize() {
   session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
-                   content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion);
+                   content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, &*BuildInfo);
   session_->Root.Texts = &*texts_;
   session_->Root.LoadReport = &LoadReport;
   const auto checking = session_->PerformStartupBlobCheckAsync();

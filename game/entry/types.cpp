@@ -6,6 +6,7 @@
 #include "game/entry/game_component.h"
 #include "game/minigame/pachinko.h"
 #include "game/play/player_city.h"
+#include "game/shell/game_thread.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/hud/types.h"
 #include "game/ui/motion/kit.h"
@@ -38,6 +39,8 @@ void registerGameTypes() {
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
+  engine::registerComponent<JXKilnThreadDispatcher>();
+  engine::registerComponent<JXCompletionTimeout>();
   engine::registerAsset<BuildInfo>();
 }
 

@@ -103,6 +103,7 @@ base::Task<> Synchronisation::onLoggedIn() {
     Log::Error(error, "The first pull has failed.");
   }
   schedulePull(&pulled);
+  if (pulled.ResultType == PullResultType::RemoteBlobRequiresClientUpgrade) NeedsUpgrade.raise();
   if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
     packages_.KeepAccount();
   if (pulled.ResultType == PullResultType::NoRemoteBlob && !processor_.PrimaryPlayerBlob.Initialized) {
@@ -117,6 +118,17 @@ base::Task<> Synchronisation::scheduledSync() {
   const auto synchronising = processor_.SynchronizeAsync();
   const SyncResult result = co_await base::within(life_, synchronising);
   checkForMissingBlobsDeadlock(result);
+  checkForVersionAndLoss(result);
+}
+
+void Synchronisation::checkForVersionAndLoss(const SyncResult& result) {
+  for (const SyncIterationResult& round : result.Iterations) {
+    if (round.Push.ResultType == PushResultType::RemoteBlobRequiresClientUpgrade ||
+        (round.Pull && round.Pull->ResultType == PullResultType::RemoteBlobRequiresClientUpgrade))
+      return NeedsUpgrade.raise();
+  }
+  if (lossOf(result.GetTransactionResults(SyncOperationMask::All)).Severity == ProgressLossSeverity::Major)
+    ProgressLost.raise();
 }
 
 void Synchronisation::schedulePull(const PullResult* last) {

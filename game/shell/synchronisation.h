@@ -21,6 +21,9 @@ class Synchronisation {
   // here nor from the server, it asks again every few seconds: nothing is thrown away.
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity);
 
+  base::Event<> NeedsUpgrade;  // the server's save is of a newer game; again with every round
+  base::Event<> ProgressLost;  // the server has refused much of what the player had done
+
  private:
   void lookAfterFiles();
   void tell(SaveTrouble trouble);
@@ -30,6 +33,7 @@ class Synchronisation {
   base::Task<> scheduledPull();
   void schedulePull(const PullResult* last);
   void checkForMissingBlobsDeadlock(const SyncResult& result);
+  void checkForVersionAndLoss(const SyncResult& result);
 
   ModelRoot& root_;
   PlayerSave& save_;

@@ -9,12 +9,14 @@
 namespace game {
 
 ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const IProtoDatabase& db)
-    : Outer(host, BackButton), Inner(host, BackButton, &Outer), Scrim(host, db) {
+    : Outer(host, BackButton), Inner(host, BackButton, &Outer), Scrim(host, db),
+      LoadingScreen(host, db), Scenes(host, &LoadingScreen) {
   root.UIContext = &Context;
   root.BackButtonStack = &BackButton;
   root.OuterToDoList = &Outer;
   root.InnerToDoList = &Inner;
   root.DialogScrimSystem = &Scrim;
+  root.SceneTransitionHelper = &Scenes;
   BackButton.InputDisablerHandler = &disabled_;
   BackButton.DefaultHandler = &leaveGame_;
   InputLimits& limits = InputSystem::Instance().Limits;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/ui/context/ui_context.h"
+#include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/to_do_list.h"
 
@@ -22,6 +23,8 @@ class ScreenSystems {
   BackButtonStack BackButton;
   ToDoList Outer, Inner;
   DialogScrimSystem Scrim;
+  LoadingScreenSystem LoadingScreen;
+  SceneTransitionHelper Scenes;
 
  private:
   struct Disabled final : IBackButtonHandler {

@@ -8,6 +8,8 @@
 
 namespace game {
 
+class IProtoDatabase;
+
 void ShowExitGame();
 void ShowSettings();
 void ShowOutOfCurrency(int32_t missing, std::function<void()> closed = {});
@@ -18,5 +20,6 @@ void ShowForcedDialog(std::function<void()> callback, std::string title, std::st
                       std::string icon = {});
 // Something needs the net: tells the player where there is none, and answers whether it had to.
 bool ShowOfflineUnless(bool online);
+void ShowServerRollback(const IProtoDatabase& db);  // if the definitions want it told
 
 }  // namespace game

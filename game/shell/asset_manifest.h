@@ -1,0 +1,37 @@
+// A set of content files as a list of lines: when it was built, which app it wants, and the names of its files. Names
+// may carry a hash of 32 digits; of two sets, the newer one wins for files that differ only by it.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace game {
+
+class JXAssetManifest {
+ public:
+  using Names = std::vector<std::string>;
+  static constexpr std::string_view kObsoleteHash = "00000000000000000000000000000000";
+
+  int64_t BuildTime = 0, AppVersionRequiredByDLC = 0;
+  bool MustDownloadImmediately = false;
+  Names AllProtoDBs, AllLocales, AllAssetBundles;  // as read
+  // What follows from these; `RefreshFileLists` makes them anew.
+  Names LoadableProtoDBs, LoadableLocales, LoadableAssetBundles, AllLoadableFiles;  // without obsolete ones
+  Names AllFiles, AllFilesWithoutHashes, AllBlobDependentFiles;
+  void RefreshFileLists();
+
+  static std::optional<JXAssetManifest> ParseOrNull(std::string_view text);  // none: it is cut off
+  std::string ToString() const;
+  void SaveToFile(const std::string& path) const;
+
+  static std::string StripHashIfPresent(std::string_view name);
+  static bool IsCounterpart(std::string_view a, std::string_view b);  // the same file, perhaps with another hash
+  static void MergeLists(Names& merged, const Names& incoming);
+  // Of those that want this very app.
+  static std::optional<JXAssetManifest> Merge(std::span<const std::optional<JXAssetManifest>> manifests);
+};
+
+}  // namespace game

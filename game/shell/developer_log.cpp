@@ -1,0 +1,37 @@
+#include "game/shell/developer_log.h"
+
+#include <mutex>
+
+#include "base/io/files.h"
+#include "base/tasks/clock.h"
+#include "base/text/format.h"
+
+namespace game {
+
+std::vector<std::string>& InGameConsoleDebugLog::listOf(sdk::LogLevel level) {
+  return level == sdk::LogLevel::Error ? errors_ : level == sdk::LogLevel::Warn ? warnings_ : debug_;
+}
+
+void InGameConsoleDebugLog::AddLog(sdk::LogLevel level, const std::string& message) {
+  listOf(level).push_back(message);
+  all_.push_back(message);
+}
+
+void InGameConsoleDebugLog::Clear() {
+  for (auto* lines : {&all_, &debug_, &warnings_, &errors_}) lines->clear();
+}
+
+void InGameConsoleAppender::WriteMessage(sdk::LogLevel level, std::string_view name, std::string_view message,
+                                         const std::exception_ptr& e) {
+  const char* format = e ? "{0:yyyy-MM-dd HH:mm:ss.fffffffzzz} [{1}] {2}: {3} - with exception:"
+                         : "{0:yyyy-MM-dd HH:mm:ss.fffffffzzz} [{1}] {2}: {3}";
+  InGameConsoleDebugLog::AddLog(level, base::format(format, base::utcNow().toLocal(), name, sdk::levelText(level), message));
+}
+
+void FileAppender::WriteMessage(sdk::LogLevel, std::string_view, std::string_view message, const std::exception_ptr&) {
+  static std::mutex lock;  // of all of them: two may write to one file
+  const std::lock_guard hold(lock);
+  base::appendFile(FileName, std::string(message) + "\n");
+}
+
+}  // namespace game

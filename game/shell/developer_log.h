@@ -1,0 +1,41 @@
+// The log where a developer without a computer finds it: in the game's own console, or in a file. Nobody switches them
+// on in a released game.
+//
+//   sdk::Config ... appenders["console"] = std::make_shared<InGameConsoleAppender>();
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "sdk/tasks/logging/appender.h"
+
+namespace game {
+
+class InGameConsoleDebugLog {
+ public:
+  static const std::vector<std::string>& Lines() { return all_; }  // of every kind
+  static const std::vector<std::string>& Lines(sdk::LogLevel level) { return listOf(level); }
+  static void AddLog(std::string message) { all_.push_back(std::move(message)); }
+  static void AddLog(sdk::LogLevel level, const std::string& message);
+  static void Clear();
+
+ private:
+  static std::vector<std::string>& listOf(sdk::LogLevel level);
+  static inline std::vector<std::string> all_, debug_, warnings_, errors_;
+};
+
+class InGameConsoleAppender final : public sdk::IAppender {
+ public:
+  void WriteMessage(sdk::LogLevel level, std::string_view name, std::string_view message,
+                    const std::exception_ptr& e) override;
+};
+
+class FileAppender final : public sdk::IAppender {
+ public:
+  explicit FileAppender(std::string fileName) : FileName(std::move(fileName)) {}
+  const std::string FileName;
+  void WriteMessage(sdk::LogLevel level, std::string_view name, std::string_view message,
+                    const std::exception_ptr& e) override;
+};
+
+}  // namespace game

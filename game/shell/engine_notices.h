@@ -1,0 +1,69 @@
+// What whole parts of the game tell each other without knowing who listens, and what they ask about the program itself.
+#pragma once
+
+#include <string>
+#include <typeindex>
+#include <unordered_map>
+#include <vector>
+
+#include "base/data/event.h"
+#include "engine/scene/object.h"
+
+namespace game {
+
+struct JXEngineNotifications {
+  // Frames a second over the last stretch that was measured, and whether to report them.
+  static base::Event<float, bool>& CalibrationRefreshed();
+  static void RaiseCalibrationRefreshed(float calibrationIntervalFPS, bool reportStats) {
+    CalibrationRefreshed().raise(calibrationIntervalFPS, reportStats);
+  }
+};
+
+struct JXPlugin {
+  static std::string GetBundleVersion();
+  static std::string GetManufacturer() { return {}; }
+  static std::string GetModel();
+};
+
+struct JXGameManager {
+  static constexpr bool CloudSyncIsBusy = false;
+  static constexpr int32_t ReloadCount = 0;  // of all that was looked up in templates
+};
+
+// Objects that live long, and the managers that stand on them.
+class JXGlobals {
+ public:
+  static void Register(engine::SceneObject& object);
+  template <class T>
+  static void Unregister(engine::SceneObject* object) {
+    found().erase(typeid(T));
+    leave(object);
+  }
+  static void Reset();
+  template <class T>
+  static T* GetManager() {
+    auto& known = found()[typeid(T)];
+    if (known) return static_cast<T*>(known.get());
+    for (const auto& object : objects()) {
+      T* manager = object ? object->template get<T>() : nullptr;
+      if (!manager) continue;
+      known = engine::Ref<engine::Component>(manager);
+      return manager;
+    }
+    return nullptr;
+  }
+  template <class T>
+  static std::vector<T*> GetManagers() {
+    std::vector<T*> all;
+    for (const auto& object : objects())
+      if (T* manager = object ? object->template get<T>() : nullptr) all.push_back(manager);
+    return all;
+  }
+
+ private:
+  static std::vector<engine::Ref<engine::SceneObject>>& objects();
+  static std::unordered_map<std::type_index, engine::Ref<engine::Component>>& found();
+  static void leave(engine::SceneObject* object);
+};
+
+}  // namespace game

@@ -1,0 +1,68 @@
+// Work that must happen on the game's own thread, or within a time, or one step after the other.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <future>
+
+#include "base/data/event.h"
+#include "engine/scene/component.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+// Runs once a frame what any thread has queued. What is queued meanwhile waits for the next frame.
+class JXKilnThreadDispatcher final : public engine::Component {
+ public:
+  static void Initialize();  // from the game's thread; once is enough
+  static void Invoke(std::function<void()> action);
+
+  // Waits for the answer. On the game's own thread the function runs at once.
+  template <class F>
+  static std::invoke_result_t<F> Await(F function) {
+    if (isGameThread()) return function();
+    std::packaged_task<std::invoke_result_t<F>()> task(std::move(function));
+    auto answer = task.get_future();
+    Invoke([&task] { task(); });
+    return answer.get();
+  }
+
+  void onUpdate() override;
+  void onDestroyed() override;
+
+ private:
+  static bool isGameThread();
+};
+
+// Calls back once: true as soon as the condition holds, false when the time has passed before. A limit of 0 waits for
+// ever.
+class JXCompletionTimeout final : public engine::Component {
+ public:
+  static void Wrap(double timeoutInSeconds, std::function<bool()> isDonePredicate, std::function<void(bool)> callback);
+
+ private:
+  static engine::Routine watch(engine::Ref<engine::SceneObject> holder, double seconds, std::function<bool()> done,
+                               std::function<void(bool)> callback);
+};
+
+// Each step begins the next one by `Next`.
+class JXAsyncChain {
+ public:
+  struct ProgressInfo {
+    int32_t StepsComplete = 0, StepsTotal = 0, Percent = 0;
+  };
+  int32_t Done = 0, Total = 0;
+
+  void Enqueue(std::function<void()> step) { steps_.push_back(std::move(step)); }
+  void BeginProgressReporting(std::function<void(const ProgressInfo&)> report);
+  void Next();  // counts a step as done; the call that begins the chain counts, too
+
+ private:
+  std::deque<std::function<void()>> steps_;
+  std::function<void(const ProgressInfo&)> report_;
+};
+
+}  // namespace game
+
+AUTHORED(JXKilnThreadDispatcher);
+AUTHORED(JXCompletionTimeout);

@@ -1,0 +1,60 @@
+// A device can point the game at another game server, or at other content, without a new build: by a file of its shared
+// folder, written from outside.
+//
+//   echo https://test.example:8443/city-next > DATA/shared/com.qorvane.wardling.serveroverride
+//
+// Only builds for developers look at them: whoever can write there would else get what the player's session may do.
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace game {
+
+class BuildInfo;
+
+struct WardlingConstants {
+  static constexpr const char* ServerOverrideKey = "com.qorvane.wardling.serveroverride";
+  static constexpr const char* DLCOverrideKey = "com.qorvane.wardling.dlcoverride";
+};
+
+// The shared folder.
+class WardlingKeyChainHelper {
+ public:
+  explicit WardlingKeyChainHelper(std::string folder) : folder_(std::move(folder)) {}
+  bool Wardling_GetOverrideStatus(const std::string& key) const;
+  std::string Wardling_GetOverrideValue(const std::string& key) const;
+  void Wardling_SetOverride(bool active, const std::string& value, const std::string& key) const;
+
+ private:
+  std::string folder_;
+};
+
+class WardlingOverrideHelper {
+ public:
+  // Of the process; it wins over the file.
+  static inline bool DebugIsWardlingServerActive = false;
+  static inline std::string DebugWardlingTestServerTarget;
+
+  WardlingOverrideHelper(const std::string& playerFolder, const BuildInfo* build);
+
+  bool IsOverrideActive(const std::string& key) const;
+  std::string GetOverrideValue(const std::string& key) const;
+  bool IsServerOverrideActive() const;
+  std::string GetServerOverrideValue() const;
+  bool IsDLCPathOverrideActive() const { return IsOverrideActive(WardlingConstants::DLCOverrideKey); }
+  std::string GetDLCPathOverrideValue() const { return GetOverrideValue(WardlingConstants::DLCOverrideKey); }
+
+ private:
+  const WardlingKeyChainHelper shared_;
+  const bool allowed_;
+};
+
+// What an address like "https://test.example:8443/city-next" says of the game's server.
+struct ServerOverride {
+  std::string ServiceUrl;    // "https://test.example:8443/"
+  std::string EndpointBase;  // "city-next"
+  static std::optional<ServerOverride> Parse(const std::string& address);  // none: it leads nowhere
+};
+
+}  // namespace game

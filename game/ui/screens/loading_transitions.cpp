@@ -1,0 +1,121 @@
+#include "game/ui/screens/loading_transitions.h"
+
+#include <algorithm>
+
+#include "engine/scene/app.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/data/records/setting.h"
+#include "game/shell/crash_reporting.h"
+
+namespace game {
+
+namespace {
+
+void call(const std::function<void()>& action) {
+  if (action) action();
+}
+
+engine::Routine load(SceneTransition change, std::function<void()> done) {
+  call(change.Before);
+  co_yield engine::App::current().scenes().load(change.Scene, change.Mode);
+  co_yield engine::NextFrame{};
+  call(change.After);
+  co_yield engine::NextFrame{};
+  co_yield engine::NextFrame{};
+  call(done);
+}
+
+engine::Routine unload(SceneTransition change, std::function<void()> done) {
+  engine::Scenes& scenes = engine::App::current().scenes();
+  if (!scenes.isLoaded(change.Scene)) {
+    JXCrashReportingManager::LeaveBreadcrumb("USC bad scene " + change.Scene);
+    co_yield engine::NextFrame{};
+  }
+  call(change.Before);
+  co_yield scenes.unload(change.Scene);
+  call(done);
+  co_yield engine::NextFrame{};
+}
+
+engine::Routine reload(SceneTransition change, std::function<void()> done) {
+  call(change.Before);
+  engine::Scenes& scenes = engine::App::current().scenes();
+  co_yield scenes.unload(change.Scene);
+  co_yield scenes.load(change.Scene, change.Mode);
+  co_yield engine::NextFrame{};
+  call(change.After);
+  call(done);
+}
+
+}  // namespace
+
+void LoadingScreenSystem::ShowLoadingScreen(std::function<void()> during, std::function<void()> after,
+                                            TransitionArgs args) {
+  waiting_.push_back({std::move(during), std::move(after), args});
+  pump();
+}
+
+void LoadingScreenSystem::pump() {
+  if (!running_ && !waiting_.empty()) {
+    running_ = true;
+    fade(1, [this] { call(std::exchange(waiting_.front().during, nullptr)); });
+  }
+  Showing.SetValue(running_);
+}
+
+void LoadingScreenSystem::HideLoadingScreen() {
+  if (!running_) return;
+  fade(0, [this] {
+    const Transition ended = std::move(waiting_.front());
+    call(ended.after);
+    waiting_.pop_front();
+    running_ = false;
+    pump();
+  });
+}
+
+// From where it stands: a cover that is half open closes the other half.
+void LoadingScreenSystem::fade(float to, std::function<void()> ended) {
+  TargetRatio.SetValue(to);
+  fade_.Reset();
+  fade_.Number(host_, Ratio.Value(), to, AsFloat(protoDB_.GetSetting("LoadingScreenDuration")), Ease::EaseInOutCubic,
+               [this](float ratio) { Ratio.SetValue(ratio); }, 0, std::move(ended));
+}
+
+void SceneTransitionHelper::transition(const SceneTransition& change, Work work) {
+  if (!cover_) return void(host_.start(work(change.Finished)));
+  const auto during = [this, work = std::move(work)] { host_.start(work([this] { cover_->HideLoadingScreen(); })); };
+  cover_->ShowLoadingScreen(during, change.Finished, change.Args);
+}
+
+void SceneTransitionHelper::LoadScene(SceneTransition change) {
+  change.Before = [this, name = change.Scene, before = std::move(change.Before)] {
+    LoadedScenes.push_back(name);
+    changed();
+    call(before);
+  };
+  transition(change, [change](std::function<void()> done) { return load(change, std::move(done)); });
+}
+
+void SceneTransitionHelper::UnloadScene(SceneTransition change) {
+  if (change.Scene.empty()) {
+    JXCrashReportingManager::LeaveBreadcrumb("UnloadScene, sceneName is null");
+  } else if (std::find(LoadedScenes.begin(), LoadedScenes.end(), change.Scene) == LoadedScenes.end()) {
+    JXCrashReportingManager::LeaveBreadcrumb("UnloadScene, sceneName is unknown: " + change.Scene);
+  }
+  transition(change, [this, change](std::function<void()> done) {
+    return unload(change, [this, change, done = std::move(done)] {
+      const auto found = std::find(LoadedScenes.begin(), LoadedScenes.end(), change.Scene);
+      if (found != LoadedScenes.end()) LoadedScenes.erase(found);
+      call(change.After);
+      call(done);
+      changed();
+    });
+  });
+}
+
+void SceneTransitionHelper::ReloadScene(SceneTransition change) {
+  transition(change, [change](std::function<void()> done) { return reload(change, std::move(done)); });
+}
+
+}  // namespace game

@@ -1,0 +1,76 @@
+// Scenes change behind a cover: it closes, the work is done, it opens again. What is asked for meanwhile waits its turn.
+//
+//   scenes.LoadScene({.Scene = "Fair", .Mode = engine::SceneMode::Additive, .Finished = [this] { begin(); }});
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include "engine/scene/scenes.h"
+#include "game/data/observable/observable.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+class IProtoDatabase;
+
+struct TransitionArgs {
+  bool keepMusic = false;
+};
+
+class LoadingScreenSystem {
+ public:
+  LoadingScreenSystem(engine::SceneObject& host, const IProtoDatabase& protoDB) : host_(host), protoDB_(protoDB) {}
+
+  Observable<bool> Showing{false};                       // from the first cover until the last has gone
+  Observable<float> Ratio{0.0f}, TargetRatio{0.0f};      // 1: nothing else can be seen
+  // `during` runs once everything is covered, and ends with `HideLoadingScreen`.
+  void ShowLoadingScreen(std::function<void()> during, std::function<void()> after, TransitionArgs args = {});
+  void HideLoadingScreen();
+  const TransitionArgs* Current() const { return running_ ? &waiting_.front().args : nullptr; }
+
+ private:
+  struct Transition {
+    std::function<void()> during, after;
+    TransitionArgs args;
+  };
+  void pump();
+  void fade(float to, std::function<void()> ended);
+
+  engine::SceneObject& host_;
+  const IProtoDatabase& protoDB_;
+  std::deque<Transition> waiting_;  // the first is the one that runs
+  bool running_ = false;
+  Sequence fade_;
+};
+
+// One change of scenes. Each of the calls may be left out.
+struct SceneTransition {
+  std::string Scene;
+  engine::SceneMode Mode = engine::SceneMode::Additive;  // of a load
+  std::function<void()> Before, After, Finished;         // covered; done; everything can be seen again
+  TransitionArgs Args = {};
+};
+
+class SceneTransitionHelper {
+ public:
+  // Routines run on `host`. Without a cover the work begins at once.
+  SceneTransitionHelper(engine::SceneObject& host, game::LoadingScreenSystem* cover) : host_(host), cover_(cover) {}
+
+  std::vector<std::string> LoadedScenes;  // by these calls, in their order
+  Observable<bool> AnyScene{false};
+
+  void LoadScene(SceneTransition change);
+  void UnloadScene(SceneTransition change);
+  void ReloadScene(SceneTransition change);
+
+ private:
+  using Work = std::function<engine::Routine(std::function<void()> done)>;
+  void transition(const SceneTransition& change, Work work);
+  void changed() { AnyScene.SetValue(!LoadedScenes.empty()); }
+
+  engine::SceneObject& host_;
+  game::LoadingScreenSystem* const cover_;
+};
+
+}  // namespace game
