@@ -118,18 +118,14 @@ class GameService : public Service {
   Reply giveBack(sdk::Pid player, std::string_view payload) {
     const auto given = GeneratedSerializer::Deserialize<game::SaveGivenBack>(base::fromBase64(payload));
     return inTurn(player, [this, player, given]() -> std::optional<Reply> {
-      return answer({}, Value::map({{"taken", server_.TakeBack(player, given)}}));
+      server_.TakeBack(player, given);
+      return answer({}, Value::map({}));
     });
   }
 
   Reply initNow(sdk::Pid player, const Value& question) {
-    game::InitEndpointResponse response;
-    try {
-      response = server_.Init(player);
-    } catch (const base::IoError& error) {  // never as if he had no save; but his device may have a whole one
-      std::fprintf(stderr, "backend: %s\n", error.what());
-      return answer(question, Value::map({{"damaged", true}}));
-    }
+    const game::InitEndpointResponse response = server_.Init(player);
+    if (response.IsDamaged) return answer(question, Value::map({{"damaged", true}}));
     game::InitResult& result = *response.InitResult;
     if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
     if (result.Blob) {

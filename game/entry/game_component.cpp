@@ -56,6 +56,7 @@ void GameComponent::onCreated() {
   assets_.emplace(places.program);
   texts_.emplace(*assets_);
   packages_.emplace(places.servicesPort, preferences_, places.player, [this] { return queueEverything_; });
+  watched_ += packages_->CityLeft.on([this] { retry(); });
   LoadReport.RecordEnd("ClientPackagesInit");
 }
 

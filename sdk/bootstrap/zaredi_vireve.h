@@ -71,6 +71,7 @@ class ZarediVireve {
   void buildCommon();
   void buildLog();
   void buildAuthentication();
+  EmailConsent consent();
   void buildTessel();
   void releaseCommon();
 

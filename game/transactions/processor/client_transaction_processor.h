@@ -76,6 +76,7 @@ class ClientTransactionProcessor {
   // The server lacks what it once had: this device holds the best there is. Before anything else is sent or taken it
   // gives that back.
   bool ServerIsBehind() const { return serverIsBehind_; }
+  std::function<bool()> MayGiveBack = [] { return true; };  // the save is that of who is logged in
   IRecentResults* RecentResults = nullptr;
   bool LogBlobContents = false, LogFailedResponses = false;
 

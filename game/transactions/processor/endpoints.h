@@ -70,7 +70,7 @@ class IEndpointCaller {
       base::OptText initLabel) = 0;  // fails when there is no answer
   virtual base::Task<BatchEndpointResponse> CallBatchEndpointAsync(
       BatchEndpointArgs args) = 0;  // never fails for want of one
-  // False when there is no answer, or the server's own save is newer.
+  // True: the server has this save now, or a newer one.
   virtual base::Task<bool> CallGiveBackEndpointAsync(SaveGivenBack) { return base::finished(false); }
 };
 

@@ -89,19 +89,20 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
 // What both sides last had in common, with the work that the server had taken since. What waits is sent behind it, to be
 // judged like any other.
 base::Task<bool> ClientTransactionProcessor::giveBack(OperationContext& operation) {
-  if (!lastSyncedCas_) co_return false;
+  if (!lastSyncedCas_ || lastSyncedCas_->Value == 0 || !MayGiveBack()) co_return false;
   std::string common;
-  if (taken_.Batches.empty() && save_.LastSyncedBlob.Exists()) {
+  if (taken_.Batches.empty()) {
     common = save_.LastSyncedBlob.Text().value_or("");
   } else {
     const auto rebasing = rebaseOnLastSynced(operation, &common);
     const bool rebased = co_await rebasing;
     if (!rebased) co_return false;
   }
+  if (common.empty()) co_return false;
   const auto giving = endpoints_.CallGiveBackEndpointAsync({std::move(common), lastSyncedCas_});
-  const bool taken = co_await base::within(life_, giving);
-  if (taken) serverIsBehind_ = false;
-  co_return taken;
+  const bool there = co_await base::within(life_, giving);
+  if (there) serverIsBehind_ = false;
+  co_return there;
 }
 
 // Answers whether the next batch may follow.

@@ -54,9 +54,7 @@ base::Task<bool> ServiceClientEndpointCaller::CallGiveBackEndpointAsync(SaveGive
   const base::Value params = base::Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(save))}});
   const auto calling = serviceClient_->RequestJson(baseEndpoint_ + "/giveback", sdk::WebMethod::Post, params);
   const sdk::JsonResult result = co_await calling;
-  if (!result.IsSuccessful()) co_return false;
-  const base::Value& taken = result.ResponseValue["taken"];
-  co_return taken.kind() == base::Kind::Bool && taken.asBool();
+  co_return result.IsSuccessful();
 }
 
 }  // namespace game

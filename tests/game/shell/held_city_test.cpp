@@ -6,6 +6,7 @@
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/login_prompts.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
@@ -40,6 +41,13 @@ class HeldCity : public testing::Test {
       const auto syncing = game->TransactionProcessor->SynchronizeAsync();
       device.run([&] { return syncing.ended(); });
     } while (game->TransactionProcessor->Batcher.GetFirstTransaction());
+  }
+  int32_t saltAtServices() {
+    PlayerBlob stored(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
+    backend->loop().call([&] {
+      stored.Deserialize(backend->find<backend::Players>()->save(game->ClientPackages->Pid.Value()).User, true);
+    });
+    return stored.Cities["0"]->Salt;
   }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
@@ -93,21 +101,53 @@ TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
   serve("other");  // they know neither account nor city
   for (int i = 0; i < 2; ++i) {
     start("ada");
-    EXPECT_TRUE(game->ClientPackages->IsForgotten());
+    device.run([&] { return game->ClientPackages->IsForgotten(); });
     EXPECT_EQ(city(), salt);
   }
+  game->ClientPackages->LogInAnew();  // as he wishes
+  agree();
+  EXPECT_EQ(city(), salt);
+  EXPECT_EQ(saltAtServices(), salt);
   stop();
 
-  serve("services");
   const auto players = backend->find<backend::Players>();
-  const std::string saves = players->folder();
-  for (const std::string& name : base::listFolders(saves)) base::removeFolder(base::joinPath(saves, name));
-  start("ada");
-  device.run([&] { return game->ClientPackages->LoggedIn.Value(); });
-  device.run([&] { return game->TransactionProcessor->ServerIsBehind(); });
-  const auto syncing = game->TransactionProcessor->SynchronizeAsync();
-  device.run([&] { return syncing.ended(); });
+  for (const std::string& name : base::listFolders(players->folder()))
+    base::removeFolder(base::joinPath(players->folder(), name));
+  start("ada");  // they have lost his save alone, and get it back by themselves
+  agree();
   EXPECT_EQ(city(), salt);
+  EXPECT_EQ(saltAtServices(), salt);
+}
+
+// Somebody who cannot prove who he is begins a city of his own; the one that was here is kept.
+TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
+  serve("services");
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  stop();
+  const base::Value way = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
+  const auto askForProof = [&] {
+    backend->fault("identity", "securityChallenge", 1, base::Value::map({{"security_challenge_options", way}}));
+  };
+  askForProof();
+  start("ada");
+  EXPECT_EQ(city(), salt) << "it does not wait for the proof";
+  game->ClientPackages->Prompts().TryAgain = [] { return base::finished(false); };
+  bool left = false;
+  const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
+  askForProof();
+  game->ClientPackages->Update(60);  // until he is asked again
+  device.run([&] { return left; });
+  device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
+  device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
+  game = &ModelRoot::Instance();
+  agree();
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() != ada);
+  EXPECT_NE(city(), salt);
+  EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json")));
+  EXPECT_TRUE(base::fileExists(file("replaced/account.key")));
 }
 
 }  // namespace
