@@ -6,6 +6,7 @@
 #pragma once
 
 #include "backend/game/definitions_shelf.h"
+#include "backend/game/services.h"
 #include "backend/players/players.h"
 #include "game/transactions/processor/endpoints.h"
 
@@ -38,6 +39,7 @@ class GameServer {
   void Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
 
   std::function<bool(const std::string& text)> Profane;  // none: every text is clean
+  GameServices::FindPurchase FindPurchase;               // none: nothing was ever bought
 
  private:
   friend class Judging;

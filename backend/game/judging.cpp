@@ -54,7 +54,7 @@ Judging::Judging(GameServer& server, sdk::Pid player, game::BatchEndpointArgs ar
       batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("There is no batch.")),
       save_(server.players_.save(player)),
       answerOfThen_(answerOfThen(save_, batch_)),
-      services_(server.players_, server.Profane),
+      services_(server.players_, server.Profane, server.FindPurchase),
       setup_{player, args_.DeviceId, definitions(), services_, server.options_.allowCheats} {}
 
 // Asked for before every step: in between they may have served another player's experiments.

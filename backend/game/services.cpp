@@ -18,9 +18,8 @@ void PatientStorage::Publish() {
 base::Task<std::optional<bool>> GameServices::ContainsProfanity(std::string text, std::string) {
   return base::finished(std::optional(profane_ && profane_(text)));
 }
-// Purchases are switched off: there are no receipts.
-base::Task<std::optional<game::PurchaseRecord>> GameServices::ValidateReceipt(sdk::Pid, std::string) {
-  return base::finished(std::optional<game::PurchaseRecord>());
+base::Task<std::optional<game::PurchaseRecord>> GameServices::ValidateReceipt(sdk::Pid, std::string transactionId) {
+  return base::finished(purchases_ ? purchases_(transactionId) : std::nullopt);
 }
 base::Task<sdk::Result<std::string, std::string>> GameServices::Impersonate(sdk::Pid) {
   return base::finished(sdk::Result<std::string, std::string>::Error("Not offered."));

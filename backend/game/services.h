@@ -27,8 +27,9 @@ class PatientStorage final : public Storage {
 
 class GameServices final : public game::IServiceLocator {
  public:
-  GameServices(Players& players, std::function<bool(const std::string& text)> profane)
-      : storage_(players), profane_(std::move(profane)) {}
+  using FindPurchase = std::function<std::optional<game::PurchaseRecord>(const std::string& transactionId)>;
+  GameServices(Players& players, std::function<bool(const std::string& text)> profane, FindPurchase purchases = nullptr)
+      : storage_(players), profane_(std::move(profane)), purchases_(std::move(purchases)) {}
 
   PatientStorage& Storage() override { return storage_; }
   base::Task<std::optional<bool>> ContainsProfanity(std::string text, std::string languageCode) override;
@@ -40,6 +41,7 @@ class GameServices final : public game::IServiceLocator {
  private:
   PatientStorage storage_;
   std::function<bool(const std::string& text)> profane_;
+  FindPurchase purchases_;
 };
 
 }  // namespace backend

@@ -4,6 +4,7 @@
 #include "backend/front/backend.h"
 #include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
+#include "backend/services/payments.h"
 #include "backend/services/words.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
@@ -27,6 +28,15 @@ class GameService : public Service {
         server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats}) {
     game::registerActions();
     server_.Profane = [](const std::string& text) { return !profaneIn(text).empty(); };
+    if (const auto* payments = backend.find<Payments>()) {
+      server_.FindPurchase = [payments](const std::string& id) -> std::optional<game::PurchaseRecord> {
+        const Value found = payments->Find(id);
+        if (found.isNull()) return std::nullopt;
+        return game::PurchaseRecord{.ProductId = std::string(found["product_id"].asText()),
+                                    .TransactionId = id,
+                                    .PlayerId = std::string(found["player_id"].asText())};
+      };
+    }
     if (backend.options().seedCitizens) settleNeighbours(*backend.find<Players>(), server_);
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {

@@ -12,6 +12,7 @@ std::unique_ptr<Service> makeIdentity(Backend& backend);
 std::unique_ptr<Service> makeLeaderboards(Backend& backend);
 std::unique_ptr<Service> makeLogs(Backend& backend);
 std::unique_ptr<Service> makeMessaging(Backend& backend);
+std::unique_ptr<Service> makePayments(Backend& backend);
 std::unique_ptr<Service> makePlayerIds(Backend& backend);
 std::unique_ptr<Service> makePlayers(Backend& backend);
 std::unique_ptr<Service> makeProfanity(Backend& backend);
@@ -22,7 +23,7 @@ std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
-      makePlayers,   makeAccounts,     makeRealtime,  // the others use these
+      makePlayers,   makeAccounts,     makeRealtime, makePayments,  // the others use these
       makeContent,   makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
       makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeStorage,  makeTracking,
   };

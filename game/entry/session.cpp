@@ -20,6 +20,7 @@
 #include "game/ui/screens/screen_systems.h"
 #include "game/ui/screens/show.h"
 #include "game/view/animation/engine_time.h"
+#include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
@@ -65,6 +66,7 @@ struct Session::Parts {
   CitySystems city;
   MinigameSystem minigames;
   GameboardCameraSystem camera;
+  GameboardInputSystem input{*city.GameboardModel, *city.BuildModeModel};
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
@@ -137,6 +139,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.GameSounds = &parts_->gameSounds;
   Root.PlayerSummaries = &parts_->summaries;
   Root.GameboardCameraSystem = &parts_->camera;
+  Root.GameboardInputSystem = &parts_->input;
   Root.MinigameSystem = &parts_->minigames;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();

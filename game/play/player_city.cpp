@@ -5,12 +5,16 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_module.h"
 #include "game/input/input_system.h"
-#include "game/play/city_hand.h"
 #include "game/play/city_life.h"
+#include "game/screens/city_screen.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/merge/show.h"
+#include "game/ui/merge/types.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/city_hand.h"
+#include "game/view/global_shader_manager.h"
 #include "game/view/life/mover.h"
 #include "game/view/markers/building_markers.h"
 
@@ -19,7 +23,8 @@ namespace game {
 void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
                            root.TransactionProcessor};
-  board_.emplace(showBoard(models, &object()));
+  root_ = &root;
+  root.ShownBoard = &board_.emplace(showBoard(models, &object()));
   auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
   life.follow(root);
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
@@ -28,18 +33,35 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
   screen->Show(root, texts);
-  if (auto* hand = object().get<CityHand>()) hand->Begin(*screen, *eye, *board_, models, markers, life);
+  if (auto* hand = object().get<CityHand>()) {
+    hand->Begin(*root.GameboardInputSystem, *eye, *board_, models, markers);
+    hand->TapSomebody = [life = engine::Ref<CityLife>(&life)](const engine::Camera& eye, glm::vec2 point) {
+      return life && life->Tap(eye, point);
+    };
+    hand->TapSign = [&root](TileCoordinates tile) {
+      if (const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(tile.index))
+        ShowSubdivisionPurchase(*land);
+    };
+  }
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
+  screens_ = connectMergeScreens(root);
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
   root.GameSounds->Apply();
 }
 
+void PlayerCity::onDestroyed() {
+  screens_.end();
+  if (root_) root_->ShownBoard = nullptr;
+  GlobalShaderManager::Instance().Reset();
+}
+
 void registerPlayTypes() {
   registerViewTypes();
   registerScreens();
+  registerMergeTypes();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
   registerCameraTypes();

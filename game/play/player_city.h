@@ -13,9 +13,12 @@ struct ModelRoot;
 class PlayerCity final : public engine::Component {
  public:
   void Show(ModelRoot& root, const GameTexts& texts);
+  void onDestroyed() override;
 
  private:
+  ModelRoot* root_ = nullptr;
   std::optional<ShownBoard> board_;
+  base::Subscriptions screens_;
 };
 
 void registerPlayTypes();

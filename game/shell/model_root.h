@@ -55,6 +55,7 @@ class Timeline;
 class ToDoList;
 class TransactionContext;
 class UIContext;
+struct ShownBoard;
 
 struct ModelRoot {
   ModelRoot();
@@ -95,6 +96,7 @@ struct ModelRoot {
   game::InputDisablerSystem* InputDisablerSystem = nullptr;
   game::CameraLockSystem* CameraLockSystem = nullptr;
   game::GameboardInputSystem* GameboardInputSystem = nullptr;
+  game::ShownBoard* ShownBoard = nullptr;  // while the scene of the city is there
   game::GameboardCameraSystem* GameboardCameraSystem = nullptr;
   game::MaterialMapper* MaterialMapper = nullptr;
   game::FrameRateSystem* FrameRateSystem = nullptr;

@@ -27,6 +27,15 @@ std::string T(const std::string& package, const std::string& key,
   return QLoc::T(package, key, words);
 }
 
+bool LocKeyExists(const std::string& package, const std::string& key) {
+  return inUse && inUse->Translator().Exists(package, key);
+}
+
+sdk::localization::TokenPtr TK(const std::string& package, const std::string& key, std::optional<double> count) {
+  if (!inUse) return nullptr;
+  return inUse->Translator().TK(package, key, count ? std::optional(base::Decimal(*count)) : std::nullopt);
+}
+
 std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool allowDays) {
   const int32_t whole = std::max(seconds, 0);
   const int32_t days = whole / 86400, minutes = whole / 60 % 60, rest = whole % 60;

@@ -12,12 +12,11 @@
 #include "game/view/building_action.h"
 #include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
+#include "game/view/springs_up.h"
 
 namespace game {
 
 using engine::SceneObject;
-
-static constexpr double kGrowSeconds = 0.5;
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -74,13 +73,14 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   } else {
     shown.go = open(tile, *data, random);
     startedMerge_ |= shown.isMerge;
-    if (shown.isMerge) growing_[tile.index] = 0;
+    if (shown.isMerge && shown.go) SpringsUp::Begin(*shown.go);
     if (shown.isMerge && shown.go && look().MergeEffect)
       engine::destroyLater(&engine::copy(*look().MergeEffect, &*shown.go), 3);
   }
   if (const auto look = looks_.find(tile.index); look != looks_.end() && shown.go)
     MaterialMapper::Instance().RemapMaterials(*shown.go, look->second);
   makeWay(tile);
+  if (shown.go) Spawned.raise(tile, *shown.go);
 }
 
 engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileData& data, GameboardRandom random) {
@@ -92,11 +92,16 @@ engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileDat
 void GameboardViewCity::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
-  MaterialMapper& mapper = MaterialMapper::Instance();
-  if (const auto before = looks_.find(tile.index); before != looks_.end())
-    mapper.RestoreMaterials(*shown->go, before->second);
-  mapper.RemapMaterials(*shown->go, type);
+  if (const auto before = looks_.find(tile.index); before != looks_.end() && before->second == type) return;
+  RestoreMaterials(tile);
+  MaterialMapper::Instance().RemapMaterials(*shown->go, type);
   looks_[tile.index] = type;
+}
+
+void GameboardViewCity::RestoreMaterials(TileCoordinates tile) {
+  const auto before = looks_.extract(tile.index);
+  const Data* shown = find(tile);
+  if (before && shown && shown->go) MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped());
 }
 
 void GameboardViewCity::RestoreAllMaterials() {
@@ -112,22 +117,6 @@ void GameboardViewCity::RealizeChanges(bool) {
   if (startedConstruction_ && !startedMerge_) RaiseAudio("ConstructionBuild");
   startedConstruction_ = startedMerge_ = false;
   popFinished();
-  grow();
-}
-
-// A new building springs up from the ground, a little too high at first.
-void GameboardViewCity::grow() {
-  for (auto at = growing_.begin(); at != growing_.end();) {
-    at->second += engine::frameTime().delta;
-    const Data* shown = find(TileCoordinates(at->first));
-    const bool done = at->second >= kGrowSeconds || !shown || !shown->go || shown->lifted;
-    if (shown && shown->go) {
-      const auto left = 1 - static_cast<float>(std::min(1.0, at->second / kGrowSeconds));
-      const float height = done ? 1 : 1 - left * left * std::cos(left * 7);
-      shown->go->transform().setLocalScale({1, std::max(0.05f, height), 1});
-    }
-    at = done ? growing_.erase(at) : std::next(at);
-  }
 }
 
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
@@ -188,7 +177,7 @@ void GameboardViewCity::doPop(TileCoordinates tile) {
   finished->ConstructionTime = {};
   shown->data = finished;
   shown->go = open(tile, *finished, models().board.GetRNG(finished->Seed));
-  growing_[tile.index] = 0;
+  if (shown->go) SpringsUp::Begin(*shown->go);
   CommitDetached(models().processor,
                  std::make_shared<ModifyCity>(models().board.CityId.Value(),
                                               std::vector{ModifyCityAction{tile.x, tile.y, finished}}));

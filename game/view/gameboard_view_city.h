@@ -15,8 +15,11 @@ class GameboardViewCity final : public GameboardView {
   void ForceSpawnEmpty(TileCoordinates tile);
   // A tap on a site whose time is over unwraps the building. False when there is none.
   bool HandlePop(TileCoordinates tile);
+  // Something has been put there: whoever sent it may move it.
+  base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   // Another look for a building, kept while its tile changes, until all are as before.
   void SwapMaterials(TileCoordinates tile, MaterialMapType type);
+  void RestoreMaterials(TileCoordinates tile);
   void RestoreAllMaterials();
 
  private:
@@ -27,14 +30,12 @@ class GameboardViewCity final : public GameboardView {
   bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);
   engine::SceneObject* open(TileCoordinates tile, const TileData& data, GameboardRandom random);  // it is finished
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
-  void grow();
   void popFinished();
   void doPop(TileCoordinates tile);
   double secondsLeft(const TileData& data) const;
 
   std::map<int32_t, MaterialMapType> looks_;
   base::Subscription planned_;
-  std::map<int32_t, double> growing_;  // new buildings, and for how many seconds
   std::set<int32_t> sites_;            // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;
 };

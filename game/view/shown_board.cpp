@@ -15,13 +15,15 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
   engine::SceneObject& root = engine::makeObject("Board", parent);
   ShownBoard shown{root, engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
                    engine::makeObject("City", &root).add<GameboardViewCity>(),
-                   engine::makeObject("Plan", &root).add<GameboardViewBuild>()};
+                   engine::makeObject("Plan", &root).add<GameboardViewBuild>(),
+                   engine::makeObject("Merge", &root).add<GameboardViewMerge>()};
   models.plan.RandomPalette = [&db = models.db](ZoneType zone, int32_t subType) {
     return GetRandomPaletteByType(db, zone, subType);
   };
   shown.land.follow(models, look);
   shown.city.follow(models, look);
   shown.plan.follow(models, look);
+  shown.merge.follow(models, shown.city);
   return shown;
 }
 

@@ -6,6 +6,7 @@
 #include "game/view/gameboard_view_build.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
+#include "game/view/gameboard_view_merge.h"
 
 namespace game {
 
@@ -14,6 +15,7 @@ struct ShownBoard {
   GameboardViewEmpty& land;
   GameboardViewCity& city;
   GameboardViewBuild& plan;
+  GameboardViewMerge& merge;
 };
 
 ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);

@@ -87,6 +87,10 @@ void main() {
 )";
 
 constexpr std::string_view kModelFragment = R"(
+#if !defined(_VARIANT_UI) && !defined(_VARIANT_BRIGHT) && !defined(_VARIANT_TINTED) && \
+    !defined(_VARIANT_BEND) && !defined(_VARIANT_MERGE_TARGET)
+#define PALES
+#endif
 precision highp float;
 precision highp sampler2DShadow;
 in vec3 vWorld;
@@ -184,6 +188,18 @@ void main() {
 #ifdef BALLOON
   if (vLocal.w > 0.5 && _BalloonColors[0].a > 0.0) paint = pattern();
 #endif
+#ifdef PALES
+  // What does not matter now loses its colour: while a building is in the hand, and beside the ground in the spotlight,
+  // whose sides come as one number, x + 1 / (z + 1).
+  float pale = 1.0 - _MergeFade;
+  if (_SpotLight.w > 0.0) {
+    vec2 sides = vec2(floor(_SpotLight.z), 1.0 / max(fract(_SpotLight.z), 0.001) - 1.0);
+    vec2 beside = abs(vWorld.xz - _SpotLight.xy) - 0.5 * sides;
+    pale = max(pale, _SpotLight.w * smoothstep(0.0, 0.25, max(beside.x, beside.y)));
+  }
+  paint = mix(paint, vCard, 0.62 * pale);
+  shine *= 1.0 - 0.62 * pale;
+#endif
   vec3 c = paint * (ambient * vMore.x + direct * facing * sun);
   float away = 1.0 - max(0.0, dot(n, toEye)), rim = away * away * away;
   c += _RimColor.rgb * rim * (0.4 + 0.6 * sun) * vMore.x;
@@ -200,9 +216,7 @@ void main() {
   c += vec3(1.0, 0.85, 0.55) * 0.5 * smoothstep(0.42, 0.5, band) * (1.0 - smoothstep(0.5, 0.58, band));
 #endif
 #ifdef _VARIANT_MERGE_TARGET
-  c = mix(c, vec3(1.0, 0.76, 0.2), 0.16 + 0.10 * sin(_Time * 5.0)) + vec3(1.0, 0.7, 0.2) * rim * 0.8;
-#elif !defined(_VARIANT_UI)
-  c *= mix(vec3(0.62, 0.58, 0.85), vec3(1.0), _MergeFade) * mix(0.6, 1.0, _MergeFade);
+  c = mix(c, vec3(1.0, 0.76, 0.2), 0.09 + 0.07 * sin(_Time * 5.0)) + vec3(1.0, 0.7, 0.2) * rim * 0.8;
 #endif
 #ifdef _VARIANT_SUBDIVISION_BORDER
   // Sixteen fields on a tile; where one is marked, the edge of the tile beside it is drawn.
@@ -219,10 +233,6 @@ void main() {
     c = mix(c, vec3(1.0, 0.95, 0.85), _GridFade * 0.45 * smoothstep(0.478, 0.488, max(grid.x, grid.y)));
   }
 #endif
-  if (_SpotLight.w > 0.0) {
-    vec2 beside = abs(vWorld.xz - _SpotLight.xy) / max(_SpotLight.z, 0.01);
-    c *= 1.0 - 0.45 * _SpotLight.w * smoothstep(0.55, 0.9, length(beside));
-  }
   c = mix(c, vec3(1.0, 0.96, 0.86), clamp(vFlash.w, 0.0, 1.0) * 0.8);
 #ifdef BALLOON
   if (_DissolveAmount > 0.0) {

@@ -168,6 +168,22 @@ void BuildModeModel::ClearPlanning() {
   AnyPlanning.SetValue(false);
 }
 
+void BuildModeModel::Restore(Changes planned) {
+  const Changes before = std::exchange(changes_, std::move(planned));
+  const auto differs = [](const Changes& other, int32_t tile, const TilePtr& value) {
+    const TilePtr* found = other.find(tile);
+    return !found || *found != value;
+  };
+  for (const auto& [tile, value] : before) {
+    if (differs(changes_, tile, value)) notify(TileCoordinates(tile));
+  }
+  for (const auto& [tile, value] : changes_) {
+    if (!before.contains(tile)) notify(TileCoordinates(tile));
+  }
+  AnyPlanning.SetValue(AnyPlanningChanges());
+  TilesChanged.raise();
+}
+
 void BuildModeModel::SetDragSnappingRules(const SnapRules& rules) {
   snapRules_ = rules;
   OnSnapRulesChanged.raise();

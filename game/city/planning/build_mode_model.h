@@ -36,6 +36,10 @@ class BuildModeModel final : public ITileGetter {
   void Erase(TileCoordinates tile, bool doVfx);
   void Revert(TileCoordinates tile, bool doVfx);  // forgets what is planned there
   void ClearPlanning();
+  // For taking steps back: the plan as it is now, and again later.
+  using Changes = base::OrderedMap<int32_t, TilePtr>;
+  const Changes& Planned() const { return changes_; }
+  void Restore(Changes planned);
 
   // ---- carrying it out ----
   using Done = std::function<void()>;
@@ -101,8 +105,15 @@ class BuildModeModel final : public ITileGetter {
   const IProtoDatabase& db_;
   GameboardModel& board_;
   const CitySession& session_;
-  base::OrderedMap<int32_t, TilePtr> changes_;
+  Changes changes_;
   SnapRules snapRules_;
 };
 
 }  // namespace game
+
+template <>
+struct base::Names<game::BuildModeType> {
+  using enum game::BuildModeType;
+  static constexpr EnumName list[] = {{"NONE", NONE},   {"STORAGE", STORAGE}, {"ROAD", ROAD},  {"ZONE", ZONE},
+                                      {"ERASE", ERASE}, {"UNDO", UNDO},       {"MERGE", MERGE}};
+};

@@ -9,6 +9,7 @@ namespace game {
 
 void BuildTool::Take(BuildModeType mode, ZoneType zone) {
   last_.reset();
+  history_.clear();
   plan_.ClearPlanning();
   plan_.BuildZone.SetValue(zone);
   plan_.BuildMode.SetValue(mode);
@@ -40,7 +41,30 @@ bool BuildTool::near(const ITileGetter& tiles, TileCoordinates tile, bool roadsO
   });
 }
 
+void BuildTool::remember(BuildModeModel::Changes before) {
+  const BuildModeModel::Changes& now = plan_.Planned();
+  const bool same = before.size() == now.size() && std::ranges::all_of(before, [&](const auto& one) {
+    const TilePtr* found = now.find(one.first);
+    return found && *found == one.second;
+  });
+  if (!same) history_.push_back(std::move(before));
+}
+
+void BuildTool::Undo() {
+  if (history_.empty()) return;
+  last_.reset();
+  plan_.Restore(std::move(history_.back()));
+  history_.pop_back();
+  RaiseAudio("PlanErase");
+}
+
 void BuildTool::Tap(TileCoordinates tile) {
+  const BuildModeModel::Changes before = plan_.Planned();
+  use(tile);
+  remember(before);
+}
+
+void BuildTool::use(TileCoordinates tile) {
   const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
   if (!seen || !land_.IsUnlocked(tile.index)) return;
   switch (mode()) {
@@ -98,7 +122,13 @@ bool BuildTool::BeginStroke(TileCoordinates tile) {
   const bool matches = (mode() == BuildModeType::ROAD && found == ZoneType::ROAD) ||
                        (mode() == BuildModeType::ZONE && found == zone() && found != ZoneType::EMPTY);
   last_ = matches ? std::optional(tile) : std::nullopt;
+  beforeStroke_ = plan_.Planned();
   return matches;
+}
+
+void BuildTool::EndStroke() {
+  if (last_) remember(std::move(beforeStroke_));
+  last_.reset();
 }
 
 // Fingers are faster than frames: the tiles between are laid too, from the new one back, first along x.

@@ -23,7 +23,10 @@ class BuildTool {
   // A stroke that begins on a matching tile goes on laying such tiles; false: it is none, the camera may have it.
   bool BeginStroke(TileCoordinates tile);
   void Stroke(TileCoordinates tile);
-  void EndStroke() { last_.reset(); }
+  void EndStroke();
+
+  void Undo();  // the last tap or stroke
+  bool CanUndo() const { return !history_.empty(); }
 
   bool Apply(BuildModeModel::Done done);  // false when the player cannot pay: the plan stays
 
@@ -36,15 +39,19 @@ class BuildTool {
   const ProtoBuilding* building() const;
   TilePtr fresh(const ProtoBuilding& building, int32_t rotation) const;
   bool near(const ITileGetter& tiles, TileCoordinates tile, bool roadsOnly) const;
+  void use(TileCoordinates tile);
   void tapRoad(TileCoordinates tile, const TileData& seen);
   void tapZone(TileCoordinates tile, const TileData& seen);
   void lay(TileCoordinates tile);
+  void remember(BuildModeModel::Changes before);
 
   const IProtoDatabase& db_;
   GameboardModel& board_;
   BuildModeModel& plan_;
   const LandSubdivisionSystem& land_;
-  std::optional<TileCoordinates> last_;  // of the running stroke
+  std::optional<TileCoordinates> last_;         // of the running stroke
+  BuildModeModel::Changes beforeStroke_;
+  std::vector<BuildModeModel::Changes> history_;  // the plan before each step
 };
 
 }  // namespace game

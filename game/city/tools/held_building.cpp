@@ -1,6 +1,7 @@
 #include "game/city/tools/held_building.h"
 
 #include "game/data/save/player_blob.h"
+#include "game/transactions/actions/modify_city.h"
 
 namespace game {
 
@@ -25,7 +26,20 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
   plan_.BuildMode.SetValue(BuildModeType::MERGE);
 }
 
+HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan,
+                           const LandSubdivisionSystem& land, TilePtr fresh, TileCoordinates at)
+    : db_(db),
+      board_(board),
+      plan_(plan),
+      land_(land),
+      isNew_(true),
+      origin_(at),
+      data_(std::move(fresh)),
+      target_(at),
+      rotation_(data_->Rotation >= 0 ? data_->Rotation : kBeginRotation) {}
+
 HeldBuilding::~HeldBuilding() {
+  if (isNew_) return;
   if (!putDown_) plan_.ClearPlanning();
   plan_.BuildMode.SetValue(BuildModeType::NONE);
 }
@@ -57,14 +71,14 @@ bool HeldBuilding::sameGround(const TileData& other) const {
 
 bool HeldBuilding::CanMerge() const {
   const ProtoBuildingConstruction& plan = size();
-  if (target_ == origin_ || plan.UpgradeTo.empty() || plan.UpgradeXpProgression != BuildingXPProgression::NONE)
+  if (isNew_ || target_ == origin_ || plan.UpgradeTo.empty() || plan.UpgradeXpProgression != BuildingXPProgression::NONE)
     return false;
   const TilePtr under = board_.Get(target_);
   return under && under->Offset == TileReference::O && under->Id == data_->Id && isBuilt(*under) && sameGround(*under);
 }
 
 bool HeldBuilding::CanSwap() const {
-  if (target_ == origin_) return false;
+  if (isNew_ || target_ == origin_) return false;
   const TilePtr under = board_.Get(target_);
   if (!under || under->Offset != TileReference::O || !stands(under->ZoneType(db_))) return false;
   if (under->Id == data_->Id && !size().UpgradeTo.empty()) return false;
@@ -75,6 +89,7 @@ bool HeldBuilding::IsFree(TileCoordinates tile) const {
   const TilePtr under = board_.Get(tile);
   if (!under || !land_.IsUnlocked(tile.index)) return false;
   const ZoneType zone = under->ZoneType(db_);
+  if (isNew_) return zone != ZoneType::FROSTING;  // it takes the place of whatever else stands there
   return zone == ZoneType::EMPTY || zone == ZoneType::HOLE || board_.GetOriginTile(tile) == origin_ || CanMerge() ||
          CanSwap();
 }
@@ -86,9 +101,22 @@ HeldBuilding::Drop HeldBuilding::WhatNow() const {
       if (!IsFree(tile) || (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))) return Drop::Nothing;
     }
   }
+  if (PlacingCost() > std::max(0, coins())) return Drop::Nothing;
   if (CanSwap()) return Drop::Swap;
   if (CanMerge()) return targets_.empty() ? Drop::Nothing : Drop::Merge;
   return Drop::Move;
+}
+
+HeldBuilding::Obstacle HeldBuilding::WhyNot() const {
+  if (WhatNow() != Drop::Nothing) return Obstacle::None;
+  for (int32_t dx = 0; dx < Width(); ++dx) {
+    for (int32_t dy = 0; dy < Depth(); ++dy) {
+      const TileCoordinates tile = target_ + TileCoordinates(dx, dy);
+      if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Obstacle::Land;
+      if (!IsFree(tile)) return Obstacle::Ground;
+    }
+  }
+  return CanMerge() || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Ground;
 }
 
 int32_t HeldBuilding::upgradeCost() const {
@@ -104,11 +132,28 @@ int32_t HeldBuilding::targetLimit() {
   }
   const int64_t five = int64_t{pair} * 5 / 2;
   const int64_t means =
-      std::min<int64_t>(board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value(), int64_t{pair} * cap / 2);
+      std::min<int64_t>(coins(), int64_t{pair} * cap / 2);
   const int64_t fives = means / five, pairs = (means - fives * five) / pair;
   lowerLimit_ = static_cast<int32_t>(fives * five + pairs * pair);
   upperLimit_ = static_cast<int32_t>(lowerLimit_ + (pairs >= 2 ? five - 2 * int64_t{pair} : pair));
   return static_cast<int32_t>(5 * fives + 2 * pairs);
+}
+
+int32_t HeldBuilding::coins() const {
+  return board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+}
+
+int32_t HeldBuilding::PlacingCost() const {
+  if (!isNew_) return 0;
+  int32_t cost = 0;
+  for (int32_t dx = 0; dx < Width(); ++dx) {
+    for (int32_t dy = 0; dy < Depth(); ++dy) {
+      TileData part = *data_;
+      if (dx + dy > 0) part.Offset = TileReference::XZ;
+      cost += ModifyCity::GetCost(db_, *board_.Blob(), board_.Get(target_ + TileCoordinates(dx, dy)).get(), &part);
+    }
+  }
+  return cost;
 }
 
 int32_t HeldBuilding::MergeCost() const {
@@ -169,10 +214,19 @@ bool HeldBuilding::PutDown(BuildModeModel::Done done) {
   if (drop == Drop::Swap) {
     const TilePtr other = board_.Get(target_)->Clone();
     held->Rotation = std::exchange(other->Rotation, data_->Rotation);
+    // Each turns once more where it would lie across the place that the other leaves.
+    const auto fit = [this](TileData& tile, int32_t width, int32_t depth) {
+      const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, tile.Id.value_or("")).ConstructionData;
+      if ((turned(tile.Rotation) ? plan.X : plan.Z) != width || (turned(tile.Rotation) ? plan.Z : plan.X) != depth)
+        ++tile.Rotation;
+    };
+    fit(*held, Width(), Depth());
+    const bool turnedBefore = turned(data_->Rotation);
+    fit(*other, turnedBefore ? size().X : size().Z, turnedBefore ? size().Z : size().X);
     plan_.Set(origin_, other);
   } else {
     held->Rotation = rotation_;
-    held->Moved = true;
+    held->Moved = !isNew_;
   }
   plan_.Set(target_, held);
   plan_.ApplyPlanning(std::move(done), drop == Drop::Swap);  // two that change places go on being built

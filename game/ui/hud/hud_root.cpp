@@ -84,6 +84,7 @@ struct base::Fields<game::UIRootViewModel> {
       field<&T::toolShakeScale>("toolShakeScale"),
       field<&T::toolShakeDuration>("toolShakeDuration"),
       call<&T::OnPopulationPressed>("OnPopulationPressed"),
+      call<&T::OnBuildPressed>("OnBuildPressed"),
       call<&T::OnBuildRoadsPressed>("OnBuildRoadsPressed"),
       call<&T::OnBuildErasePressed>("OnBuildErasePressed"),
       call<&T::OnStorageButtonPressed>("OnStorageButtonPressed"),

@@ -53,6 +53,7 @@ class UIRootViewModel final : public ViewModelBase {
   void OnPopulationPressed();
 
   // ---- buttons ----
+  void OnBuildPressed() { build(BuildModeType::NONE, ZoneType::EMPTY); }  // the tool box
   void OnBuildRoadsPressed() { build(BuildModeType::ROAD, ZoneType::ROAD); }
   void OnBuildErasePressed() { build(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();

@@ -20,6 +20,7 @@ void ModalController::Enter() {
   const auto original = engine::load<engine::SceneObject>(path);
   if (!original) throw base::NotFound("The screen " + id_ + " lacks its template " + path + ".");
   engine::SceneObject& object = engine::copy(*original, Root(), engine::Attach::Fresh);
+  object.rename(original->name());
   enabledUI_ = {&object};
   dialog_ = object.get<DialogBase>();
   if (!dialog_) dialog_ = object.add<DialogSimple>();

@@ -52,14 +52,21 @@ void GuitarPick::LateTick() {
   const glm::vec3 screen = context.CityCamera->worldToScreen(Follow->transform().position() + FollowOffset);
   glm::vec3 place = context.UICamera->screenToWorld({screen.x, screen.y, 0});
   place.z = 0;
-  transform().setPosition(place);
   depth_ = screen.z;
 
   const ModelRoot* session = ModelRoot::Current();
   const GameboardCameraSystem* eye = session ? session->GameboardCameraSystem : nullptr;
   const float zoom = eye ? eye->Zoom.Value() + eye->ExtraZoom.Value() : 1;
   const float share = scaleCurve.empty() ? std::clamp(zoom, 0.0f, 1.0f) : scaleCurve.at(zoom);
-  transform().setLocalScale(glm::vec3(MinZoomScale + (MaxZoomScale - MinZoomScale) * share));
+  const float scale = MinZoomScale + (MaxZoomScale - MinZoomScale) * share;
+  transform().setLocalScale(glm::vec3(scale));
+  if (KeepsInside.x > 0) {
+    const glm::vec2 low(context.UICamera->viewportToWorld({0, 0, 0})), high(context.UICamera->viewportToWorld({1, 1, 0}));
+    const glm::vec2 room = KeepsInside * scale;
+    place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
+    place.y = std::clamp(place.y, low.y, std::max(high.y - room.y, low.y));
+  }
+  transform().setPosition(place);
   orderAmongSiblings();
 
   if (!Content) return;

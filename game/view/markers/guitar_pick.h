@@ -26,6 +26,7 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
   float MaxZoomScale = 1, MinZoomScale = 0.7f;  // near and far
   engine::Curve scaleCurve;                     // over the camera's zoom
   glm::vec3 FollowOffset{0};
+  glm::vec2 KeepsInside{0};                  // half its width and its height: so much stays on the screen; 0: nothing
   engine::Ref<engine::SceneObject> Content;  // what one sees of it
 
   engine::Ref<engine::SceneObject> Follow, Owner;
@@ -51,4 +52,4 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
 
 }  // namespace game
 
-AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, Content);
+AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, KeepsInside, Content);

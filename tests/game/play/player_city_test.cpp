@@ -7,8 +7,8 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/screens/city_screen.h"
 #include "game/shell/local_player_info.h"
+#include "game/ui/merge/merge_handle.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/start.h"
@@ -21,12 +21,12 @@ class Play : public testing::Test {
   Play() {
     root = &start.play();
     start.stage.frames(60);  // until the loading screen has gone
-    screen = start.stage.app->world().first<CityScreen>();
     eye = start.stage.app->world().first<GameboardCameraController>()->object().get<engine::Camera>();
   }
 
   void tapButton(std::string_view path) {
-    engine::SceneObject* button = screen->object().find(path);
+    stage.frames(30);  // until it stands still
+    engine::SceneObject* button = start.stage.app->world().find(path);
     ASSERT_TRUE(button && button->active()) << path;
     const engine::Box box = button->get<engine::Rect>()->box();
     const glm::vec3 middle = button->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
@@ -39,13 +39,13 @@ class Play : public testing::Test {
     const glm::vec2 start = at(from.x, from.y), end = at(to.x, to.y);
     fingers.down(start);
     stage.frames(60);
-    ASSERT_TRUE(screen->Held());
+    ASSERT_TRUE(MergeHandleViewModel::Active());
     for (const float share : {0.3f, 0.7f, 1.0f}) {
       fingers.move(glm::mix(start, end, share));
       stage.frame();
     }
     fingers.up(end);
-    stage.frame();
+    stage.frames(120);
   }
   std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
 
@@ -53,7 +53,6 @@ class Play : public testing::Test {
   kit::Stage& stage = start.stage;
   kit::Fingers fingers{stage};
   ModelRoot* root = nullptr;
-  CityScreen* screen = nullptr;
   engine::Camera* eye = nullptr;
 };
 
@@ -64,6 +63,7 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   fingers.tap(at(-6, 0));
   EXPECT_EQ(standing(-7, 0), "BuildingEmpty");  // only planned
   tapButton("Tools/Apply");
+  stage.frames(30);
   EXPECT_EQ(standing(-7, 0), "BuildingRoad_0");
   EXPECT_EQ(root->LocalPlayerInfo->Blob.CompletedQuest.Value(), "Quest001");
 

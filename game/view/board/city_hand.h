@@ -1,21 +1,21 @@
-// What a finger does on the ground of the city: a tap uses the tool in hand, a long press lifts a building, a stroke
-// lays roads where it began on one, and everything else moves the camera.
+// What a finger does on the ground of the city. It moves the camera, unless a tool is in use that draws; a tap reaches
+// the thing that one sees there. Everything is told to the board's input system, in tiles.
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
-#include "game/screens/city_screen.h"
+#include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
 class BuildingMarkers;
-class CityLife;
 
 class CityHand final : public engine::Component,
                        public engine::IPressHandler,
                        public engine::IReleaseHandler,
                        public engine::IClickHandler,
+                       public engine::IHoldHandler,
                        public engine::IDragStartHandler,
                        public engine::IDragMoveHandler,
                        public engine::IDragStopHandler,
@@ -23,10 +23,14 @@ class CityHand final : public engine::Component,
                        public engine::ITiltPeekHandler,
                        public engine::IScrollHandler {
  public:
-  void Begin(CityScreen& screen, GameboardCameraController& eye, const ShownBoard& board, const BoardModels& models,
-             BuildingMarkers& markers, CityLife& life);
+  void Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
+             const BoardModels& models, BuildingMarkers& markers);
+  // Whoever else can be touched in the city answers whether he was.
+  std::function<bool(const engine::Camera& eye, glm::vec2 point)> TapSomebody;
+  std::function<void(TileCoordinates)> TapSign;  // of land that can be opened
 
   void OnPointerPressed(engine::PointerEvent& event) override;
+  void OnPointerHeld(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
   void OnPointerClicked(engine::PointerEvent& event) override;
   void OnDragStarted(engine::PointerEvent& event) override;
@@ -37,28 +41,17 @@ class CityHand final : public engine::Component,
   void OnTiltPeek(engine::PointerEvent& middle) override;
   void OnEndTiltPeek(engine::PointerEvent& middle) override;
   void OnScroll(glm::vec2 position, float scrollAmount) override;
-  void onUpdate() override;
 
  private:
   std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
-  void letGo();
-  void showHeld();
+  void answer(TileCoordinates tile, const glm::vec2& point);
 
-  engine::Ref<CityScreen> screen_;
+  GameboardInputSystem* input_ = nullptr;
   engine::Ref<GameboardCameraController> eye_;
-  engine::Ref<CityLife> life_;
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<BuildingMarkers> markers_;
-  engine::Ref<engine::SceneObject> held_;
-  TileCoordinates lifted_;                                // from where
-  std::vector<engine::Ref<engine::SceneObject>> frames_;  // around the buildings that would merge
-  std::optional<glm::vec2> pressed_;
-  double pressedAt_ = 0;
-  enum class Stroke { None, Camera, Tool } stroke_ = Stroke::None;
-  bool dragging_ = false;
-  base::Subscription heldChanged_;
 };
 
 }  // namespace game

@@ -1,0 +1,190 @@
+#include "backend/services/payments.h"
+
+#include "backend/front/backend.h"
+#include "backend/players/json_file.h"
+#include "backend/players/players.h"
+#include "base/data/hash.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr const char* kKind = "purchases";
+constexpr size_t kLongest = 8000;  // of a receipt
+
+std::string_view textIn(const Value& json, std::string_view key) {
+  const Value& value = json[key];
+  return value.isText() ? value.asText() : std::string_view();
+}
+Reply bare(int code) {
+  Reply reply = plain(Value::map());
+  reply.status = code;
+  return reply;
+}
+Value good() { return Value::map({{"success", true}}); }
+
+}  // namespace
+
+std::string Payments::Seal(const std::string& storeKey, std::string_view receipt) {
+  return base::hex(base::hmacSha256(storeKey, receipt));
+}
+
+Payments::Payments(Backend& backend)
+    : Service("payments"), backend_(backend), folder_(backend.find<Players>()->folder()) {
+  for (const Value& purchase : JsonFile::all(folder_, kKind))
+    purchases_.set(std::string(textIn(purchase, "transaction_id")), purchase);
+
+  on("POST", "iap/v3/transactions/initialize", [this](const Call& call) { return initialize(call); });
+  on("POST", "iap/v3/transactions", [this](const Call& call) { return create(call); });
+  on("POST", "iap/v3/failed_transactions", [this](const Call& call) {
+    call.player();
+    backend_.keep(name(), call.json());
+    return plain(Value::map());
+  });
+  on("GET", "iap/v3/transactions", [this](const Call& call) { return history(call, call.player()); });
+  // What was bought and never consumed is only known for stores that keep no books of their own.
+  on("GET", "iap/v3/transactions/unconsumed", [this](const Call& call) {
+    const std::string player = call.player();
+    if (call.request.queried("store") != "simulator") return bare(403);
+    Value open = Value::list();
+    for (const auto& [id, one] : purchases_) {
+      if (textIn(one, "player_id") == player && textIn(one, "store") == "simulator" && one["consumed"].isNull())
+        open.asList().push_back(one);
+    }
+    return plain(Value::map({{"transactions", open}}));
+  });
+  on("POST", "iap/v3/transactions/unconsumed/{transaction}/consume", [this](const Call& call) {
+    const Value* found = purchases_.find(call["transaction"]);
+    if (!found || textIn(*found, "player_id") != call.player()) return bare(422);
+    if (!(*found)["consumed"].isNull()) return bare(403);
+    found->asMap().set("consumed", true);
+    keep(*found);
+    return bare(200);
+  });
+  on("GET", "iap/v3/transactions/{transaction}", [this](const Call& call) {
+    const Value found = Find(call["transaction"]);
+    if (found.isNull() || textIn(found, "player_id") != call.player()) return bare(404);
+    return plain(found);
+  });
+  on("GET", "iap/admin/apps/{app}/transactions", [this](const Call& call) { return history(call, call.player()); });
+
+  on("POST", "iap/v3/products", [](const Call& call) {
+    Value products = Value::list();
+    for (const Value& id : call.json()["product_ids"].asList()) {
+      products.asList().push_back(Value::map({{"product_id", id},
+                                              {"name", id},
+                                              {"description", id},
+                                              {"display_price", "$0.99"},
+                                              {"currency", "USD"},
+                                              {"price_amount", 0.99}}));
+    }
+    return plain(Value::map({{"products", products}}));
+  });
+  on("POST", "iap/v3/subscriptions/google_play/reclaim", [this](const Call& call) {
+    call.player();
+    for (const Value& one : call.json()["receipts"].asList()) {
+      if (Seal(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
+        return bare(422);
+    }
+    return bare(200);
+  });
+  // This shop has no subscriptions, and no cards.
+  on("POST", "iap/v3/subscriptions/ios/reclaim", [](const Call&) { return bare(404); });
+  on("GET", "iap/v3/subscriptions/getUserSubscriptions", [](const Call&) {
+    return plain(Value::map({{"subscriptions", Value::list()}}));
+  });
+  on("GET", "iap/v3/subscriptions/{sku}/getSubscriptionIntroPriceEligible",
+     [](const Call&) { return plain(Value::map()); });
+  on("GET", "iap/v3/config", [](const Call&) { return plain(Value::map()); });
+  on("POST", "iap/v3/cards", [](const Call&) { return plain(Value::map({{"active_cards", Value::list()}})); });
+  on("POST", "iap/v3/purchases", [](const Call&) { return bare(403); });
+}
+
+bool Payments::setFault(const std::string& name, const Value& detail) {
+  if (name == "pending") {
+    pending_ = detail.asInt();
+  } else if (name == "risk") {
+    risk_ = true;
+  } else if (name == "refund") {
+    const Value* found = purchases_.find(detail.asText());
+    if (!found) return false;
+    found->asMap().set("refunded", true);
+    keep(*found);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+Reply Payments::initialize(const Call& call) {
+  call.player();
+  const bool refused = std::exchange(risk_, false);
+  return plain(Value::map(
+      {{"screen_result", refused ? Value::map({{"success", false}, {"error", "Too many purchases."}}) : good()}}));
+}
+
+// Only the store can have sealed the receipt, and it must be about this very purchase.
+bool Payments::genuine(const Value& body) const {
+  const std::string_view store = textIn(body["device"], "store");
+  if (store == "simulator") return backend_.options().allowCheats;
+  const std::string_view receipt = textIn(body, "receipt_data");
+  if (store != "google_play" || backend_.options().storeKey.empty() || receipt.size() > kLongest) return false;
+  if (Seal(backend_.options().storeKey, receipt) != textIn(body, "receipt_signature")) return false;
+  const Value sold = base::parseJson(receipt);
+  return textIn(sold, "productId") == textIn(body, "product_id") &&
+         textIn(sold, "orderId") == textIn(body, "transaction_identifier");
+}
+
+Reply Payments::create(const Call& call) {
+  constexpr int kRefused = 428;
+  const std::string player = call.player();
+  const Value& body = call.json();
+  const std::string id(textIn(body, "transaction_identifier"));
+  if (id.empty() || id.size() > kLongest || !genuine(body)) return bare(kRefused);
+  if (pending_ > 0) return --pending_, bare(202);
+  if (const Value* known = purchases_.find(id)) {
+    // One purchase serves one player, however often and from wherever he tells of it.
+    return bare(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefused);
+  }
+  const Value purchase = Value::map({{"transaction_id", id},
+                                     {"transaction_date", body["transaction_date"]},
+                                     {"occurred_at", base::toText(base::utcNow(), "o")},
+                                     {"product_id", body["product_id"]},
+                                     {"player_id", player},
+                                     {"purchase_request_id", textIn(body, "request_id")},
+                                     {"purchase_request_date", body["transaction_date"]},
+                                     {"store", textIn(body["device"], "store")},
+                                     {"custom_attributes", body["metadata"]}});
+  keep(purchase);
+  purchases_.set(id, purchase);
+  return bare(200);
+}
+
+void Payments::keep(const Value& purchase) {
+  JsonFile(folder_, kKind, std::string(textIn(purchase, "transaction_id"))).write(purchase);
+}
+
+Value Payments::Find(std::string_view transactionId) const {
+  const Value* found = purchases_.find(transactionId);
+  return found && (*found)["refunded"].isNull() ? *found : Value();
+}
+
+Reply Payments::history(const Call&, const std::string& player) const {
+  Value list = Value::list();
+  for (const auto& [id, one] : purchases_) {
+    if (textIn(one, "player_id") != player) continue;
+    list.asList().push_back(Value::map({{"transaction_identifier", id},
+                                        {"os", one["store"]},
+                                        {"product_id", one["product_id"]},
+                                        {"occurred_at", one["occurred_at"]},
+                                        {"transaction_date", one["transaction_date"]},
+                                        {"status", one["refunded"].isNull() ? "completed" : "refunded"}}));
+  }
+  return plain(Value::map({{"transaction_history", list}}));
+}
+
+std::unique_ptr<Service> makePayments(Backend& backend) { return std::make_unique<Payments>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,36 @@
+// The shop's books: which receipts are genuine, who has bought what with them, and what is still to be handed over.
+#pragma once
+
+#include "backend/front/service.h"
+#include "base/data/ordered.h"
+
+namespace backend {
+
+class Payments : public Service {
+ public:
+  explicit Payments(Backend& backend);
+
+  // The recorded purchase as the service tells of it; null when there is none, or it was paid back.
+  base::Value Find(std::string_view transactionId) const;
+
+  // By which a store seals its receipts: hexadecimal HMAC-SHA256.
+  static std::string Seal(const std::string& storeKey, std::string_view receipt);
+
+  // "refund" (the transaction's id), "pending" (a number of answers), "risk": the next purchase is refused beforehand.
+  bool setFault(const std::string& name, const base::Value& detail) override;
+
+ private:
+  Reply initialize(const Call& call);
+  Reply create(const Call& call);
+  Reply history(const Call& call, const std::string& player) const;
+  bool genuine(const base::Value& body) const;
+  void keep(const base::Value& purchase);
+
+  Backend& backend_;
+  const std::string folder_;
+  base::OrderedMap<std::string, base::Value> purchases_;  // by transaction
+  int64_t pending_ = 0;
+  bool risk_ = false;
+};
+
+}  // namespace backend

@@ -1,0 +1,234 @@
+#include "game/ui/merge/build_all_controller.h"
+
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+#include "game/input/input_system.h"
+#include "game/input/locks.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/hud/hud_panels.h"
+#include "game/ui/hud/hud_root.h"
+#include "game/ui/hud/hud_tween.h"
+#include "game/ui/merge/build_mode_view_model.h"
+#include "game/ui/merge/refusal.h"
+#include "game/ui/merge/road_arrows.h"
+#include "game/ui/merge/show.h"
+#include "game/ui/merge/tool_callouts.h"
+#include "game/ui/screens/simple_dialog.h"
+#include "game/view/board/gameboard_input_system.h"
+#include "game/view/markers/guitar_pick.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+namespace {
+constexpr const char* kStepsAside[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
+}
+
+BuildAllController::BuildAllController(ModelRoot& root)
+    : ModalController("BuildAll", MID),
+      root_(root),
+      tool_(*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem) {}
+
+engine::SceneObject* BuildAllController::Root() const { return UIContext::Instance().PanelRoot.get(); }
+
+std::string BuildAllController::kingdom() const {
+  const BuildModeType mode = root_.BuildModeModel->BuildMode.Value();
+  if (mode == BuildModeType::ERASE) return "erase";
+  if (mode == BuildModeType::STORAGE) return "storage";
+  std::string name = base::nameOf(root_.BuildModeModel->BuildZone.Value());
+  for (char& letter : name) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+  return name;
+}
+
+void BuildAllController::count(const char* what, const base::OptText& genus, int64_t value) const {
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
+  TrackCount({.counter = "hud_click", .kingdom = kingdom(), .phylum = what, .class_ = genus,
+              .genus = std::to_string(score), .value = value});
+}
+
+void BuildAllController::Initialize(engine::SceneObject& object) {
+  for (const char* piece : kStepsAside) HUDTween::Hide(piece);
+  HUDPanels::Show("BuildTip");
+  view_ = object.get<BuildModeViewModel>();
+  if (!view_) return Exit();
+  BuildModeModel& plan = *root_.BuildModeModel;
+  GameboardInputSystem& input = *root_.GameboardInputSystem;
+  following_ += input.OnClick.on([this](TileCoordinates tile) { click(tile); });
+  following_ += input.OnDragBegin.on([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); });
+  following_ += input.OnDrag.on([this](TileCoordinates tile, engine::PointerEvent&) { drag(tile); });
+  following_ += input.OnDragEnd.on([this](engine::PointerEvent&) { endDrag(); });
+  following_ += tool_.InTrouble.on([](BuildTool::Trouble trouble, TileCoordinates tile) {
+    if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
+    if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(tile, "AtZoneLimit");
+  });
+  following_ += plan.BuildModeTarget.Changed.on([this] {
+    if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
+  });
+  plan.IsBuildPanel.SetValue(true);
+  const BuildModeType mode = plan.BuildMode.Value();
+  const auto asked = plan.BuildModeTarget.Value();
+  take(asked ? asked : mode == BuildModeType::NONE ? std::nullopt : std::optional(Target{mode, plan.BuildZone.Value()}));
+  view_->Show(*this, root_);
+  if (root_.ShownBoard) {
+    arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
+    arrows_->Hide();
+    GuitarPick& left = GuitarPick::Spawn("ZoningGuitarPick");
+    left.Owner = left.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
+    left.SetLayer(*this);
+    zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
+  }
+  count("view");
+  // The city can be touched, and the counters.
+  enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
+  if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
+}
+
+// ---- tools -----------------------------------------------------------------------------------------------------------
+
+void BuildAllController::take(std::optional<Target> target) {
+  const Target taken = target.value_or(Target());
+  tool_.Take(taken.mode, taken.zone);
+  root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
+  // The line about the tool takes the place of the quest.
+  HUDTween::Hide(target ? "QuestCard" : "BuildTip");
+  HUDTween::Show(target ? "BuildTip" : "QuestCard");
+  if (arrows_) arrows_->Hide();
+  if (zoningTool_) zoningTool_->SetState(false);
+}
+
+void BuildAllController::TrySwitchTools(std::optional<Target> target) {
+  if (!root_.BuildModeModel->AnyPlanningChanges()) return take(target);
+  confirm([this, target] { take(target); });
+}
+
+void BuildAllController::confirm(std::function<void()> leave) {
+  const auto tell = [this](const char* what) {
+    TrackCount({.counter = "dialog", .kingdom = kingdom(), .phylum = what});
+  };
+  tell("show");
+  const std::weak_ptr<GameController> life = weak_from_this();
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "ExitBuildModeConfirmationTitle",
+              .BodyKey = "ExitBuildModeConfirmationBody",
+              .Buttons = {{"Dialogs", "ExitBuildModeConfirm",
+                           [life, leave = std::move(leave), tell] {
+                             if (!life.lock()) return;
+                             tell("confirm");
+                             leave();
+                           }},
+                          {"Dialogs", "ExitBuildModeCancel",
+                           [life, tell] {
+                             if (life.lock()) tell("close");
+                           }}},
+              .BackButton = 1});
+}
+
+void BuildAllController::Undo() { tool_.Undo(); }
+
+// ---- fingers ---------------------------------------------------------------------------------------------------------
+
+void BuildAllController::click(TileCoordinates tile) {
+  BuildModeModel& plan = *root_.BuildModeModel;
+  const BuildModeType mode = plan.BuildMode.Value();
+  if (mode == BuildModeType::NONE) return;
+  if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(tile, "LandLocked");
+  const int32_t before = plan.GetPlanningCount();
+  tool_.Tap(tile);
+  if (plan.GetPlanningCount() > before) count("add");
+  if (mode == BuildModeType::ZONE) showArrows(tile);
+}
+
+void BuildAllController::beginDrag(TileCoordinates tile) {
+  if (tool_.BeginStroke(tile)) cameraLock_ = CameraLockSystem::GetHandle();
+}
+
+void BuildAllController::drag(TileCoordinates tile) {
+  if (!cameraLock_) return;
+  const int32_t before = root_.BuildModeModel->GetPlanningCount();
+  tool_.Stroke(tile);
+  if (root_.BuildModeModel->GetPlanningCount() == before) return;
+  count("add");
+  RaiseAudio(root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? "PlanRoad" : "PlanZone");
+  showArrows(tile);
+}
+
+void BuildAllController::endDrag() {
+  tool_.EndStroke();
+  cameraLock_.release();
+}
+
+// From here the finger may draw on.
+void BuildAllController::showArrows(TileCoordinates tile) {
+  const BuildModeModel& plan = *root_.BuildModeModel;
+  const ZoneType zone = plan.BuildZone.Value();
+  const int32_t limit = root_.GameboardModel->GetZoneLimit(zone);
+  const bool more = plan.BuildMode.Value() == BuildModeType::ROAD || limit < 0 || plan.GetZoneCount(zone) < limit;
+  if (!arrows_) return;
+  const bool shown = more && plan.AnyChanges(tile);
+  shown ? arrows_->ShowAt(tile) : arrows_->Hide();
+  if (zoningTool_) zoningTool_->SetState(shown);
+}
+
+void BuildAllController::OpenStorage() { Close(ShowStorage); }
+
+// ---- leaving ---------------------------------------------------------------------------------------------------------
+
+void BuildAllController::Apply() {
+  const int32_t planned = root_.BuildModeModel->GetPlanningCount();
+  ++waiting_;
+  const auto self = shared_from_this();
+  if (!tool_.Apply([self] { self->Exit(); })) {
+    --waiting_;
+    if (view_) view_->ShowCannotAfford();
+    return;
+  }
+  Close([this, planned] { count("close", "apply", planned); });
+}
+
+void BuildAllController::TryClose() {
+  const int32_t planned = root_.BuildModeModel->GetPlanningCount();
+  const auto leave = [this, planned] { Close([this, planned] { count("close", "cancel", planned); }); };
+  root_.BuildModeModel->AnyPlanningChanges() ? confirm(leave) : leave();
+}
+
+bool BuildAllController::OnBackButton() {
+  TryClose();
+  return true;
+}
+
+void BuildAllController::WhenDialogIsHidden(const std::function<void()>& hidden) {
+  root_.BuildModeModel->IsBuildPanel.SetValue(false);
+  cameraLock_.release();
+  ModalController::WhenDialogIsHidden(hidden);
+}
+
+void BuildAllController::Exit() {
+  if (--waiting_ > 0) return;
+  for (const char* piece : kStepsAside) HUDTween::Show(piece);
+  HUDTween::Hide("BuildTip");
+  HUDTween::Show("QuestCard");
+  following_.end();
+  cameraLock_.release();
+  if (arrows_) {
+    GuitarPick::Kill(arrows_->object());
+    engine::destroy(engine::Ref<engine::SceneObject>(arrows_->object()));
+  }
+  root_.BuildModeModel->IsBuildPanel.SetValue(false);
+  tool_.PutAway();
+  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+  ModalController::Exit();
+}
+
+void ShowBuildTools() {
+  if (ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value()) return;
+  ToDoList::Instance().Add(std::make_shared<BuildAllController>(ModelRoot::Instance()));
+}
+
+}  // namespace game

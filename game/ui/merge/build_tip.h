@@ -1,0 +1,38 @@
+// One line over the city says what the tool in the hand is for, or why the building there cannot merge.
+#pragma once
+
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+struct ModelRoot;
+struct ProtoBuilding;
+
+// What can be said of the building that was taken up last, before it is over any other.
+struct MergeOutlook {
+  explicit MergeOutlook(const ModelRoot& root);
+  const ProtoBuilding* building = nullptr;
+  bool canMerge = false;  // its kind does so
+  bool isMaxLevel = true;
+  bool noTargets = true;
+  bool canAfford = true;
+  int32_t cost = 0;
+
+  bool Hopeless() const { return canMerge && (noTargets || isMaxLevel || !canAfford); }
+  std::string Text() const;  // why; empty when it is not
+};
+
+class BuildTipViewModel final : public ViewModelBase {
+ public:
+  std::string GetText() const;
+  void onStarted() override;
+  void onDestroyed() override;
+
+ private:
+  const ModelRoot* root_ = nullptr;
+  base::Subscriptions following_;
+};
+
+}  // namespace game
+
+BINDABLE(BuildTipViewModel, ViewModelBase, GetText);

@@ -1,0 +1,32 @@
+// Which buttons and fingers open the screens of this room.
+#include "engine/scene/object.h"
+#include "game/shell/model_root.h"
+#include "game/ui/hud/hud_root.h"
+#include "game/ui/merge/show.h"
+#include "game/view/board/gameboard_input_system.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+static constexpr float kStretch = 0.08f;  // a building that is held long enough to be lifted
+
+base::Subscriptions connectMergeScreens(ModelRoot& root) {
+  base::Subscriptions asked;
+  GameboardInputSystem& input = *root.GameboardInputSystem;
+  asked += input.MergeAsked.on(ShowMerge);
+  asked += input.InspectAsked.on([&input](TileCoordinates) { input.inspectCoords.SetValue({}); });  // no screen for it yet
+  const auto stretch = [&root](TileCoordinates tile, float share) {
+    engine::SceneObject* building =
+        root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
+    if (building) building->transform().setLocalScale({1, 1 + kStretch * share, 1});
+  };
+  asked += input.OnHold.on([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); });
+  asked += input.OnSetDown.on([stretch](TileCoordinates tile) { stretch(tile, 0); });
+  if (auto* hud = UIRootViewModel::Instance()) {
+    asked += hud->BuildAsked.on(ShowBuildTools);
+    asked += hud->MergeAsked.on(ShowStorage);
+  }
+  return asked;
+}
+
+}  // namespace game

@@ -1,0 +1,39 @@
+// Labels at the edges of the screen: over there, out of sight, stand twins of the building in the hand.
+#pragma once
+
+#include <array>
+
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class MergeCompassViewModel final : public ViewModelBase {
+ public:
+  enum class Direction : int32_t { TOP, BOTTOM, LEFT, RIGHT };
+  float distanceFromEdge = 90;
+  engine::Ref<engine::SceneObject> arrow, content;
+
+  // Where a place beside the picture lies; none when it is in sight.
+  static std::optional<Direction> DirectionOf(glm::vec2 viewport);
+
+  void Show(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets, std::string building);
+  int32_t GetCompassNum() const { return count_; }
+  bool ShouldShowCompass() const { return count_ > 0; }
+  std::string GetBuilding() const { return building_; }
+  void OnClick();
+  void onLateUpdate() override;
+
+ private:
+  Direction direction_ = Direction::TOP;
+  std::shared_ptr<const std::vector<glm::vec3>> targets_;
+  std::string building_;
+  int32_t count_ = 0;
+};
+
+// They live as long as `owner`.
+void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& building);
+
+}  // namespace game
+
+BINDABLE(MergeCompassViewModel, ViewModelBase, distanceFromEdge, arrow, content, GetCompassNum, ShouldShowCompass,
+         GetBuilding, OnClick);

@@ -1,0 +1,200 @@
+#include "game/ui/merge/merge_controller.h"
+
+#include "game/city/tools/held_building.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+#include "game/input/input_system.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/hud/hud_panels.h"
+#include "game/ui/hud/hud_root.h"
+#include "game/ui/hud/hud_tween.h"
+#include "game/ui/merge/merge_compass.h"
+#include "game/ui/merge/merge_handle.h"
+#include "game/ui/merge/merge_mode.h"
+#include "game/ui/merge/merge_sequence.h"
+#include "game/ui/merge/refusal.h"
+#include "game/ui/merge/show.h"
+#include "game/view/board/gameboard_input_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+namespace {
+constexpr const char* kStepsAside[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "QuestCard"};
+constexpr float kPales = 0.3f, kColours = 0.25f;  // seconds
+}  // namespace
+
+MergeController::MergeController(ModelRoot& root) : ModalController("Merge", MID), root_(root) {}
+
+engine::SceneObject* MergeController::Root() const { return UIContext::Instance().PanelRoot.get(); }
+
+void MergeController::count(const char* what, const base::OptText& family, int64_t value) const {
+  const std::string& id = root_.BuildModeModel->LastTargetBuildingId;
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
+  TrackCount({.counter = "game_action",
+              .kingdom = id.empty() ? "other" : ProtoBuilding::Find(*root_.ProtoDB, id).GetZoneTrackingName(),
+              .phylum = id,
+              .class_ = what,
+              .family = family,
+              .genus = std::to_string(score),
+              .value = value});
+}
+
+void MergeController::Initialize(engine::SceneObject& object) {
+  for (const char* piece : kStepsAside) HUDTween::Hide(piece);
+  HUDTween::Show("BuildTip");
+  HUDPanels::Show("BuildTip");
+  view_ = object.get<MergeModeViewModel>();
+  if (!view_ || !root_.ShownBoard) return Exit();
+  BuildModeModel& plan = *root_.BuildModeModel;
+  enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
+  const UIContext& context = UIContext::Instance();
+  for (const auto& part : {context.HUDRoot, context.GuitarPickRoot, context.CompassRoot}) {
+    if (part) enabledUI_.push_back(part);
+  }
+  plan.IsBuildPanel.SetValue(true);
+  view_->Show(*this, root_);
+  const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
+  if (!focus) {
+    plan.BuildMode.SetValue(BuildModeType::STORAGE);
+    return;
+  }
+  if (focus->Data) {
+    Place(focus->Data, focus->Coord);
+    root_.GameboardCameraSystem->LookAtMe({focus->Coord.x, focus->Coord.y}, 1);
+  } else {
+    pickUp(focus->Coord);
+  }
+  count("pickup", "city");
+}
+
+void MergeController::pickUp(TileCoordinates tile) {
+  BuildModeModel& plan = *root_.BuildModeModel;
+  const TilePtr standing = root_.GameboardModel->Get(tile);
+  if (!standing) return Exit();
+  plan.LastTargetBuildingId = standing->Id.value_or("");
+  handle_ = MergeHandleViewModel::Make(
+      *this, root_,
+      std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan, *root_.LandSubdivisionSystem, tile));
+  RaiseAudio("Move");
+  InputSystem& input = InputSystem::Instance();
+  input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same finger goes on with it
+  input.CancelPotentialClicks();
+  if (standing->ZoneType(*root_.ProtoDB) != ZoneType::FROSTING)
+    GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 0, kPales);
+  markTwins(root_.GameboardModel->GetOriginTile(tile));
+}
+
+void MergeController::markTwins(TileCoordinates held) {
+  const std::string& id = root_.BuildModeModel->LastTargetBuildingId;
+  const ProtoBuildingConstruction& kind = ProtoBuilding::Find(*root_.ProtoDB, id).ConstructionData;
+  const TileSet* twins = root_.GameboardModel->GetTilesById(id);
+  if (!twins || kind.UpgradeTo.empty() || kind.UpgradeXpProgression != BuildingXPProgression::NONE) return;
+  std::vector<glm::vec3> places;
+  for (const int32_t index : *twins) {
+    if (index == held.index) continue;
+    const TilePtr twin = root_.GameboardModel->Get(index);
+    if (isBuilt(*twin)) root_.ShownBoard->merge.SwapMaterials(TileCoordinates(index), MaterialMapType::MERGE_TARGET);
+    places.push_back(middleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
+  }
+  ShowMergeCompasses(view_->object(), std::move(places), id);
+}
+
+MergeHandleViewModel& MergeController::Place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
+  if (handle_ && !handle_->IsMerging()) engine::destroy(engine::Ref<engine::SceneObject>(handle_->object()));
+  BuildModeModel& plan = *root_.BuildModeModel;
+  plan.LastTargetBuildingId = building->Id.value_or("");
+  handle_ = MergeHandleViewModel::Make(*this, root_,
+                                       std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan,
+                                                                      *root_.LandSubdivisionSystem, building, tile),
+                                       hangs);
+  count("pickup", "storage");
+  RaiseAudio("Move");
+  if (view_) view_->RefreshStorage();
+  return *handle_;
+}
+
+// ---- its end ---------------------------------------------------------------------------------------------------------
+
+void MergeController::Apply(bool preserveConstructionTime) {
+  BuildModeModel& plan = *root_.BuildModeModel;
+  const int32_t planned = plan.GetPlanningCount();
+  if (planned > 0) count("apply", {}, planned);
+  RaiseAudio("BuildConfirm");
+  EndWhenDone([&](std::function<void()> done) { plan.ApplyPlanning(std::move(done), preserveConstructionTime); });
+}
+
+void MergeController::EndWhenDone(const std::function<void(std::function<void()>)>& begin) {
+  ++waiting_;
+  const auto self = shared_from_this();
+  begin([self] { self->Exit(); });
+  Close();
+}
+
+void MergeController::TryClose() {
+  count("cancel");
+  if (handle_ && !handle_->IsMerging() && !handle_->Held().IsNew()) {
+    const glm::vec3 from = handle_->transform().localPosition();
+    const TileCoordinates home = handle_->Held().Origin();
+    engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // and the plan with it
+    if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
+      SpringsUp::Begin(*building, {.from = from, .paints = false});
+  }
+  root_.BuildModeModel->ClearPlanning();
+  Close();
+}
+
+bool MergeController::OnBackButton() {
+  if (!handle_ || !handle_->IsMerging()) TryClose();
+  return true;
+}
+
+// Something more important has come: the finger no longer carries.
+void MergeController::Suspend() {
+  if (handle_) handle_->Interrupt();
+}
+
+void MergeController::WhenDialogIsHidden(const std::function<void()>& hidden) {
+  root_.BuildModeModel->IsBuildPanel.SetValue(false);
+  ModalController::WhenDialogIsHidden(hidden);
+}
+
+void MergeController::Exit() {
+  if (--waiting_ > 0) return;
+  for (const char* piece : kStepsAside) HUDTween::Show(piece);
+  HUDTween::Hide("BuildTip");
+  if (handle_) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
+  BuildModeModel& plan = *root_.BuildModeModel;
+  plan.IsBuildPanel.SetValue(false);
+  plan.ClearPlanning();
+  plan.BuildMode.SetValue(BuildModeType::NONE);
+  if (root_.ShownBoard) {
+    root_.ShownBoard->merge.Reset();
+    GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColours);
+  }
+  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+  ModalController::Exit();
+}
+
+static void show() {
+  ModelRoot& root = ModelRoot::Instance();
+  if (!root.BuildModeModel->IsBuildPanel.Value()) ToDoList::Instance().Add(std::make_shared<MergeController>(root));
+}
+
+void ShowMerge() { show(); }
+
+void ShowStorage() {
+  ModelRoot::Instance().BuildModeModel->TargetBuilding.reset();
+  show();
+}
+
+}  // namespace game

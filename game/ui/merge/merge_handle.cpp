@@ -1,0 +1,429 @@
+#include "game/ui/merge/merge_handle.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/device/input.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "engine/ui/pointer/pick.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/save/player_blob.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/merge/merge_controller.h"
+#include "game/ui/merge/merge_sequence.h"
+#include "game/ui/merge/refusal.h"
+#include "game/ui/merge/tool_callouts.h"
+#include "game/view/board/gameboard_input_system.h"
+#include "game/view/building_model.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/markers/guitar_pick.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+constexpr float kHigh = 0.7f, kRise = 12;       // over the ground, and how fast it gets there
+constexpr float kFollow = 0.125f, kFast = 0.5f;  // of the way, in each step
+constexpr float kNear = 0.01f;
+constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees for a tile a second, at most, and back
+constexpr float kBendsIn = 2, kBendsBack = 4;                // a second
+constexpr float kEdge = 0.1f;                                // of the screen: there the board comes along
+constexpr float kOverLawn = 0.045f;
+
+MergeHandleViewModel*& theOne() {
+  static MergeHandleViewModel* one = nullptr;
+  return one;
+}
+}  // namespace
+
+bool Follower::step(float seconds, glm::vec2& place, glm::vec2 target, float power) {
+  constexpr float kStep = 1.0f / 60;
+  glm::vec2 offset = place - target;
+  for (time += seconds; time >= kStep; time -= kStep) offset *= 1 - power;
+  const bool arrived = glm::dot(offset, offset) < kNear * kNear;
+  place = arrived ? target : target + offset;
+  return arrived;
+}
+
+MergeHandleViewModel* MergeHandleViewModel::Active() { return theOne(); }
+
+MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelRoot& root,
+                                                 std::unique_ptr<HeldBuilding> held, std::optional<glm::vec2> place) {
+  SceneObject& object = engine::makeObject("Held", &root.ShownBoard->root);
+  auto& handle = object.add<MergeHandleViewModel>();
+  handle.screen_ = screen.weak_from_this();
+  handle.root_ = &root;
+  handle.held_ = std::move(held);
+  handle.begin(place);
+  return handle;
+}
+
+glm::vec2 MergeHandleViewModel::middleAt(TileCoordinates tile) const {
+  return {static_cast<float>(tile.x) + 0.5f * static_cast<float>(held_->Width()),
+          static_cast<float>(tile.y) + 0.5f * static_cast<float>(held_->Depth())};
+}
+
+void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
+  theOne() = this;
+  place_ = raw_ = place.value_or(middleAt(held_->Target()));
+  ground_ = middleAt(held_->Target());
+  const ShownBoard& board = *root_->ShownBoard;
+  const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
+                           *root_->LandSubdivisionSystem};
+  model_ = makeBuilding(models, held_->Data(), {}, object());
+  if (model_) {
+    model_->transform().setLocalPosition({0, 0, 0});
+    MaterialMapper::Instance().RemapMaterials(*model_, MaterialMapType::BEND);
+  }
+  footprint_ = engine::makeObject("Footprint", &board.root);
+  object().add<engine::PickBox>();
+  Initialize();
+  following_ += root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] {
+    const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+    if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
+    held_->Refresh();
+    refresh();
+  });
+  following_ += root_->GameboardInputSystem->OnClick.on([this](TileCoordinates tile) { tapped(tile); });
+  spawnFootprint();
+  showBubbles();
+  refresh();
+  hang(0);
+}
+
+void MergeHandleViewModel::showBubbles() {
+  const auto screen = screen_.lock();
+  const auto spawn = [&](const char* id, const char* name, float height, std::function<bool()> shown) {
+    SceneObject& anchor = engine::makeObject(name, &object());
+    anchor.transform().setLocalPosition({0, height, 0});
+    GuitarPick& bubble = GuitarPick::Spawn(id);
+    bubble.Owner = object();
+    bubble.Follow = anchor;
+    if (screen) bubble.SetLayer(*screen);
+    bubble.isVisible = std::move(shown);
+    return &bubble;
+  };
+  GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", 0, [this] { return isResting.Value() && !merging_; });
+  if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
+  if (held_->IsNew()) return;
+  const SceneObject* roof = model_ ? model_->find("CoinAnchor") : nullptr;
+  const float high = roof ? roof->transform().localPosition().y : 0.5f;
+  GuitarPick* merging = spawn("MergingGuitarPick", "MergeTarget", high, [this] { return isHoveringAndCanMerge.Value() && !merging_; });
+  if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All)) view->Initialize(*this);
+}
+
+// ---- the ground under it ---------------------------------------------------------------------------------------------
+
+void MergeHandleViewModel::spawnFootprint() {
+  auto* box = object().get<engine::PickBox>();
+  box->centre = {0, 0.4f, 0};
+  box->size = {static_cast<float>(held_->Width()), 1.2f, static_cast<float>(held_->Depth())};
+  if (model_) model_->transform().setLocalEuler({0, yawOf(held_->Rotation()), 0});
+  refresh();
+}
+
+void MergeHandleViewModel::refresh() {
+  if (merging_ || !footprint_) return;
+  const HeldBuilding::Drop drop = held_->WhatNow();
+  const glm::vec2 half(0.5f * static_cast<float>(held_->Width()), 0.5f * static_cast<float>(held_->Depth()));
+  engine::destroyChildren(*footprint_);
+  for (int32_t dx = 0; dx < held_->Width(); ++dx) {
+    for (int32_t dy = 0; dy < held_->Depth(); ++dy) {
+      const bool free = held_->IsFree(held_->Target() + TileCoordinates(dx, dy));
+      const bool dear = drop == HeldBuilding::Drop::Nothing && held_->CanMerge();
+      const char* look = !free || dear                        ? "models/footprint_no"
+                         : drop == HeldBuilding::Drop::Merge ? "models/merge_frame"
+                         : drop == HeldBuilding::Drop::Swap  ? "models/footprint_swap"
+                                                             : "models/footprint";
+      const auto original = engine::load<SceneObject>(look);
+      if (!original) continue;
+      SceneObject& mark = engine::copy(*original, footprint_.get(), engine::Attach::Fresh);
+      mark.transform().setLocalPosition(
+          {static_cast<float>(dx) + 0.5f - half.x, kOverLawn, static_cast<float>(dy) + 0.5f - half.y});
+      mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
+        part.order = 2;
+        part.throwsShadow = false;
+      });
+      MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
+    }
+  }
+  refreshGhosts();
+  if (!held_->IsNew()) refreshGroup();
+  isHoveringAndCanMerge.SetValue(held_->CanMerge());
+  canAfford.SetValue(!held_->MergeTargets().empty());
+  settled_ = false;
+}
+
+// Where two would change places, the other one is seen where it would go.
+void MergeHandleViewModel::refreshGhosts() {
+  GameboardViewMerge& view = root_->ShownBoard->merge;
+  TileSet holes;
+  if (held_->CanSwap()) holes.add(held_->Target().index);
+  if (holes == holes_) return;
+  view.ClearMoveGhost();
+  for (const int32_t tile : holes_) root_->BuildModeModel->Erase(TileCoordinates(tile), false);  // it stands there again
+  for (const int32_t tile : holes) {
+    const TilePtr other = root_->GameboardModel->Get(tile);
+    root_->BuildModeModel->Erase(TileCoordinates(tile), false);
+    if (other) view.SpawnMoveGhost(held_->Origin(), *other);
+  }
+  holes_ = holes;
+}
+
+void MergeHandleViewModel::refreshGroup() {
+  GameboardViewMerge& view = root_->ShownBoard->merge;
+  TileSet now;
+  for (const int32_t tile : held_->MergeTargets()) now.add(tile);
+  for (const int32_t tile : group_) {
+    if (!now.contains(tile)) view.ClearMergeHighlight(TileCoordinates(tile));
+  }
+  for (const int32_t tile : now) {
+    if (group_.contains(tile)) continue;
+    view.SwapMaterials(TileCoordinates(tile), MaterialMapType::BEND);
+    if (tile != held_->Origin().index && tile != held_->Target().index) view.SpawnMergeHighlight(TileCoordinates(tile));
+    bends_.try_emplace(tile, 0.0f);
+  }
+  for (const int32_t tile : tooDear_) {
+    if (!held_->CannotAfford().contains(tile)) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
+  }
+  for (const int32_t tile : held_->CannotAfford()) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
+  if (now.size() > group_.size()) RaiseAudio("PlanZone");
+  group_ = std::move(now);
+  tooDear_ = held_->CannotAfford();
+  numMergeTargets.SetValue(static_cast<int32_t>(group_.size()));
+}
+
+// The others of the group lean towards the place where they would meet.
+void MergeHandleViewModel::bend(float seconds) {
+  GameboardViewMerge& view = root_->ShownBoard->merge;
+  GlobalShaderManager::Instance().SetBend(middleAt(held_->Target()));
+  for (auto at = bends_.begin(); at != bends_.end();) {
+    const bool pulled =
+        group_.contains(at->first) && at->first != held_->Target().index && at->first != held_->Origin().index;
+    at->second = std::clamp(at->second + (pulled ? kBendsIn : -kBendsBack) * seconds, 0.0f, 1.0f);
+    view.SetBend(TileCoordinates(at->first), at->second);
+    const bool rests = at->second <= 0 && !group_.contains(at->first);
+    if (rests && !tooDear_.contains(at->first)) view.SwapMaterials(TileCoordinates(at->first), MaterialMapType::MERGE_TARGET);
+    at = rests ? bends_.erase(at) : std::next(at);
+  }
+}
+
+// ---- fingers ---------------------------------------------------------------------------------------------------------
+
+std::optional<glm::vec2> MergeHandleViewModel::groundAt(glm::vec2 point) const {
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (!camera) return std::nullopt;
+  const engine::Ray ray = camera->ray(point);
+  if (ray.direction.y > -0.001f) return std::nullopt;
+  const glm::vec3 hit = root_->ShownBoard->root.transform().toLocal(ray.from - ray.direction * (ray.from.y / ray.direction.y));
+  float x = hit.x, z = hit.z;
+  root_->GameboardModel->ConstrainTapCoord(x, z);
+  return glm::vec2(x, z);
+}
+
+void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
+  if (merging_ || ended_) return;
+  isResting.SetValue(false);
+  const auto ground = groundAt(event.pressPosition);
+  // One from the store lies in the middle of the finger, one of the board where it was taken.
+  grab_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
+  dragging_ = dragged_ = true;
+  root_->GameboardCameraSystem->Press();
+}
+
+void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
+  if (!dragging_) return;
+  const auto ground = groundAt(event.position);
+  if (!ground) return;
+  raw_ = *ground + grab_;
+  const glm::vec2 first = raw_ - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
+  const TileCoordinates tile(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
+  if (!(tile == held_->Target())) {
+    held_->MoveTo(tile);
+    refresh();
+  }
+  const glm::vec2 screen(engine::screenSize()), edge = glm::min(event.position, screen - event.position) / screen;
+  if (std::min(edge.x, edge.y) < kEdge && root_->GameboardCameraSystem->EdgeDrag)
+    root_->GameboardCameraSystem->EdgeDrag(event);
+}
+
+void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
+  if (!dragging_) return;
+  dragging_ = false;
+  root_->GameboardCameraSystem->EndDrag();
+  settled_ = false;
+  const auto touches = engine::input().touches();
+  const bool takenAway = std::ranges::any_of(
+      touches, [](const engine::Touch& touch) { return touch.phase == engine::TouchPhase::Cancelled; });
+  if (takenAway) Interrupt();
+}
+
+void MergeHandleViewModel::Interrupt() {
+  if (merging_ || ended_) return;
+  dragging_ = false;
+  held_->MoveTo(held_->Origin());
+  raw_ = middleAt(held_->Origin());
+  refresh();
+}
+
+void MergeHandleViewModel::onPaused(bool paused) {
+  if (paused) Interrupt();
+}
+
+void MergeHandleViewModel::tapped(TileCoordinates tile) {
+  if (merging_ || ended_ || dragging_ || tile == held_->Target()) return;
+  isResting.SetValue(false);
+  held_->MoveTo(tile);
+  raw_ = middleAt(tile);
+  refresh();
+}
+
+// ---- each frame ------------------------------------------------------------------------------------------------------
+
+void MergeHandleViewModel::onUpdate() {
+  if (merging_ || ended_ || !held_) return;
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const glm::vec2 before = place_, snapped = middleAt(held_->Target());
+  const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
+  const bool snaps = !held_->MergeTargets().empty() ? rules.MatchingBuildingCanAfford
+                     : held_->CanMerge()           ? rules.MatchingBuildingCannotAfford
+                     : held_->CanSwap()            ? rules.NonMatchingBuilding
+                                                   : rules.EmptyPlot;
+  const bool arrived = follow_.step(seconds, place_, !dragging_ || snaps ? snapped : raw_, snaps || !dragging_ ? kFollow * 1.6f : kFast);
+  const bool fits = held_->WhatNow() != HeldBuilding::Drop::Nothing;
+  ground_ = fits || !dragging_ ? snapped : raw_;
+  if (seconds > 0) {
+    const glm::vec2 wanted = (place_ - before) / seconds * kLean;
+    const float length = glm::length(wanted);
+    const glm::vec2 bounded = length > kMostLean ? wanted * (kMostLean / length) : wanted;
+    lean_ += (bounded - lean_) * std::min(1.0f, kUpright * seconds);
+  }
+  hang(seconds);
+  bend(seconds);
+  if (arrived && !dragging_ && !settled_) settle();
+}
+
+void MergeHandleViewModel::hang(float seconds) {
+  height_ += (kHigh - height_) * std::min(1.0f, kRise * seconds);
+  transform().setLocalPosition({place_.x, height_, place_.y});
+  transform().setLocalEuler({lean_.y, 0, -lean_.x});
+  if (footprint_) footprint_->transform().setLocalPosition({ground_.x, 0, ground_.y});
+}
+
+void MergeHandleViewModel::settle() {
+  settled_ = true;
+  updateStates();
+  if (held_->IsNew() || held_->Target() == held_->Origin() || canSwap.Value()) return;
+  ConfirmButton();
+}
+
+void MergeHandleViewModel::updateStates() {
+  const HeldBuilding::Drop drop = held_->WhatNow();
+  canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
+  canRotate.SetValue(drop != HeldBuilding::Drop::Merge);
+  canConfirm.SetValue(drop == HeldBuilding::Drop::Move);
+  canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
+  canCancel.SetValue(!held_->IsNew());
+  isResting.SetValue(settled_ && !dragging_ && !merging_);
+}
+
+// ---- what becomes of it ----------------------------------------------------------------------------------------------
+
+void MergeHandleViewModel::count(const char* what, const base::OptText& family) const {
+  const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or(""));
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
+  TrackCount({.counter = "game_action", .kingdom = building.GetZoneTrackingName(), .phylum = building.id,
+              .class_ = what, .family = family, .genus = std::to_string(score)});
+}
+
+void MergeHandleViewModel::ConfirmButton() {
+  if (merging_ || ended_) return;
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  if (!screen) return;
+  switch (held_->WhatNow()) {
+    case HeldBuilding::Drop::Nothing: {
+      constexpr const char* kWords[] = {"", "NotEnoughCoinFlyoff", "LandLocked", "PlaceTaken"};
+      return SayNo(held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);
+    }
+    case HeldBuilding::Drop::Merge:
+      count("merge", std::to_string(group_.size()));
+      merging_ = true;
+      isResting.SetValue(false);
+      engine::destroy(footprint_);
+      root_->ShownBoard->merge.ClearMergeHighlights();
+      screen->EndWhenDone([this](std::function<void()> done) {
+        PlayMerge(*root_, std::move(held_), model_, std::move(done));
+      });
+      return;
+    default:
+      putDown();
+  }
+}
+
+void MergeHandleViewModel::putDown() {
+  const bool swaps = held_->WhatNow() == HeldBuilding::Drop::Swap;
+  if (swaps) {
+    const TilePtr other = root_->GameboardModel->Get(held_->Target());
+    count("swap", other ? other->Id : base::OptText());
+    // The preview has put a hole there; the rules know the board itself.
+    for (const int32_t tile : std::exchange(holes_, {})) root_->BuildModeModel->Erase(TileCoordinates(tile), false);
+  } else if (!(held_->Target() == held_->Origin())) {
+    count("move");
+  }
+  ended_ = true;
+  const glm::vec3 from = transform().localPosition();
+  ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
+  if (swaps) ExpectBuilding(*root_, held_->Origin(), {.from = glm::vec3(middleAt(held_->Origin()).x, 0.5f, middleAt(held_->Origin()).y), .delay = 0.05f, .paints = false});
+  RaiseAudio("BuildConfirm");
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  screen->EndWhenDone([this](std::function<void()> done) {
+    if (!held_->PutDown(done)) done();
+  });
+}
+
+void MergeHandleViewModel::CancelButton() {
+  if (merging_ || ended_) return;
+  ended_ = true;
+  if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->TryClose();
+}
+
+void MergeHandleViewModel::StoreButton() {
+  if (merging_ || ended_) return;
+  count("store");
+  if (held_->IsNew()) return CancelButton();
+  // It was taken out of the plan when it was lifted: as it is now, the city does without it.
+  ended_ = true;
+  if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Apply();
+}
+
+void MergeHandleViewModel::RotateButton() {
+  if (merging_ || ended_) return;
+  count("rotate");
+  RaiseAudio("Move");
+  held_->Rotate();
+  raw_ = middleAt(held_->Target());
+  isResting.SetValue(false);
+  spawnFootprint();
+}
+
+void MergeHandleViewModel::onDestroyed() {
+  if (theOne() == this) theOne() = nullptr;
+  following_.end();
+  GuitarPick::Kill(object());
+  engine::destroy(footprint_);
+  ViewModelBase::onDestroyed();
+}
+
+}  // namespace game

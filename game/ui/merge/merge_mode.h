@@ -1,0 +1,46 @@
+// What lies over the city while a building is in the hand or the store is open: the tray with what waits there, and
+// labels at the edges of the screen that point to twins out of sight.
+#pragma once
+
+#include "game/city/planning/build_mode_model.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class GameController;
+class MergeController;
+struct ModelRoot;
+
+// A kind of building in the store.
+struct StorageModel {
+  TilePtr Data;  // as it would be placed
+  int32_t Placed = 0, Owned = 0;
+  friend bool operator==(const StorageModel& a, const StorageModel& b) {
+    return a.Data->Id == b.Data->Id && a.Placed == b.Placed && a.Owned == b.Owned;
+  }
+};
+// What the player owns and has put nowhere; `held`: in his hand.
+std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::OptText& held);
+
+class MergeModeViewModel final : public ViewModelBase {
+ public:
+  void Show(MergeController& screen, ModelRoot& root);
+  MergeController* Screen() const;
+
+  bool HasStorage() const { return !inventory_.empty(); }
+  bool ShowsStorage() const;
+  std::vector<StorageModel> GetInventory() const { return inventory_; }
+  void RefreshStorage();
+  void OnCloseButton();
+  void onDestroyed() override;
+
+ private:
+  std::weak_ptr<GameController> screen_;
+  const ModelRoot* root_ = nullptr;
+  std::vector<StorageModel> inventory_;
+  base::Subscriptions following_;
+};
+
+}  // namespace game
+
+BINDABLE(MergeModeViewModel, ViewModelBase, HasStorage, ShowsStorage, GetInventory, OnCloseButton);

@@ -1,0 +1,227 @@
+#include "game/ui/merge/merge_sequence.h"
+
+#include <cmath>
+
+#include "base/data/hold.h"
+#include "base/data/random.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/sound.h"
+#include "game/data/save/player_blob.h"
+#include "game/input/locks.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/words.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/view/markers/guitar_pick.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+
+constexpr float kFall = 0.2f, kHop = 0.08f;
+constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
+constexpr float kBreath = 0.1f;  // held before the result of many
+
+// Waits for buildings that the board has not made yet.
+class Arrivals final : public engine::Component {
+ public:
+  void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
+    expected_[tile.index] = {how, engine::frameTime().now};
+    if (!spawned_)
+      spawned_ = city.Spawned.on([this](TileCoordinates at, SceneObject& building) {
+        const auto found = expected_.extract(at.index);
+        constexpr double kFresh = 1;
+        if (found && engine::frameTime().now - found.mapped().second < kFresh)
+          SpringsUp::Begin(building, found.mapped().first);
+      });
+  }
+
+ private:
+  std::map<int32_t, std::pair<SpringsUp::How, double>> expected_;
+  base::Subscription spawned_;
+};
+
+// A building of the group on its way to the others.
+struct Guest {
+  Ref<SceneObject> object;
+  glm::vec3 place, scale;
+  float from;
+  bool there = false;
+};
+
+void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject& board) {
+  SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
+  anchor.transform().setLocalPosition(over);
+  engine::destroyLater(&anchor, 3);
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor).Initialize(key, amount);
+}
+
+struct Merge {
+  ModelRoot* root;
+  std::unique_ptr<HeldBuilding> held;
+  Ref<SceneObject> model;
+  base::Hold done;
+};
+
+engine::Routine tellResult(Ref<SceneObject> board, std::string discovered, int32_t score, int32_t gifts, glm::vec3 over) {
+  co_yield engine::Seconds{0.9};  // after the cost
+  if (!board) co_return;
+  if (!discovered.empty()) {
+    SceneObject& anchor = engine::makeObject("flyoffAnchor", board.get());
+    anchor.transform().setLocalPosition(over);
+    engine::destroyLater(&anchor, 3);
+    SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchor).Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
+    co_yield engine::Seconds{1.2};
+  }
+  if (gifts > 0 && board) {
+    flyOff("CityMergeBonusFlyoff", gifts, over, *board);
+    RaiseAudio("FireworkCheer");
+    co_yield engine::Seconds{0.8};
+  }
+  if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board);
+}
+
+engine::Routine play(std::shared_ptr<Merge> merge) {
+  ModelRoot& root = *merge->root;
+  HeldBuilding& held = *merge->held;
+  const IProtoDatabase& db = *root.ProtoDB;
+  ShownBoard& board = *root.ShownBoard;
+  const std::vector<int32_t> group = held.MergeTargets();
+  const TileCoordinates target(group.front());
+  const std::string id = held.Data().Id.value_or("");
+  const ProtoBuilding& building = ProtoBuilding::Find(db, id);
+  const ProtoBuilding* better = building.GetUpgradeTo(db);
+  if (!better) co_return;
+  const int32_t cost = held.MergeCost();
+  const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
+  const base::Hold quiet =
+      isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
+  RaiseAudio(MergeSound(db, building));
+
+  const glm::vec3 middle = footprintCentre(target, building, held.Rotation());
+  std::vector<Guest> guests;
+  for (size_t i = 1; i + 1 < group.size(); ++i) {
+    SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
+    if (!object) continue;
+    root.ShownBoard->merge.SetBend(TileCoordinates(group[i]), 0);
+    guests.push_back({object, object->transform().localPosition(), object->transform().localScale(),
+                      kLeapFrom + kLeapEach * static_cast<float>(guests.size())});
+  }
+  if (merge->model) merge->model->setParent(&board.root, engine::Keep::World);
+  const glm::vec3 from = merge->model ? merge->model->transform().localPosition() : middle;
+  const Ref<SceneObject> drop = board.city.GetBuilding(target);
+  const float length = guests.empty() ? kFall : guests.back().from + kLeap + kBreath;
+  float swell = 1;
+  for (float time = 0; time < length;) {
+    co_yield engine::NextFrame{};
+    if (!root.ShownBoard) co_return;
+    time = std::min(time + static_cast<float>(engine::frameTime().delta), length);
+    const float fallen = std::min(time / kFall, 1.0f);
+    if (merge->model) {
+      engine::Transform& place = merge->model->transform();
+      const float roof = 0.25f;  // it sinks into its twin
+      place.setLocalPosition({from.x + (middle.x - from.x) * fallen,
+                              from.y + kHop * std::sin(fallen * 3.14f) + (roof - from.y) * fallen * fallen,
+                              from.z + (middle.z - from.z) * fallen});
+      place.setLocalScale(glm::vec3(fallen < 1 ? 1 : 0));
+    }
+    for (Guest& guest : guests) {
+      const float way = std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f);
+      if (!guest.object || way <= 0) continue;
+      const glm::vec3 now = guest.place + (middle - guest.place) * way;
+      guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHigh * 4 * way * (1 - way), 0));
+      guest.object->transform().setLocalScale(way < 1 ? guest.scale * (1 + (kLeapSize - 1) * way) : glm::vec3(0));
+      if (way == 1 && !std::exchange(guest.there, true)) {
+        swell += 0.07f;
+        RaiseAudio("Move");
+      }
+    }
+    const bool breath = !guests.empty() && time > length - kBreath;
+    const float size = breath ? 0.7f : swell * (fallen > 0.8f && guests.empty() ? 0.86f : 1);
+    if (drop) drop->transform().setLocalScale({swell, size, swell});
+  }
+
+  // The city changes; what the board then makes is the result.
+  const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
+  for (int32_t i = 1; i < results.all; ++i) {
+    const float delay = 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
+    ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]), {.from = middle, .leap = kLeapHigh, .delay = delay});
+  }
+  auto answered = std::make_shared<bool>(false);
+  const bool begun = held.PutDown([answered] { *answered = true; });
+  while (begun && !*answered) co_yield engine::NextFrame{};
+  if (!root.ShownBoard) co_return;
+  engine::destroy(merge->model);
+  const TilePtr now = root.GameboardModel->Get(target);
+  if (!now || now->Id != better->id) {  // refused: everything goes back to its place
+    for (const Guest& guest : guests) {
+      if (!guest.object) continue;
+      guest.object->transform().setLocalPosition(guest.place);
+      guest.object->transform().setLocalScale(guest.scale);
+    }
+    if (drop) drop->transform().setLocalScale(glm::vec3(1));
+    co_return;
+  }
+  const glm::vec3 over = middle + glm::vec3(0, 1, 0);
+  flyOff("CostFlyoff", cost, over, board.root);
+  board.root.start(tellResult(&board.root, isFirst && !better->ConstructionData.Celebrate ? better->id : "",
+                              better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
+                              results.all - results.plain, over));
+}
+
+}  // namespace
+
+void ExpectBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how) {
+  if (root.ShownBoard) root.ShownBoard->root.getOrAdd<Arrivals>().expect(root.ShownBoard->city, tile, how);
+}
+
+std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
+  if (!merged.ConstructionData.UpgradeSound.empty()) return merged.ConstructionData.UpgradeSound;
+  const auto all = [&](const char* prefix) {
+    std::vector<std::string> found;
+    for (int i = 0; i < 100; ++i) {
+      const std::string number = std::to_string(i), two = i < 10 ? "0" + number : number;
+      if (i < 10 && db.GetDataByTypeAndId<ProtoSound>(prefix + number)) {
+        found.push_back(prefix + number);
+      } else if (db.GetDataByTypeAndId<ProtoSound>(prefix + two)) {
+        found.push_back(prefix + two);
+      } else {
+        break;
+      }
+    }
+    return found;
+  };
+  const ProtoBuilding* better = merged.GetUpgradeTo(db);
+  const auto level = static_cast<size_t>(merged.Level(db));
+  if (better && !better->GetUpgradeTo(db)) {
+    const std::vector<std::string> highest = all("BuildingUpgradeHighest");
+    if (!highest.empty())
+      return highest[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(highest.size())))];
+  }
+  for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
+    if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;
+    const std::vector<std::string> sounds = all(prefix);
+    if (!sounds.empty()) return sounds[level % sounds.size()];
+  }
+  return "";
+}
+
+void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
+               std::function<void()> done) {
+  const auto merge = std::make_shared<Merge>(Merge{&root, std::move(held), model, base::Hold(std::move(done))});
+  root.ShownBoard->root.start(play(merge));
+}
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::Arrivals> {
+  static constexpr std::span<const Entry> list{};
+};

@@ -1,0 +1,18 @@
+// Every screen of this room, by the function that shows it.
+#pragma once
+
+#include "base/data/event.h"
+
+namespace game {
+
+struct ModelRoot;
+struct ProtoSubdivision;
+
+void ShowBuildTools();  // the tool box; a tool that the plan names already is in the hand
+void ShowMerge();       // for the building that the plan targets
+void ShowStorage();     // what waits in the store for a place
+void ShowSubdivisionPurchase(const ProtoSubdivision& land);
+
+base::Subscriptions connectMergeScreens(ModelRoot& root);  // the buttons and fingers that ask for them
+
+}  // namespace game

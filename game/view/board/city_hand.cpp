@@ -1,0 +1,113 @@
+#include "game/view/board/city_hand.h"
+
+#include "game/data/records/building.h"
+#include "game/input/locks.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/board_touch.h"
+#include "game/view/building_action.h"
+#include "game/view/life/bounce.h"
+#include "game/view/markers/building_markers.h"
+
+namespace game {
+
+using engine::PointerEvent;
+
+void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
+                     const BoardModels& models, BuildingMarkers& markers) {
+  input_ = &input;
+  eye_ = engine::Ref<GameboardCameraController>(&eye);
+  board_.emplace(board);
+  models_.emplace(models);
+  markers_ = engine::Ref<BuildingMarkers>(&markers);
+}
+
+// A building or a sign that one sees there, also where the ground behind it belongs to others. Plans mean the ground.
+std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
+  const auto* camera = eye_->object().below<engine::Camera>();
+  if (!camera || models_->plan.IsBuildPanel.Value()) return std::nullopt;
+  return touched(camera->ray(point), *board_, *models_);
+}
+
+std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
+  if (!eye_ || !board_) return std::nullopt;
+  if (const auto thing = thingAt(point)) return thing;
+  const auto ground = eye_->groundAt(point);
+  return ground ? std::optional(game::tileAt(board_->root.transform(), *ground)) : std::nullopt;
+}
+
+void CityHand::OnPointerPressed(PointerEvent& event) {
+  if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
+}
+
+void CityHand::OnPointerHeld(PointerEvent&) {
+  if (input_) input_->PointerHeld();
+}
+
+void CityHand::OnPointerReleased(PointerEvent&) {
+  if (input_) input_->PointerReleased();
+}
+
+void CityHand::OnPointerClicked(PointerEvent& event) {
+  if (!eye_ || !input_) return;
+  eye_->OnGameboardClick();
+  const auto tile = tileAt(event.position);
+  const bool screenUp = ToDoList::Busy();
+  if (tile) input_->PointerClicked(*tile);
+  if (!screenUp) answer(tile.value_or(TileCoordinates()), event.position);
+}
+
+// No screen is up: the city itself answers.
+void CityHand::answer(TileCoordinates tile, const glm::vec2& point) {
+  const auto* camera = eye_->object().get<engine::Camera>();
+  if (camera && TapSomebody && TapSomebody(*camera, point)) return;
+  const TilePtr standing = models_->board.GetWithOffsets(tile);
+  if (!standing || board_->city.HandlePop(tile)) return;
+  AnswerTouch(*board_, *models_, tile);
+  const TileCoordinates origin = models_->board.GetOriginTile(tile);
+  const engine::SceneObject* shown = board_->city.GetBuilding(origin);
+  if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
+  if (markers_ && markers_->HandleClick(origin)) return;
+  if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
+  const ZoneType zone = standing->ZoneType(models_->db);
+  const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(*standing);
+  if (building || !models_->land.IsUnlocked(tile.index)) input_->Inspect(origin);
+}
+
+void CityHand::OnDragStarted(PointerEvent& event) {
+  const auto tile = tileAt(event.pressPosition);
+  if (input_ && tile) input_->BeginDrag(*tile, event.pressPosition);  // who draws there locks the camera
+  if (eye_) eye_->HandleDragBegin(event.pressPosition);
+}
+
+void CityHand::OnDragMoved(PointerEvent& event) {
+  const auto tile = tileAt(event.position);
+  if (input_ && tile) input_->Drag(*tile, event);
+  if (eye_) eye_->HandleDrag(event);
+}
+
+void CityHand::OnDragStopped(PointerEvent& event) {
+  if (input_) input_->DragEnd(event);
+  if (eye_) eye_->HandleDragEnd();
+}
+
+void CityHand::OnTwistPinch(PointerEvent& pair) {
+  if (eye_) eye_->OnTwistPinch(pair);
+}
+
+void CityHand::OnBeginTiltPeek(PointerEvent&) {
+  if (eye_) eye_->OnBeginTiltPeek();
+}
+
+void CityHand::OnTiltPeek(PointerEvent& middle) {
+  if (eye_) eye_->OnTiltPeek(middle);
+}
+
+void CityHand::OnEndTiltPeek(PointerEvent&) {
+  if (eye_) eye_->HandleDragEnd();
+}
+
+void CityHand::OnScroll(glm::vec2 position, float scrollAmount) {
+  if (eye_) eye_->OnScroll(position, scrollAmount);
+}
+
+}  // namespace game

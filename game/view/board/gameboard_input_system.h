@@ -1,0 +1,63 @@
+// What fingers do on the board, in tiles. Whoever watches the board feeds it; screens and tools listen:
+//
+//   clicked_ = input.OnClick.on([this](TileCoordinates tile) { close(); });
+//
+// A finger that rests on a building for a moment picks it up.
+#pragma once
+
+#include <glm/vec2.hpp>
+
+#include "game/city/planning/build_mode_model.h"
+#include "game/input/input_limits.h"
+
+namespace game {
+
+class Agent;
+
+class GameboardInputSystem {
+ public:
+  static constexpr double kHoldTime = 0.2;
+  static GameboardInputSystem& Instance();  // of this session
+
+  GameboardInputSystem(GameboardModel& board, BuildModeModel& plan) : board_(board), plan_(plan) {}
+
+  // ---- what has happened ----
+  base::Event<TileCoordinates> OnClick;
+  base::Event<TileCoordinates, float> OnHold;  // how much of the time has passed
+  base::Event<> OnPressed, OnReleased;
+  base::Event<TileCoordinates> OnPickedUp, OnSetDown;
+  base::Event<TileCoordinates, glm::vec2> OnDragBegin;
+  base::Event<TileCoordinates, engine::PointerEvent&> OnDrag;
+  base::Event<engine::PointerEvent&> OnDragEnd;
+
+  Observable<float> HoldPercent{0};  // from 1 on it has ended, or was refused
+  glm::vec2 HoldPoint{0};
+  TileCoordinates HoldCoord;
+
+  // ---- what the player looks at; its screen clears it when it closes ----
+  Observable<std::optional<TileCoordinates>> inspectCoords;
+  Observable<std::shared_ptr<Agent>> inspectCar, inspectCitizen;
+  void Inspect(TileCoordinates tile);
+  bool Inspecting() const;
+  // Those who can show it hang themselves in here.
+  base::Event<> MergeAsked;  // the building is the plan's target
+  base::Event<TileCoordinates> InspectAsked;
+
+  // ---- for whoever watches the board ----
+  void PointerPressed(TileCoordinates tile, glm::vec2 screenPosition);
+  void PointerHeld();  // each frame
+  void PointerReleased();
+  void PointerClicked(TileCoordinates tile);
+  void BeginDrag(TileCoordinates tile, glm::vec2 screenPosition) { OnDragBegin.raise(tile, screenPosition); }
+  void Drag(TileCoordinates tile, engine::PointerEvent& event);
+  void DragEnd(engine::PointerEvent& event) { OnDragEnd.raise(event); }
+
+ private:
+  bool mayHold() const;
+  GameboardModel& board_;
+  BuildModeModel& plan_;
+  double holdStart_ = 0;
+  bool holding_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,23 @@
+#include "game/view/building_model.h"
+
+#include "engine/scene/world.h"
+#include "game/data/records/building.h"
+#include "game/view/color_palette.h"
+
+namespace game {
+
+engine::SceneObject* makeBuilding(const BoardModels& models, const TileData& data, TileCoordinates tile,
+                                  engine::SceneObject& parent) {
+  const ProtoBuilding& building = ProtoBuilding::Find(models.db, data.Id.value_or(""));
+  GameboardRandom random = models.board.GetRNG(data.Seed);
+  const BuildingVariation found =
+      BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
+  if (!found.Prefab) return nullptr;
+  engine::SceneObject& made = engine::copy(*found.Prefab, &parent, engine::Attach::Fresh);
+  made.transform().setLocalPosition(footprintCentre(tile, building, data.Rotation));
+  made.transform().setLocalEuler({0, yawOf(data.Rotation), 0});
+  if (const auto palette = GetPaletteByProtoId(models.db, data.PaletteId.value_or(""))) palette->paint(made);
+  return &made;
+}
+
+}  // namespace game

@@ -1,0 +1,77 @@
+#include "game/view/gameboard_view_merge.h"
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/view/building_model.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+static constexpr float kOverLawn = 0.05f, kGhost = 0.55f;
+
+void GameboardViewMerge::follow(const BoardModels& models, GameboardViewCity& city) {
+  models_.emplace(models);
+  city_ = &city;
+}
+
+void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
+  const auto frame = engine::load<SceneObject>("models/merge_frame");
+  if (!frame || highlights_[tile.index]) return;
+  SceneObject& made = engine::copy(*frame, &object());
+  made.transform().setPosition(middleOf(transform(), tile) + glm::vec3(0, kOverLawn, 0));
+  made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // over the lawn
+  highlights_[tile.index] = &made;
+}
+
+void GameboardViewMerge::ClearMergeHighlight(TileCoordinates tile) {
+  if (const auto found = highlights_.extract(tile.index)) engine::destroy(found.mapped());
+}
+
+void GameboardViewMerge::ClearMergeHighlights() {
+  for (const auto& [tile, frame] : std::exchange(highlights_, {})) engine::destroy(frame);
+}
+
+void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
+  float& now = bends_[tile.index];
+  SceneObject* building = city_->GetBuilding(tile);
+  if (std::exchange(now, bend) == bend || !building) return;
+  const SceneObject* roof = building->find("CoinAnchor");
+  const glm::vec3 place = building->transform().localPosition();
+  const glm::vec4 value(place.x, place.z, roof ? roof->transform().localPosition().y : 0, -bend);
+  building->each<engine::MeshRenderer>([&](engine::MeshRenderer& part) {
+    engine::ValueBlock block;
+    part.read(block);
+    block.set(engine::propertyId("_Bend"), value);
+    part.write(block);
+  });
+}
+
+void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& building) {
+  SceneObject* ghost = makeBuilding(*models_, building, tile, object());
+  if (!ghost) return;
+  MaterialMapper::Instance().RemapMaterials(*ghost, MaterialMapType::FADE);
+  ghost->each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
+    engine::ValueBlock block;
+    part.read(block);
+    block.set(engine::propertyId("_Fade"), kGhost);
+    part.write(block);
+  });
+  ghosts_.emplace_back(ghost);
+}
+
+void GameboardViewMerge::ClearMoveGhost() {
+  for (const auto& ghost : std::exchange(ghosts_, {})) engine::destroy(ghost);
+}
+
+void GameboardViewMerge::Reset() {
+  for (const auto& [tile, bend] : std::map(bends_)) SetBend(TileCoordinates(tile), 0);
+  bends_.clear();
+  ClearMergeHighlights();
+  ClearMoveGhost();
+  if (city_) city_->RestoreAllMaterials();
+}
+
+}  // namespace game

@@ -1,0 +1,43 @@
+// What the city shows while a building is in the hand: its twins glow and lean towards it, those that would join stand
+// in frames, and a building that would give way is seen where it would go.
+#pragma once
+
+#include <map>
+
+#include "game/view/gameboard_view_city.h"
+
+namespace game {
+
+class GameboardViewMerge final : public engine::Component {
+ public:
+  void follow(const BoardModels& models, GameboardViewCity& city);
+
+  void SwapMaterials(TileCoordinates tile, MaterialMapType type) { city_->SwapMaterials(tile, type); }
+  void RestoreMaterials(TileCoordinates tile) { city_->RestoreMaterials(tile); }
+
+  void SpawnMergeHighlight(TileCoordinates tile);
+  void ClearMergeHighlight(TileCoordinates tile);
+  void ClearMergeHighlights();
+
+  // From 0 to 1, towards the bend of the board.
+  void SetBend(TileCoordinates tile, float bend);
+
+  void SpawnMoveGhost(TileCoordinates tile, const TileData& building);
+  void ClearMoveGhost();
+
+  void Reset();  // the city as it is
+
+ private:
+  std::optional<BoardModels> models_;
+  GameboardViewCity* city_ = nullptr;
+  std::map<int32_t, engine::Ref<engine::SceneObject>> highlights_;
+  std::vector<engine::Ref<engine::SceneObject>> ghosts_;
+  std::map<int32_t, float> bends_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::GameboardViewMerge> {
+  static constexpr std::span<const Entry> list{};
+};

@@ -1,0 +1,82 @@
+#include "game/view/springs_up.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+
+namespace game {
+
+namespace {
+struct Key {
+  float time, size;
+};
+// Seconds after it has arrived.
+constexpr Key kGrows[] = {{0, 0.3f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1}, {0.5f, 1}, {0.6f, 1.08f}, {0.8f, 1}};
+constexpr Key kLands[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
+constexpr float kFall = 0.18f, kFlight = 0.3f;
+constexpr float kPaintFrom = 0.13f, kPaintTo = 0.53f;
+
+template <size_t N>
+float at(const Key (&keys)[N], float time) {
+  for (size_t i = 1; i < N; ++i) {
+    if (time >= keys[i].time) continue;
+    const float share = std::clamp((time - keys[i - 1].time) / (keys[i].time - keys[i - 1].time), 0.0f, 1.0f);
+    return keys[i - 1].size + (keys[i].size - keys[i - 1].size) * share * share * (3 - 2 * share);
+  }
+  return keys[N - 1].size;
+}
+}  // namespace
+
+void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
+  auto* spring = building.get<SpringsUp>();
+  if (!spring) spring = &building.add<SpringsUp>();
+  if (spring->time_ < 0) spring->rest_ = building.transform().localPosition();
+  spring->how_ = how;
+  spring->time_ = 0;
+  spring->tick(true, false);
+  spring->show();
+}
+
+void SpringsUp::setBare(float bare) {
+  object().each<engine::MeshRenderer>([bare](engine::MeshRenderer& part) {
+    engine::ValueBlock block;
+    part.read(block);
+    block.set(engine::propertyId("_Bare"), bare);
+    part.write(block);
+  });
+}
+
+void SpringsUp::onUpdate() {
+  if (time_ < 0) return;
+  time_ += static_cast<float>(engine::frameTime().delta);
+  show();
+}
+
+void SpringsUp::show() {
+  engine::Transform& place = transform();
+  const float flight = !how_.from ? 0 : how_.leap > 0 ? kFlight : kFall;
+  const float since = time_ - how_.delay, landed = since - flight;
+  if (since < 0) return place.setLocalScale(glm::vec3(how_.leap > 0 ? 0 : 1));
+  if (landed < 0) {
+    const float share = since / flight;
+    glm::vec3 now = *how_.from + (rest_ - *how_.from) * (how_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
+    now.y = how_.from->y + (rest_.y - how_.from->y) * share * share + how_.leap * 4 * share * (1 - share);
+    place.setLocalPosition(now);
+    if (how_.paints) setBare(1);
+    return place.setLocalScale(glm::vec3(how_.leap > 0 ? 0.55f + 0.45f * share : 1));
+  }
+  place.setLocalPosition(rest_);
+  const float size = how_.paints ? at(kGrows, landed) : at(kLands, landed);
+  place.setLocalScale({1 / std::sqrt(size), size, 1 / std::sqrt(size)});
+  if (how_.paints) setBare(1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f));
+  const float end = how_.paints ? kGrows[std::size(kGrows) - 1].time : kLands[std::size(kLands) - 1].time;
+  if (landed < end) return;
+  place.setLocalScale(glm::vec3(1));
+  time_ = -1;
+  tick(false, false);
+}
+
+}  // namespace game

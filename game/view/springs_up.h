@@ -1,0 +1,41 @@
+// A new building: it springs up in white card, paint rises on it, and it settles. One that leaps in from elsewhere
+// starts where it comes from.
+//
+//   SpringsUp::Begin(house);
+//   SpringsUp::Begin(house, {.from = place, .leap = 0.75f, .delay = 0.28f});
+#pragma once
+
+#include <glm/vec3.hpp>
+#include <optional>
+
+#include "engine/scene/component.h"
+
+namespace game {
+
+class SpringsUp final : public engine::Component {
+ public:
+  struct How {
+    std::optional<glm::vec3> from = {};  // in the space of its parent
+    float leap = 0;                      // how high it flies on the way
+    float delay = 0;
+    bool paints = true;  // false: it has only been put down
+  };
+  static void Begin(engine::SceneObject& building, const How& how);
+  static void Begin(engine::SceneObject& building) { Begin(building, How()); }
+
+  void onUpdate() override;
+
+ private:
+  void show();
+  void setBare(float bare);
+  How how_;
+  glm::vec3 rest_{0};
+  float time_ = -1;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::SpringsUp> {
+  static constexpr std::span<const Entry> list{};
+};

@@ -1,0 +1,45 @@
+// Objects of the platform's plugins, called by the names of their classes and methods. Where the platform has no such
+// plugin there are none: calls answer nothing.
+//
+//   const auto billing = NativePlugins::Current().Create("com.example.Billing", {"key"});
+//   call(billing, "purchase", {productId});
+#pragma once
+
+#include <memory>
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace sdk {
+
+class NativeObject;
+using NativeObjectPtr = std::shared_ptr<NativeObject>;
+using NativeValue = std::variant<std::monostate, bool, int32_t, int64_t, std::string, NativeObjectPtr>;
+using NativeArguments = std::vector<NativeValue>;
+
+class NativeObject {
+ public:
+  virtual ~NativeObject() = default;
+  virtual NativeValue Call(const std::string& method, const NativeArguments& arguments) = 0;
+};
+
+class NativePlugins {
+ public:
+  virtual ~NativePlugins() = default;
+  virtual NativeObjectPtr Create(const std::string& className, const NativeArguments& arguments);
+  virtual NativeObjectPtr Class(const std::string& className);  // for its static methods
+  virtual NativeObjectPtr CurrentActivity();                    // what is on the screen
+
+  static NativePlugins& Current();
+  static void SetCurrent(std::shared_ptr<NativePlugins> plugins);  // none: there are none
+};
+
+// The result where it is of this type, else its default. Nothing is called on no object.
+template <class T = std::monostate>
+T call(const NativeObjectPtr& object, const std::string& method, const NativeArguments& arguments = {}) {
+  const NativeValue result = object ? object->Call(method, arguments) : NativeValue();
+  const T* value = std::get_if<T>(&result);
+  return value ? *value : T();
+}
+
+}  // namespace sdk

@@ -1,0 +1,67 @@
+// The maker's catalogue of products: downloaded, checked against its seal, and kept on the device for the next start.
+#pragma once
+
+#include "sdk/net/web_client.h"
+#include "sdk/services/payments/settings.h"
+#include "sdk/services/payments/text_storage.h"
+#include "sdk/services/payments/transactions.h"
+
+namespace sdk::payments {
+
+enum class CatalogError : int32_t {
+  RequestFailed = -2100,
+  EmptyResponse = -2110,
+  InvalidResponse = -2120,
+  InvalidDigest = -2130,  // it was changed by somebody else
+  NoProducts = -2140
+};
+
+struct CatalogProducts {
+  std::vector<CatalogProduct> Products;
+  base::Date Timestamp;
+};
+using CatalogResult = Result<CatalogProducts, CatalogError>;
+
+CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedKey);
+// The seal of a catalogue's list, for whoever publishes one.
+std::string catalogDigest(const base::Value& list, const std::string& sharedKey);
+
+class CatalogService {
+ public:
+  CatalogService(std::shared_ptr<WebClientBase> web, InAppPurchaseSettingsPtr settings)
+      : web_(std::move(web)), settings_(std::move(settings)) {}
+  Task<CatalogResult> FetchProducts() const;
+
+ private:
+  const std::shared_ptr<WebClientBase> web_;
+  const InAppPurchaseSettingsPtr settings_;
+};
+
+// The catalogue as it was last offered, with the store's prices.
+struct CachedCatalog {
+  std::vector<PurchasableItemPtr> Items;
+  base::Date CatalogTimestamp;  // to whole seconds
+};
+class CatalogCache {
+ public:
+  CatalogCache(std::shared_ptr<TextStorage> storage, std::string id)
+      : storage_(std::move(storage)), id_(std::move(id)) {}
+  std::optional<CachedCatalog> Load() const;
+  bool Save(const CachedCatalog& catalog) const;
+
+ private:
+  const std::shared_ptr<TextStorage> storage_;
+  const std::string id_;
+};
+
+}  // namespace sdk::payments
+
+template <>
+struct base::Names<sdk::payments::CatalogError> {
+  using enum sdk::payments::CatalogError;
+  static constexpr EnumName list[] = {{"RequestFailed", RequestFailed},
+                                      {"EmptyResponse", EmptyResponse},
+                                      {"InvalidResponse", InvalidResponse},
+                                      {"InvalidDigest", InvalidDigest},
+                                      {"NoProducts", NoProducts}};
+};

@@ -1,0 +1,136 @@
+// The maker's payments service. It screens purchases before they are made, judges the receipts of finished ones and
+// keeps the history; the device only hands over what a store gave it.
+#pragma once
+
+#include "sdk/services/call.h"
+#include "sdk/services/payments/settings.h"
+#include "sdk/services/payments/transactions.h"
+
+namespace sdk::payments {
+
+// The whole of an answer; its meaning lies in the HTTP status and in the object that it holds.
+struct PaymentsAnswer {
+  int32_t Status = 0;  // 0: none came
+  base::Value Body;    // null when it is no JSON object
+  bool Good = false;
+  std::string Error;  // why it is not
+};
+
+// By the statuses of the service; every other trouble is a NetworkFailure.
+enum class CreateTransactionResult {
+  NoUserAuth = 1,
+  Successful = 200,
+  Pending = 202,
+  InvalidTransaction = 428,  // the receipt is not genuine, or somebody else's
+  NetworkFailure = 500
+};
+enum class ConsumeResult { Successful = 200, Unfulfilled = 403, BadRequest = 422, Failed = 500 };
+enum class FetchUnconsumedError : int32_t {
+  NoUserAuth = 1,
+  UnsupportedStore = 403,
+  RequestFailed = -2100,
+  EmptyResponse = -2110
+};
+
+struct UnconsumedTransaction {
+  std::string TransactionId, TransactionDate, RequestId;
+  base::Date RequestDate;
+  std::string ProductId;
+  base::Value Metadata = base::Value::map();
+};
+struct TransactionHistoryRequest {
+  int32_t Page = 1, PerPage = 100;
+};
+struct SubscriptionInfo {
+  int64_t GameSkuId = -1;
+  base::Date CancelledAt, CreatedAt, ExpiresAt, RenewedAt, StartedAt, UpdatedAt;  // the first of all dates: never
+  std::string OriginalTransactionIdentifier, PlayerId, Qid, ProductId, VendorId;
+  friend bool operator==(const SubscriptionInfo& a, const SubscriptionInfo& b) {
+    return a.ProductId == b.ProductId && a.OriginalTransactionIdentifier == b.OriginalTransactionIdentifier &&
+           a.VendorId == b.VendorId && a.PlayerId == b.PlayerId;
+  }
+};
+
+// For shops in a browser.
+struct WebStoreCardInfo {
+  std::string Id, Brand, CardNumber;  // the number as the service shows it
+};
+struct StripeDisplayParameters {
+  std::vector<WebStoreCardInfo> SavedCards;
+  std::string Email, DisplayPrice, TaxDescription;
+  bool IsZipRequired = false, IsEmailRequired = false;
+};
+StripeDisplayParameters readDisplayParameters(const base::Value& screened);
+struct WebPurchase {
+  std::string Id;  // of a saved card, or of a new way to pay
+  std::string Email, RequestId, ProductId;
+  bool IsUsingSavedCard = false, ShouldSaveCard = false;
+  base::Value Metadata;
+};
+inline constexpr int32_t kWebPurchaseInReview = 201, kWebPurchaseNeedsProof = 202;  // of a good answer
+
+class InAppPurchaseService {
+ public:
+  InAppPurchaseService(ServiceClientPtr client, InAppPurchaseSettingsPtr settings);
+  const ServiceClientPtr& Client() const { return client_; }
+
+  // Before the store is asked: may this player buy? Empty texts stand for the usual language and currency.
+  Task<PaymentsAnswer> InitializePurchase(const PurchaseRequest& request, const std::string& locale,
+                                          const std::string& currency) const;
+  Task<PaymentsAnswer> FetchProducts(const std::vector<std::string>& productIds) const;  // of the simulated store
+  Task<CreateTransactionResult> CreateTransaction(const TransactionData& transaction, const Passthrough& request) const;
+  Task<PaymentsAnswer> FailedTransaction(const TransactionData& transaction, const Passthrough& request) const;
+  Task<PaymentsAnswer> FetchTransactionHistory(TransactionHistoryRequest page) const;
+  Task<Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>> FetchUnconsumed() const;
+  Task<ConsumeResult> Consume(const std::string& transactionId) const;
+
+  Task<Result<>> SubscriptionReclaim(const std::string& appReceipt) const;
+  Task<Result<>> SubscriptionReclaim(const base::Value& receipts) const;  // a list: a store may know several
+  Task<PaymentsAnswer> GetSubscriptionIntroductoryPricingStatus() const;
+  using Subscriptions = base::OrderedMap<std::string, SubscriptionInfo>;  // by product
+  Task<Result<Subscriptions, std::string>> GetUserSubscriptionsInformation(bool active) const;
+
+  Task<PaymentsAnswer> MakeWebPurchase(const WebPurchase& purchase) const;
+  Task<Result<base::OptText, std::string>> GetWebConfig() const;  // the shop's public key, if there is one
+  Task<std::optional<std::vector<WebStoreCardInfo>>> DeleteSavedCard(const std::vector<std::string>& cards) const;
+
+ private:
+  using Call = ServiceOperation<TransportError>;
+  template <class... P>
+  Call call(WebMethod method, std::string_view path, const P&... parts) const;
+  Call transaction(std::string_view path, const TransactionData& transaction, const Passthrough& request) const;
+  base::Value device() const;
+
+  const ServiceClientPtr client_;
+  const InAppPurchaseSettingsPtr settings_;
+  ServicesSettingsPtr elsewhere_;  // where a developer's own service stands
+};
+
+// As the service writes dates: "2024-01-02T03:04:05Z".
+std::string serviceDate(const base::Date& date);
+
+}  // namespace sdk::payments
+
+template <>
+struct base::Names<sdk::payments::CreateTransactionResult> {
+  using enum sdk::payments::CreateTransactionResult;
+  static constexpr EnumName list[] = {{"NoUserAuth", NoUserAuth},
+                                      {"Successful", Successful},
+                                      {"Pending", Pending},
+                                      {"InvalidTransaction", InvalidTransaction},
+                                      {"NetworkFailure", NetworkFailure}};
+};
+template <>
+struct base::Names<sdk::payments::ConsumeResult> {
+  using enum sdk::payments::ConsumeResult;
+  static constexpr EnumName list[] = {
+      {"Successful", Successful}, {"Unfulfilled", Unfulfilled}, {"BadRequest", BadRequest}, {"Failed", Failed}};
+};
+template <>
+struct base::Names<sdk::payments::FetchUnconsumedError> {
+  using enum sdk::payments::FetchUnconsumedError;
+  static constexpr EnumName list[] = {{"NoUserAuth", NoUserAuth},
+                                      {"UnsupportedStore", UnsupportedStore},
+                                      {"RequestFailed", RequestFailed},
+                                      {"EmptyResponse", EmptyResponse}};
+};

@@ -1,0 +1,126 @@
+#include "sdk/services/payments/products.h"
+
+#include "base/data/guid.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/time_util.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace sdk::payments {
+
+using base::Value;
+using ItemLog = Log<PurchasableItem>;
+
+namespace {
+
+template <class T>
+void convert(const Value& json, T& value) {
+  if (auto read = CollectionsUtil::ConvertValue<T>(json)) value = std::move(*read);
+}
+
+// Older files call the product's code "id". A code that is no text is none.
+std::string codeIn(const Value& json) {
+  const Value& code = json["product_code"].isNull() ? json["id"] : json["product_code"];
+  return code.isText() ? std::string(code.asText()) : std::string();
+}
+
+// An empty object stands for no billing period.
+Value withoutEmptyPeriod(const Value& json) {
+  if (json["billing_period"].size() > 0 || !json.isMap()) return json;
+  Value rest = Value(base::ValueMap(json.asMap()));
+  rest.asMap().remove("billing_period");
+  return rest;
+}
+
+}  // namespace
+
+void Lenient::read(const Value& json, std::string& value) { convert(json, value); }
+void Lenient::read(const Value& json, int32_t& value) { convert(json, value); }
+void Lenient::read(const Value& json, double& value) { convert(json, value); }
+void Lenient::read(const Value& json, bool& value) { convert(json, value); }
+void Lenient::read(const Value& json, std::vector<std::string>& value) {
+  value = CollectionsUtil::ListObjectToListT<std::string>(json);
+}
+void Lenient::read(const Value& json, base::OrderedMap<std::string, int64_t>& value) {
+  if (!json.isMap()) return;
+  for (const auto& [key, item] : json.asMap()) {
+    const auto number = item.isNull() ? std::nullopt : CollectionsUtil::ConvertValue<int64_t>(item);
+    if (number) value.set(std::string(std::string_view(key)), *number);
+  }
+}
+void Price::read(const Value& json, base::Decimal& price) {
+  const auto text = CollectionsUtil::ConvertValue<std::string>(json);
+  if (!text || base::parse(*text, price) != base::Parse::Ok) ItemLog::Error("Could not convert {0} to decimal", text);
+}
+
+CatalogProduct readCatalogProduct(const Value& json) {
+  CatalogProduct product = fromJson<CatalogProduct>(withoutEmptyPeriod(json)).value();
+  product.ProductCode = codeIn(json);
+  return product;
+}
+
+PurchasableItemPtr readPurchasableItem(const Value& json) {
+  if (!json.isMap()) return nullptr;
+  const auto item = std::make_shared<PurchasableItem>(fromJson<PurchasableItem>(withoutEmptyPeriod(json)).value());
+  item->ProductCode = codeIn(json);
+  if (!item->ProductCode.empty() && !item->ProductId.empty()) return item;
+  ItemLog::Warn("PurchasableItem is not valid. PurchasableItem={0}", json);
+  return nullptr;
+}
+
+std::string StoreProduct::Missing() const {
+  std::string names;
+  const std::pair<const char*, const std::string&> needed[] = {
+      {"ProductId", ProductId}, {"Name", Name}, {"Description", Description}, {"DisplayPrice", DisplayPrice}};
+  for (const auto& [name, text] : needed) {
+    if (text.empty()) names += (names.empty() ? "" : ", ") + std::string(name);
+  }
+  return names;
+}
+
+PurchasableItem::PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& listed)
+    : ProductCode(product.ProductCode),
+      Name(product.Name),
+      DisplayPrice(product.UsdAmount.text("C", base::Culture::named("en-US"))),
+      PriceAmount(product.UsdAmount),
+      Currency("USD"),
+      GameSkuId(product.GameSkuId),
+      ProductId(product.ProductId),
+      Category(product.Category),
+      Priority(product.Priority),
+      Tags(product.Tags),
+      Metadata(product.Metadata),
+      Adjustments(product.Adjustments),
+      Subscription(product.Subscription),
+      BillingPeriod(product.BillingPeriod),
+      StoreInfo(listed),
+      CatalogInfo(product) {
+  if (!listed) return;
+  Name = listed->Name;
+  Description = listed->Description;
+  DisplayPrice = listed->DisplayPrice;
+  PriceAmount = listed->PriceAmount;
+  Currency = listed->Currency;
+  ProductId = listed->ProductId;
+}
+
+bool operator==(const PurchasableItem& a, const PurchasableItem& b) {
+  const auto sold = [](const PurchasableItem& item) {
+    return std::tie(item.ProductCode, item.Name, item.DisplayPrice, item.Currency, item.ProductId, item.GameSkuId,
+                    item.Priority, item.PriceAmount, item.Subscription, item.Tags, item.Metadata, item.Adjustments,
+                    item.BillingPeriod);
+  };
+  return sold(a) == sold(b);
+}
+
+PurchaseRequest::PurchaseRequest(std::string productId, Value metadata)
+    : RequestId(base::Guid::random().text()),
+      ProductId(std::move(productId)),
+      Metadata(std::move(metadata)),
+      StartTime(TimeUtil::CurrentDateTime()) {}
+PurchaseRequest::PurchaseRequest(PurchasableItemPtr item, Value metadata)
+    : PurchaseRequest(item ? item->ProductId : std::string(), std::move(metadata)) {
+  PurchasableItem = std::move(item);
+}
+bool PurchaseRequest::HasExpired() const { return TimeUtil::CurrentDateTime() - StartTime > Expires; }
+
+}  // namespace sdk::payments

@@ -1,0 +1,205 @@
+// What can be bought: a product of the maker's catalogue, joined with what the platform's store says of it.
+#pragma once
+
+#include "base/text/decimal.h"
+#include "sdk/core/record_json.h"
+
+namespace sdk::payments {
+
+enum class TimeUnit { Day, Week, Month, Year };
+enum class IntroductoryType { Free_Trial };
+
+struct IntroductoryPricing {
+  TimeUnit UnitOfTime = TimeUnit::Day;
+  int32_t Duration = 0;
+  IntroductoryType Type = IntroductoryType::Free_Trial;
+  double Price = 0;
+  friend bool operator==(const IntroductoryPricing&, const IntroductoryPricing&) = default;
+};
+struct BillingPeriod {
+  TimeUnit UnitOfTime = TimeUnit::Day;
+  int32_t Duration = 0;
+  std::optional<IntroductoryPricing> IntroPricing;
+  friend bool operator==(const BillingPeriod&, const BillingPeriod&) = default;
+};
+
+struct CatalogProduct {
+  std::string ProductCode;  // the game's name for it
+  std::string Name;
+  base::Decimal UsdAmount;
+  int32_t GameSkuId = 0;
+  std::string ProductId;  // the store's
+  std::string Category, ImageUrl;
+  int32_t Priority = 0;
+  std::vector<std::string> Tags;
+  base::Value Metadata = base::Value::map();
+  base::OrderedMap<std::string, int64_t> Adjustments;
+  bool Subscription = false;
+  std::optional<sdk::payments::BillingPeriod> BillingPeriod;
+
+  bool IsValid() const { return !ProductCode.empty() && !ProductId.empty(); }
+};
+// Throws for a billing period that cannot be understood; everything else is forgiven.
+CatalogProduct readCatalogProduct(const base::Value& json);
+
+struct StoreProduct {
+  std::string ProductId, Name, Description, DisplayPrice;
+  std::string Currency = "XXX";  // the store did not say
+  base::Decimal PriceAmount;
+
+  bool IsValid() const { return Missing().empty(); }
+  std::string Missing() const;  // the names of what a product needs and this one lacks
+  friend bool operator==(const StoreProduct&, const StoreProduct&) = default;
+};
+
+// Name, description and price are the store's where it knows the product.
+struct PurchasableItem {
+  std::string ProductCode, Name, Description, DisplayPrice;
+  base::Decimal PriceAmount;
+  std::string Currency;  // by ISO 4217
+  int32_t GameSkuId = 0;
+  std::string ProductId, Category;
+  int32_t Priority = 0;
+  std::vector<std::string> Tags;
+  base::Value Metadata = base::Value::map();
+  base::OrderedMap<std::string, int64_t> Adjustments;
+  bool Subscription = false;
+  std::optional<sdk::payments::BillingPeriod> BillingPeriod;
+  std::optional<StoreProduct> StoreInfo;
+  std::optional<CatalogProduct> CatalogInfo;
+
+  PurchasableItem() = default;
+  PurchasableItem(const CatalogProduct& product, const std::optional<StoreProduct>& listed);
+  // What is sold is the same, however it is described.
+  friend bool operator==(const PurchasableItem& a, const PurchasableItem& b);
+};
+using PurchasableItemPtr = std::shared_ptr<const PurchasableItem>;
+PurchasableItemPtr readPurchasableItem(const base::Value& json);  // none for what is no item
+
+// The game's wish to buy one product.
+struct PurchaseRequest {
+  static constexpr base::TimeSpan Expires = base::TimeSpan::exact(30 * 86400.0);
+  explicit PurchaseRequest(std::string productId, base::Value metadata = base::Value::map());
+  explicit PurchaseRequest(PurchasableItemPtr item, base::Value metadata = base::Value::map());
+
+  std::string RequestId;  // new for each
+  std::string ProductId, ProductUrl;
+  PurchasableItemPtr PurchasableItem;
+  base::Value Metadata;  // handed back with the outcome
+  base::Date StartTime;
+  bool HasExpired() const;
+};
+
+// What does not convert leaves its member as it is.
+struct Lenient {
+  template <class T>
+  static base::Value write(const T& value) {
+    return toJson(value);
+  }
+  static void read(const base::Value& json, std::string& value);
+  static void read(const base::Value& json, int32_t& value);
+  static void read(const base::Value& json, double& value);
+  static void read(const base::Value& json, bool& value);
+  static void read(const base::Value& json, std::vector<std::string>& value);
+  static void read(const base::Value& json, base::OrderedMap<std::string, int64_t>& value);
+};
+struct Price {
+  static base::Value write(const base::Decimal& price) { return price.toDouble(); }
+  static void read(const base::Value& json, base::Decimal& price);
+};
+struct PlainMap {
+  static base::Value write(const base::Value& map) { return map; }
+  static void read(const base::Value& json, base::Value& map) {
+    if (json.isMap()) map = json.clone();
+  }
+};
+// By name, whatever its case, or by number; throws for anything else.
+template <class E>
+struct StrictName {
+  static base::Value write(E value) { return base::nameOf(value); }
+  static void read(const base::Value& json, E& value) {
+    const auto named = json.isText() ? base::parseName<E>(json.asText(), true) : std::optional(E(json.asInt()));
+    if (!named || !base::isDeclared(*named)) throw base::BadFormat("There is no such member: " + jsonText(json));
+    value = *named;
+  }
+};
+
+}  // namespace sdk::payments
+
+template <>
+struct base::Names<sdk::payments::TimeUnit> {
+  using enum sdk::payments::TimeUnit;
+  static constexpr EnumName list[] = {{"Day", Day}, {"Week", Week}, {"Month", Month}, {"Year", Year}};
+};
+template <>
+struct base::Names<sdk::payments::IntroductoryType> {
+  static constexpr EnumName list[] = {{"Free_Trial", sdk::payments::IntroductoryType::Free_Trial}};
+};
+
+template <>
+struct base::Fields<sdk::payments::IntroductoryPricing> {
+  using T = sdk::payments::IntroductoryPricing;
+  static constexpr Entry list[] = {
+      sdk::json<&T::UnitOfTime, sdk::payments::StrictName<sdk::payments::TimeUnit>>("unit_of_time"),
+      sdk::json<&T::Duration, sdk::payments::Lenient>("duration"),
+      sdk::json<&T::Type, sdk::payments::StrictName<sdk::payments::IntroductoryType>>("type"),
+      sdk::json<&T::Price, sdk::payments::Lenient>("price")};
+};
+template <>
+struct base::Fields<sdk::payments::BillingPeriod> {
+  using T = sdk::payments::BillingPeriod;
+  static constexpr Entry list[] = {
+      sdk::json<&T::UnitOfTime, sdk::payments::StrictName<sdk::payments::TimeUnit>>("unit_of_time"),
+      sdk::json<&T::Duration, sdk::payments::Lenient>("duration"), sdk::json<&T::IntroPricing>("introductory_pricing")};
+};
+template <>
+struct base::Fields<sdk::payments::CatalogProduct> {
+  using T = sdk::payments::CatalogProduct;
+  using Any = sdk::payments::Lenient;
+  static constexpr Entry list[] = {sdk::json<&T::Name, Any>("name"),
+                                   sdk::json<&T::UsdAmount, sdk::payments::Price>("usd_amount"),
+                                   sdk::json<&T::GameSkuId, Any>("game_sku_id"),
+                                   sdk::json<&T::ProductId, Any>("product_id"),
+                                   sdk::json<&T::Category, Any>("category"),
+                                   sdk::json<&T::ImageUrl, Any>("icon_url"),
+                                   sdk::json<&T::Priority, Any>("priority"),
+                                   sdk::json<&T::ProductCode, Any>("product_code"),
+                                   sdk::json<&T::Subscription, Any>("subscription"),
+                                   sdk::json<&T::Tags, Any>("tags"),
+                                   sdk::json<&T::Metadata, sdk::payments::PlainMap>("metadata"),
+                                   sdk::json<&T::Adjustments, Any>("adjustments"),
+                                   sdk::json<&T::BillingPeriod>("billing_period"),
+                                   sdk::skipped("id")};
+};
+template <>
+struct base::Fields<sdk::payments::StoreProduct> {
+  using T = sdk::payments::StoreProduct;
+  using Any = sdk::payments::Lenient;
+  static constexpr Entry list[] = {
+      sdk::json<&T::ProductId, Any>("productId"),     sdk::json<&T::Name, Any>("name"),
+      sdk::json<&T::Description, Any>("description"), sdk::json<&T::DisplayPrice, Any>("displayPrice"),
+      sdk::json<&T::Currency, Any>("currency"),       sdk::json<&T::PriceAmount, sdk::payments::Price>("priceAmount")};
+};
+template <>
+struct base::Fields<sdk::payments::PurchasableItem> {
+  using T = sdk::payments::PurchasableItem;
+  using Any = sdk::payments::Lenient;
+  static constexpr Entry list[] = {sdk::json<&T::ProductCode, Any>("product_code"),
+                                   sdk::json<&T::ProductId, Any>("product_id"),
+                                   sdk::json<&T::GameSkuId, Any>("game_sku_id"),
+                                   sdk::json<&T::Name, Any>("name"),
+                                   sdk::json<&T::Description, Any>("description"),
+                                   sdk::json<&T::DisplayPrice, Any>("display_price"),
+                                   sdk::json<&T::PriceAmount, sdk::payments::Price>("price_amount"),
+                                   sdk::json<&T::Currency, Any>("currency"),
+                                   sdk::json<&T::Category, Any>("category"),
+                                   sdk::json<&T::Priority, Any>("priority"),
+                                   sdk::json<&T::Subscription, Any>("subscription"),
+                                   sdk::json<&T::Adjustments, Any>("adjustments"),
+                                   sdk::json<&T::Metadata, sdk::payments::PlainMap>("metadata"),
+                                   sdk::json<&T::Tags, Any>("tags"),
+                                   sdk::json<&T::BillingPeriod>("billing_period"),
+                                   sdk::json<&T::CatalogInfo>("catalog_info"),
+                                   sdk::json<&T::StoreInfo>("store_info"),
+                                   sdk::skipped("id")};
+};

@@ -1,0 +1,145 @@
+// What is offered: the maker's catalogue with the store's names and prices. No failure on the way empties it.
+#include "sdk/core/time_util.h"
+#include "sdk/services/payments/purchaser/purchaser.h"
+
+namespace sdk::payments {
+
+using PurchaserLog = Log<InAppPurchaser>;
+
+PurchasableItemPtr InAppPurchaser::ItemByProductCode(const std::string& code) const {
+  const auto found =
+      std::find_if(items_.begin(), items_.end(), [&](const auto& one) { return one->ProductCode == code; });
+  return found == items_.end() ? nullptr : *found;
+}
+PurchasableItemPtr InAppPurchaser::ItemByProductId(const std::string& productId) const {
+  const auto found =
+      std::find_if(items_.begin(), items_.end(), [&](const auto& one) { return one->ProductId == productId; });
+  return found == items_.end() ? nullptr : *found;
+}
+
+void InAppPurchaser::populate(const CachedCatalog& catalog) {
+  const Items before = std::exchange(items_, {});
+  for (const auto& item : catalog.Items) {
+    if (ItemByProductCode(item->ProductCode) || ItemByProductId(item->ProductId)) {
+      PurchaserLog::Warn("The catalogue holds {0} ({1}) twice. Skipping all but the first.", item->ProductCode,
+                         item->ProductId);
+    } else {
+      items_.push_back(item);
+    }
+  }
+  catalogTimestamp_ = catalog.CatalogTimestamp;
+  const bool saved = cache_.Save(catalog);
+  count("catalog_cache", {"save", saved ? "True" : "False"});
+  CatalogUpdated.raiseEach(
+      [](std::exception_ptr error) { PurchaserLog::Error(error, "Exception in catalog updated event listener."); },
+      before, items_);
+}
+
+Task<FetchProductsResult> InAppPurchaser::FetchProducts() {
+  if (fetching_ && !fetching_->ended()) return *fetching_;
+  if (refresh_) refresh_->cancel();
+  refresh_.reset();
+  count("get_products", {"started"});
+  fetching_ = fetch();
+  return *fetching_;
+}
+
+Task<FetchProductsResult> InAppPurchaser::fetch() {
+  std::vector<CatalogProduct> products;
+  const Task<CatalogResult> loading = catalog_.FetchProducts();
+  const CatalogResult loaded = co_await base::within(life_, loading);
+  if (loaded.IsSuccessful()) {
+    products = loaded.SuccessValue().Products;
+  } else {  // then as before
+    count("get_products", {"failed", "catalog_products_not_found", base::nameOf(loaded.ErrorInfo()->Error)});
+    PurchaserLog::Warn("The catalogue is not refreshed: {0}", loaded.ErrorInfo()->Message);
+    for (const auto& item : items_) {
+      if (item->CatalogInfo) products.push_back(*item->CatalogInfo);
+    }
+  }
+  std::vector<std::string> ids;
+  for (const CatalogProduct& product : products) ids.push_back(product.ProductId);
+  const auto listing = listed(ids);
+  const auto inStore = co_await base::within(life_, listing);
+
+  CachedCatalog catalog{.CatalogTimestamp = TimeUtil::CurrentDateTime()};
+  int32_t priced = 0;
+  for (const CatalogProduct& product : products) {
+    const StoreProduct* found = inStore.find(product.ProductId);
+    std::optional<StoreProduct> info = found ? std::optional(*found) : std::nullopt;
+    const PurchasableItemPtr known = ItemByProductId(product.ProductId);
+    if (!info && known) info = known->StoreInfo;
+    priced += info.has_value();
+    catalog.Items.push_back(std::make_shared<PurchasableItem>(product, info));
+  }
+  count("get_products",
+        {"succeed", std::to_string(products.size()), std::to_string(inStore.size()), std::to_string(priced)});
+  populate(catalog);
+  refresh_.emplace();
+  LogExceptions(refreshLater(refresh_->token()));
+  co_return FetchProductsResult::Success(items_);
+}
+
+Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::vector<std::string> productIds) {
+  base::OrderedMap<std::string, StoreProduct> found;
+  const Task<StoreState> waiting = storeState();
+  const StoreState state = co_await base::within(life_, waiting);
+  if (state != StoreState::Started) {
+    count("get_products", {"failed", state == StoreState::TimedOut ? "store_init_timed_out" : "store_init_failed",
+                           std::to_string(productIds.size())});
+    co_return found;
+  }
+  const Retry<StoreProductsResult> asking(
+      "list the store's products",
+      [this, life = life_.ref(), productIds] {
+        return life ? store_->FetchProducts(productIds) : base::cancelled<StoreProductsResult>();
+      },
+      settings_->StoreCatalog);
+  const char* why = "store_products_canceled";
+  base::OptText detail;
+  try {
+    const Task<StoreProductsResult> running = asking.Run();
+    const StoreProductsResult result = co_await base::within(life_, running);
+    if (result.IsSuccessful()) {
+      for (const StoreProduct& product : result.SuccessValue().Products) {
+        if (!found.add(product.ProductId, product))
+          PurchaserLog::Warn("The store lists {0} twice. code=duplicate_store_products", product.ProductId);
+      }
+      co_return found;
+    }
+    why = "store_products_not_found";
+    detail = base::nameOf(result.ErrorInfo()->Error);
+  } catch (const base::Cancelled&) {
+    // It did not answer in time.
+  } catch (const base::Error& error) {
+    why = "store_products_exception";
+    detail = error.message();
+  }
+  count("get_products", {"failed", why, detail});
+  PurchaserLog::Warn("The store lists no products: {0} {1}", why, detail);
+  co_return found;
+}
+
+Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
+  const Task<> waiting = base::delay(settings_->RefreshCatalogDelay, token);
+  co_await base::within(life_, waiting);
+  if (!token.cancelled()) LogExceptions(FetchProducts());
+}
+
+Task<FetchProductsResult> InAppPurchaser::updateWeb(std::string& held, const std::string& value, const char* name) {
+  MultiPreconditions checks;
+  checks.NotNullOrEmpty(value, "There is no {0}.", name);
+  checks.False(settings_->IsActiveStoreMobile(), "Unable to update the {0} for Mobile Stores.", name);
+  if (!checks.IsSuccessful())
+    return base::finished(FetchProductsResult::Error(FetchProductsError::FetchCatalogFailed, checks.ErrorMessage()));
+  held = value;
+  return FetchProducts();
+}
+Task<FetchProductsResult> InAppPurchaser::UpdateWebCurrency(const std::string& currency) {
+  return updateWeb(webCurrency_, currency, "currency");
+}
+Task<FetchProductsResult> InAppPurchaser::UpdateWebLocale(const std::string& locale) {
+  return updateWeb(webLocale_, locale, "locale");
+}
+
+}  // namespace sdk::payments

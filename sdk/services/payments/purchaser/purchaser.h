@@ -1,0 +1,140 @@
+// Sells for real money. What the game does:
+//
+//   purchases += purchaser.PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
+//     grant(bought, [&] { purchaser.FinishTransaction(bought.Transaction.TransactionId()); });
+//   });
+//   purchaser.Purchase(PurchaseRequest(purchaser.Items().front()));
+//
+// A completed purchase is told of again and again, also after a restart, until it is finished: grant by its transaction
+// id, and finish only when the grant is safe. So nothing is paid and not given, and nothing is given twice.
+#pragma once
+
+#include <set>
+
+#include "sdk/services/payments/catalog.h"
+#include "sdk/services/payments/stores/store.h"
+
+namespace sdk::payments {
+
+enum class FetchProductsError : int32_t { NotInitialized = -1000, FetchCatalogFailed = -2100 };
+using Items = std::vector<PurchasableItemPtr>;
+using FetchProductsResult = Result<Items, FetchProductsError>;
+
+struct TransactionHistory {
+  std::string TransactionId, ProductId, Os;
+  base::OffsetDate Date;
+};
+struct DiagnosticInfo {
+  std::string ActiveStoreName;
+  bool IsActiveStoreMobile = true, IsStoreInitialized = false;
+  int32_t PendingSave = 0, PendingComplete = 0;
+};
+
+class InAppPurchaser final : public IPurchaseOutcomes {
+ public:
+  struct Needs {
+    ServiceClientPtr Client;
+    std::shared_ptr<WebClientBase> Web;
+    InAppPurchaseSettingsPtr Settings;
+    CountPurchase Count;
+    std::function<PluginCallbacks&()> Callbacks;
+    std::function<base::OptText(const std::string& path)> FindResource = {};  // texts that came with the game
+    // Instead of the platform's own store.
+    std::function<std::unique_ptr<StoreBase>(const StoreNeeds&)> CreateStore = {};
+  };
+  explicit InAppPurchaser(Needs needs);
+  ~InAppPurchaser() override;
+
+  base::Event<const PurchaseEventArgs&> PurchaseWarningOccurred, PurchaseCompleted, PurchaseFailed, PurchaseCancelled,
+      PurchasePendingApprovalOccurred;
+  base::Event<const PurchasePendingEventArgs&> PurchasePending;
+  base::Event<bool> PurchaseRestored;
+  base::Event<const Items&, const Items&> CatalogUpdated;  // before and now
+
+  const Items& PurchasableItems() const { return items_; }
+  PurchasableItemPtr ItemByProductCode(const std::string& code) const;
+  PurchasableItemPtr ItemByProductId(const std::string& productId) const override;
+  base::Date CatalogTimestamp() const { return catalogTimestamp_; }
+  const std::string& SessionId() const override { return sessionId_; }
+
+  void OnResume();
+  Task<FetchProductsResult> FetchProducts();         // one at a time; whoever asks meanwhile gets the same
+  Task<Result<>> Purchase(PurchaseRequest request);  // ends when the store was asked; the outcome comes as an event
+  void FinishTransaction(const std::string& transactionId);
+  Task<Result<std::vector<TransactionHistory>, std::string>> FetchTransactionHistory(TransactionHistoryRequest page);
+  Task<FetchProductsResult> UpdateWebCurrency(const std::string& currency);
+  Task<FetchProductsResult> UpdateWebLocale(const std::string& locale);
+  DiagnosticInfo GetDiagnosticInfo() const;
+
+  void GetSubscriptionIntroductoryPricingEligibility() override;
+  const base::Value& SubscriptionIntroductoryPricingEligibility() const { return introPricing_; }  // null until known
+  auto GetUserSubscriptionsInformation(bool active) { return service_->GetUserSubscriptionsInformation(active); }
+  void SubscriptionManualReclaim() { store_->SubscriptionManualReclaim(); }
+
+ private:
+  void OnPurchaseWarning(const TransactionData& transaction, const Passthrough& request,
+                         const std::string& message) override;
+  void OnPurchaseCompleted(const TransactionData& transaction, const Passthrough& request) override;
+  void OnPurchaseCancelled(const TransactionData& transaction, const Passthrough& request) override;
+  void OnPurchaseFailed(const TransactionData& transaction, const Passthrough& request) override;
+  void OnPurchasePendingApproval(const TransactionData& transaction, const Passthrough& request) override;
+  void OnPurchasePending(const TransactionData& transaction, const Passthrough& request, bool willComplete) override;
+  void OnPurchaseRestored(bool restored) override;
+
+  // ---- starting.cpp ----
+  std::unique_ptr<StoreBase> createStore(const StoreNeeds& needs) const;
+  CachedCatalog firstCatalog();
+  Task<> start();
+  Task<Result<>> startStore();
+  enum class StoreState { Started, TimedOut, Failed };
+  Task<StoreState> storeState();  // waits a while for the store to start
+
+  // ---- products.cpp ----
+  void populate(const CachedCatalog& catalog);
+  Task<FetchProductsResult> fetch();
+  Task<base::OrderedMap<std::string, StoreProduct>> listed(std::vector<std::string> productIds);
+  Task<> refreshLater(base::CancelToken token);
+  Task<FetchProductsResult> updateWeb(std::string& held, const std::string& value, const char* name);
+
+  // ---- buying ----
+  Task<Result<>> purchase(PurchaseRequest request);
+  bool refuse(const PaymentsAnswer& screened, const PurchaseRequest& request);
+  void fail(const PurchaseRequest& request, PurchaseError error, const char* why);
+  Task<Result<>> complete();
+  Task<> finish(PurchaseEventArgs bought);
+  Task<> askIntroPricing();
+  using Texts = std::initializer_list<base::OptText>;
+  void count(const char* kingdom, Texts rest, base::OptText attribute, std::optional<int64_t> value = 1) const;
+  void count(const char* kingdom, Texts rest) const { count(kingdom, rest, sessionId_); }
+
+  const Needs needs_;
+  const InAppPurchaseSettingsPtr settings_;
+  const std::string sessionId_;
+  const std::shared_ptr<InAppPurchaseService> service_;
+  const CatalogService catalog_;
+  const std::shared_ptr<TextStorage> storage_;
+  const CatalogCache cache_;
+  const std::shared_ptr<RequestRepository> requests_;
+  std::string webCurrency_, webLocale_;
+
+  Items items_;
+  base::Date catalogTimestamp_;
+  std::optional<Task<FetchProductsResult>> fetching_;
+  std::optional<base::CancelSource> refresh_;
+  base::Value introPricing_;
+
+  std::unique_ptr<StoreBase> store_;
+  const TaskSource<Result<>> storeStarted_;
+  std::optional<Retry<Result<>>> starting_;
+  base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // by transaction
+  std::set<std::string> finished_;                               // of this run: a store may tell of them once more
+  base::Life life_;
+};
+
+}  // namespace sdk::payments
+
+template <>
+struct base::Names<sdk::payments::FetchProductsError> {
+  using enum sdk::payments::FetchProductsError;
+  static constexpr EnumName list[] = {{"NotInitialized", NotInitialized}, {"FetchCatalogFailed", FetchCatalogFailed}};
+};

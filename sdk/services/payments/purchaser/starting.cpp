@@ -1,0 +1,166 @@
+// How the purchaser begins: with the newest catalogue at hand, and with the store as soon as somebody is logged in.
+#include "base/data/guid.h"
+#include "base/io/files.h"
+#include "sdk/core/time_util.h"
+#include "sdk/services/payments/purchaser/purchaser.h"
+#include "sdk/services/payments/stores/amazon_store.h"
+#include "sdk/services/payments/stores/apple_store.h"
+#include "sdk/services/payments/stores/google_play_store.h"
+#include "sdk/services/payments/stores/simulation_store.h"
+#include "sdk/tasks/task_util.h"
+
+namespace sdk::payments {
+
+using PurchaserLog = Log<InAppPurchaser>;
+
+constexpr const char* kVersion = "2.6.1";
+
+InAppPurchaser::InAppPurchaser(Needs needs)
+    : needs_(std::move(needs)),
+      settings_(needs_.Settings),
+      sessionId_("s-" + base::Guid::random().text()),
+      service_(std::make_shared<InAppPurchaseService>(needs_.Client, settings_)),
+      catalog_(needs_.Web, settings_),
+      storage_(std::make_shared<FileStorage>(settings_->Folder)),
+      cache_(std::make_shared<FileStorage>(std::string(base::folderOf(settings_->CatalogCachePath()))),
+             std::string(base::fileName(settings_->CatalogCachePath()))),
+      requests_(std::make_shared<RequestRepository>(storage_, settings_->PassthroughDataRepositoryFileKey,
+                                                    settings_->PurchaseRequestsFileName)),
+      webCurrency_(settings_->InitialWebCurrency),
+      webLocale_(settings_->InitialWebLocale) {
+  count("initialize", {"started", kVersion, settings_->GameVersion});
+  populate(firstCatalog());
+  store_ = createStore({*this, service_, settings_, requests_, needs_.Count, needs_.Callbacks});
+  LogExceptions(start());
+  LogExceptions(FetchProducts());
+}
+
+InAppPurchaser::~InAppPurchaser() {
+  life_.end();
+  if (refresh_) refresh_->cancel();
+}
+
+void InAppPurchaser::count(const char* kingdom, Texts rest, base::OptText attribute,
+                           std::optional<int64_t> value) const {
+  PurchaseCount one{.kingdom = kingdom, .attribute = std::move(attribute), .value = value};
+  base::OptText* const levels[] = {&one.phylum, &one.class_, &one.family, &one.genus};
+  size_t next = 0;
+  for (const base::OptText& text : rest) *levels[next++] = text;
+  needs_.Count(one);
+}
+
+std::unique_ptr<StoreBase> InAppPurchaser::createStore(const StoreNeeds& needs) const {
+  if (needs_.CreateStore) return needs_.CreateStore(needs);
+  switch (settings_->DetermineStore()) {
+    case Store::Apple:
+      return std::make_unique<IOSStore>(needs, std::make_shared<IAppleStoreAdapter>());
+    case Store::GooglePlay:
+      return std::make_unique<GooglePlayStore>(needs);
+    case Store::Amazon:
+      return std::make_unique<AmazonStore>(needs);
+    case Store::Facebook:
+    case Store::Stripe:
+      PurchaserLog::Error("There is no {0} here, returning SimulationStore", settings_->ActiveStoreName());
+      break;
+    case Store::Microsoft:
+    case Store::Simulator:
+      break;
+  }
+  return std::make_unique<SimulationStore>(needs);
+}
+
+// The one that came with the game, or the one of the last run: whichever is newer.
+CachedCatalog InAppPurchaser::firstCatalog() {
+  std::optional<CachedCatalog> shipped, cached = cache_.Load();
+  if (cached && cached->Items.empty()) cached.reset();
+  const std::string path = "IAP/" + settings_->GameSku();
+  const base::OptText text = needs_.FindResource ? needs_.FindResource(path) : std::nullopt;
+  if (text && !text->empty()) {
+    const CatalogResult read = parseCatalog(text, settings_->ClientSharedKey);
+    if (read.IsSuccessful()) {
+      shipped.emplace().CatalogTimestamp = read.SuccessValue().Timestamp;
+      for (const CatalogProduct& product : read.SuccessValue().Products)
+        shipped->Items.push_back(std::make_shared<PurchasableItem>(product, std::nullopt));
+    } else {
+      PurchaserLog::Warn("The catalogue at {0} cannot be used: {1}", path, read.ErrorInfo()->Message);
+    }
+  }
+  const auto dated = [](const std::optional<CachedCatalog>& one) {
+    return one ? base::toText(one->CatalogTimestamp) : std::string("<none>");
+  };
+  if (cached && !(shipped && shipped->CatalogTimestamp > cached->CatalogTimestamp)) {
+    count("initial_catalog", {"load", "cached_selected", dated(shipped), dated(cached)});
+    return *cached;
+  }
+  if (!shipped) {
+    PurchaserLog::Warn("Starting IAP with no initial catalog. Goods may be granted before it has been loaded.");
+    count("initial_catalog", {"load", "no_catalog"});
+    return {};
+  }
+  if (cached)
+    count("initial_catalog", {"load", "default_selected", dated(shipped), dated(cached)});
+  else
+    count("initial_catalog", {"load", "default_only", dated(shipped)});
+  return *shipped;
+}
+
+Task<> InAppPurchaser::start() {
+  const auto login = needs_.Client->WaitForReady();
+  co_await base::within(life_, login);
+  if (!needs_.Client->HasUserAuth()) {
+    PurchaserLog::Error("Services became available but the user has not been authenticated.");
+    co_return;
+  }
+  count("initialize", {"store_started", kVersion, settings_->GameVersion});
+  starting_.emplace(
+      "start the store", [this, life = life_.ref()] { return life ? startStore() : base::cancelled<Result<>>(); },
+      settings_->StoreInit);
+  std::string trouble = "cancelled";
+  try {
+    const Task<Result<>> running = starting_->Run();
+    const Result<> result = co_await base::within(life_, running);
+    trouble = result.IsSuccessful() ? "" : result.ErrorInfo()->Message;
+  } catch (const base::Error& error) {
+    trouble = error.message();
+  }
+  if (trouble.empty()) {
+    storeStarted_.tryDone(Result<>::Success());
+    co_return;
+  }
+  count("initialize", {"failed", kVersion, settings_->GameVersion, "Max retries"});
+  PurchaserLog::Error("Begin store initialization failed, result={0} code=initialization_failed", trouble);
+  storeStarted_.tryDone(failure("store initization failed"));
+}
+
+Task<Result<>> InAppPurchaser::startStore() {
+  const Task<Result<>> starting = store_->Initialize();
+  const Result<> result = co_await base::within(life_, starting);
+  if (result.IsSuccessful()) {
+    count("initialize", {"succeed", kVersion, settings_->GameVersion});
+    if (store_->CanAccessInflightPurchases()) store_->PruneNonInflightPassthroughData();
+    store_->PostInitialize();
+  } else {
+    count("initialize", {"failed", kVersion, settings_->GameVersion, result.ErrorInfo()->Message});
+  }
+  co_return result;
+}
+
+auto InAppPurchaser::storeState() -> Task<StoreState> {
+  const Task<std::optional<Result<>>> waiting = WithTimeout(storeStarted_.task(), settings_->StoreInitTimeout);
+  const std::optional<Result<>> started = co_await base::within(life_, waiting);
+  if (!started) PurchaserLog::Warn("Timed out waiting for the store to start. code=store_init_timed_out");
+  co_return !started ? StoreState::TimedOut : started->IsSuccessful() ? StoreState::Started : StoreState::Failed;
+}
+
+void InAppPurchaser::OnResume() {
+  if (GetDiagnosticInfo().IsStoreInitialized) store_->OnResume();
+}
+
+DiagnosticInfo InAppPurchaser::GetDiagnosticInfo() const {
+  const auto started = storeStarted_.task();
+  return {settings_->ActiveStoreName(), settings_->IsActiveStoreMobile(),
+          started.done() && started.value().IsSuccessful(), store_->Saver().Saving(),
+          static_cast<int32_t>(unfinished_.size())};
+}
+
+}  // namespace sdk::payments

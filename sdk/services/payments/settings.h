@@ -1,0 +1,53 @@
+#pragma once
+
+#include "sdk/core/device_info.h"
+#include "sdk/services/package.h"
+#include "sdk/services/payments/retry.h"
+
+namespace sdk::payments {
+
+class ISimulatorStoreController;
+
+enum class Environment { Production, Staging, Smoke, Smoke2, Smoke3, Smoke4, Local };
+enum class Store { Apple, GooglePlay, Amazon, Facebook, Microsoft, Simulator, Stripe };
+
+struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
+  payments::Environment Environment = payments::Environment::Production;
+  std::string LocalEnvironmentIp = "127.0.0.1";
+  std::string AssetHost;        // where the maker's catalogues lie
+  std::string ClientSharedKey;  // of the catalogue's seal
+  std::string GameVersion, GooglePublicKey, QorvaneAppId, GameSkuLabel;
+  std::optional<payments::Store> StoreOverride;  // none: the platform's own
+  bool DetectIrregularActivity = true;
+
+  // Where things are kept on the device; the folder of none is the device's own.
+  std::string Folder = DeviceInfo::PersistentDataPath();
+  std::string CachedCatalogFilePath;                                // empty: in that folder
+  std::string PurchaseRequestsFileName = "purchase_requests.json";  // of earlier versions
+  std::string PassthroughDataRepositoryFileKey = "passthrough_data_repository";
+
+  base::TimeSpan StoreInitTimeout = seconds(15), StoreFetchProductsTimeout = seconds(10), CatalogTimeout = seconds(10);
+  base::TimeSpan RefreshCatalogDelay = seconds(300);
+  RetryPolicy Catalog{3, seconds(1), seconds(1)};
+  RetryPolicy StoreCatalog{3, seconds(5), seconds(60)};
+  RetryPolicy StoreInit{RetryPolicy::Forever, seconds(1), seconds(300)};
+  RetryPolicy IntroPricing{2, seconds(5), seconds(10)};
+  RetryPolicy CompleteTransaction{10, seconds(0.06), seconds(1)};
+  RetryPolicy Transaction{100, seconds(60), seconds(300)};
+
+  std::string InitialWebCurrency = "USD", InitialWebLocale = "en_US";   // of stores in a browser
+  std::shared_ptr<ISimulatorStoreController> SimulatorStoreController;  // none: every purchase succeeds
+
+  payments::Store DetermineStore() const;
+  std::string ActiveStoreName() const;  // "google_play"
+  bool IsActiveStoreMobile() const;
+  std::string GameSku() const;  // "GOOGLE_PLAY-label"
+  std::string CatalogUrl() const;
+  std::string CatalogCachePath() const;
+
+ private:
+  static constexpr base::TimeSpan seconds(double value) { return base::TimeSpan::exact(value); }
+};
+using InAppPurchaseSettingsPtr = std::shared_ptr<const InAppPurchaseSettings>;
+
+}  // namespace sdk::payments

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "sdk/services/payments/stores/native_store.h"
+#include "sdk/tasks/task_lock.h"
+
+namespace sdk::payments {
+
+class AmazonStore final : public NativeStore {
+ public:
+  static constexpr const char* PluginClass = "com.qorvane.sdk.payments.AmazonBillingService";
+  explicit AmazonStore(StoreNeeds needs);
+  ~AmazonStore() override { call(billing_, "unbindService"); }
+
+  Task<Result<>> Initialize() override;
+  void PostInitialize() override { OnResume(); }
+  void OnResume() override;
+  Task<StoreProductsResult> FetchProducts(std::vector<std::string> productIds) override;
+  Task<Result<>> FinishPurchase(const TransactionData& transaction) override;
+
+ private:
+  void onInitialized(const Answer& answer) override;
+  void askProducts(const std::vector<std::string>& productIds) override;
+  StoreProductsResult readProducts(const Answer& answer) override;
+  void onProducts(const Answer& answer) override;
+  void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
+  std::optional<Sold> readPurchase(const Answer& answer) override;
+  void onFinished(const Answer& answer) override;
+  std::string messageOf(int32_t code) const override;
+
+  const NativeObjectPtr billing_;
+  std::optional<TaskSource<Result<>>> starting_;
+  bool sandbox_ = false;
+  size_t open_ = 0;  // lists that are still to come
+  base::Value listed_;
+  TaskLock listing_;
+};
+
+}  // namespace sdk::payments

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "sdk/services/payments/stores/native_store.h"
+
+namespace sdk::payments {
+
+// The way to the native plugin. Without one nothing happens.
+class IAppleStoreAdapter {
+ public:
+  virtual ~IAppleStoreAdapter() = default;
+  virtual void Initialize(const std::string& /*callbackObject*/, const std::string& /*callbacks*/) {}
+  virtual void PostInitialize() {}
+  virtual void GetProducts(const std::string& /*productIds*/) {}
+  virtual void Purchase(const std::string& /*productId*/, const base::OptText& /*userHash*/) {}
+  virtual void RefreshReceipt(bool /*isUserInitiated*/) {}
+  virtual void FinishPurchase(const std::string& /*transactionId*/) {}
+  virtual base::OptText GetInflightPurchases() { return std::nullopt; }  // JSON, at once
+};
+
+class IOSStore final : public NativeStore {
+ public:
+  IOSStore(StoreNeeds needs, std::shared_ptr<IAppleStoreAdapter> adapter)
+      : NativeStore("ios_store", std::move(needs)), adapter_(std::move(adapter)) {}
+
+  Task<Result<>> Initialize() override;
+  void PostInitialize() override;
+  Task<Result<>> FinishPurchase(const TransactionData& transaction) override;
+  void SubscriptionManualReclaim() override { adapter_->RefreshReceipt(true); }
+  bool CanAccessInflightPurchases() const override { return true; }
+  bool IsPurchaseInflight(const std::string& productId) override;
+  void PruneNonInflightPassthroughData() override;
+
+ private:
+  std::vector<std::string> inflight() const;
+  void askProducts(const std::vector<std::string>& productIds) override;
+  StoreProductsResult readProducts(const Answer& answer) override;
+  void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
+  std::optional<Sold> readPurchase(const Answer& answer) override;
+  void onFinished(const Answer& answer) override;
+  void onRestored(const Answer& answer) override;
+
+  const std::shared_ptr<IAppleStoreAdapter> adapter_;
+};
+
+}  // namespace sdk::payments

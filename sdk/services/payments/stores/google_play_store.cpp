@@ -1,0 +1,208 @@
+#include "sdk/services/payments/stores/google_play_store.h"
+
+#include "base/data/guid.h"
+#include "base/data/hash.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/core/time_util.h"
+#include "sdk/tasks/continuations.h"
+
+namespace sdk::payments {
+
+using base::Value;
+using Util = CollectionsUtil;
+using GoogleLog = Log<GooglePlayStore>;
+
+namespace {
+
+constexpr int32_t kReclaimRetries = 5;
+constexpr int64_t kMicroUnits = 1'000'000;
+
+const char* itemType(const PurchasableItemPtr& item) { return item && item->Subscription ? "subs" : "inapp"; }
+
+Task<> giveUpLater(TaskSource<Result<>> starting, base::TimeSpan time) {
+  const auto waiting = base::delay(time);
+  co_await waiting;
+  if (starting.tryDone(failure("GooglePlay Initialize timeout occurred.")))
+    GoogleLog::Warn("GooglePlay Initialize timeout occurred, code=google_play_initialize_timeout.");
+}
+
+}  // namespace
+
+GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
+    : Status(Util::GetBool(answer, "status")),
+      ResultCode(Util::GetInt(answer, "RESULT_CODE")),
+      ResponseCode(Util::GetInt(answer, "RESPONSE_CODE", -1)),
+      PurchaseData(Util::GetString(answer, "INAPP_PURCHASE_DATA")),
+      Signature(Util::GetString(answer, "INAPP_DATA_SIGNATURE")),
+      ErrorCode(Util::GetInt(answer, "errorCode")),
+      ErrorMessage(Util::GetString(answer, "errorMessage")) {
+  const Value purchase = PurchaseData.empty() ? Value() : Json::Deserialize(PurchaseData);
+  if (!purchase.isMap()) {
+    Status = false;
+    return;
+  }
+  OrderId = Util::GetString(purchase, "orderId");
+  PackageName = Util::GetString(purchase, "packageName");
+  ProductId = Util::GetString(purchase, "productId");
+  PurchaseTime = Util::GetLong(purchase, "purchaseTime");
+  PurchaseToken = Util::GetString(purchase, "purchaseToken");
+  // Gifts have no order. The same gift must have the same id whenever it is told of.
+  if (OrderId.empty() && !PurchaseToken.empty()) OrderId = base::hex(base::sha1(PurchaseToken));
+}
+
+auto GooglePlayAnswer::kind() const -> Kind {
+  if (Status && ResultCode == -1 && ResponseCode == 0) return Kind::Success;
+  if ((ResultCode == -1 || ResultCode == 0) && ResponseCode == 1) return Kind::Cancelled;
+  return ResultCode == 0 && ResponseCode == 7 ? Kind::AlreadyOwned : Kind::Failed;
+}
+
+GooglePlayStore::GooglePlayStore(StoreNeeds needs) : NativeStore("google_play_store", std::move(needs)) {
+  billing_ = NativePlugins::Current().Create(
+      PluginClass, {std::string("PluginCallbackBridge"), needs_.Settings->GooglePublicKey, callbackIds()});
+}
+
+std::string GooglePlayStore::messageOf(int32_t code) const {
+  static const std::map<int32_t, const char*> messages = {
+      {-2, "Billing is not supported for this device"},
+      {3, "Billing unavailable"},
+      {7, "Item already owned"},
+      {10000, "Unexpected Exception occurred in the native plugin"},
+      {10001, "Remote Exception occurred in the native plugin due to connection error"},
+      {10002, "Json parse exception occurred in the native plugin"},
+      {10004, "Receipt signature validation failed. Please make sure the GooglePlayKey is valid"},
+      {10010, "InAppBillingService is null"},
+      {10011, "Google Billing service disconnected"},
+      {10012, "Google Billing service reconnected"},
+      {10013, "Google Billing service connected"}};
+  const auto found = messages.find(code);
+  return found == messages.end() ? "Error message not found" : found->second;
+}
+
+Task<Result<>> GooglePlayStore::Initialize() {
+  if (starting_ && !starting_->task().ended()) return starting_->task();
+  starting_.emplace();
+  const Task<Result<>> starting = starting_->task();
+  LogExceptions(giveUpLater(*starting_, needs_.Settings->StoreInitTimeout));
+  call(billing_, "startServiceConnection");
+  return starting;
+}
+
+void GooglePlayStore::onInitialized(const Answer& answer) {
+  if (!starting_ || answer.isNull()) return;
+  const int32_t code = Util::GetInt(answer, "errorCode");
+  const std::string message = Util::GetString(answer, "errorMessage");
+  if (Util::GetBool(answer, "status"))
+    starting_->tryDone(Result<>::Success());
+  else
+    starting_->tryDone(
+        failure(code == -2 ? describe(code, "") + ", SubMessage : " + message : describe(code, message)));
+}
+
+// The store tells of every purchase that was never finished.
+void GooglePlayStore::PostInitialize() {
+  needs_.Purchaser.GetSubscriptionIntroductoryPricingEligibility();
+  call(billing_, "getPurchases");
+}
+
+void GooglePlayStore::askProducts(const std::vector<std::string>& productIds) {
+  call(billing_, "getItemSkus", {Json::Serialize(productIds)});
+}
+
+StoreProductsResult GooglePlayStore::readProducts(const Answer& answer) {
+  if (!Util::GetBool(answer, "status"))
+    return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "FetchProducts: response has status false");
+  return listedProducts(answer["products"], [](const Value& one) {
+    return StoreProduct{.ProductId = Util::GetString(one, "productId"),
+                        .Name = Util::GetString(one, "title"),
+                        .Description = Util::GetString(one, "description"),
+                        .DisplayPrice = Util::GetString(one, "price"),
+                        .Currency = Util::GetString(one, "price_currency_code"),
+                        .PriceAmount = priceIn(one, "price_amount_micros", kMicroUnits)};
+  });
+}
+
+void GooglePlayStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
+  const Value wish = Value::map({{"product_id", request.ProductId}, {"user_hash", params.UserHash}});
+  call(billing_, "purchase", {Json::Serialize(wish), std::string(itemType(request.PurchasableItem)), std::string()});
+}
+
+auto GooglePlayStore::readPurchase(const Answer& plain) -> std::optional<Sold> {
+  GooglePlayAnswer answer(plain);
+  if (Util::GetBool(plain, "no_transaction")) {
+    GoogleLog::Warn("The store has sold nothing: {0}", describe(answer.ErrorCode, answer.ErrorMessage));
+    return std::nullopt;
+  }
+  Passthrough request = requestFor(answer.OrderId, answer.ProductId);
+  // An answer without a product can only be about the latest wish.
+  if (!request && answer.ProductId.empty()) {
+    const auto open = needs_.Requests->Open([](const PassthroughData&) { return true; });
+    if (!open.empty()) request = open.front();
+  }
+  if (request && answer.ProductId.empty()) answer.ProductId = request->ProductId;
+
+  TransactionData sold{.ProductId = answer.ProductId, .State = TransactionState::Failed};
+  switch (answer.kind()) {
+    case GooglePlayAnswer::Kind::Success:
+      if (answer.OrderId.empty()) answer.OrderId = "Google_Promo_" + base::Guid::random().text();
+      sold.State = TransactionState::Completed;
+      sold.Purchase = TransactionData::PurchaseData{
+          .TransactionId = answer.OrderId,
+          .ReceiptData = answer.PurchaseData,
+          .Date = serviceDate(TimeUtil::TimestampToDateTime(static_cast<double>(answer.PurchaseTime / 1000))),
+          .GooglePlay = TransactionData::GooglePlayData{answer.Signature, answer.PackageName, answer.PurchaseTime,
+                                                        answer.PurchaseToken}};
+      break;
+    case GooglePlayAnswer::Kind::Cancelled:
+      sold.State = TransactionState::Cancelled;
+      break;
+    case GooglePlayAnswer::Kind::AlreadyOwned:  // paid for, but never finished: the store will tell of it
+      call(billing_, "getPurchases");
+      sold.Failed = {PurchaseError::PurchaseError, "Item already owned"};
+      break;
+    case GooglePlayAnswer::Kind::Failed:
+      sold.Failed = {PurchaseError::PurchaseError, describe(answer.ErrorCode, answer.ErrorMessage)};
+      break;
+  }
+  return Sold{sold, request, std::to_string(answer.ResultCode)};
+}
+
+Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transaction) {
+  const auto& purchase = transaction.Purchase;
+  if (!Preconditions::True(purchase && purchase->GooglePlay, "The transaction is none of this store."))
+    return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
+  const std::string& token = purchase->GooglePlay->PurchaseToken;
+  const Task<Result<>> finishing = ask(finishing_, token);
+  const Value wish =
+      Value::map({{"token", token}, {"itemType", itemType(needs_.Purchaser.ItemByProductId(transaction.ProductId))}});
+  call(billing_, "consumeAsync", {Json::Serialize(wish)});
+  return finishing;
+}
+
+void GooglePlayStore::onFinished(const Answer& answer) {
+  if (answer.isNull()) return;
+  const bool good = Util::GetBool(answer, "status");
+  NativeStore::answer(finishing_, Util::GetString(answer, "token"),
+                      good ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(answer, "errorCode")));
+}
+
+void GooglePlayStore::onRestored(const Answer& answer) {
+  if (!Util::GetBool(answer, "status")) return needs_.Purchaser.OnPurchaseRestored(false);
+  Value receipts = Value::list();
+  Util::SafeForEach<std::string>(answer["receipts"], [&](std::string_view signature, std::string data) {
+    receipts.asList().push_back(Value::map({{"receipt_data", data}, {"receipt_signature", signature}}));
+  });
+  if (receipts.size() == 0) return needs_.Purchaser.OnPurchaseRestored(true);
+  LogExceptions(reclaim([service = needs_.Service, receipts] { return service->SubscriptionReclaim(receipts); },
+                        kReclaimRetries, true));
+}
+
+void GooglePlayStore::onNativeLog(int32_t code) {
+  const char* state = code == -1 || code == 10011 ? "disconnected"
+                      : code == 10012             ? "Reconnected"
+                      : code == 10013             ? "Connected"
+                                                  : nullptr;
+  if (state) needs_.Count({"native_plugin_android", "state_change", state, {}, {}, needs_.Purchaser.SessionId()});
+}
+
+}  // namespace sdk::payments

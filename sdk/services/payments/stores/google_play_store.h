@@ -1,0 +1,49 @@
+#pragma once
+
+#include "sdk/services/payments/stores/native_store.h"
+
+namespace sdk::payments {
+
+class GooglePlayStore final : public NativeStore {
+ public:
+  static constexpr const char* PluginClass = "com.qorvane.sdk.payments.GooglePlayBridge";
+  explicit GooglePlayStore(StoreNeeds needs);
+  ~GooglePlayStore() override { call(billing_, "destroy"); }
+
+  Task<Result<>> Initialize() override;
+  void PostInitialize() override;
+  Task<Result<>> FinishPurchase(const TransactionData& transaction) override;
+  void SubscriptionManualReclaim() override { call(billing_, "reclaim"); }
+
+ private:
+  void onInitialized(const Answer& answer) override;
+  void askProducts(const std::vector<std::string>& productIds) override;
+  StoreProductsResult readProducts(const Answer& answer) override;
+  void askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
+  std::optional<Sold> readPurchase(const Answer& answer) override;
+  void onFinished(const Answer& answer) override;
+  void onRestored(const Answer& answer) override;
+  void onNativeLog(int32_t code) override;
+  std::string messageOf(int32_t code) const override;
+
+  NativeObjectPtr billing_;
+  std::optional<TaskSource<Result<>>> starting_;
+};
+
+// The plugin's answer to a purchase.
+struct GooglePlayAnswer {
+  explicit GooglePlayAnswer(const base::Value& answer);
+
+  bool Status = false;
+  int32_t ResultCode = 0;     // of the screen: -1 done, 0 left
+  int32_t ResponseCode = -1;  // of the store
+  std::string ProductId, OrderId, PackageName, PurchaseToken, PurchaseData, Signature;
+  int64_t PurchaseTime = 0;  // milliseconds since 1970
+  int32_t ErrorCode = 0;
+  std::string ErrorMessage;
+
+  enum class Kind { Success, Cancelled, AlreadyOwned, Failed };
+  Kind kind() const;
+};
+
+}  // namespace sdk::payments

@@ -1,0 +1,196 @@
+#include "sdk/services/payments/stores/native_store.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/tasks/continuations.h"
+
+namespace sdk::payments {
+
+using base::Value;
+using Util = CollectionsUtil;
+using NativeLog = Log<StoreLog>;
+
+namespace {
+
+Value parsed(const base::OptText& text) {
+  try {
+    return text ? Json::Deserialize(*text) : Value();
+  } catch (const base::Error&) {
+    return {};
+  }
+}
+
+// Both parts are JSON in texts; what stands in "data" goes before what stands in "error".
+Value merged(const PluginCallbackResult& result) {
+  const Value data = parsed(result.Data()), error = parsed(result.Error());
+  if (!data.isMap()) return {};
+  if (error.isMap()) {
+    for (const auto& [key, value] : error.asMap()) {
+      if (!data.asMap().add(key, value)) NativeLog::Error("The plugin has answered twice for \"{0}\".", key);
+    }
+  }
+  return data;
+}
+
+Task<> cancelLater(TaskSource<StoreProductsResult> source, base::TimeSpan time) {
+  const auto waiting = base::delay(time);
+  co_await waiting;
+  if (source.tryCancel()) NativeLog::Warn("The store has not listed its products in time.");
+}
+
+}  // namespace
+
+base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) {
+  const std::string text = Util::GetString(product, key, "0");
+  base::Decimal price;
+  if (base::parse(text, price) != base::Parse::Ok) {
+    NativeLog::Error("Could not convert {0} to decimal", text);
+    return {};
+  }
+  return unit == 1 ? price : base::Decimal::fromDouble(price.toDouble() / static_cast<double>(unit));
+}
+
+StoreProductsResult listedProducts(const Value& list, const std::function<StoreProduct(const Value&)>& read) {
+  if (!list.isList())
+    return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "The store's answer lists no products.");
+  StoreProducts found;
+  for (const Value& one : list.asList()) {
+    if (!one.isMap()) {
+      NativeLog::Error("The store lists what is no product: {0}", one);
+      continue;
+    }
+    StoreProduct product = read(one);
+    if (product.Currency.empty()) product.Currency = "XXX";
+    const bool twice = std::find(found.Products.begin(), found.Products.end(), product) != found.Products.end();
+    if (!product.IsValid()) NativeLog::Warn("The product {0} lacks: {1}", product.ProductId, product.Missing());
+    (product.IsValid() && !twice ? found.Products : found.Invalid).push_back(std::move(product));
+  }
+  return StoreProductsResult::Success(std::move(found));
+}
+
+NativeStore::~NativeStore() {
+  for (const std::string& id : callbacks_) needs_.Callbacks().UnregisterCallback(id);
+}
+
+const std::string& NativeStore::callbackIds() {
+  using Handler = void (NativeStore::*)(const Answer&);
+  const auto listen = [this](Handler handler) {
+    callbacks_.push_back(needs_.Callbacks().RegisterPluginCallback(
+        [this, handler](const PluginCallbackResult& result) { (this->*handler)(merged(result)); }, true));
+    callbackIds_ += (callbackIds_.empty() ? "" : "|") + callbacks_.back();
+  };
+  if (!callbackIds_.empty()) return callbackIds_;
+  listen(&NativeStore::onInitialized);
+  listen(&NativeStore::onListed);
+  listen(&NativeStore::onPurchase);
+  listen(&NativeStore::onRestored);
+  listen(&NativeStore::onFinished);
+  listen(&NativeStore::onLog);
+  return callbackIds_;
+}
+
+Task<Result<>> NativeStore::ask(Questions& questions, const std::string& key) { return questions[key].task(); }
+
+bool NativeStore::answer(Questions& questions, const std::string& key, const Result<>& result) {
+  const auto found = questions.find(key);
+  if (found == questions.end()) return false;
+  const TaskSource<Result<>> source = found->second;
+  questions.erase(found);  // first: whoever waits may ask anew
+  return source.tryDone(result);
+}
+
+// ---- products ----
+
+Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> productIds) {
+  products_.emplace();
+  const Task<StoreProductsResult> listing = products_->task();
+  LogExceptions(cancelLater(*products_, needs_.Settings->StoreFetchProductsTimeout));
+  if (productIds.empty())
+    endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
+  else
+    askProducts(productIds);
+  return listing;
+}
+
+void NativeStore::onListed(const Answer& answer) {
+  if (!products_) return;  // too late, or unasked
+  if (!answer.isNull()) return onProducts(answer);
+  endProducts(StoreProductsResult::Error(StoreProductsError::CouldNotReachStore, "The store's answer cannot be read."));
+}
+
+void NativeStore::endProducts(StoreProductsResult result) {
+  result.PreventUncheckedError();
+  if (const auto asked = std::exchange(products_, std::nullopt)) asked->tryDone(std::move(result));
+}
+
+// ---- purchases ----
+
+Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
+  const Task<Result<>> buying = ask(buying_, request.ProductId);
+  try {
+    askPurchase(request, params);
+  } catch (const base::Error& error) {
+    NativeLog::Error(error, "The store cannot sell {0}.", request.ProductId);
+    answer(buying_, request.ProductId, failure(error.message()));
+  }
+  return buying;
+}
+
+void NativeStore::onPurchase(const Answer& answer) {
+  countStart();
+  if (answer.isNull()) return NativeLog::Error("The store's answer to a purchase cannot be read.");
+  std::optional<Sold> sold;
+  try {
+    sold = readPurchase(answer);
+  } catch (const base::Error& error) {
+    return NativeLog::Error(error, "The store's answer to a purchase cannot be used.");
+  }
+  if (!sold) return;
+  const TransactionData& transaction = sold->Transaction;
+  saver_.Save(transaction, sold->Request);
+  const bool open =
+      transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
+  if (!open) this->answer(buying_, transaction.ProductId, Result<>::Success());
+  countEnd(name_, &transaction, sold->Genus, sold->Request);
+}
+
+Passthrough NativeStore::requestFor(const std::string& transactionId, const std::string& productId) {
+  if (auto known = needs_.Requests->FindByTransactionId(transactionId)) return known;
+  const auto open = needs_.Requests->Open([&](const PassthroughData& one) { return one.ProductId == productId; });
+  if (open.empty()) return std::nullopt;
+  if (!transactionId.empty()) needs_.Requests->Associate(open.front().PurchaseRequestId, transactionId);
+  return open.front();
+}
+
+Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool tell) {
+  RetryPolicy policy = needs_.Settings->Transaction;
+  policy.MaxRetries = retries;
+  const Retry<Result<>> reclaiming("reclaim subscriptions", std::move(sending), policy);
+  bool restored = false;
+  try {
+    const Task<Result<>> running = reclaiming.Run();
+    const Result<> result = co_await base::within(life_, running);
+    restored = result.IsSuccessful();
+  } catch (const base::Error& error) {
+    NativeLog::Info("The subscriptions could not be reclaimed: {0}", error.message());
+  }
+  if (tell) needs_.Purchaser.OnPurchaseRestored(restored);
+}
+
+// ---- what the plugin writes into its log ----
+
+std::string NativeStore::describe(int32_t nativeCode, const std::string& message) const {
+  return messageOf(nativeCode) + " ResponseCode=" + std::to_string(nativeCode) +
+         (message.empty() ? "" : " NativeMessage=" + message);
+}
+
+void NativeStore::onLog(const Answer& answer) {
+  const int32_t code = Util::GetInt(answer, "logCode"), level = Util::GetInt(answer, "logLevel");
+  if (code == 0 || !base::isDeclared(LogLevel(level)))
+    return NativeLog::Warn("The plugin's log line is invalid: {0}", logText(answer));
+  NativeLog::LogLevel(LogLevel(level), "{0}: {1}", Util::GetString(answer, "logTag", "UndefinedTag"),
+                      describe(code, Util::GetString(answer, "logMessage")));
+  onNativeLog(code);
+}
+
+}  // namespace sdk::payments

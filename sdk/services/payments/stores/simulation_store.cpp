@@ -1,0 +1,73 @@
+#include "sdk/services/payments/stores/simulation_store.h"
+
+#include "base/data/guid.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/time_util.h"
+
+namespace sdk::payments {
+
+using base::Value;
+using Util = CollectionsUtil;
+
+namespace {
+
+Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
+  const PaymentsAnswer answer = co_await asking;
+  if (!answer.Good || !answer.Body["products"].isList())
+    co_return StoreProductsResult::Error(StoreProductsError::InvalidResponse, "There is no list of products.");
+  StoreProducts found;
+  for (const Value& one : answer.Body["products"].asList()) {
+    StoreProduct product{.ProductId = Util::GetString(one, "product_id"),
+                         .Name = Util::GetString(one, "name"),
+                         .Description = Util::GetString(one, "description"),
+                         .DisplayPrice = Util::GetString(one, "display_price"),
+                         .Currency = Util::GetString(one, "currency", "XXX"),
+                         .PriceAmount = Util::GetDecimal(one, "price_amount")};
+    if (!product.IsValid()) Log<StoreLog>::Warn("The product {0} lacks: {1}", product.ProductId, product.Missing());
+    (product.IsValid() ? found.Products : found.Invalid).push_back(std::move(product));
+  }
+  co_return StoreProductsResult::Success(std::move(found));
+}
+
+}  // namespace
+
+Task<StoreProductsResult> SimulationStore::FetchProducts(std::vector<std::string> productIds) {
+  return productsIn(needs_.Service->FetchProducts(productIds));
+}
+
+Task<Result<>> SimulationStore::Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) {
+  countStart();
+  return purchase(request);
+}
+
+Task<Result<>> SimulationStore::purchase(PurchaseRequest request) {
+  SimulatorPurchaseConfig config;
+  const auto& controller = needs_.Settings->SimulatorStoreController;
+  if (controller) {
+    try {
+      const auto deciding = controller->OnPurchase(request);
+      config = co_await base::within(life_, deciding);
+    } catch (const base::Cancelled&) {
+      config.Status = SimulatorPurchaseConfig::Cancelled;
+    } catch (const base::Error&) {
+      config.Status = SimulatorPurchaseConfig::Failed;
+    }
+  }
+  TransactionData transaction{.ProductId = request.ProductId, .State = TransactionState::Completed};
+  if (config.DelayDuration || config.Status == SimulatorPurchaseConfig::Success) {
+    const base::Date now = TimeUtil::CurrentDateTime();
+    transaction.Purchase.emplace(TransactionData::PurchaseData{base::Guid::random().text(), "", serviceDate(now)});
+    if (config.DelayDuration) transaction.Purchase->Simulator = {now.plus(*config.DelayDuration)};
+  } else if (config.Status == SimulatorPurchaseConfig::Cancelled) {
+    transaction.State = TransactionState::Cancelled;
+  } else {
+    transaction.State = TransactionState::Failed;
+    transaction.Failed = {PurchaseError::PurchaseError, "Simulated Failure"};
+  }
+  const Passthrough asked = config.DropMetadata ? std::nullopt : Passthrough(PassthroughData(request));
+  saver_.Save(transaction, asked);
+  countEnd("simulator_store", &transaction, needs_.Purchaser.SessionId(), asked);
+  co_return Result<>::Success();
+}
+
+}  // namespace sdk::payments

@@ -1,0 +1,18 @@
+#include "sdk/services/payments/stores/store.h"
+
+namespace sdk::payments {
+
+void StoreBase::countStart() {
+  needs_.Count({"purchase", "purchase_callback", "", "start", {}, needs_.Purchaser.SessionId()});
+}
+
+void StoreBase::countEnd(const char* store, const TransactionData* transaction, const base::OptText& genus,
+                         const Passthrough& request) {
+  const auto product = transaction ? base::OptText(sanitizedProductId(transaction->ProductId)) : std::nullopt;
+  const auto asked = request ? base::OptText(request->PurchaseRequestId) : std::nullopt;
+  needs_.Count({"purchase", "purchase_callback", product, store, genus, asked});
+  if (transaction && transaction->State == TransactionState::Completed)
+    needs_.Count({"purchase", "purchase_callback", product, "complete", needs_.Purchaser.SessionId(), asked});
+}
+
+}  // namespace sdk::payments

@@ -1,0 +1,109 @@
+#include "sdk/services/payments/transaction_saver.h"
+
+#include "sdk/tasks/continuations.h"
+
+namespace sdk::payments {
+
+using SaverLog = Log<TransactionSaver>;
+
+TransactionSaver::TransactionSaver(IPurchaseOutcomes& purchaser, std::shared_ptr<InAppPurchaseService> service,
+                                   InAppPurchaseSettingsPtr settings, CountPurchase count)
+    : purchaser_(purchaser), service_(std::move(service)), settings_(std::move(settings)), count_(std::move(count)) {}
+
+void TransactionSaver::count(const char* kingdom, const char* phylum, const TransactionData& transaction,
+                             const Passthrough& request, base::OptText family, std::optional<int64_t> value) {
+  count_(
+      {kingdom, phylum, sanitizedProductId(transaction.ProductId), std::move(family), {}, requestIdOf(request), value});
+}
+
+void TransactionSaver::Save(const TransactionData& transaction, const Passthrough& request) {
+  const bool sold = transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
+  if (!sold || !transaction.Purchase) return tell(transaction, request);
+  for (const Trying& one : saving_) {
+    if (one.transactionId == transaction.TransactionId())  // a store may tell of a purchase twice
+      return SaverLog::Info("Transaction {0} is being saved already.", one.transactionId);
+  }
+  LogExceptions(save(transaction, request));
+}
+
+void TransactionSaver::ForceRetryNow() {
+  for (const Trying& one : saving_) one.saving.ForceRetryNow();
+}
+
+Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) {
+  SaverLog::Info("Saving Transaction. transactionData={0}, request={1}", transaction.ToString(), requestIdOf(request));
+  const Retry<Result<>> saving(
+      "save a purchase",
+      [this, life = life_.ref(), transaction, request] {
+        return life ? attempt(transaction, request) : base::cancelled<Result<>>();
+      },
+      settings_->Transaction);
+  const auto trying = saving_.insert(saving_.end(), Trying{transaction.TransactionId(), saving});
+  std::string trouble = "Validate Transaction Retry Task was unsuccessful.";
+  try {
+    const Task<Result<>> running = saving.Run();
+    const Result<> saved = co_await base::within(life_, running);
+    trouble = saved.IsSuccessful() ? "" : trouble + " " + saved.ErrorInfo()->Message;
+  } catch (const base::Error& error) {
+    trouble = "Validate Transaction Retry Task has faulted. " + error.message();
+  }
+  saving_.erase(trying);
+  if (trouble.empty()) co_return;
+  SaverLog::Info("{0} transactionData={1}", trouble, transaction.ToString());
+  transaction.State = TransactionState::Failed;
+  transaction.Failed = {PurchaseError::FinishRetryExceeded, trouble};
+  tell(transaction, request);
+}
+
+Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthrough request) {
+  const auto again = [](const char* why) { return Result<>::Error(base::Any(), why); };
+  count("purchase", "validation_started", transaction, request);
+  const auto judging = service_->CreateTransaction(transaction, request);
+  switch (co_await base::within(life_, judging)) {
+    case CreateTransactionResult::Successful:
+      count("purchase", "validation_success", transaction, request, transaction.TransactionId(),
+            request ? std::optional(request->MillisecondsSinceStart()) : std::nullopt);
+      SaverLog::Info("Receipt validated transactionId={0}, RequestId={1}", transaction.TransactionId(),
+                     requestIdOf(request));
+      tell(transaction.ToCompleted(), request);
+      co_return Result<>::Success();
+    case CreateTransactionResult::Pending:
+      purchaser_.OnPurchasePending(transaction, request, true);
+      co_return again("Validate Transaction Pending.");
+    case CreateTransactionResult::InvalidTransaction:
+      count("purchase", "validation_failed", transaction, request);
+      SaverLog::Info("Receipt validation failed. (this is likely a hacking attempt) transactionId={0}.",
+                     transaction.TransactionId());
+      transaction.State = TransactionState::Failed;
+      transaction.Failed = {PurchaseError::ReceiptValidationError, "Server receipt validation failed"};
+      tell(transaction, request);
+      co_return Result<>::Success();  // it is judged: asking again changes nothing
+    case CreateTransactionResult::NetworkFailure:
+      SaverLog::Warn("Validate transaction failed, code=validating_transaction_failed, transaction_id={0}",
+                     transaction.TransactionId());
+      purchaser_.OnPurchaseWarning(transaction, request, "Validation failed.");
+      co_return again("Validation failed.");
+    case CreateTransactionResult::NoUserAuth:
+      break;
+  }
+  co_return again("Nobody is logged in.");
+}
+
+void TransactionSaver::tell(const TransactionData& transaction, const Passthrough& request) {
+  switch (transaction.State) {
+    case TransactionState::Unknown:
+      return SaverLog::Error("PostSave - Unknown TransactionState:{0}", transaction.ToString());
+    case TransactionState::Failed:
+      return purchaser_.OnPurchaseFailed(transaction, request);
+    case TransactionState::PendingApproval:
+      return purchaser_.OnPurchasePendingApproval(transaction, request);
+    case TransactionState::Cancelled:
+      return purchaser_.OnPurchaseCancelled(transaction, request);
+    case TransactionState::Completed:
+      return purchaser_.OnPurchaseCompleted(transaction, request);
+    case TransactionState::Pending:
+      return;
+  }
+}
+
+}  // namespace sdk::payments

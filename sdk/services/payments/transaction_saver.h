@@ -1,0 +1,40 @@
+// Hands what a store reports to the payments service, again and again until it has judged the receipt, and tells the
+// purchaser how it ended. Nothing counts as bought before.
+#pragma once
+
+#include <list>
+
+#include "base/tasks/life.h"
+#include "sdk/services/payments/payments_client.h"
+
+namespace sdk::payments {
+
+class TransactionSaver {
+ public:
+  TransactionSaver(IPurchaseOutcomes& purchaser, std::shared_ptr<InAppPurchaseService> service,
+                   InAppPurchaseSettingsPtr settings, CountPurchase count);
+
+  void Save(const TransactionData& transaction, const Passthrough& request);
+  int32_t Saving() const { return static_cast<int32_t>(saving_.size()); }  // purchases that are not judged yet
+  void ForceRetryNow();                                                    // the service may be there again
+
+ private:
+  struct Trying {
+    std::string transactionId;
+    Retry<Result<>> saving;
+  };
+  Task<> save(TransactionData transaction, Passthrough request);
+  Task<Result<>> attempt(TransactionData transaction, Passthrough request);
+  void tell(const TransactionData& transaction, const Passthrough& request);
+  void count(const char* kingdom, const char* phylum, const TransactionData& transaction, const Passthrough& request,
+             base::OptText family = {}, std::optional<int64_t> value = 1);
+
+  IPurchaseOutcomes& purchaser_;
+  const std::shared_ptr<InAppPurchaseService> service_;
+  const InAppPurchaseSettingsPtr settings_;
+  const CountPurchase count_;
+  std::list<Trying> saving_;
+  base::Life life_;
+};
+
+}  // namespace sdk::payments

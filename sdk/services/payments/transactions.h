@@ -1,0 +1,140 @@
+// How a purchase went, as a store reports it and as the game hears of it.
+#pragma once
+
+#include "sdk/services/payments/products.h"
+
+namespace sdk::payments {
+
+enum class TransactionState { Unknown, Failed, Pending, PendingApproval, Cancelled, Completed };
+
+enum class PurchaseError : int32_t {
+  NotInitialized = -1000,
+  RiskScreenFailed = -3000,
+  PrePurchaseAuthFailed = -3001,
+  PurchaseAlreadyInProgress = -3100,
+  ReceiptValidationError = -4000,  // the service has refused the receipt
+  PurchaseError = -5000,           // the store has
+  FinishRetryExceeded = -6000,     // the service was not reached in time
+  StripeAuthenticationError = -7001,
+  StripeKeyNotFound = -7002,
+  InvalidWebRequest = -7003,
+  InvalidWebResponse = -7004,
+  StripeJsError = -7005,
+  StripePurchaseFailed = -7006
+};
+
+struct TransactionData {
+  struct Failure {
+    PurchaseError Error{};
+    std::string ErrorMessage;
+  };
+  struct AmazonData {
+    std::string UserId;
+    bool Sandbox = false;
+  };
+  struct GooglePlayData {
+    std::string Signature, PackageName;
+    int64_t PurchaseTime = 0;  // milliseconds since 1970
+    std::string PurchaseToken;
+  };
+  struct SimulatorData {
+    base::Date DelayedUntil;
+  };
+  struct PurchaseData {
+    std::string TransactionId, ReceiptData, Date;  // as the store gave them
+    std::optional<AmazonData> Amazon = {};
+    std::optional<GooglePlayData> GooglePlay = {};
+    std::optional<SimulatorData> Simulator = {};
+  };
+
+  std::string ProductId;
+  TransactionState State = TransactionState::Unknown;
+  std::optional<Failure> Failed = {};
+  std::optional<PurchaseData> Purchase = {};  // once the store has sold something
+
+  std::string TransactionId() const { return Purchase ? Purchase->TransactionId : std::string(); }
+  TransactionData ToCompleted() const;  // as it is when nothing was sold
+  std::string ToString() const;         // for the log: receipts, signatures and tokens only by their beginnings
+};
+
+// "com.example.gems.pack1" as "pack1.gems.example.com": what matters comes first, and 45 characters are kept.
+std::string sanitizedProductId(std::string_view productId);
+
+// What the game attached to a purchase; kept on the device until the purchase is settled.
+struct PassthroughData {
+  std::string PurchaseRequestId, ProductId;
+  base::Date StartTime;
+  base::Value Metadata = base::Value::map();
+  PurchasableItemPtr PurchasableItem;
+
+  PassthroughData() = default;
+  explicit PassthroughData(const PurchaseRequest& request);
+  int64_t MillisecondsSinceStart() const;
+  friend bool operator==(const PassthroughData& a, const PassthroughData& b) {
+    return a.PurchaseRequestId == b.PurchaseRequestId && a.ProductId == b.ProductId;
+  }
+};
+using Passthrough = std::optional<PassthroughData>;
+std::string requestIdOf(const Passthrough& request);  // empty without one
+
+struct PurchaseEventArgs {
+  TransactionData Transaction;
+  Passthrough Request;  // none when nobody knows any more who asked for it
+  std::string ToString() const { return Transaction.ToString() + ", RequestId: " + requestIdOf(Request); }
+};
+struct PurchasePendingEventArgs : PurchaseEventArgs {
+  bool WillComplete = false;
+};
+
+// What stores and the saving of their transactions tell the purchaser, and need to know from him.
+class IPurchaseOutcomes {
+ public:
+  virtual ~IPurchaseOutcomes() = default;
+  virtual const std::string& SessionId() const = 0;
+  virtual PurchasableItemPtr ItemByProductId(const std::string& productId) const = 0;
+  virtual void GetSubscriptionIntroductoryPricingEligibility() = 0;
+
+  virtual void OnPurchaseWarning(const TransactionData& transaction, const Passthrough& request,
+                                 const std::string& message) = 0;
+  virtual void OnPurchaseCompleted(const TransactionData& transaction, const Passthrough& request) = 0;
+  virtual void OnPurchaseCancelled(const TransactionData& transaction, const Passthrough& request) = 0;
+  virtual void OnPurchaseFailed(const TransactionData& transaction, const Passthrough& request) = 0;
+  virtual void OnPurchasePendingApproval(const TransactionData& transaction, const Passthrough& request) = 0;
+  virtual void OnPurchasePending(const TransactionData& transaction, const Passthrough& request, bool willComplete) = 0;
+  virtual void OnPurchaseRestored(bool restored) = 0;
+};
+
+// Every step of a purchase is counted under "inAppPurchase"; the tracking service listens.
+struct PurchaseCount {
+  std::string kingdom;
+  base::OptText phylum = {}, class_ = {}, family = {}, genus = {}, attribute = {};
+  std::optional<int64_t> value = 1;
+};
+using CountPurchase = std::function<void(const PurchaseCount&)>;
+
+}  // namespace sdk::payments
+
+template <>
+struct base::Names<sdk::payments::TransactionState> {
+  using enum sdk::payments::TransactionState;
+  static constexpr EnumName list[] = {{"Unknown", Unknown},     {"Failed", Failed},
+                                      {"Pending", Pending},     {"PendingApproval", PendingApproval},
+                                      {"Cancelled", Cancelled}, {"Completed", Completed}};
+};
+template <>
+struct base::Names<sdk::payments::PurchaseError> {
+  using E = sdk::payments::PurchaseError;
+  static constexpr EnumName list[] = {{"NotInitialized", E::NotInitialized},
+                                      {"RiskScreenFailed", E::RiskScreenFailed},
+                                      {"PrePurchaseAuthFailed", E::PrePurchaseAuthFailed},
+                                      {"PurchaseAlreadyInProgress", E::PurchaseAlreadyInProgress},
+                                      {"ReceiptValidationError", E::ReceiptValidationError},
+                                      {"PurchaseError", E::PurchaseError},
+                                      {"FinishRetryExceeded", E::FinishRetryExceeded},
+                                      {"StripeAuthenticationError", E::StripeAuthenticationError},
+                                      {"StripeKeyNotFound", E::StripeKeyNotFound},
+                                      {"InvalidWebRequest", E::InvalidWebRequest},
+                                      {"InvalidWebResponse", E::InvalidWebResponse},
+                                      {"StripeJsError", E::StripeJsError},
+                                      {"StripePurchaseFailed", E::StripePurchaseFailed}};
+};

@@ -1,0 +1,58 @@
+#include "sdk/services/payments/validation/receipt_lookup.h"
+
+#include "sdk/core/collections_util.h"
+
+namespace sdk {
+
+using base::Value;
+using Util = CollectionsUtil;
+
+namespace {
+
+std::string textOf(const Value& json, std::string_view key) {
+  const Value& value = json[key];
+  return value.isMap() || value.isList() ? Util::GetContentsAsString(value) : Util::GetString(json, key);
+}
+
+std::string amountIn(const Value& entry) {
+  const Value& money = entry["amount"]["amount"]["value"];
+  const std::string currency = Util::GetString(entry["amount"]["currency"], "currencyCode");
+  if (!money.isNumber() || currency.empty()) return {};
+  return base::toText(static_cast<float>(money.asDouble())) + " " + currency;
+}
+
+}  // namespace
+
+Task<Result<RecordedPurchase, ValidationError>> PaymentsValidationService::ValidateReceipt(std::string transactionId) {
+  using R = Result<RecordedPurchase, ValidationError>;
+  const auto asking =
+      ServiceOperation<ValidationError>(client_, WebMethod::Get, "iap/v3/transactions/{}", transactionId)
+          .readUnnamed([](const Value& answer) {
+            return RecordedPurchase{textOf(answer, "product_id"),       textOf(answer, "transaction_id"),
+                                    textOf(answer, "game_id"),          textOf(answer, "player_id"),
+                                    textOf(answer, "transaction_date"), textOf(answer, "custom_attributes")};
+          });
+  return CallbackOrForwardErrors(asking, [](const Task<R>& ended) -> R {
+    const R& found = ended.value();
+    if (!found.IsSuccessful() || !found.SuccessValue().ProductId.empty()) return found;
+    return R::Error(ValidationError::NoProductId);
+  });
+}
+
+Task<Result<std::vector<TransactionEntry>, ValidationError>> PaymentsValidationService::GetTransactionHistory(
+    Pid player, int32_t maxEntries) {
+  return ServiceOperation<ValidationError>(client_, WebMethod::Get, "iap/admin/apps/{app}/transactions")
+      .query("qid", player.ToString())
+      .query("per_page", std::min(maxEntries, 100))
+      .readUnnamed([](const Value& answer) {
+        std::vector<TransactionEntry> entries;
+        for (const Value& one : Util::GetListOrDefault<Value>(answer, "transaction_history")) {
+          if (!one.isMap()) continue;
+          entries.push_back({Util::GetString(one, "transaction_identifier"), Util::GetString(one, "product_id"),
+                             Util::GetString(one, "transaction_date"), Util::GetString(one, "status"), amountIn(one)});
+        }
+        return entries;
+      });
+}
+
+}  // namespace sdk

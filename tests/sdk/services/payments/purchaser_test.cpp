@@ -1,0 +1,251 @@
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "base/io/files.h"
+#include "sdk/services/payments/purchaser/purchaser.h"
+#include "sdk/services/payments/stores/simulation_store.h"
+#include "sdk/services/payments/validation/receipt_lookup.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/sdk/services/payments/shop.h"
+
+namespace sdk::payments {
+namespace {
+
+using base::Value;
+
+constexpr const char* kGems = "com.example.gems.pack1";
+
+std::string catalogue() {
+  const Value list = Value::list({Value::map({{"product_code", "pack1"},
+                                              {"name", "Gems"},
+                                              {"usd_amount", 1.99},
+                                              {"product_id", kGems},
+                                              {"adjustments", Value::map({{"gems", 100}})}})});
+  return Json::Serialize(
+      Value::map({{"digest", catalogDigest(list, "sealed")}, {"generatedTimestamp", 1700000000}, {"catalog", list}}));
+}
+
+class Purchases : public testing::Test {
+ protected:
+  // What the game server keeps of a player's purchases.
+  using Ledger = std::map<std::string, int>;
+
+  // The game from its start to its end, or until it is killed.
+  class Game {
+   public:
+    Game(Purchases& test, const base::TempFolder& folder, const std::string& token, Pid player, Ledger& ledger,
+         int stepsToLive = 1000000)
+        : shop_(*test.shop_), line_(test.backend_.url()), left_(stepsToLive) {
+      line_.login(token, player);
+      shop_.Game = &callbacks_;
+      shop_.Dead = false;
+      shop_.Forget();
+      InAppPurchaseSettings settings = test.Settings;
+      settings.Folder = folder.path();
+      purchaser_ = std::make_unique<InAppPurchaser>(
+          InAppPurchaser::Needs{.Client = line_.client,
+                                .Web = line_.web,
+                                .Settings = settings.Build(),
+                                .Count =
+                                    [this](const PurchaseCount& count) {
+                                      Counted.push_back(count);
+                                      if (--left_ <= 0) shop_.Dead = true;
+                                    },
+                                .Callbacks = [this]() -> PluginCallbacks& { return callbacks_; },
+                                .FindResource = [](const std::string&) { return catalogue(); }});
+      listening_ += purchaser_->PurchaseCompleted.on([this, &ledger](const PurchaseEventArgs& bought) {
+        if (shop_.Dead) return;
+        ledger[bought.Transaction.TransactionId()] = 1;  // the server grants a transaction once
+        purchaser_->FinishTransaction(bought.Transaction.TransactionId());
+      });
+      listening_ += purchaser_->PurchaseFailed.on(
+          [this](const PurchaseEventArgs& failed) { Failures.push_back(failed.Transaction.Failed->Error); });
+    }
+
+    InAppPurchaser* operator->() { return purchaser_.get(); }
+    const kit::Connection& Line() const { return line_; }
+    void Buy() { LogExceptions(purchaser_->Purchase(PurchaseRequest(kGems, Value::map({{"from", "shop"}})))); }
+    // Until it is killed, or `reached`.
+    template <class F>
+    void Play(F&& reached) {
+      kit::waitUntil([&] { return shop_.Dead || reached(); }, [&] { Step(); });
+    }
+    void Step() {
+      line_.step();
+      shop_.Step();
+    }
+    bool Started() { return purchaser_->GetDiagnosticInfo().IsStoreInitialized; }
+    bool Settled() {  // nothing is under way any more
+      const DiagnosticInfo now = purchaser_->GetDiagnosticInfo();
+      return Started() && shop_.Unused.empty() && now.PendingSave == 0 && now.PendingComplete == 0;
+    }
+    std::vector<PurchaseCount> Counted;
+    std::vector<PurchaseError> Failures;
+
+   private:
+    Shop& shop_;
+    PluginCallbacks callbacks_;
+    kit::Connection line_;
+    int left_;
+    std::unique_ptr<InAppPurchaser> purchaser_;
+    base::Subscriptions listening_;
+  };
+
+  Purchases() {
+    NativePlugins::SetCurrent(shop_);
+    backend_.loop().call([&] {
+      backend_.tokens().allow("anna", anna_.ToString());
+      backend_.tokens().allow("ben", ben_.ToString());
+    });
+    Settings.Environment = Environment::Production;
+    Settings.AssetHost = "127.0.0.1:1";  // nobody answers there
+    Settings.ClientSharedKey = "sealed";
+    Settings.StoreOverride = Store::GooglePlay;
+    const base::TimeSpan moment = base::TimeSpan::exact(0.002);
+    Settings.Catalog = {0, moment, moment};
+    Settings.Transaction = {1000, moment, moment};
+    Settings.CompleteTransaction = {10, moment, moment};
+  }
+  ~Purchases() override { NativePlugins::SetCurrent(nullptr); }
+
+  InAppPurchaseSettings Settings;
+  const Pid anna_{int64_t{20000000001}}, ben_{int64_t{20000000002}};
+  const std::shared_ptr<Shop> shop_ = std::make_shared<Shop>();
+  backend::Backend backend_{backend::Options{.storeKey = Shop::Key}, backend::allServices()};
+};
+
+TEST_F(Purchases, AreGivenOnceWhereverTheGameIsKilled) {
+  bool killed = true;
+  for (int steps = 1; killed; ++steps) {
+    const base::TempFolder folder;
+    Ledger given;
+    const size_t before = shop_->Paid.size();
+    {
+      Game game(*this, folder, "anna", anna_, given, steps);
+      game.Play([&] { return game.Started(); });
+      if (!shop_->Dead) game.Buy();
+      game.Play([&] { return shop_->Paid.size() > before && game.Settled(); });
+      killed = shop_->Dead;
+    }
+    Game again(*this, folder, "anna", anna_, given);
+    again.Play([&] { return again.Settled(); });
+    ASSERT_EQ(given.size(), shop_->Paid.size() - before) << "killed at step " << steps;
+    ASSERT_TRUE(killed || given.size() == 1);
+    ASSERT_LT(steps, 100);
+  }
+}
+
+TEST_F(Purchases, OutlastEveryMoodOfTheStoreAndTheService) {
+  struct Mood {
+    const char* name;
+    Shop::Answers answers;
+    const char* fault = nullptr;
+    Value detail = {};
+  };
+  const Mood moods[] = {{"late", Shop::Answers::Once, "pending", 3},
+                        {"twice", Shop::Answers::Twice},
+                        {"the service is down", Shop::Answers::Once, "503"},
+                        {"never: the next start tells", Shop::Answers::Never}};
+  for (const Mood& mood : moods) {
+    SCOPED_TRACE(mood.name);
+    const base::TempFolder folder;
+    Ledger given;
+    shop_->Purchases = mood.answers;
+    const size_t before = shop_->Paid.size();
+    std::optional<Game> game(std::in_place, *this, folder, "anna", anna_, given);
+    game->Play([&] { return game->Started(); });
+    if (mood.fault) backend_.fault("payments", mood.fault, 2, mood.detail);
+    game->Buy();
+    game->Play([&] { return shop_->Paid.size() > before; });
+    if (mood.answers == Shop::Answers::Never) {
+      for (int i = 0; i < 200; ++i) game->Step();
+      EXPECT_TRUE(given.empty());
+      game.reset();
+      game.emplace(*this, folder, "anna", anna_, given);
+    }
+    game->Play([&] { return game->Settled(); });
+    EXPECT_EQ(given.size(), 1u);
+    EXPECT_TRUE(game->Failures.empty());
+  }
+}
+
+TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
+  const base::TempFolder phone, tablet;
+  Ledger annas, bens;
+  Game game(*this, phone, "anna", anna_, annas);
+  game.Play([&] { return game.Started(); });
+  game.Buy();
+  game.Play([&] { return annas.size() == 1 && game.Settled(); });
+  const std::string order = annas.begin()->first;
+
+  // The same purchase is still there on a second device of hers, and on that of another player.
+  shop_->Unused[order] = kGems;
+  Game second(*this, tablet, "anna", anna_, annas);
+  second.Play([&] { return second.Settled(); });
+  EXPECT_EQ(annas.size(), 1u);
+  shop_->Unused[order] = kGems;
+  Game stranger(*this, tablet, "ben", ben_, bens);
+  stranger.Play([&] { return !stranger.Failures.empty(); });
+  EXPECT_EQ(stranger.Failures, (std::vector{PurchaseError::ReceiptValidationError}));
+
+  // What was paid back is no purchase any more.
+  backend_.fault("payments", "refund", 1, order);
+  Game later(*this, phone, "anna", anna_, annas);
+  later.Play([&] { return !later.Failures.empty(); });
+  EXPECT_TRUE(bens.empty());
+  PaymentsValidationService lookup(game.Line().client);
+  EXPECT_EQ(game.Line().wait(lookup.ValidateReceipt(order)).ErrorValue(), ValidationError::NotFound);
+  EXPECT_EQ(game.Line().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0).Status, "refunded");
+  EXPECT_EQ(game.Line().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
+}
+
+TEST_F(Purchases, ShowTheStoresPricesAndKeepThem) {
+  const base::TempFolder folder;
+  Ledger none;
+  const auto priceIn = [&](Game& game) { return game->ItemByProductCode("pack1")->DisplayPrice; };
+  Game game(*this, folder, "anna", anna_, none);
+  EXPECT_EQ(priceIn(game), "$1.99");
+  game.Play([&] { return priceIn(game) == "2,50 €"; });
+  EXPECT_EQ(game->ItemByProductCode("pack1")->PriceAmount, base::Decimal::fromDouble(2.5));
+  Game offline(*this, folder, "nobody", anna_, none);
+  EXPECT_EQ(priceIn(offline), "2,50 €");
+}
+
+TEST_F(Purchases, ThatTheServiceScreensOutNeverReachTheStore) {
+  const base::TempFolder folder;
+  Ledger none;
+  Game game(*this, folder, "anna", anna_, none);
+  game.Play([&] { return game.Started(); });
+  backend_.fault("payments", "risk");
+  game.Buy();
+  game.Play([&] { return !game.Failures.empty(); });
+  EXPECT_EQ(game.Failures, (std::vector{PurchaseError::RiskScreenFailed}));
+  EXPECT_TRUE(shop_->Paid.empty());
+}
+
+// Anybody can make up a simulated purchase: it counts only where cheats do.
+TEST_F(Purchases, OfTheSimulationStoreAreJudgedToo) {
+  Settings.StoreOverride = Store::Simulator;
+  backend::Backend cheating(backend::Options{.allowCheats = true}, backend::allServices());
+  for (backend::Backend* backend : {&backend_, &cheating}) {
+    const base::TempFolder folder;
+    backend->loop().call([&] { backend->tokens().allow("anna", anna_.ToString()); });
+    kit::Connection line(backend->url());
+    line.login("anna", anna_);
+    InAppPurchaseSettings settings = Settings;
+    settings.Folder = folder.path();
+    InAppPurchaser purchaser(
+        {.Client = line.client, .Web = line.web, .Settings = settings.Build(), .Count = [](const PurchaseCount&) {}});
+    int bought = 0, failed = 0;
+    const auto good = purchaser.PurchaseCompleted.on([&](const PurchaseEventArgs&) { ++bought; });
+    const auto bad = purchaser.PurchaseFailed.on([&](const PurchaseEventArgs&) { ++failed; });
+    LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
+    kit::waitUntil([&] { return bought + failed > 0; }, [&] { line.step(); });
+    EXPECT_EQ(bought, backend == &cheating);
+    const auto open = line.wait(InAppPurchaseService(line.client, settings.Build()).FetchUnconsumed());
+    EXPECT_EQ(open.SuccessValue().size(), backend == &cheating ? 1u : 0u);
+  }
+}
+
+}  // namespace
+}  // namespace sdk::payments

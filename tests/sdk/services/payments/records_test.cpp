@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "sdk/core/json.h"
+#include "sdk/services/payments/catalog.h"
+#include "sdk/services/payments/request_repository.h"
+#include "tests/kit/wait.h"
+
+namespace sdk::payments {
+namespace {
+
+using base::Value;
+
+TEST(Catalogues, AreTakenOnlyWithTheirSeal) {
+  const Value gems = Json::Deserialize(
+      R"({"id":"gems","product_id":"a.b.c.gems","usd_amount":1.99,"adjustments":{"gems":100,"x":"y"},)"
+      R"("billing_period":{"unit_of_time":"month","duration":1}})");
+  const Value list = Value::list(
+      {gems, 7, Value::map({{"product_code", 7}, {"product_id", "x"}}),
+       Json::Deserialize(R"({"id":"bad","product_id":"bad","billing_period":{"duration":1,"unit_of_time":"eon"}})")});
+  const auto file = [&](const Value& held, const std::string& key) {
+    return Json::Serialize(Value::map({{"digest", catalogDigest(held, key)}, {"catalog", held}}));
+  };
+  const CatalogResult good = parseCatalog(file(list, "key"), "key");
+  ASSERT_EQ(good.SuccessValue().Products.size(), 1u) << "one bad product spoils no catalogue";
+  const PurchasableItem item(good.SuccessValue().Products[0], std::nullopt);
+  EXPECT_EQ(item.DisplayPrice, "$1.99");
+  EXPECT_EQ(item.ProductCode, "gems");
+  EXPECT_EQ(item.BillingPeriod->UnitOfTime, TimeUnit::Month);
+  EXPECT_EQ(item.Adjustments.size(), 1u);
+  EXPECT_EQ(*readPurchasableItem(toJson(item)), item);
+
+  const std::pair<std::string, CatalogError> bad[] = {{"", CatalogError::EmptyResponse},
+                                                      {"[]", CatalogError::InvalidResponse},
+                                                      {"{}", CatalogError::EmptyResponse},
+                                                      {file(list, "other"), CatalogError::InvalidDigest},
+                                                      {file(Value::list(), "key"), CatalogError::NoProducts}};
+  for (const auto& [text, error] : bad) EXPECT_EQ(parseCatalog(text, "key").ErrorValue(), error) << text;
+}
+
+TEST(ProductIds, AreCountedWithWhatMattersInFront) {
+  const std::pair<const char*, const char*> ids[] = {
+      {"com.example.gems.pack1", "pack1.gems.example.com"}, {"a..b", "b..a"}, {"a.", ".a"}, {"", ""}};
+  for (const auto& [id, sanitized] : ids) EXPECT_EQ(sanitizedProductId(id), sanitized);
+  EXPECT_EQ(sanitizedProductId(std::string(50, 'x')).size(), 45u);
+}
+
+TEST(PurchaseRequests, OutliveTheGameWithTheirTransactions) {
+  const base::TempFolder folder;
+  const auto storage = std::make_shared<FileStorage>(folder.path());
+  base::writeFile(folder.file("old.json"),
+                  R"([{"request_id":"r0","product_id":"p","start_time_8601":"2024-01-02T03:04:05Z",)"
+                  R"("metadata":{},"transaction_id":"t0"},{"request_id":"without metadata"}])");
+  const PassthroughData first(PurchaseRequest("p", Value::map({{"from", "shop"}}))), second(PurchaseRequest("p"));
+  {
+    RequestRepository requests(storage, "kept", "old.json");
+    EXPECT_FALSE(storage->Exists("old.json")) << "taken over";
+    EXPECT_TRUE(requests.Add(first) && requests.Add(second));
+    EXPECT_TRUE(requests.Associate(first.PurchaseRequestId, "t1"));
+    EXPECT_TRUE(requests.Associate(second.PurchaseRequestId, "t1"));
+    EXPECT_FALSE(requests.Associate("unknown", "t1"));
+  }
+  RequestRepository requests(storage, "kept");
+  EXPECT_EQ(requests.FindByTransactionId("t0")->PurchaseRequestId, "r0");
+  EXPECT_EQ(requests.FindByTransactionId("t1"), second) << "a transaction has one request";
+  EXPECT_EQ(requests.FindByRequestId(first.PurchaseRequestId)->Metadata, first.Metadata);
+  EXPECT_EQ(requests.FindByRequestId(first.PurchaseRequestId)->StartTime, first.StartTime);
+  EXPECT_TRUE(requests.Remove(second.PurchaseRequestId));
+  EXPECT_FALSE(requests.FindByTransactionId("t1"));
+}
+
+TEST(Transactions, ShowNoSecretsInTheLog) {
+  TransactionData sold{.ProductId = "p", .State = TransactionState::Completed};
+  sold.Purchase = TransactionData::PurchaseData{
+      .TransactionId = "t",
+      .ReceiptData = "receipt-secret",
+      .GooglePlay = TransactionData::GooglePlayData{"signature-secret", "", 0, "tokentoken-secret"}};
+  EXPECT_EQ(sold.ToString().find("secret"), std::string::npos) << sold.ToString();
+}
+
+TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
+  const auto clock = std::make_shared<base::ManualClock>();
+  const auto uses = base::useClock(clock);
+  const auto queue = base::LoopQueue::make();
+  int tries = 0, good = 5;
+  const auto attempt = [&] {
+    return base::finished(++tries < good ? Result<>::Error(base::Any(), "not yet") : Result<>::Success());
+  };
+  const auto after = [&](double seconds) {
+    clock->advance(seconds);
+    queue->run();
+    return tries;
+  };
+  const Retry<Result<>> retry("try", attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)});
+  const auto run = retry.Run();
+  queue->run();
+  EXPECT_EQ(tries, 1);
+  EXPECT_EQ(after(1), 2);
+  EXPECT_EQ(after(1.9), 2);
+  EXPECT_EQ(after(0.1), 3);
+  retry.ForceRetryNow();
+  EXPECT_EQ(after(0), 4);
+  EXPECT_EQ(after(4.9), 4) << "the wait has grown all the same";
+  EXPECT_EQ(after(0.1), 5);
+  EXPECT_TRUE(run.value().IsSuccessful());
+
+  tries = 0, good = 100;
+  const Retry<Result<>> stopped("try", attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)});
+  const auto ended = stopped.Run();
+  queue->run();
+  stopped.Stop();
+  EXPECT_EQ(after(100), 2);
+  EXPECT_FALSE(ended.value().IsSuccessful());
+}
+
+}  // namespace
+}  // namespace sdk::payments

@@ -1,0 +1,97 @@
+// An app store with its native plugin. It keeps what players have paid for until somebody consumes it, whatever becomes
+// of the game, and answers when the test lets it.
+#pragma once
+
+#include <deque>
+
+#include "backend/services/payments.h"
+#include "sdk/core/json.h"
+#include "sdk/core/native_plugins.h"
+#include "sdk/core/plugin_callbacks.h"
+
+namespace sdk::payments {
+
+class Shop : public NativePlugins, public NativeObject, public std::enable_shared_from_this<Shop> {
+ public:
+  static constexpr const char* Key = "store key";
+
+  enum class Answers { Once, Twice, Never } Purchases = Answers::Once;
+  bool Dead = false;                          // the game that calls has ended
+  std::map<std::string, std::string> Unused;  // what is paid and not consumed: order and product
+  std::vector<std::string> Paid;              // every order
+  std::vector<std::string> Calls;
+  PluginCallbacks* Game = nullptr;
+
+  void Step() {
+    if (open_.empty()) return;
+    const auto [callback, data] = open_.front();
+    open_.pop_front();
+    Game->InvokeCallback(Json::Serialize(
+        base::Value::map({{"callbackId", callback}, {"data", Json::Serialize(data)}, {"error", "{}"}})));
+  }
+  void Forget() { open_.clear(); }
+
+  NativeObjectPtr Create(const std::string&, const NativeArguments& arguments) override {
+    ids_.clear();
+    const auto ids = std::get<std::string>(arguments.back());
+    for (size_t at = 0, end; at <= ids.size(); at = end + 1) {
+      end = std::min(ids.find('|', at), ids.size());
+      ids_.push_back(ids.substr(at, end - at));
+    }
+    return shared_from_this();
+  }
+
+  NativeValue Call(const std::string& method, const NativeArguments& arguments) override {
+    using base::Value;
+    if (Dead) return {};
+    Calls.push_back(method);
+    const Value wish = arguments.empty() ? Value() : Json::Deserialize(std::get<std::string>(arguments[0]));
+    if (method == "startServiceConnection") {
+      answer(0, Value::map({{"status", true}}));
+    } else if (method == "getItemSkus") {
+      Value products = Value::list();
+      for (const Value& id : wish.asList()) {
+        products.asList().push_back(Value::map({{"productId", id},
+                                                {"title", "Pouch"},
+                                                {"description", "of gems"},
+                                                {"price", "2,50 €"},
+                                                {"price_currency_code", "EUR"},
+                                                {"price_amount_micros", 2500000}}));
+      }
+      answer(1, Value::map({{"status", true}, {"products", products}}));
+    } else if (method == "purchase") {
+      const std::string order = "order-" + std::to_string(Paid.size() + 1);
+      Paid.push_back(order);
+      Unused[order] = wish["product_id"].asText();
+      if (Purchases != Answers::Never) tell(order);
+      if (Purchases == Answers::Twice) tell(order);
+    } else if (method == "getPurchases") {
+      for (const auto& [order, product] : Unused) tell(order);
+    } else if (method == "consumeAsync") {
+      const std::string token(wish["token"].asText());
+      const bool held = Unused.erase(token.substr(0, token.find('/'))) > 0;
+      answer(4, Value::map({{"status", held}, {"token", token}, {"errorCode", held ? "" : "8"}}));
+    }
+    return {};
+  }
+
+ private:
+  void answer(size_t callback, const base::Value& data) { open_.emplace_back(ids_.at(callback), data); }
+  void tell(const std::string& order) {
+    const std::string receipt = Json::Serialize(base::Value::map({{"orderId", order},
+                                                                  {"packageName", "com.example.city"},
+                                                                  {"productId", Unused.at(order)},
+                                                                  {"purchaseTime", 1700000000500},
+                                                                  {"purchaseToken", order + "/token"}}));
+    answer(2, base::Value::map({{"status", true},
+                                {"RESULT_CODE", -1},
+                                {"RESPONSE_CODE", 0},
+                                {"INAPP_PURCHASE_DATA", receipt},
+                                {"INAPP_DATA_SIGNATURE", backend::Payments::Seal(Key, receipt)}}));
+  }
+
+  std::vector<std::string> ids_;
+  std::deque<std::pair<std::string, base::Value>> open_;
+};
+
+}  // namespace sdk::payments

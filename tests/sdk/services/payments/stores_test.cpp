@@ -1,0 +1,144 @@
+#include <gtest/gtest.h>
+
+#include "base/io/files.h"
+#include "sdk/core/json.h"
+#include "sdk/services/payments/stores/amazon_store.h"
+#include "sdk/services/payments/stores/apple_store.h"
+#include "sdk/services/payments/stores/google_play_store.h"
+#include "tests/kit/connection/connection.h"
+
+namespace sdk::payments {
+namespace {
+
+using base::Value;
+
+// Hears how purchases end, and how often each native method was called.
+class Stores : public testing::Test, protected IPurchaseOutcomes, protected NativePlugins {
+ protected:
+  struct Plugin : NativeObject {
+    std::vector<std::pair<std::string, std::string>> calls;
+    NativeValue Call(const std::string& method, const NativeArguments& arguments) override {
+      calls.emplace_back(method, arguments.empty() ? "" : std::get<std::string>(arguments[0]));
+      return {};
+    }
+  };
+  NativeObjectPtr Create(const std::string&, const NativeArguments&) override { return plugin; }
+
+  Stores() { NativePlugins::SetCurrent(std::shared_ptr<NativePlugins>(std::shared_ptr<void>(), this)); }
+  ~Stores() override { NativePlugins::SetCurrent(nullptr); }
+
+  StoreNeeds needs() {
+    InAppPurchaseSettings settings;
+    settings.Folder = folder.path();
+    const auto built = settings.Build();
+    return {*this,
+            std::make_shared<InAppPurchaseService>(line.client, built),
+            built,
+            requests,
+            [](const PurchaseCount&) {},
+            [this]() -> PluginCallbacks& { return callbacks; }};
+  }
+  // The callbacks of the store under test, from 1 on: start-up, products, purchase, restore, finish, log.
+  void answer(int callback, const std::string& data) {
+    callbacks.InvokeCallback(Json::Serialize(
+        Value::map({{"callbackId", std::to_string(callback)}, {"data", data}, {"error", R"({"errorCode":3})"}})));
+  }
+
+  const std::string& SessionId() const override { return session; }
+  PurchasableItemPtr ItemByProductId(const std::string&) const override { return nullptr; }
+  void GetSubscriptionIntroductoryPricingEligibility() override {}
+  void OnPurchaseWarning(const TransactionData&, const Passthrough&, const std::string&) override {}
+  void OnPurchaseCompleted(const TransactionData&, const Passthrough&) override {}
+  void OnPurchaseCancelled(const TransactionData& one, const Passthrough&) override { last = one; }
+  void OnPurchaseFailed(const TransactionData& one, const Passthrough&) override { last = one; }
+  void OnPurchasePendingApproval(const TransactionData& one, const Passthrough&) override { last = one; }
+  void OnPurchasePending(const TransactionData&, const Passthrough&, bool) override {}
+  void OnPurchaseRestored(bool restored) override { restores.push_back(restored); }
+
+  const std::string session = "s-1";
+  base::TempFolder folder;
+  PluginCallbacks callbacks;
+  kit::Connection line{"http://127.0.0.1:1"};  // the services are away
+  std::shared_ptr<RequestRepository> requests =
+      std::make_shared<RequestRepository>(std::make_shared<FileStorage>(folder.path()), "kept");
+  std::shared_ptr<Plugin> plugin = std::make_shared<Plugin>();
+  std::optional<TransactionData> last;
+  std::vector<bool> restores;
+};
+
+TEST_F(Stores, GooglePlayTellsPurchasesApart) {
+  const char* receipt = R"("INAPP_PURCHASE_DATA":"{\"productId\":\"gems\",\"purchaseToken\":\"secret\"}")";
+  const auto kindOf = [&](const std::string& answer) {
+    return GooglePlayAnswer(Json::Deserialize("{" + answer + "," + receipt + "}")).kind();
+  };
+  using Kind = GooglePlayAnswer::Kind;
+  const std::pair<const char*, Kind> answers[] = {
+      {R"("status":true,"RESULT_CODE":-1,"RESPONSE_CODE":0)", Kind::Success},
+      {R"("status":true,"RESULT_CODE":-1)", Kind::Failed},
+      {R"("status":false,"RESULT_CODE":0,"RESPONSE_CODE":1)", Kind::Cancelled},
+      {R"("status":false,"RESULT_CODE":0,"RESPONSE_CODE":7)", Kind::AlreadyOwned},
+      {R"("status":false,"RESULT_CODE":-1,"RESPONSE_CODE":0)", Kind::Failed}};
+  for (const auto& [answer, kind] : answers) EXPECT_EQ(kindOf(answer), kind) << answer;
+  // A gift has no order, but always the same id.
+  const GooglePlayAnswer gift(Json::Deserialize("{" + std::string(receipt) + "}"));
+  EXPECT_EQ(gift.OrderId, "e5e9fa1ba31ecd1ae84f75caaa474f3a663f05f4");
+
+  GooglePlayStore store(needs());
+  requests->Add(PassthroughData(PurchaseRequest("gems")));
+  const auto buying = store.Purchase(PurchaseRequest("gems"), {});
+  answer(3, "{" + std::string(answers[3].first) + "," + receipt + "}");
+  EXPECT_EQ(last->Failed->ErrorMessage, "Item already owned");
+  EXPECT_EQ(plugin->calls.back().first, "getPurchases") << "it was paid for and never finished";
+  EXPECT_TRUE(buying.value().IsSuccessful()) << "the store has answered";
+  answer(4, R"({"status":true,"receipts":{}})");
+  EXPECT_EQ(restores, std::vector{true});
+}
+
+TEST_F(Stores, AppleToldOfAPurchase) {
+  struct Phone : IAppleStoreAdapter {
+    base::OptText GetInflightPurchases() override { return R"({"status":true,"product_identifiers":["gems"]})"; }
+  };
+  IOSStore store(needs(), std::make_shared<Phone>());
+  store.Initialize();
+  const std::pair<const char*, TransactionState> answers[] = {
+      {R"("transaction_state":2,"error_code":2,"error_domain":"SKErrorDomain")", TransactionState::Cancelled},
+      {R"("transaction_state":2,"error_code":2,"error_domain":"other")", TransactionState::Failed},
+      {R"("transaction_state":4)", TransactionState::PendingApproval}};
+  for (const auto& [text, state] : answers) {
+    const auto buying = store.Purchase(PurchaseRequest("gems"), {});
+    answer(3, R"({"product_identifier":"gems","transaction_identifier":"t",)" + std::string(text) + "}");
+    EXPECT_EQ(last->State, state) << text;
+    EXPECT_EQ(buying.ended(), state != TransactionState::PendingApproval);
+  }
+  answer(3, R"({"product_identifier":"gems","transaction_identifier":"t","transaction_state":3})");
+  answer(3, R"({"product_identifier":"gems","transaction_identifier":"t","transaction_state":1})");
+  EXPECT_EQ(store.Saver().Saving(), 1) << "restored and bought alike, and one purchase once";
+
+  EXPECT_TRUE(store.IsPurchaseInflight("gems"));
+  requests->Add(PassthroughData(PurchaseRequest("coins")));
+  requests->Add(PassthroughData(PurchaseRequest("gems")));
+  store.PruneNonInflightPassthroughData();
+  EXPECT_EQ(requests->Open([](const PassthroughData&) { return true; }).size(), 1u);
+}
+
+TEST_F(Stores, AmazonListsProductsInPieces) {
+  AmazonStore store(needs());
+  const auto listing = store.FetchProducts(std::vector<std::string>(250, "p"));
+  const auto asked = std::count_if(plugin->calls.begin(), plugin->calls.end(),
+                                   [](const auto& call) { return call.first == "getItemSkus"; });
+  ASSERT_EQ(asked, 3);
+  for (const char* id : {"a", "b", "a"}) {
+    EXPECT_FALSE(listing.ended());
+    answer(2, R"({"status":true,"products":[{"product_id":")" + std::string(id) +
+                  R"(","title":"t","description":"d","price":"1"}]})");
+  }
+  EXPECT_EQ(listing.value().SuccessValue().Products.size(), 2u);
+  EXPECT_EQ(listing.value().SuccessValue().Invalid.size(), 1u);
+
+  answer(3, R"({"status":false,"product_id":"a"})");
+  EXPECT_EQ(last->State, TransactionState::Failed) << "the error's code counts";
+  EXPECT_EQ(last->Failed->ErrorMessage.rfind("Error message not found ResponseCode=3", 0), 0u);
+}
+
+}  // namespace
+}  // namespace sdk::payments
