@@ -86,7 +86,9 @@ void Trial::AddFirstCitizens() {
   for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {
     if (count == std::size(kNames)) return;
     if (kind.RarityId.empty()) continue;  // passers-by
-    game::CheatAddCitizen(kind.id).ProcessAsync(operation).value();
+    game::CheatAddCitizen moving(kind.id);
+    moving.ChecksumAtBeginning = Blob().ComputeChecksum();
+    moving.ProcessAsync(operation).value();
     Blob().Citizens[0]->Name = kNames[count++];
   }
 }

@@ -1,5 +1,6 @@
 #include "game/entry/game_component.h"
 
+#include "engine/scene/asset_file.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/setting.h"
@@ -46,6 +47,7 @@ void GameComponent::onCreated() {
   if (instance) return engine::destroy(object());
   instance = this;
   object().setPersistent(true);
+  engine::AssetFileReader::goesOn = true;
   object().add<QTween>();
   resumed_ = base::steadyNow();
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Error|.*|console"}).Loaded);  // until the content brings rules
@@ -127,7 +129,9 @@ void GameComponent::end() {
   packages_.reset();
   texts_.reset();
   assets_.reset();
-  if (instance == this) instance = nullptr;
+  if (instance != this) return;
+  instance = nullptr;
+  engine::AssetFileReader::goesOn = false;
 }
 
 void QDKInit::onCreated() {

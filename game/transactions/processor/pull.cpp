@@ -169,7 +169,14 @@ bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const P
   if (!answer.Cas || !lastSyncedCas_ || answer.Cas->Value != lastSyncedCas_->Value) return false;
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
   const auto* theirs = remote.Cities.TryGetValue("0");
-  return ours && (!theirs || (*ours)->Salt != (*theirs)->Salt);
+  if (!ours || theirs) return ours && (*ours)->Salt != (*theirs)->Salt;
+  // Ours may still wait to be sent; or both had it.
+  PlayerBlob common(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
+  try {
+    common.Deserialize(save_.LastSyncedBlob.Text(), false);
+  } catch (const base::Error&) {
+  }
+  return common.Cities.ContainsKey("0");
 }
 
 void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {

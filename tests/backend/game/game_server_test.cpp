@@ -142,7 +142,8 @@ TEST_F(GameServers, SendTheFirstCitizensIntoANewCity) {
     if (!together) device.Processor().SynchronizeAsync().value();
     device.Do<game::NewCity>("0", Now());
     const game::SyncResult synced = device.Processor().SynchronizeAsync().value();
-    EXPECT_EQ(synced.Iterations[0].Push.ResultType, PushResultType::HandledCASMismatch);
+    EXPECT_EQ(synced.Iterations[0].Push.ResultType, PushResultType::HandledCASMismatch)
+        << synced.Iterations[0].Push.ToString();
     EXPECT_EQ(device.Blob().Citizens.Count(), 4);
     EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::AlreadyInSync);
   }

@@ -150,5 +150,44 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   EXPECT_TRUE(base::fileExists(file("replaced/account.key")));
 }
 
+// Two failures at once: nothing here can be read, and the services have no copy.
+TEST_F(HeldCity, LeavesItsRemainsWhereNobodyCanReadIt) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  stop();
+  serve("other");
+  for (const std::string& name : base::listFiles(folder.file("ada")))
+    if (name.ends_with("Blob.json") || name.ends_with(".bin")) base::writeFile(file(name.c_str()), "damaged");
+  start("ada");
+  EXPECT_NE(city(), salt);
+  EXPECT_EQ(base::readFile(file("replaced/PlayerBlob.json")), "damaged");
+}
+
+// A folder in the place of a file refuses every call.
+TEST_F(HeldCity, IsPlayedOnWhereAFileCannotBeWritten) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  for (const char* name : {"Flushed.bin", "account.key", "account.key.twin", "accounts.json", "preferences.json"}) {
+    SCOPED_TRACE(name);
+    stop();
+    const std::string whole = base::readFile(file(name));
+    base::removeFile(file(name));
+    base::makeFolder(file(name));
+    start("ada");
+    agree();
+    EXPECT_EQ(city(), salt);
+    stop();
+    base::removeFolder(file(name));
+    base::writeFile(file(name), whole);
+    start("ada");
+    agree();
+    EXPECT_EQ(city(), salt);
+  }
+}
+
 }  // namespace
 }  // namespace game
