@@ -19,6 +19,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
+#include "game/view/performance/frame_rate.h"
 
 namespace app {
 
@@ -56,6 +57,7 @@ Player::Player(const Options& options, const std::string& content, const std::st
   clock_->advance(base::TimeSpan{life.clock});
   base::chance() = base::Random(kLuck);
   engine::deviceFacts().touchScreen = true;
+  engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   product_ = std::make_unique<Product>(run_.app(), options, content);
 }
 
@@ -67,6 +69,8 @@ void Player::frame(double seconds, bool drawn) {
   for (int patience = 0; base::httpUnderWay() > 0 && patience < 20'000; ++patience)
     std::this_thread::sleep_for(std::chrono::microseconds(50));
   clock_->advance(seconds);
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  if (root && root->FrameRateSystem && seconds > 1.0 / 50) root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault
   run_.frame(seconds, drawn);
   life_.clock = clock_->steady().ticks;
   if (run_.leaving()) throw Left();

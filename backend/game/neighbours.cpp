@@ -15,17 +15,10 @@ namespace backend {
 
 namespace {
 
-struct Neighbour {
-  int64_t player;
-  const char* name;
-  int level;  // of the buildings
-  int32_t points;
-  bool stadium;
-};
-constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},
-                                     {30000000002, "Jonas", 1, 120, true},
-                                     {30000000003, "Selma", 2, 310, true},
-                                     {30000000004, "Tariq", 1, 75, false}};
+constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},  {30000000002, "Jonas", 1, 52, true},
+                                     {30000000003, "Selma", 2, 84, true},  {30000000004, "Tariq", 1, 66, false},
+                                     {30000000005, "Aunt Vera", 2, 31, false}, {30000000006, "Noor", 1, 46, true},
+                                     {30000000007, "Theo", 0, 12, false}};
 
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
@@ -58,8 +51,18 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
 
 }  // namespace
 
-static void settle(const Neighbour& neighbour, Players& players, GameServer& server) {
+std::span<const Neighbour> neighbours() { return kNeighbours; }
+
+// So much of it as the contest has run, and each contest goes a little differently.
+static int32_t pointsOf(const Neighbour& neighbour, int32_t contest, double share) {
+  const int64_t luck = (neighbour.player * 7 + contest * 13) % 11 - 5;
+  return std::max(1, static_cast<int32_t>((neighbour.points + luck) * share));
+}
+
+static bool settle(const Neighbour& neighbour, Players& players, GameServer& server) {
+  constexpr double kDuration = 259'200;
   const int32_t contest = game::AcknowledgeContest::GetContestNum(now());
+  const double share = 1 - game::AcknowledgeContest::GetSecondsRemaining(now()) / kDuration;
   const sdk::Pid player(neighbour.player);
   game::PlayerBlob held;
   try {
@@ -71,21 +74,25 @@ static void settle(const Neighbour& neighbour, Players& players, GameServer& ser
     moveIn(neighbour, server);
     held.Deserialize(players.save(player).User, true);
   }
-  if (held.Rep.ContainsKey(contest)) return;
+  const int32_t points = pointsOf(neighbour, contest, share);
+  if (held.Rep[contest] >= points && held.Rep.ContainsKey(contest - 1)) return false;
   server.Edit(player, [&](game::PlayerBlob& blob) {
-    blob.Rep.Set(contest - 1, neighbour.points);
-    blob.Rep.Set(contest, neighbour.points / 2);
+    blob.Rep.Set(contest - 1, pointsOf(neighbour, contest - 1, 1));
+    blob.Rep.Set(contest, points);
   });
+  return true;
 }
 
-void settleNeighbours(Players& players, GameServer& server) {
+std::vector<const Neighbour*> settleNeighbours(Players& players, GameServer& server) {
+  std::vector<const Neighbour*> ahead;
   for (const Neighbour& neighbour : kNeighbours) {
     try {
-      settle(neighbour, players, server);
+      if (settle(neighbour, players, server)) ahead.push_back(&neighbour);
     } catch (const base::Error& error) {
       std::fprintf(stderr, "backend: %s cannot move in: %s\n", neighbour.name, error.what());
     }
   }
+  return ahead;
 }
 
 void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {

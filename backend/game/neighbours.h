@@ -2,6 +2,8 @@
 // likes a building of every new city.
 #pragma once
 
+#include <span>
+
 #include "backend/players/players.h"
 
 namespace game {
@@ -12,8 +14,18 @@ namespace backend {
 
 class GameServer;
 
-// Lets those move in who are missing. All have points in the contest that runs and in the one before.
-void settleNeighbours(Players& players, GameServer& server);
+struct Neighbour {
+  int64_t player;
+  const char* name;
+  int level;       // of the buildings
+  int32_t points;  // in a usual contest
+  bool stadium;
+};
+std::span<const Neighbour> neighbours();
+
+// Lets those move in who are missing. All take part in the contests: their points grow as the days pass. Answers who has
+// more of them now.
+std::vector<const Neighbour*> settleNeighbours(Players& players, GameServer& server);
 
 // The first visit to a city that was just founded.
 void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob);

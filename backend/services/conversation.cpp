@@ -3,6 +3,7 @@
 #include "backend/players/players.h"
 #include "backend/services/realtime.h"
 #include "backend/services/rooms.h"
+#include "backend/services/speaker.h"
 #include "backend/services/words.h"
 #include "base/data/guid.h"
 #include "base/tasks/clock.h"
@@ -14,7 +15,6 @@ using base::Value;
 
 constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kMostRooms = 20000;
 constexpr int kMostAtATime = 30;  // messages of one player in five seconds
-constexpr const char* kTeamChat = "fake_guild_test";
 
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
   throw Refusal(plainError(400, "conversation.error." + category, message));
@@ -27,7 +27,7 @@ std::vector<std::string> playersIn(const Value& list) {
   return players;
 }
 
-class Conversation : public Service {
+class Conversation : public Service, public Speaker {
  public:
   explicit Conversation(Backend& backend)
       : Service("conversation"),
@@ -78,6 +78,18 @@ class Conversation : public Service {
       serve(reserved, &Conversation::reserved);
     tidy();
   }
+
+  void speak(const std::string& player, const std::string& room, const std::string& text, const Value& meta) override {
+    Room* found = find(room);
+    if (!found) found = &open(player, Value::map({{"id", room}}));
+    enter(*found, player);
+    say(*found, player, text, meta, "en");
+  }
+  bool isSilent(const std::string& room) const override {
+    const auto found = rooms_.find(room);
+    return found == rooms_.end() || !found->second.message(1);
+  }
+
   ~Conversation() override {
     try {
       keepChanges();
@@ -183,7 +195,6 @@ class Conversation : public Service {
     Room* room = find(body["id"]);
     if (!room) {
       room = &open(player, body);
-      if (room->id() == kTeamChat && backend_.options().seedCitizens) greet(*room);
       room->changed();
     }
     if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
@@ -212,16 +223,25 @@ class Conversation : public Service {
     std::string text(body["text"].isText() ? body["text"].asText() : "");
     if (text.size() > kLongestText) refuse("badInput", "The message is too long.");
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
+    const auto* name = body["meta"].find<base::Kind::Text>("_prefName");
+    if (name && !profaneIn(name->asText()).empty()) refuse("badInput", "Nobody is called so.");
     const Value& language = body["profanityFilterLocales"];
     if (language.isText()) text = replaceProfane(text, starsFor);
-    const int64_t id = room.say(player, text, body["meta"], language);
+    const int64_t id = say(room, player, text, body["meta"], language);
+    Said.raise(player, room.id());
+    return messageReply(room, id);
+  }
+  // On the disk, then to everybody who wants to hear it.
+  int64_t say(Room& room, const std::string& player, const std::string& text, const Value& meta,
+              const Value& language) {
+    const int64_t id = room.say(player, text, meta, language);
     room.keep();
     const Value& said = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
     std::erase_if(listeners, [&](const std::string& other) { return settings(other)["ignored"].find(player); });
     tell(listeners, "message", room, player,
          Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
-    return messageReply(room, id);
+    return id;
   }
   static Value messageReply(const Room& room, int64_t id) {
     return Value::map({{"messages", Value::map({{std::to_string(id), *room.message(id)}})}});
@@ -430,18 +450,6 @@ class Conversation : public Service {
       own.asMap().set("translationEnabled", body["translationEnabled"].asBool());
     keepSettings(player);
     return ownSettings(player, body);
-  }
-
-  // The neighbours talk, so that nobody begins in an empty room.
-  void greet(Room& room) {
-    static constexpr std::pair<const char*, const char*> lines[] = {
-        {"30000000001", "Welcome! Come and see my street."},
-        {"30000000003", "The stadium is open, who plays?"},
-        {"30000000002", "Three shops in a row give a better one. Just saying."}};
-    for (const auto& [neighbour, text] : lines) {
-      enter(room, neighbour);
-      room.say(neighbour, text, Value::map({{"MessageType", 1}}), "en");
-    }
   }
 
   Backend& backend_;

@@ -5,6 +5,7 @@
 #include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
 #include "backend/services/payments.h"
+#include "backend/services/speaker.h"
 #include "backend/services/words.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
@@ -37,7 +38,10 @@ class GameService : public Service {
                                     .PlayerId = std::string(found["player_id"].asText())};
       };
     }
-    if (backend.options().seedCitizens) settleNeighbours(*backend.find<Players>(), server_);
+    if (backend.options().seedCitizens) {
+      settleNeighbours(*backend.find<Players>(), server_);
+      runContests(backend);
+    }
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {
         const sdk::Pid player = playerOf(call);
@@ -83,6 +87,21 @@ class GameService : public Service {
 
  private:
   static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.player()); }
+
+  // Devices read the new points of whoever tells that he has some.
+  void runContests(Backend& backend) {
+    backend.loop().after(600, [this, &backend, alive = std::weak_ptr(alive_)] {
+      if (alive.expired()) return;
+      runContests(backend);
+      auto* speaker = backend.find<Speaker>();
+      for (const Neighbour* neighbour : settleNeighbours(*backend.find<Players>(), server_)) {
+        if (speaker)
+          speaker->speak(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
+                         Value::map({{"MessageType", 0}}));
+      }
+    });
+  }
+
   std::optional<Value> fault(const char* name) {
     const Value* detail = faults_.find(name);
     if (!detail) return std::nullopt;
@@ -186,6 +205,7 @@ class GameService : public Service {
   std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> late_;
   std::map<sdk::Pid, std::deque<int64_t>> waiting_;  // whose turn it is
   int64_t lastTurn_ = 0;
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 
 }  // namespace

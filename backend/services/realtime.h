@@ -18,6 +18,7 @@ class Realtime : public Service {
 
   int port() const { return server_->port(); }
   bool isOnline(const std::string& player) const { return linesOf_.contains(player); }
+  bool isAnybodyOnline() const { return !linesOf_.empty(); }
   // What a broken line may have swallowed is sent once more when the same device comes back.
   void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);
 

@@ -19,13 +19,14 @@ std::unique_ptr<Service> makeProfanity(Backend& backend);
 std::unique_ptr<Service> makeProfiles(Backend& backend);
 std::unique_ptr<Service> makeRealtime(Backend& backend);
 std::unique_ptr<Service> makeStorage(Backend& backend);
+std::unique_ptr<Service> makeTown(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
       makePlayers,   makeAccounts,     makeRealtime, makePayments,  // the others use these
       makeContent,   makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
-      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeStorage,  makeTracking,
+      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeStorage,  makeTown,         makeTracking,
   };
   return list;
 }

@@ -1,4 +1,7 @@
 // Takes the game's events and keeps the newest for tests.
+#include <deque>
+#include <unordered_set>
+
 #include "backend/front/backend.h"
 
 namespace backend {
@@ -34,7 +37,8 @@ class Tracking : public Service {
         continue;
       }
       for (const Value& record : batch["records"].asList()) {
-        if (!refused || record["index"].asInt() != *refused) backend_.keep(name(), record);
+        if (refused && record["index"].asInt() == *refused) continue;
+        if (isNew(std::string(uuid) + "/" + std::to_string(record["index"].asInt()))) backend_.keep(name(), record);
       }
       if (refused) {
         const Value record = Value::map({{"index", *refused}, {"httpCode", 400}, {"errorCode", 7}});
@@ -47,6 +51,20 @@ class Tracking : public Service {
     return plain(reply);
   }
 
+  // A device that did not hear the answer sends the same once more.
+  bool isNew(std::string id) {
+    if (!known_.insert(id).second) return false;
+    order_.push_back(std::move(id));
+    if (order_.size() > kRemembered) {
+      known_.erase(order_.front());
+      order_.pop_front();
+    }
+    return true;
+  }
+
+  static constexpr size_t kRemembered = 100'000;
+  std::unordered_set<std::string> known_;
+  std::deque<std::string> order_;
   Backend& backend_;
   std::optional<int64_t> refused_;
 };

@@ -7,6 +7,10 @@ struct GraphicsQuality {
   int samples = 4;  // a pixel, for smooth edges; 1: as they fall
   int shadowSize = 2048;
   bool shadows = true;
+  float simpleBelow = 0.05f;  // things smaller than this part of half the picture's height show their simpler form
+  // Of the pixels in each direction that the world behind the interface gets; words and buttons stay sharp.
+  float worldScale = 1;
+  int leastWorldSide = 0, mostWorldSide = 0;  // bounds of its shorter side, where both are given
   bool waitsForDisplay = true;  // no picture is torn; off: as many as the frame rate asks for
 };
 GraphicsQuality& graphicsQuality();

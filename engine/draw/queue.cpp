@@ -5,6 +5,8 @@
 #include <cstring>
 #include <glm/geometric.hpp>
 
+#include "engine/draw/quality.h"
+
 namespace engine {
 
 namespace {
@@ -109,7 +111,8 @@ glm::vec3 reachOfShadow(const DrawItem& item, const glm::vec3& toSun) {
 
 void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
                        Purpose purpose, std::vector<Batch>& batches, std::vector<Instance>& instances) {
-  constexpr float kSmall = 0.05f, kSmallShadow = 0.12f;  // of half the picture's height
+  constexpr float kSmallShadow = 0.12f;  // of half the picture's height
+  const float small = graphicsQuality().simpleBelow;
   const glm::mat4 screen = view.projection * view.view;
   const glm::vec4 w(screen[0][3], screen[1][3], screen[2][3], screen[3][3]);
   const Frustum frustum(viewProjection), picture(screen);
@@ -131,7 +134,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;
     if (item.material->looks() & 1) stage = Stage::Overlay;  // a model among panels keeps its place there
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
-    const bool far = looksSmall(item, view, w, purpose == Purpose::Shadows ? kSmallShadow : kSmall);
+    const bool far = looksSmall(item, view, w, purpose == Purpose::Shadows ? std::max(small, kSmallShadow) : small);
     uint64_t group = item.mesh->id() << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
     if (purpose == Purpose::Picture) group ^= item.material->id() << 32;
     if (stage == Stage::Overlay) group = i;

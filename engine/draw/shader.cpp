@@ -16,6 +16,8 @@ constexpr Shader kShaders[] = {
     // The same for land, water and roads: drawn before what stands on them and throwing no shadow.
     {.name = "Ground", .blend = Blend::Mixed, .stage = Stage::Background},
     {.name = "Sky", .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
+    // Another camera's picture behind everything.
+    {.name = "Backdrop", .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
     // Pictures and light in the scene.
     {.name = "Sprite", .blend = Blend::Mixed, .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
     {.name = "Glow", .blend = Blend::Added, .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},

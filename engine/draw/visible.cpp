@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/draw/camera.h"
+#include "engine/draw/coarse_world.h"
 #include "engine/draw/light.h"
 #include "engine/scene/faults.h"
 
@@ -35,6 +36,7 @@ void gather(Frame& frame) {
   frame.globals = globalValues();
   ++gatherings;
   for (const Camera* camera : Camera::all()) frame.views.push_back(camera->view());
+  coarsenWorld(frame);
   for (const bool claimers : {true, false}) {
     for (size_t i = 0; i < visible().size(); ++i) {
       Visible& one = *visible()[i];

@@ -5,6 +5,17 @@
 
 namespace engine {
 
+ParticleBudget& particleBudget() {
+  static ParticleBudget budget;
+  return budget;
+}
+
+// One at least, where there should be any.
+int ParticleSystem::most() const {
+  const float share = (budget ? *budget : particleBudget()).count;
+  return share == 1 || maximum < 1 ? maximum : std::max(1, static_cast<int>(static_cast<float>(maximum) * share));
+}
+
 template <class F>
 void ParticleSystem::withChildren(F&& apply) {
   for (ParticleSystem* system : object().all<ParticleSystem>(Search::All)) apply(*system);
@@ -76,7 +87,7 @@ void ParticleSystem::move(float seconds) {
 static float drawn(base::Random& random, const Range& range) { return random.between(range.least, range.most); }
 
 void ParticleSystem::bear(const glm::vec3& origin) {
-  if (count() >= maximum) return;
+  if (count() >= most()) return;
   Particle particle;
   particle.life = std::max(drawn(random_, life), 1e-3f);
   particle.size = drawn(random_, size);
@@ -113,7 +124,7 @@ void ParticleSystem::bear(const glm::vec3& origin) {
 }
 
 void ParticleSystem::emit(int number, const glm::vec3& from, const glm::vec3& to) {
-  for (int i = 0; i < number && count() < maximum; ++i) {
+  for (int i = 0; i < number && count() < most(); ++i) {
     bear(from + (to - from) * ((static_cast<float>(i) + 0.5f) / static_cast<float>(number)));
   }
 }
@@ -142,13 +153,16 @@ void ParticleSystem::step(float seconds) {
     time_ += seconds;
     const float to = time_ - startDelay;
     if (emits && to > 0) {
-      owed_ += rate * rateFactor * (to - std::max(from, 0.0f));
-      owedByDistance_ += ratePerUnit * ratePerUnitFactor * glm::length(place - before);
+      const ParticleBudget& allowed = budget ? *budget : particleBudget();
+      owed_ += rate * rateFactor * allowed.emission * (to - std::max(from, 0.0f));
+      owedByDistance_ += ratePerUnit * ratePerUnitFactor * allowed.emission * glm::length(place - before);
       emit(due(owed_) + due(owedByDistance_), before, place);
       const float round = loop && to >= duration ? to - duration : -1;  // how far the next one has come
       for (const Burst& burst : bursts) {
-        if (burst.time < to && (burst.time >= from || from <= 0)) emit(burst.count, place, place);
-        if (burst.time < round) emit(burst.count, place, place);
+        // Three are seen on every device.
+        const int born = std::max(std::min(burst.count, 3), static_cast<int>(static_cast<float>(burst.count) * allowed.count));
+        if (burst.time < to && (burst.time >= from || from <= 0)) emit(born, place, place);
+        if (burst.time < round) emit(born, place, place);
       }
     }
     if (to >= duration) {

@@ -1,6 +1,7 @@
 // Many small things that are born, fly and fade: smoke, stars, coins. Numbers only; whoever draws reads `particles`.
 #pragma once
 
+#include <optional>
 #include <functional>
 #include <glm/vec3.hpp>
 #include <span>
@@ -22,6 +23,12 @@ struct Range {
   Range(float least, float most) : least(least), most(most) {}
   friend bool operator==(const Range&, const Range&) = default;
 };
+
+// What weak devices save at particles: parts of how many are born, and of how many there may be at once.
+struct ParticleBudget {
+  float emission = 1, count = 1;
+};
+ParticleBudget& particleBudget();  // of every system that has none of its own
 
 struct Particle {
   glm::vec3 position{0}, velocity{0};  // in the space of the system, or in the world
@@ -48,6 +55,7 @@ class ParticleSystem : public Component, public Moving {
   std::vector<Burst> bursts;
   int maximum = 1000;
   bool emits = true;
+  std::optional<ParticleBudget> budget;
   Range life = 1, speed = 1, size = 1, turn, spin;
   Color startColor;
   Gradient colorOverLife;  // times the first
@@ -83,6 +91,7 @@ class ParticleSystem : public Component, public Moving {
   void withChildren(F&& apply);
   void step(float seconds);
   void emit(int count, const glm::vec3& from, const glm::vec3& to);
+  int most() const;
   void bear(const glm::vec3& origin);
   void restart();
 

@@ -13,6 +13,7 @@
 #include "game/shell/session_start_stats.h"
 #include "game/shell/synchronisation.h"
 #include "game/shell/wardling.h"
+#include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
@@ -22,6 +23,7 @@
 #include "game/view/animation/engine_time.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/performance/performance_system.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -52,6 +54,8 @@ struct Session::Parts {
 
   ProtoDatabase& protoDB;
   ClientPackages& packages;
+  FrameRateSystem frames;
+  PerformanceSystem performance;
   StopwatchScheduler realtimeScheduler{true};
   const std::shared_ptr<const IPatcher> patcher =
       std::make_shared<CompositePatcher>();  // one for all forms of the save
@@ -76,12 +80,15 @@ struct Session::Parts {
   base::Subscriptions variants;
   base::Subscription lookAt, offline, upgrade, rollback;
   base::Subscriptions aboutSave;
+  std::optional<SocialSystems> social;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
                       const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build)
     : protoDB(protoDB),
       packages(packages),
+      frames(protoDB),
+      performance(protoDB, frames),
       player(protoDB, patcher, packages.Pid, packages.AuthCredentialsDeviceId),
       context({.ClientServer = ClientServerType::Client,
                .AppId = ClientPackages::AppId,
@@ -141,6 +148,8 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.GameboardCameraSystem = &parts_->camera;
   Root.GameboardInputSystem = &parts_->input;
   Root.MinigameSystem = &parts_->minigames;
+  Root.FrameRateSystem = &parts_->frames;
+  Root.PerformanceSystem = &parts_->performance;
   const CitySystems& city = *(Root.City = &parts_->city);
   Root.GameboardModel = city.GameboardModel.get();
   Root.BuildModeModel = city.BuildModeModel.get();
@@ -150,6 +159,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.HappinessSystem = city.HappinessSystem.get();
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
+  parts_->social.emplace(Root, packages, host);
 }
 
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
@@ -162,6 +172,7 @@ base::Task<> Session::PerformStartupBlobCheckAsync() {
 }
 
 void Session::Update(float seconds) {
+  parts_->performance.Update(seconds);
   parts_->sounds.Update(seconds);
   parts_->simulationScheduler.Update();
   parts_->realtimeScheduler.Update();
@@ -170,9 +181,13 @@ void Session::Update(float seconds) {
   parts_->screens.Update();
 }
 
-void Session::LateUpdate(float seconds) { parts_->camera.LateTick(seconds); }
+void Session::LateUpdate(float seconds) {
+  parts_->performance.LateTick();
+  parts_->camera.LateTick(seconds);
+}
 
 void Session::OnPaused(bool paused) {
+  parts_->performance.OnApplicationPause(paused);
   if (paused) {
     parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
     parts_->processor.SaveWhatIsLeft();

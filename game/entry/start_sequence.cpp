@@ -5,6 +5,7 @@
 #include "game/entry/force_upgrade.h"
 #include "game/entry/game_component.h"
 #include "game/play/player_city.h"
+#include "game/view/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -163,7 +164,11 @@ base::Task<> GameComponent::showCity() {
 void GameComponent::finish() {
   restarts = 0;
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
+  PerformanceSystem& performance = *session_->Root.PerformanceSystem;
+  performance.Initialize();
+  performance.OnLoadingTransitionStartingToFinish();
   if (loading_) loading_->Leave();
+  performance.OnLoadingTransitionFinished();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
   DLCStartupComplete.SetValue(true);
   LoadReport.LogReport();

@@ -7,6 +7,7 @@
 #include "game/minigame/pachinko.h"
 #include "game/play/player_city.h"
 #include "game/shell/game_thread.h"
+#include "game/social/table.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/hud/types.h"
 #include "game/ui/motion/kit.h"
@@ -15,6 +16,7 @@
 #include "game/ui/widgets/types.h"
 #include "game/view/animation/types.h"
 #include "game/view/audio/triggers.h"
+#include "game/view/performance/controllers.h"
 #include "game/view/tween/tween.h"
 #include "sdk/device/register_types.h"
 
@@ -36,6 +38,8 @@ void registerGameTypes() {
   registerHudTypes();
   registerPlayTypes();
   registerMinigameTypes();
+  registerPerformanceTypes();
+  registerSocialTypes();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();

@@ -26,6 +26,14 @@ class MinigameGuitarPickViewModel final : public ViewModelBase {
   std::string minigame_;
 };
 
+GuitarPick& SpawnMinigamePick(const std::string& minigame, engine::SceneObject& owner, engine::SceneObject& follow) {
+  GuitarPick& bubble = GuitarPick::Spawn("MinigameGuitarPick");
+  if (auto* shown = bubble.object().below<MinigameGuitarPickViewModel>(engine::Search::All)) shown->SetGame(minigame);
+  bubble.Owner = engine::Ref<engine::SceneObject>(owner);
+  bubble.Follow = engine::Ref<engine::SceneObject>(follow);
+  return bubble;
+}
+
 class TapOpenMinigame final : public engine::Component, public IBuildingAction, public engine::IClickHandler {
  public:
   std::string minigameId;
@@ -56,12 +64,9 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
 
  private:
   void mark() {
-    if (std::exchange(marked_, true)) return;
-    GuitarPick& bubble = GuitarPick::Spawn("MinigameGuitarPick");
-    if (auto* shown = bubble.object().below<MinigameGuitarPickViewModel>(engine::Search::All)) shown->SetGame(minigameId);
+    if (ModelRoot::Instance().GameboardModel->visiting() || std::exchange(marked_, true)) return;
     engine::SceneObject* anchor = object().find("CoinAnchor");
-    bubble.Owner = engine::Ref<engine::SceneObject>(object());
-    bubble.Follow = engine::Ref<engine::SceneObject>(anchor ? anchor : &object());
+    SpawnMinigamePick(minigameId, object(), anchor ? *anchor : object());
   }
   void unmark() {
     if (std::exchange(marked_, false)) GuitarPick::Kill(object());

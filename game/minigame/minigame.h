@@ -8,6 +8,8 @@
 
 namespace game {
 
+class GuitarPick;
+
 class Minigame : public ScreenModel {
  public:
   using Amounts = base::OrderedMap<std::string, int32_t>;
@@ -44,6 +46,9 @@ class Minigame : public ScreenModel {
 
 // A game that is opened; where the player has left it, it goes on.
 void ShowMinigame(int64_t host, const std::string& minigame);
+
+// A bubble that says which game waits there. Taps go to the owner, who takes it away again with GuitarPick::Kill.
+GuitarPick& SpawnMinigamePick(const std::string& minigame, engine::SceneObject& owner, engine::SceneObject& follow);
 
 }  // namespace game
 

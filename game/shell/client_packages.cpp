@@ -3,6 +3,7 @@
 #include "base/io/files.h"
 #include "engine/device/facts.h"
 #include "game/shell/login_prompts.h"
+#include "game/shell/statistics.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
 #include "sdk/services/authentication/network_stand_in.h"
@@ -60,6 +61,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
   common.ServicesSettings = services.Build();
   if (!folder.empty()) {
+    settings.TrackSettings.StoragePath = folder;
     settings.LogSettings.StoragePath = base::joinPath(folder, "logService");
     settings.AccountsCopy = base::joinPath(folder, "accounts.json");
   }
@@ -72,6 +74,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
       return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
     };
     settings.TesselSettings = tessel.Build();
+    settings.UseTesselNetStatus = true;
   }
   settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
   settings.AuthenticationFlow.DisableSso = true;
@@ -119,6 +122,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
       held_(folder, *sdk_->Authentication()->AccountStore()),
       reachable_(port != 0) {
   anew_ = held_.WasLeft();
+  if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
   sdk_->Log()->Appender().AddEntryModifier(versions_);
@@ -270,6 +274,14 @@ base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sd
         return R::Error(result.ErrorInfo()->Error.Message.value_or("Only developers may do that."));
       });
 }
-void ClientPackages::Track(std::string, std::string, base::Value) {}
+// An event that an action has put together.
+void ClientPackages::Track(std::string event, std::string version, base::Value data) {
+  if (!sdk_->Track()) return;
+  sdk::track::Data members;
+  for (const auto& [key, value] : data.asMap()) members.put(key.str(), value);
+  members.time();
+  sdk_->Track()->Service()->Add(std::make_shared<sdk::track::Event>(
+      sdk::track::Event{.Name = std::move(event), .Version = std::move(version), .Data = members.take()}));
+}
 
 }  // namespace game

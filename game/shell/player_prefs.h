@@ -26,7 +26,7 @@ struct PlayerPrefsManager {
   static constexpr PrefKey<Switch> MuteMusic{"mutemusic"}, MuteSFX{"mutesfx"}, FTUEDisabled{"ftue_disabled"},
       PreFilterChat{"filterChat"}, HintsEnabled{"hints_enabled"};
   static constexpr PrefKey<std::string> LocaleCode{"localeCode"}, DebugLocaleCode{"DebugLocaleCode"},
-      DoneWithBlackBackground{"DoneWithBlackBackground"};
+      DoneWithBlackBackground{"DoneWithBlackBackground"}, PreferredName{"_prefName"};
   static constexpr PrefKey<int32_t> SoftPromptViews{"softPromptTotalViews"};
   static constexpr PrefKey<int64_t> SoftPromptTimeLastViewed{"softPromptLastViewed"},
       NotifD1LaunchTime{"notifD1LaunchTime"};

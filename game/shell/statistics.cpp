@@ -1,20 +1,59 @@
 #include "game/shell/statistics.h"
 
+#include "base/text/text.h"
 #include "engine/device/facts.h"
 #include "sdk/core/device_info.h"
 
 namespace game {
+namespace {
+
+std::weak_ptr<sdk::track::Tracker>& current() {
+  static std::weak_ptr<sdk::track::Tracker> tracker;
+  return tracker;
+}
+
+base::OptText small(const base::OptText& text) {
+  return text ? base::OptText(base::lowerInvariant(*text)) : std::nullopt;
+}
+
+}  // namespace
+
+std::shared_ptr<sdk::track::Tracker> CurrentTracker() { return current().lock(); }
+void SetCurrentTracker(std::weak_ptr<sdk::track::Tracker> tracker) { current() = std::move(tracker); }
 
 base::Event<const CountStat&>& CountTracked() {
   static base::Event<const CountStat&> event;
   return event;
 }
 
-void TrackCount(const CountStat& stat) { CountTracked().raise(stat); }
+void TrackCount(const CountStat& stat) {
+  if (stat.counter.empty()) return;
+  CountTracked().raise(stat);
+  Track(sdk::track::Count{
+      .Counter = *small(stat.counter),
+      .Value = stat.value,
+      .Levels = {small(stat.kingdom), small(stat.phylum), small(stat.class_), small(stat.family), small(stat.genus)},
+      .Attribute = small(stat.milestone)});
+}
 
 void TrackPerformance(std::string kingdom, std::string phylum, int32_t value, base::OptText milestone) {
   TrackCount({"performance", std::move(kingdom), std::move(phylum), sdk::DeviceInfo::DeviceModel(),
               sdk::DeviceInfo::OperatingSystem(), engine::deviceFacts().appVersion, std::move(milestone), value});
+}
+
+void TrackMessage(const MessageStat& stat) {
+  std::vector<sdk::Qid> players;
+  for (const int64_t player : stat.players) players.emplace_back(player);
+  Track(sdk::track::Message{.ToQidList = std::move(players),
+                            .Channel = stat.channel,
+                            .OverrideKeys = {stat.category, stat.subcategory, stat.creative, stat.genus},
+                            .Status = stat.status});
+}
+
+void TrackMessageClick(int64_t player, const MessageStat& stat) {
+  Track(sdk::track::MessageClick{.OverrideChannel = stat.channel,
+                                 .OverrideKeys = {stat.category, stat.subcategory, stat.creative, stat.genus},
+                                 .OverrideFromQid = sdk::Qid(player)});
 }
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "sdk/services/authentication/flow_settings.h"
 #include "sdk/services/package.h"
 #include "sdk/services/realtime/settings.h"
+#include "sdk/services/track/settings.h"
 
 namespace sdk {
 
@@ -40,12 +41,14 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   std::string AppId, AppVersion;
   sdk::CommonSettings CommonSettings;
   sdk::LogSettings LogSettings;
+  track::Settings TrackSettings;  // its version is that of the app
   AuthenticationFlowSettings AuthenticationFlow{.AuthFlowCallbacks =
                                                     std::make_shared<AuthenticationFlowCallbacksNoOp>()};
   AuthenticationAcquiredSession AcquiredSessionDelegate;  // once, when somebody is first logged in
   std::vector<std::shared_ptr<LoginChannelBase>> InitialLoginChannels;
   LoginChannelFacebookSettings FacebookSettings;
   TesselSettingsPtr TesselSettings;  // none: there is no realtime channel, and nothing that needs it
+  bool UseTesselNetStatus = false;   // from its first session on, online is who has a realtime line
   std::string AccountsCopy;          // a file for the second copy of this device's accounts
 
   void check(MultiPreconditions& checks) const;

@@ -5,6 +5,7 @@
 #include "sdk/device/kiln_preferences.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
 #include "sdk/services/authentication/captcha.h"
+#include "sdk/services/realtime/net_status.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {
@@ -78,6 +79,8 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
      [](ZarediVireve& sdk) { sdk.releaseCommon(); }},
     {&Switch::LogEnabled, "ZarediVireveLog disabled", [](ZarediVireve& sdk) { sdk.buildLog(); },
      [](ZarediVireve& sdk) { sdk.log_.reset(); }},
+    {&Switch::TrackEnabled, "ZarediVireveTrack disabled", [](ZarediVireve& sdk) { sdk.buildTrack(); },
+     Step::drop<&ZarediVireve::track_>},
     Step::simple<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled, "ZarediVireveIdentity disabled"),
     {&Switch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
      [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
@@ -188,9 +191,24 @@ void ZarediVireve::buildLog() {
                                                      .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate)});
 }
 
+void ZarediVireve::buildTrack() {
+  if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
+  track::Settings settings = settings_->TrackSettings;
+  settings.AppVersion = settings_->AppVersion;
+  track_ = std::make_shared<track::Package>(
+      track::Service::Needs{servicesCommon_->Client(), [this] { return net_->NetStatus()->IsOnline(); }, heartBeat_,
+                            threadDispatcher_},
+      *preferences_, settings);
+}
+
 void ZarediVireve::buildTessel() {
   if (!settings_->TesselSettings || !Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   tessel_ = std::make_shared<TesselPackage>(servicesCommon_.get(), threadDispatcher_, settings_->TesselSettings);
+  if (settings_->UseTesselNetStatus) {
+    const auto asking = std::make_shared<NetStatus>(net_->WebClient(), threadDispatcher_, net_->Settings());
+    net_ = std::make_shared<NetPackage>(net_->WebClient(), threadDispatcher_, net_->Settings(),
+                                        std::make_shared<TesselNetStatus>(tessel_->Client(), asking));
+  }
   // Each login brings a token of its own.
   const auto client = servicesCommon_->Client();
   tesselEvents_ += client->Events().Ready.on([this, client = client.get()] {
@@ -248,6 +266,17 @@ void ZarediVireve::buildAuthentication() {
     flow.AuthFlowCallbacks = std::make_shared<AuthenticationFlowCallbacksCaptchaDecorator>(flow.AuthFlowCallbacks);
   } else {
     SdkLog::Info("ZarediVireveAuthenticationCaptchaEnabled disabled");
+  }
+  CountSink counts;
+  if (track_) {
+    counts = [service = std::weak_ptr(track_->Service())](const std::string& counter, int32_t value,
+                                                          const CountTaxonomy& names) {
+      if (const auto tracker = service.lock())
+        tracker->Log(track::Count{
+            .Counter = counter,
+            .Value = value,
+            .Levels = {names.Kingdom, names.Phylum, names.Class, names.Family, names.Genus}});
+    };
   }
   authentication_ = std::make_shared<AuthenticationPackage>(
       flow, *servicesCommon_, *preferences_,

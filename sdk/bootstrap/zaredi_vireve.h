@@ -21,6 +21,7 @@
 #include "sdk/services/profile/profile_client.h"
 #include "sdk/services/realtime/package.h"
 #include "sdk/services/storage/storage_client.h"
+#include "sdk/services/track/package.h"
 
 namespace sdk {
 
@@ -40,6 +41,7 @@ class ZarediVireve {
   const std::shared_ptr<NetPackageBase>& Net() const { return net_; }
   const std::shared_ptr<ServicesCommonPackageBase>& ServicesCommon() const { return servicesCommon_; }
   const std::shared_ptr<RemoteLog>& Log() const { return log_; }
+  const std::shared_ptr<track::Package>& Track() const { return track_; }
   const std::shared_ptr<IdentityPackageBase>& Identity() const { return identity_; }
   const std::shared_ptr<AuthenticationPackage>& Authentication() const { return authentication_; }
   const std::shared_ptr<StoragePackageBase>& Storage() const { return storage_; }
@@ -70,6 +72,7 @@ class ZarediVireve {
 
   void buildCommon();
   void buildLog();
+  void buildTrack();
   void buildAuthentication();
   EmailConsent consent();
   void buildTessel();
@@ -82,6 +85,7 @@ class ZarediVireve {
   std::shared_ptr<NetPackageBase> net_;
   std::shared_ptr<ServicesCommonPackageBase> servicesCommon_;
   std::shared_ptr<RemoteLog> log_;
+  std::shared_ptr<track::Package> track_;
   std::shared_ptr<IdentityPackageBase> identity_;
   std::shared_ptr<AuthenticationPackage> authentication_;
   std::shared_ptr<StoragePackageBase> storage_;

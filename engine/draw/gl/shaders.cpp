@@ -368,6 +368,14 @@ void main() {
 }
 )";
 
+constexpr std::string_view kBackdropFragment = R"(
+precision highp float;
+in vec2 vAt;
+uniform sampler2D _MainTex;
+out vec4 oColor;
+void main() { oColor = vec4(texture(_MainTex, vAt * 0.5 + 0.5).rgb, 1.0); }
+)";
+
 constexpr std::string_view kMissingFragment = R"(
 precision highp float;
 in vec4 vColor;
@@ -400,6 +408,7 @@ Source shaderSource(std::string_view shader, uint32_t looks, bool shadow) {
   if (shader == "Model" || shader == "Ground" || shader == "Balloon")
     return {joined({head, kVertexInputs, kBend, kModelVertex}), joined({head, kModelFragment})};
   if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
+  if (shader == "Backdrop") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kBackdropFragment})};
   if (shader == "InterfaceArray") head += "#define ARRAY\n";
   return {joined({head, kVertexInputs, kFlatVertex}),
           joined({head, shader == "Missing" ? kMissingFragment : kFlatFragment})};

@@ -22,10 +22,10 @@ std::string_view CurrencyChangeEvent::Flow() const {
 void CurrencyChangeEvent::Track(OperationContext& operation) const {
   const TransactionContext& session = operation.TransactionContext();
   const PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
-  base::Value data = base::Value::map({{"currency1", Currency},
-                                       {"amount1", Delta()},
-                                       {"kingdom", Action},
-                                       {"currencyFlow", Flow()},
+  base::Value data = base::Value::map({{"currency1", Currency}, {"amount1", Delta()}, {"kingdom", Action}});
+  if (SourceType) data.asMap().set("phylum", SourceType);
+  if (SourceId) data.asMap().set("class", SourceId);
+  const base::Value balances = base::Value::map({{"currencyFlow", Flow()},
                                        {"amount3", PaidBefore},
                                        {"amount4", PaidAfter},
                                        {"family", std::to_string(FreeBefore)},
@@ -35,8 +35,7 @@ void CurrencyChangeEvent::Track(OperationContext& operation) const {
                                        {"currency3", std::to_string(TotalBefore())},
                                        {"currency4", std::to_string(TotalAfter())},
                                        {"total_amount", DailyTaskHelper::CalculateCityScore(session.ProtoDB(), blob)}});
-  if (SourceType) data.asMap().set("phylum", SourceType);
-  if (SourceId) data.asMap().set("class", SourceId);
+  for (const auto& [key, value] : balances.asMap()) data.asMap().set(key, value);
   session.ServiceLocator().Track("economy.game_economy", "1.0.0", std::move(data));
 }
 

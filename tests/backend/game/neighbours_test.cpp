@@ -19,8 +19,8 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
     EXPECT_GE(blob.Cities["0"]->Placed.Items().valueOr("BuildingRoad_0", 0), 10);
     stadiums += blob.Cities["0"]->Placed.Items().valueOr("BuildingStadiumSoccer", 0);
   }
-  EXPECT_EQ(world.Players.all().size(), 4u);
-  EXPECT_EQ(stadiums, 2);
+  EXPECT_EQ(world.Players.all().size(), neighbours().size());
+  EXPECT_EQ(stadiums, 3);
   const int64_t cas = world.Players.save(world.Players.all()[0]).Cas;
   settleNeighbours(world.Players, world.Server);
   EXPECT_EQ(world.Players.save(world.Players.all()[0]).Cas, cas) << "nobody moves in twice";

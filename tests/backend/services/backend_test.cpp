@@ -39,8 +39,9 @@ class Services : public testing::Test {
 
 TEST_F(Services, TakeEventsAndLogs) {
   EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");
-  const auto packed =
-      send("POST", "/track/events", base::pack(events, base::Packing::Gzip), {{"Content-Encoding", "gzip"}});
+  EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");  // sent again, and known already
+  const auto packed = send("POST", "/track/events", base::pack(base::replaceAll(events, "\"u\"", "\"v\""), base::Packing::Gzip),
+                           {{"Content-Encoding", "gzip"}});
   EXPECT_EQ(packed.text, R"({"batches":1})");
   ASSERT_EQ(backend.received("tracking").size(), 4u);
   EXPECT_EQ(backend.received("tracking")[3]["qtrackEvent"].asText(), "end");

@@ -31,7 +31,7 @@ class Town : game::IEndpointCaller {
   Stage stage;
   game::ProtoDatabase db;
   engine::SceneObject& host = engine::makeObject("session");
-  Device device{*this, db, sdk::Pid(20000000001)};
+  Device device{*this, db, sdk::Pid(20000000001), 1001};
   game::CitySystems city;
   game::GameboardModel& board = *city.GameboardModel;
   game::CitySim& sim = *city.CitySim;

@@ -51,6 +51,25 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
   EXPECT_EQ(heroes.size(), 4u) << "each gets his turn";
 }
 
+// A grown city is left alone. CITY_HOURS=10 gives it a whole day at the office.
+TEST(LivingCity, StaysInItsRhythm) {
+  const char* asked = std::getenv("CITY_HOURS");
+  const int hours = asked ? std::atoi(asked) : 2;
+  Town town(300, 2);
+  town.LiveUntilRatesAreKnown();
+  const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
+  int64_t before = town.Collected("Coin");
+  size_t firstHour = 0;
+  for (int hour = 1; hour <= hours; ++hour) {
+    town.Live(3600);
+    const int64_t now = town.Collected("Coin");
+    EXPECT_NEAR(static_cast<double>(now - std::exchange(before, now)) / rate, 0.96, 0.08) << "hour " << hour;
+    const size_t about = town.sim.Agents().size() + town.sim.Traffic.Queued();
+    if (hour == 1) firstHour = about;
+    EXPECT_LT(about, firstHour * 3 / 2 + 20) << "hour " << hour;
+  }
+}
+
 TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   Town town(80, 1, true);
   town.LiveUntilRatesAreKnown();

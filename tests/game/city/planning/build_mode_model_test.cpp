@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "game/data/records/building.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -30,6 +31,24 @@ TEST(Planning, ShowsTheCityAsItWouldBe) {
   EXPECT_FALSE(city.plan.AnyChanges({2, 0}));
   city.plan.Revert({0, 0}, true);
   EXPECT_FALSE(city.plan.AnyPlanningChanges());
+}
+
+TEST(Planning, LongBuildingsCoverTheirTilesInEachTurn) {
+  const std::pair<int32_t, TileCoordinates> turns[] = {{0, {2, 1}}, {1, {1, 2}}, {2, {2, 1}}, {3, {1, 2}}};
+  for (const auto& [rotation, second] : turns) {
+    District city({"#...", "....", "...."}, [](ContentMaker& content) {
+      auto& row = content.add<ProtoBuilding>("BuildingRow");
+      row.ConstructionData.X = 1, row.ConstructionData.Z = 2;
+    });
+    city.Show();
+    city.plan.Set({1, 1}, building("BuildingRow", rotation));
+    std::string covered;
+    for (int32_t y = 0; y < 3; ++y)
+      for (int32_t x = 0; x < 4; ++x)
+        if (city.plan.ITileGetter::Get(TileCoordinates(x, y))->Id == "BuildingRow")
+          covered += TileCoordinates(x, y).ToString() + " ";
+    EXPECT_EQ(covered, TileCoordinates(1, 1).ToString() + " " + second.ToString() + " ") << rotation;
+  }
 }
 
 TEST(Planning, TurnsBuildingsTowardsTheRoad) {

@@ -50,6 +50,19 @@ TEST(Routing, SearchesOneSourceAFrame) {
   EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
 }
 
+TEST(Routing, NobodyWaitsForEverWhenARoadIsLaidMeanwhile) {
+  District city({"H#H", ".#H"});
+  city.Show();
+  const int32_t homes[] = {District::at(0, 0), District::at(2, 0), District::at(2, 1)};
+  for (const int32_t home : homes) city.routing.FindAllRoutes(home);
+  city.build(0, 1, '#');
+  for (int frame = 0; frame < 5; ++frame) {
+    for (const int32_t home : homes) city.routing.FindAllRoutes(home);
+    city.stage.frame();
+  }
+  for (const int32_t home : homes) EXPECT_TRUE(city.routing.FindAllRoutes(home)) << home;
+}
+
 TEST(Routing, PrefersNearTargets) {
   District city({"H######", " S S S "});
   city.Show();

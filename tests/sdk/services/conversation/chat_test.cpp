@@ -112,6 +112,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   ada.says("can you hear me?");
   EXPECT_EQ(room(ben).Messages.back().Visibility, MessageVisibility::UserIgnored);
   ada.until([&] { return ada.heard.size() == 2; });
+  ben.until([&] { return !ben.heard.empty(); });
   EXPECT_EQ(ben.heard.size(), 1u);
 
   EXPECT_EQ(ben.wait(ben.chat->Get({.ConversationId = "nowhere"})).ErrorValue(),

@@ -1,0 +1,102 @@
+// The neighbours talk: among themselves now and then while somebody listens, and to whoever speaks to them.
+#include <random>
+
+#include "backend/front/backend.h"
+#include "backend/game/neighbours.h"
+#include "backend/services/realtime.h"
+#include "backend/services/speaker.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+constexpr const char *kTeamChat = "fake_guild_test", *kNames = "fake_namechange_test";
+
+struct Line {
+  int who;  // of the neighbours
+  const char* text;
+};
+constexpr std::initializer_list<Line> kTalks[] = {
+    {{2, "Who has a stadium? I have one ball left!"}, {1, "Mine is open. Mind the geese on the pitch, they think it is theirs."}},
+    {{4, "Theo, your factory smokes into my roses."}, {6, "Sorry! I am moving it behind the hill."}, {4, "Which hill?"}},
+    {{0, "Three shops in a row give a better one. Just saying."}, {3, "I did it with homes. Now my aunt wants one, too."}},
+    {{5, "Did anybody see a swan? It was blue this morning."}, {1, "It is on my pond. It likes the music."}},
+    {{3, "My street has more bakeries than people now."}, {4, "I do not see the problem."}},
+    {{6, "First traffic jam of my life! Two cars!"}, {2, "Welcome to the big city, Theo."}},
+    {{1, "The contest is not over yet, Selma."}, {2, "Keep running, Jonas."}},
+    {{5, "I painted everything pink. Come and look before I change my mind."}}};
+constexpr const char* kAnswers[] = {"Hello, neighbour!", "Good to hear from you.", "Ha! Come over for a visit.",
+                                    "That is what I said yesterday.", "Your street looks lovely, by the way."};
+
+class Town : public Service {
+ public:
+  explicit Town(Backend& backend)
+      : Service("town"),
+        backend_(backend),
+        speaker_(*backend.find<Speaker>()),
+        realtime_(*backend.find<Realtime>()),
+        luck_(std::random_device()()) {
+    if (speaker_.isSilent(kNames)) {
+      for (const Neighbour& neighbour : neighbours()) say(neighbour, kNames, "NameChange", 0);
+    }
+    if (speaker_.isSilent(kTeamChat)) {
+      say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
+      say(neighbours()[2], kTeamChat, "The stadium is open, who plays?");
+    }
+    heard_ = speaker_.Said.on([this](const std::string&, const std::string& room) {
+      if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
+    });
+    after(pause(40, 90), [this] { talk(); });
+  }
+
+ private:
+  void say(const Neighbour& neighbour, const char* room, const char* text, int type = 1) {
+    speaker_.speak(std::to_string(neighbour.player), room, text,
+                   Value::map({{"MessageType", type}, {"_prefName", neighbour.name}}));
+  }
+  double pause(double least, double most) { return std::uniform_real_distribution<>(least, most)(luck_); }
+  size_t draw(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(luck_); }
+  void after(double seconds, std::function<void()> work) {
+    backend_.loop().after(seconds, [alive = std::weak_ptr(alive_), work = std::move(work)] {
+      if (alive.expired()) return;
+      try {
+        work();
+      } catch (const base::Error& error) {
+        std::fprintf(stderr, "backend: %s\n", error.what());
+      }
+    });
+  }
+
+  void answer() {
+    answering_ = false;
+    say(neighbours()[draw(neighbours().size())], kTeamChat, kAnswers[draw(std::size(kAnswers))]);
+  }
+  void talk() {
+    after(pause(150, 400), [this] { talk(); });
+    if (!realtime_.isAnybodyOnline()) return;
+    double when = 0;
+    for (const Line& line : kTalks[next_++ % std::size(kTalks)]) {
+      after(when, [this, line] { say(neighbours()[line.who], kTeamChat, line.text); });
+      when += pause(5, 14);
+    }
+  }
+
+  Backend& backend_;
+  Speaker& speaker_;
+  Realtime& realtime_;
+  std::mt19937 luck_;
+  size_t next_ = 0;
+  bool answering_ = false;
+  base::Subscription heard_;
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeTown(Backend& backend) {
+  if (!backend.options().seedCitizens) return nullptr;
+  return std::make_unique<Town>(backend);
+}
+
+}  // namespace backend

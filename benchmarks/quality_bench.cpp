@@ -1,0 +1,90 @@
+// What weak devices are spared: the main thread's own time of a frame in each tier, with the software renderer that draws
+// where there is no graphics chip; and the ball game's physics in its worst moment.
+#include <ctime>
+
+#include "benchmarks/bench.h"
+#include "engine/draw/camera.h"
+#include "engine/draw/gl/device.h"
+#include "engine/draw/quality.h"
+#include "game/minigame/physics/simulation.h"
+#include "game/view/performance/performance_system.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace {
+
+// Others may have the processor meanwhile; that does not count.
+double ownMilliseconds() {
+  timespec now{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
+}
+
+double frameIn(int32_t tier) {
+  kit::PlayedCity city;
+  const engine::gl::Offscreen context;
+  engine::gl::Device device;
+  engine::setScreenSize({1080, 1920});
+  game::PerformanceSystem& performance = *city.root->PerformanceSystem;
+  performance.ApplyPerfTierSettings(*performance.GetPerfTierFromIndex(tier));
+  performance.InitQualitySettings();
+  engine::Frame frame;
+  double best = 1e9;
+  for (int i = 0; i < 12; ++i) {
+    const double from = ownMilliseconds();
+    city.stage.frame();
+    engine::gather(frame);
+    device.draw(frame, 1080, 1920);
+    if (i > 2) best = std::min(best, ownMilliseconds() - from);
+  }
+  engine::graphicsQuality() = {};
+  return best;
+}
+
+#define TIER(number) \
+  const bench::Figure tier##number("frame: main thread in tier " #number ", drawn without a graphics chip", \
+                                   [] { return frameIn(number); }, 0, "ms")
+TIER(0);
+TIER(2);
+TIER(4);
+TIER(6);
+#undef TIER
+
+// Caught between two pegs that stand closer than the ball is wide; shipped boards have no such place. It goes the same
+// way each time, so a step took as long as in the quickest run.
+std::vector<double> wedgedSteps() {
+  using namespace game::MinigamePhysics;
+  Simulation sim;
+  sim.gravity = {0, -1500, 0};
+  for (int i = 0; i < 60; ++i) {
+    WorldSphere& peg = sim.worldSpheres.emplace_back();
+    peg.position = {(i % 2 ? 15 : -15) + i / 2 * 200, 0, 0};
+    peg.radius = 14;
+  }
+  Sphere& ball = sim.points.emplace_back();
+  ball.radius = 21;
+  ball.I = 176;
+  ball.elastic = 0.5f;
+  ball.friction = 0.2f;
+  ball.position = {1, 100, 0};
+  std::vector<double> took;
+  for (int i = 0; i < 600; ++i) {
+    const double from = ownMilliseconds();
+    sim.Update(1.0f / 60);
+    took.push_back(ownMilliseconds() - from);
+  }
+  return took;
+}
+
+const bench::Figure wedged(
+    "minigame: a physics step at its worst",
+    [] {
+      std::vector<double> best = wedgedSteps();
+      for (int run = 0; run < 10; ++run) {
+        const std::vector<double> again = wedgedSteps();
+        for (size_t i = 0; i < best.size(); ++i) best[i] = std::min(best[i], again[i]);
+      }
+      return *std::max_element(best.begin(), best.end());
+    },
+    0.05, "ms");
+
+}  // namespace

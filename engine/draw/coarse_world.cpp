@@ -1,0 +1,48 @@
+#include "engine/draw/coarse_world.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/common.hpp>
+
+#include "engine/draw/camera.h"
+#include "engine/draw/material.h"
+#include "engine/draw/quality.h"
+
+namespace engine {
+
+static constexpr float kCoarsest = 0.1f;
+
+float worldScale(glm::ivec2 screen) {
+  const GraphicsQuality& quality = graphicsQuality();
+  float scale = quality.worldScale;
+  const auto side = static_cast<float>(std::min(screen.x, screen.y));
+  if (quality.leastWorldSide > 0 && quality.mostWorldSide > 0) {
+    const float drawn = std::ceil(side * scale);
+    const auto least = static_cast<float>(quality.leastWorldSide), most = static_cast<float>(quality.mostWorldSide);
+    if (drawn < least) scale = least / side;
+    if (drawn > most) scale = most / side;
+  }
+  return std::clamp(scale, kCoarsest, 1.0f);
+}
+
+void coarsenWorld(Frame& frame) {
+  const float scale = worldScale(screenSize());
+  if (scale == 1) return;
+  const auto flat = [](const View& view) { return !view.target && view.projection[3][3] != 0; };
+  const auto interface = std::find_if(frame.views.begin(), frame.views.end(), flat);
+  if (interface == frame.views.begin() || interface == frame.views.end() || interface->sky) return;
+
+  static std::shared_ptr<Texture> picture;
+  static const auto backdrop = std::make_shared<Material>("Backdrop", "World");
+  const glm::ivec2 size(glm::ceil(glm::vec2(screenSize()) * scale));
+  if (!picture || picture->width() != size.x || picture->height() != size.y) {
+    picture = Texture::target(size.x, size.y);
+    backdrop->setMainTexture(picture);
+  }
+  for (auto view = frame.views.begin(); view != interface; ++view) {
+    if (!view->target) view->target = picture;
+  }
+  interface->sky = backdrop.get();
+}
+
+}  // namespace engine

@@ -1,0 +1,64 @@
+// What the neighbours say, the newest below.
+#include "game/minigame/minigame_system.h"
+#include "game/shell/model_root.h"
+#include "game/social/chat_row.h"
+#include "game/social/social_panel.h"
+
+namespace game {
+
+void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat) {
+  chat_ = chat;
+  Initialize(&panel);
+  following_.end();
+  if (MinigameSystem* games = ModelRoot::Instance().MinigameSystem)
+    following_ += games->OnMinigameRollOver.on([this] { gamesChanged(); });
+  if (!chat_) return;
+  following_ += chat_->Messages.CollectionModified.on([this](const auto& change) { changed(change); });
+  showAll();
+}
+
+void ChatPanelViewModel::onEnabled() {
+  NeighbourList::onEnabled();
+  showNewest();
+}
+
+void ChatPanelViewModel::showAll() {
+  stale_ = false;
+  clearRows();
+  for (int32_t i = 0; i < chat_->Messages.Count(); ++i) {
+    ChatMessageViewModel* row = addRow(chat_->Messages[i]);
+    if (row && i > 0 && chat_->IsFirstUnreadMessage(i)) row->BeginNews();
+  }
+  showNewest();
+  if (chat_->UnreadMessages.Value() > 0 || std::exchange(firstTime_, false)) chat_->MarkAllMessagesRead();
+}
+
+// Single lines come and go one by one. After a broken line many may have come, also between the others.
+void ChatPanelViewModel::changed(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change) {
+  if (stale_) return;
+  if (change.Modification == ListModification::Remove) return removeRow(static_cast<size_t>(change.Index));
+  if (change.Modification != ListModification::Add || !change.SingleItem->Sender) {
+    stale_ = true;
+    return tick(true, true);
+  }
+  const bool atEnd = !ScrollView || ScrollView->position().y < 0.02f;
+  const ChatMessageViewModel* row = addRow(change.SingleItem);
+  if (row && (atEnd || row->IsSelf())) showNewest();
+  if (object().active()) chat_->MarkAllMessagesRead();
+}
+
+void ChatPanelViewModel::onLateUpdate() {
+  tick(true, false);
+  if (stale_) showAll();
+}
+
+void ChatPanelViewModel::showNewest() {
+  if (object().active()) start(scrollToBottom());
+}
+
+engine::Routine ChatPanelViewModel::scrollToBottom() {
+  co_yield engine::AfterDraw{};  // the new row has its place by then
+  if (ScrollView) ScrollView->setPosition(1, 0);
+}
+
+}  // namespace game

@@ -1,0 +1,150 @@
+#include "game/social/chat_row.h"
+
+#include "base/tasks/clock.h"
+#include "base/text/format.h"
+#include "engine/ui/text/markup.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/presentation.h"
+#include "game/minigame/day.h"
+#include "game/minigame/minigame_system.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/social/social_panel.h"
+
+BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, Message, IsSelf, GetSide, HasMinigame, CanVisit,
+         GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon, PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown,
+         GetRank, GetMedal, GetRankOrdinal, GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
+
+namespace game {
+
+std::string FigureOf(int64_t player) {
+  constexpr const char* kLooks[] = {"person_teal", "person_gold",  "person_plum", "person_green",
+                                    "person_pink", "person_red", "person_orange", "person_blue"};
+  return std::string("models/") + kLooks[static_cast<uint64_t>(player) % std::size(kLooks)];
+}
+
+void ChatMessageViewModel::Initialize(ViewModelBase& owner, ChatMessagePtr message, const Contest* contest) {
+  message_ = std::move(message);
+  contest_ = contest;
+  const ModelRoot& root = ModelRoot::Instance();
+  playerName_ = &root.PlayerNameCache->GetPlayerName(sender());
+  minigame_ = &root.PlayerNameCache->GetPlayerMinigame(sender(), root.GameboardModel->CityId.Value());
+  ViewModelBase::Initialize(&owner);
+  following_.end();
+  following_ += playerName_->Changed.on([this] {
+    NotifyPropertyChanged("Name");
+    NotifyPropertyChanged("NameToken");
+  });
+  following_ += minigame_->Changed.on([this] {
+    NotifyPropertyChanged("HasMinigame");
+    NotifyPropertyChanged("CanVisit");
+  });
+  NotifyAllPropertiesChanged();
+  if (GetTeamGameCooldown() > 0 && object().active()) start(coolDown());
+}
+
+void ChatMessageViewModel::MinigameDataChanged() {
+  for (const char* name :
+       {"GetMinigameId", "GetMinigameBuilding", "GetMinigameIcon", "PlayButtonIcons", "GetTeamGameCooldown", "IsTeamGameCooldown"})
+    NotifyPropertyChanged(name);
+}
+
+engine::Routine ChatMessageViewModel::coolDown() {
+  while (GetTeamGameCooldown() > 0) {
+    NotifyPropertyChanged("GetTeamGameCooldown");
+    co_yield engine::Seconds{0.33};
+  }
+  NotifyPropertyChanged("IsTeamGameCooldown");
+}
+
+// ---- who, when and what --------------------------------------------------------------------------------------------
+
+sdk::localization::TokenPtr ChatMessageViewModel::NameToken() const {
+  LocalizationPackage* words = Localization();
+  return words ? words->Translator().TN(engine::literal(Name())) : nullptr;
+}
+
+std::string ChatMessageViewModel::Time() const {
+  const int64_t age = message_ ? (base::utcNow() - message_->CreationTime).ticks / base::TimeSpan::kSecond : 0;
+  const int64_t days = age / 86400, hours = age / 3600 % 24, minutes = age / 60 % 60;
+  if (days >= 1) return base::format("({0}d ago)", days);
+  if (hours >= 1) return base::format("({0}h ago)", hours);
+  return minutes < 1 ? base::format("({0}s ago)", age % 60) : base::format("({0}m ago)", minutes);
+}
+
+bool ChatMessageViewModel::IsSelf() const {
+  return message_ && ModelRoot::Instance().LocalPlayerInfo->IsLocalPlayer(message_->Sender);
+}
+
+ChatMessageViewModel::Side ChatMessageViewModel::GetSide() const {
+  const base::Value failed(static_cast<int32_t>(ChatMessage::MessageType::ConnectFailed));
+  if (message_ && message_->Metadata[ChatMessage::kMetadataKeyType] == failed) return Side::TROUBLE;
+  return IsSelf() ? Side::OWN : Side::THEIRS;
+}
+
+std::string ChatMessageViewModel::GetFigure() const { return FigureOf(sender()); }
+
+// ---- the game of the day in his city -------------------------------------------------------------------------------
+
+static int32_t seedOf(int64_t player) { return MinigameDay::Seed(MinigameDay::Today(), player); }
+
+std::string ChatMessageViewModel::GetMinigameId() const { return MinigameDay::GetMinigameForPlayer(seedOf(sender())); }
+
+std::string ChatMessageViewModel::GetMinigameBuilding() const {
+  return GetMinigameId() == "BasketballVisit" ? "Basketball Arena" : "Soccer Stadium";
+}
+
+std::string ChatMessageViewModel::GetMinigameIcon() const {
+  const auto* record = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoMinigame>(GetMinigameId());
+  return record ? record->Icon : "";
+}
+
+std::vector<std::string> ChatMessageViewModel::PlayButtonIcons() const {
+  std::vector<std::string> icons;
+  for (const std::string& currency : MinigameDay::GetCurrenciesForPlayer(seedOf(sender()))) {
+    const auto* item = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(currency);
+    icons.push_back(item ? item->FontSprite : "");
+  }
+  return icons;
+}
+
+int32_t ChatMessageViewModel::GetTeamGameCooldown() const {
+  const MinigameSystem* games = ModelRoot::Instance().MinigameSystem;
+  return games ? static_cast<int32_t>(games->GetCooldownSeconds(GetMinigameId())) : 0;
+}
+
+void ChatMessageViewModel::PlayTeamGame() {
+  if (IsSelf() || sender() < 1) return;
+  ShowVisit(sender(), "0", GetMinigameId());
+  if (auto* panel = object().above<SocialPanelViewModel>()) panel->CloseDialog();
+}
+
+void ChatMessageViewModel::OnEditPressed() {
+  const GameController* top = ModelRoot::Instance().InnerToDoList->Controller();
+  const std::string name = top ? top->Name() : "";
+  if (object().above<ChatPanelViewModel>() && name != "NameChangeDialog" && name != "NameSetDialog") ShowNameChange();
+}
+
+// ---- his place in the contest --------------------------------------------------------------------------------------
+
+ChatMessageViewModel::RankState ChatMessageViewModel::OrdinalOf(int32_t rank) {
+  const int32_t last = rank % 10, teens = rank % 100;
+  if (last < 1 || last > 3 || (teens >= 11 && teens <= 13)) return RankState::OTHER;
+  return static_cast<RankState>(last - 1);
+}
+
+int32_t ChatMessageViewModel::GetRank() const { return contest_ ? contest_->GetRank(sender()) : 1; }
+
+std::string ChatMessageViewModel::GetRankLocKey() const {
+  constexpr const char* kKeys[] = {"ChatRankFirst", "ChatRankSecond", "ChatRankThird", "ChatRankOther"};
+  return kKeys[static_cast<int32_t>(GetRankOrdinal())];
+}
+
+int32_t ChatMessageViewModel::GetRep() const { return contest_ ? contest_->GetScore(sender()) : 0; }
+
+void registerChatRow() { engine::registerComponent<ChatMessageViewModel>(); }
+
+}  // namespace game

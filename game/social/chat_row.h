@@ -1,0 +1,76 @@
+// One neighbour in a list of the social panel: what he has said, the game in his city, or his place in the contest.
+#pragma once
+
+#include "game/social/chat/chat_model.h"
+#include "game/ui/binding/view_model.h"
+#include "sdk/localization/localizer_token.h"
+
+namespace game {
+
+class Contest;
+
+class ChatMessageViewModel final : public ViewModelBase {
+ public:
+  enum class Side : int32_t { THEIRS, OWN, TROUBLE };
+  enum class RankState : int32_t { FIRST, SECOND, THIRD, OTHER };
+  static RankState OrdinalOf(int32_t rank);  // as one says it: 21 goes with 1, 11 does not
+
+  using ViewModelBase::Initialize;
+  void Initialize(ViewModelBase& owner, ChatMessagePtr message, const Contest* contest = nullptr);
+  void MinigameDataChanged();
+  void BeginNews() { SetProperty(beginsNews_, true, "BeginsNews"); }  // the player has not read this and what follows
+  bool BeginsNews() const { return beginsNews_; }
+
+  std::string Name() const { return playerName_ ? playerName_->Value() : std::string(); }
+  sdk::localization::TokenPtr NameToken() const;
+  std::string Time() const;
+  std::string Message() const { return message_ ? message_->Text : std::string(); }
+  bool IsSelf() const;
+  Side GetSide() const;  // trouble: nobody speaks, the chat could not be reached
+  bool HasMinigame() const { return minigame_ && minigame_->Value() && !IsSelf(); }
+  bool CanVisit() const { return minigame_ && !minigame_->Value() && !IsSelf(); }
+  std::string GetFigure() const;  // how he looks in the street
+
+  std::string GetMinigameId() const;
+  std::string GetMinigameBuilding() const;
+  std::string GetMinigameIcon() const;
+  std::vector<std::string> PlayButtonIcons() const;
+  int32_t GetTeamGameCooldown() const;
+  bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
+
+  int32_t GetRank() const;
+  int32_t GetMedal() const { return GetRep() > 0 && GetRank() <= 3 ? GetRank() : 0; }  // 0: none
+  RankState GetRankOrdinal() const { return OrdinalOf(GetRank()); }
+  std::string GetRankLocKey() const;
+  int32_t GetRep() const;
+
+  void OnEditPressed();
+  void PlayTeamGame();
+
+ private:
+  int64_t sender() const { return message_ && message_->Sender ? message_->Sender->Value() : 0; }
+  engine::Routine coolDown();
+
+  ChatMessagePtr message_;
+  const Observable<std::string>* playerName_ = nullptr;
+  const Observable<bool>* minigame_ = nullptr;
+  const Contest* contest_ = nullptr;
+  bool beginsNews_ = false;
+  base::Subscriptions following_;
+};
+
+std::string FigureOf(int64_t player);
+
+}  // namespace game
+
+template <>
+struct base::Names<game::ChatMessageViewModel::Side> {
+  using E = game::ChatMessageViewModel::Side;
+  static constexpr EnumName list[] = {{"THEIRS", E::THEIRS}, {"OWN", E::OWN}, {"TROUBLE", E::TROUBLE}};
+};
+template <>
+struct base::Names<game::ChatMessageViewModel::RankState> {
+  using E = game::ChatMessageViewModel::RankState;
+  static constexpr EnumName list[] = {
+      {"FIRST", E::FIRST}, {"SECOND", E::SECOND}, {"THIRD", E::THIRD}, {"OTHER", E::OTHER}};
+};

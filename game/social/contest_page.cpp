@@ -1,0 +1,104 @@
+// Who leads the contest, and who has won the last one.
+#include "engine/scene/frame_time.h"
+#include "game/shell/model_root.h"
+#include "game/social/chat_row.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/social/social_panel.h"
+#include "game/transactions/actions/set_last_seen_rank.h"
+#include "game/transactions/processor/detached.h"
+
+namespace game {
+
+static constexpr int32_t kContestSeconds = 259'200;
+
+void ContestPanelViewModel::onEnabled() {
+  NeighbourList::onEnabled();
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->PlayerNameCache) return;
+  contest_ = &root->PlayerNameCache->CurrentContest();
+  following_ += contest_->OnContestUpdated.on([this] {
+    stale_ = true;
+    tick(true, true);
+  });
+  spawnContents();
+  findWinners();
+  start(timer());
+}
+
+void ContestPanelViewModel::onDisabled() {
+  following_.end();
+  contest_ = nullptr;
+  winners_.clear();
+  NeighbourList::onDisabled();
+}
+
+// Many scores may arrive in one frame.
+void ContestPanelViewModel::onLateUpdate() {
+  tick(true, false);
+  if (stale_ && contest_) spawnContents();
+}
+
+void ContestPanelViewModel::spawnContents() {
+  stale_ = false;
+  clearRows();
+  const ModelRoot& root = ModelRoot::Instance();
+  const int64_t self = root.LocalPlayerInfo->Pid.Value().Value();
+  bool listed = false;
+  for (const auto& equal : contest_->Ranking()) {
+    for (const int64_t player : equal) {
+      addRow(player, contest_);
+      listed |= player == self;
+    }
+  }
+  if (!listed) addRow(self, contest_);
+  CommitDetached(root.TransactionProcessor,
+                 std::make_shared<SetLastSeenRank>(contest_->contestNum, contest_->GetRank(self)));
+}
+
+void ContestPanelViewModel::findWinners() {
+  PlayerNameCache& players = *ModelRoot::Instance().PlayerNameCache;
+  const auto notify = [this] {
+    for (const char* name : {"GetPreviousWinners", "GetNumPreviousWinners", "GetWinnerFigures"})
+      NotifyPropertyChanged(name);
+  };
+  winners_.clear();
+  for (const auto& equal : players.GetContest(contest_->contestNum - 1).Ranking()) {
+    if (winners_.size() >= 3) break;
+    for (const int64_t player : equal) {
+      following_ += players.GetPlayerName(player).Changed.on(notify);
+      winners_.push_back(player);
+    }
+  }
+  notify();
+}
+
+std::vector<std::string> ContestPanelViewModel::GetPreviousWinners() const {
+  std::vector<std::string> names;
+  for (const int64_t player : winners_) names.push_back(ModelRoot::Instance().PlayerNameCache->GetPlayerName(player).Value());
+  return names;
+}
+
+std::vector<std::string> ContestPanelViewModel::GetWinnerFigures() const {
+  std::vector<std::string> figures;
+  for (const int64_t player : winners_) figures.push_back(FigureOf(player));
+  return figures;
+}
+
+int32_t ContestPanelViewModel::GetSecondsRemaining() const {
+  return contest_ ? contest_->GetSecondsRemaining() : kContestSeconds;
+}
+
+engine::Routine ContestPanelViewModel::timer() {
+  while (true) {
+    NotifyPropertyChanged("GetSecondsRemaining");
+    if (contest_ && GetSecondsRemaining() == 0) {
+      ShowContestResults();
+      if (auto* panel = object().above<SocialPanelViewModel>()) panel->CloseDialog();
+      co_return;
+    }
+    co_yield engine::Seconds{1};
+  }
+}
+
+}  // namespace game

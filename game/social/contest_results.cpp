@@ -1,0 +1,140 @@
+// A contest has ended: which place the player has won. The first one gets a building, which he puts up at once.
+#include <cmath>
+
+#include "base/tasks/clock.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/model_root.h"
+#include "game/social/chat_row.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/merge/show.h"
+#include "game/ui/screens/screen.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+static constexpr const char* kPrize = "BuildingHighrise";
+
+// Beside the road that is nearest to what the player sees.
+static TileCoordinates placeForPrize(const ModelRoot& root) {
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
+  const TileCoordinates middle(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y));
+  const auto distance = [&](TileCoordinates tile) {
+    return (tile.x - middle.x) * (tile.x - middle.x) + (tile.y - middle.y) * (tile.y - middle.y);
+  };
+  std::vector<TileCoordinates> roads;
+  for (const int32_t tile : root.GameboardModel->roads) roads.emplace_back(tile);
+  std::sort(roads.begin(), roads.end(), [&](auto a, auto b) { return distance(a) < distance(b); });
+  constexpr std::pair<int32_t, int32_t> kSides[] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}};
+  for (const TileCoordinates road : roads) {
+    for (const auto& [x, y] : kSides) {
+      const TileCoordinates beside(road.x + x, road.y + y);
+      const TilePtr tile = root.GameboardModel->Get(beside.index);
+      if (tile && tile->ZoneType(*root.ProtoDB) == ZoneType::EMPTY) return beside;
+    }
+  }
+  return middle;
+}
+
+class ContestResultsViewModel final : public ScreenModel {
+ public:
+  enum class Mode : int32_t { PRIZE, NO_PRIZE };
+
+  int32_t GetRank() const { return rank_; }
+  Mode GetMode() const { return rank_ == 1 ? Mode::PRIZE : Mode::NO_PRIZE; }
+  std::string GetRankLocKey() const {
+    constexpr const char* kKeys[] = {"ContestResultRankFirst", "ContestResultRankSecond", "ContestResultRankThird",
+                                     "ContestResultRankOther"};
+    return kKeys[static_cast<int32_t>(ChatMessageViewModel::OrdinalOf(rank_))];
+  }
+  std::string GetPrize() const { return GetMode() == Mode::PRIZE ? kPrize : ""; }
+
+  void Show(int32_t rank) { rank_ = rank; }
+  void OnButtonPressed() {
+    Close();
+    if (GetMode() == Mode::NO_PRIZE) return;
+    const ModelRoot& root = ModelRoot::Instance();
+    const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
+    root.BuildModeModel->TargetBuilding = {placeForPrize(root), std::make_shared<TileData>(kPrize, seed)};
+    ShowMerge();  // it hangs in the hand
+  }
+
+ private:
+  int32_t rank_ = 1;
+};
+
+// Each contest by itself, the oldest first.
+static void acknowledge(int32_t contest, int32_t last) {
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root) return;
+  while (contest <= last && !root->LocalPlayerInfo->Blob.Rep.ContainsKey(contest)) ++contest;
+  if (contest > last) return;
+  const int32_t rank =
+      root->PlayerNameCache->GetContest(contest).GetRank(root->LocalPlayerInfo->Pid.Value().Value());
+  CommitDetached(root->TransactionProcessor,
+                 std::make_shared<AcknowledgeContest>(contest, rank, base::OffsetDate::utc(base::utcNow())),
+                 [=] { acknowledge(contest + 1, last); });
+}
+
+namespace {
+
+class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
+ public:
+  explicit ContestResultsDialogController(int32_t contest)
+      : Screen({"ContestResultsDialog", MID}, [contest](ContestResultsViewModel& model) { model.Show(rankIn(contest)); }),
+        contest_(contest) {
+    ModelRoot::Instance().PlayerNameCache->ReloadAllPlayers();  // the last scores count
+  }
+
+  State CheckState() override {
+    const ModelRoot& root = ModelRoot::Instance();
+    return root.PlayerNameCache->AreContestsReady() && !root.GameboardModel->visiting() ? State::READY : State::PENDING;
+  }
+  void Exit() override {
+    Screen::Exit();
+    acknowledge(FirstOpenContest(ModelRoot::Instance().LocalPlayerInfo->Blob), contest_);
+  }
+
+ private:
+  static int32_t rankIn(int32_t contest) {
+    const ModelRoot& root = ModelRoot::Instance();
+    return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());
+  }
+  const int32_t contest_;
+};
+
+}  // namespace
+
+static int32_t dueContest() {
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->LocalPlayerInfo ? CompletedContest(root->LocalPlayerInfo->Blob) : -1;
+}
+
+bool AnyCompletedContests() { return dueContest() >= 0; }
+
+void ShowContestResults() {
+  static std::weak_ptr<GameController> waiting;  // one answer for each contest
+  const int32_t contest = dueContest();
+  if (contest < 0 || !waiting.expired()) return;
+  const auto dialog = std::make_shared<ContestResultsDialogController>(contest);
+  waiting = dialog;
+  ToDoList::Instance().Add(dialog);
+}
+
+}  // namespace game
+
+template <>
+struct base::Names<game::ContestResultsViewModel::Mode> {
+  using E = game::ContestResultsViewModel::Mode;
+  static constexpr EnumName list[] = {{"PRIZE", E::PRIZE}, {"NO_PRIZE", E::NO_PRIZE}};
+};
+BINDABLE(ContestResultsViewModel, ScreenModel, GetRank, GetMode, GetRankLocKey, GetPrize, OnButtonPressed);
+
+namespace game {
+
+void registerContestResults() { engine::registerComponent<ContestResultsViewModel>(); }
+
+}  // namespace game

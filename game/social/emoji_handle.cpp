@@ -1,0 +1,190 @@
+#include "game/social/emoji_handle.h"
+
+#include <cmath>
+
+#include "base/tasks/clock.h"
+#include "engine/scene/world.h"
+#include "game/city/board/footprint.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/model_root.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/sound.h"
+#include "game/social/visit.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/board_touch.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+namespace {
+constexpr double kCooldown = 3600;
+constexpr float kHeavy = 75, kPulledOut = 150;  // pixels: it sticks to the panel at first
+constexpr float kHover = 50;                    // units above the roof
+
+Footprint footprintAt(TileCoordinates tile) {
+  const ModelRoot& root = ModelRoot::Instance();
+  const TilePtr standing = root.GameboardModel->Get(tile.index);
+  const auto* building =
+      standing ? root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;
+  return building ? Footprint(*building, standing->Rotation) : Footprint();
+}
+double now() { return base::utcNow().unixSeconds(); }
+}  // namespace
+
+void EmojiHandleViewModel::Initialize(VisitController& visit) {
+  object().setActive(true);
+  host_ = visit.Host();
+  coord_.reset();
+  placed_.reset();
+  ViewModelBase::Initialize();
+  if (state_ != State::COOLDOWN) setState(State::IDLE);  // back from the last visit
+  startCooling();
+}
+
+void EmojiHandleViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  if (!home_) home_ = transform().localPosition();
+  if (host_ != 0) startCooling();
+}
+
+void EmojiHandleViewModel::startCooling() {
+  cooling_.stop();
+  if (object().active()) cooling_ = start(coolDown());
+}
+
+void EmojiHandleViewModel::setState(State state) {
+  state_ = state;
+  if (state != State::MOVING) engine::destroy(std::exchange(marker_, {}));
+  if (state == State::IDLE && home_) transform().setLocalPosition(*home_);
+  NotifyPropertyChanged("GetState");
+}
+
+// Since the last likes that the host was sent, or since the smile was let go.
+engine::Routine EmojiHandleViewModel::coolDown() {
+  if (!placed_) setState(State::COOLDOWN);
+  while (true) {
+    const base::OffsetDate* last = ModelRoot::Instance().LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
+    if (!placed_ && !last) break;
+    const double left = kCooldown - (now() - (placed_ ? *placed_ : static_cast<double>(last->unixSeconds())));
+    if (left < 0) break;
+    cooldown_ = static_cast<int32_t>(left);
+    NotifyPropertyChanged("GetCooldownSeconds");
+    co_yield engine::Seconds{1};
+  }
+  placed_.reset();
+  setState(State::IDLE);
+}
+
+// ---- the finger ----------------------------------------------------------------------------------------------------
+
+static glm::vec3 onInterface(const glm::vec2& screen) {
+  return UIContext::Instance().UICamera->screenToWorld(glm::vec3(screen, 0));
+}
+
+void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
+  if (state_ == State::COOLDOWN || !UIContext::Instance().UICamera) return;
+  if (state_ == State::PLACED) setState(State::MOVING);
+  grip_ = transform().position() - onInterface(event.pressPosition);
+}
+
+void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
+  if (state_ == State::COOLDOWN || state_ == State::PLACED || !UIContext::Instance().UICamera) return;
+  glm::vec2 way = event.position - event.pressPosition;
+  if (state_ == State::IDLE && way.y < kHeavy) {
+    const float held = std::clamp(way.y / kHeavy, 0.0f, 1.0f);
+    way.y *= held * held;
+  }
+  transform().setPosition(onInterface(event.pressPosition + way) + grip_);
+  GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;
+  if (state_ == State::IDLE) {
+    if (std::abs(way.y) <= kPulledOut) return;
+    camera->Press();
+    return setState(State::MOVING);
+  }
+  mark(event);
+  if (camera->EdgeDrag) camera->EdgeDrag(event);
+}
+
+void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
+  if (state_ == State::IDLE && home_) transform().setLocalPosition(*home_);
+  if (state_ != State::MOVING) return;
+  if (!coord_) return setState(State::IDLE);  // it was let go over no city
+  place();
+}
+
+// ---- the building below --------------------------------------------------------------------------------------------
+
+std::optional<TileCoordinates> EmojiHandleViewModel::hovered(const glm::vec2& point) const {
+  const auto* city = engine::World::current().first<GameboardViewCity>();
+  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  if (!city || !camera) return std::nullopt;
+  const engine::Ray ray = camera->ray(point);
+  std::optional<TileCoordinates> nearest;
+  float distance = 1e9f;
+  city->each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+    const auto met = shown.go ? meets(ray, *shown.go) : std::nullopt;
+    if (met && *met < distance) distance = *met, nearest = tile;
+  });
+  GameboardModel& board = *ModelRoot::Instance().GameboardModel;
+  if (nearest) return board.GetOriginTile(*nearest);
+  if (ray.direction.y >= 0) return std::nullopt;
+  const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
+  const glm::vec3 onBoard = city->object().parent() ? city->object().parent()->transform().toLocal(ground) : ground;
+  float x = onBoard.x, z = onBoard.z;
+  board.ConstrainTapCoord(x, z);
+  return board.GetOriginTile({static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z))});
+}
+
+void EmojiHandleViewModel::mark(const engine::PointerEvent& event) {
+  const auto tile = hovered(event.position);
+  const auto* city = engine::World::current().first<GameboardViewCity>();
+  if (!tile || !city) return;
+  coord_ = tile;
+  if (!footprint) return;
+  if (!marker_) marker_ = &engine::copy(*footprint, city->object().parent());
+  const Footprint ground = footprintAt(*tile);
+  const float x = static_cast<float>(tile->x), z = static_cast<float>(tile->y);
+  marker_->transform().setLocalPosition({x + ground.centreX(), 0.05f, z + ground.centreZ()});
+  marker_->transform().setLocalScale({static_cast<float>(ground.x), 1, static_cast<float>(ground.z)});
+}
+
+void EmojiHandleViewModel::place() {
+  const auto* city = engine::World::current().first<GameboardViewCity>();
+  if (!city || !city->object().parent()) return;
+  engine::SceneObject& board = *city->object().parent();
+  const Footprint ground = footprintAt(*coord_);
+  const glm::vec3 middle(static_cast<float>(coord_->x) + ground.centreX(), 0,
+                         static_cast<float>(coord_->y) + ground.centreZ());
+  target_ = board.transform().toWorld(middle);
+  const engine::SceneObject* building = city->GetBuilding(*coord_);
+  if (const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr)
+    target_.y = roof->transform().position().y;
+  if (MergeEffectPrefab) {
+    engine::SceneObject& effect = engine::copy(*MergeEffectPrefab, &board);
+    effect.transform().setLocalPosition(middle);
+  }
+  if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
+  setState(State::PLACED);
+  placed_ = now();
+  startCooling();
+}
+
+void EmojiHandleViewModel::onLateUpdate() {
+  if (state_ == State::PLACED) rise();
+}
+
+void EmojiHandleViewModel::rise() {
+  const UIContext& context = UIContext::Instance();
+  if (!context.CityCamera || !context.UICamera) return;
+  const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
+  transform().setPosition({seen.x, seen.y + kHover, 0});
+}
+
+void EmojiHandleViewModel::onDestroyed() {
+  engine::destroy(marker_);
+  ViewModelBase::onDestroyed();
+}
+
+void registerEmojiHandle() { engine::registerComponent<EmojiHandleViewModel>(); }
+
+}  // namespace game

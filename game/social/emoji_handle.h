@@ -1,0 +1,69 @@
+// The smile that a guest leaves on a building he likes: it is pulled out of the panel, dragged over the city, and stays
+// above the building where it was let go. One for each host and hour.
+#pragma once
+
+#include "engine/ui/pointer/roles.h"
+#include "game/data/records/tile_coordinates.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class VisitController;
+
+class EmojiHandleViewModel final : public ViewModelBase,
+                                   public engine::IPressHandler,
+                                   public engine::IDragStartHandler,
+                                   public engine::IDragMoveHandler,
+                                   public engine::IDragStopHandler {
+ public:
+  enum class State : int32_t { IDLE, MOVING, PLACED, COOLDOWN };
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
+
+  engine::Ref<engine::SceneObject> footprint;          // the template of what marks the building below
+  engine::Ref<engine::SceneObject> MergeEffectPrefab;  // plays where it is let go
+  std::string emojiSoundId = "BuildingUpgrade";
+
+  using ViewModelBase::Initialize;
+  void Initialize(VisitController& visit);
+  std::optional<TileCoordinates> GetEmojiCoord() const { return coord_; }
+
+  State GetState() const { return state_; }
+  int32_t GetCooldownSeconds() const { return cooldown_; }
+
+  void OnPointerPressed(engine::PointerEvent&) override {}
+  void OnDragStarted(engine::PointerEvent& event) override;
+  void OnDragMoved(engine::PointerEvent& event) override;
+  void OnDragStopped(engine::PointerEvent& event) override;
+  void onEnabled() override;  // the panel was away for a while
+  void onLateUpdate() override;
+  void onDestroyed() override;
+
+ private:
+  void setState(State state);
+  void startCooling();
+  engine::Routine coolDown();
+  void mark(const engine::PointerEvent& event);
+  std::optional<TileCoordinates> hovered(const glm::vec2& point) const;
+  void place();
+  void rise();  // above the building
+
+  int64_t host_ = 0;
+  State state_ = State::IDLE;
+  int32_t cooldown_ = 0;
+  std::optional<TileCoordinates> coord_;
+  std::optional<double> placed_;  // when
+  std::optional<glm::vec3> home_;  // in the panel
+  glm::vec3 grip_{0}, target_{0};
+  engine::Ref<engine::SceneObject> marker_;
+  engine::RoutineRef cooling_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::EmojiHandleViewModel::State> {
+  using E = game::EmojiHandleViewModel::State;
+  static constexpr EnumName list[] = {
+      {"IDLE", E::IDLE}, {"MOVING", E::MOVING}, {"PLACED", E::PLACED}, {"COOLDOWN", E::COOLDOWN}};
+};
+BINDABLE(EmojiHandleViewModel, ViewModelBase, footprint, MergeEffectPrefab, emojiSoundId, GetState, GetCooldownSeconds);

@@ -1,0 +1,96 @@
+// How the player wants to be called by his neighbours. The name stays on this device; the others hear of it in the chat.
+#include "engine/ui/widgets/text_field.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/words.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/ui/screens/screen.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+class NameChangeViewModel final : public ScreenModel {
+ public:
+  engine::Ref<engine::TextField> Input;
+
+  bool IsInputValid() const { return Input && !Input->text().empty(); }
+  bool IsRefused() const { return refused_; }  // not such a word
+
+  void onStarted() override {
+    if (!Input) return;
+    if (Input->text().empty()) Input->setText(PlayerPrefsManager::PreferredName.Value());
+    edited_ = Input->edited.on([this] { OnInputChanged(); });
+    OnInputChanged();
+  }
+  void OnInputChanged() {
+    SetProperty(refused_, false, "IsRefused");
+    NotifyPropertyChanged("IsInputValid");
+  }
+  void OnSubmit() {
+    if (!Input || asking_) return;
+    const std::string name = Input->text();
+    if (base::trim(name).empty()) {
+      Input->setText("");
+      return OnInputChanged();
+    }
+    asking_ = true;
+    const auto judging = ModelRoot::Instance().ClientPackages->ContainsProfanity(name, playersCulture().language());
+    judging.onEnd([self = engine::Ref<NameChangeViewModel>(this), judging, name] {
+      if (self) self->take(name, judging.done() && judging.value().value_or(false));
+    });
+  }
+  void CloseDialog() { Close(); }
+
+ private:
+  void take(const std::string& name, bool refused) {
+    asking_ = false;
+    if (refused) return SetProperty(refused_, true, "IsRefused");
+    PlayerPrefsManager::PreferredName.Set(name);
+    if (const auto screen = Controller.lock()) screen->Close();
+  }
+  bool asking_ = false, refused_ = false;
+  base::Subscription edited_;
+};
+
+namespace {
+
+void tellName() {
+  const ModelRoot* root = ModelRoot::Current();
+  const std::string name = PlayerPrefsManager::PreferredName.Value();
+  if (!root || name.empty()) return;
+  root->PlayerNameCache->SetPlayerName(root->LocalPlayerInfo->Pid.Value().Value(), name);
+  ChatModel* notices = root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
+  if (!notices) return;
+  const base::Value about = ChatMessage::Meta(ChatMessage::MessageType::Notification);
+  about.asMap().set(ChatMessage::kMetadataKeyName, name);
+  sdk::LogExceptions(notices->SendMessage("NameChange", about, playersCulture().language()));
+}
+
+class NameDialog final : public Screen<NameChangeViewModel> {
+ public:
+  NameDialog(const char* id, std::function<void()> closed) : Screen({id, HIGH, std::move(closed)}, {}) {}
+  bool OnBackButton() override { return Name() != "NameSetDialog" && Screen::OnBackButton(); }  // there it needs a name
+  void Exit() override {
+    tellName();
+    Screen::Exit();
+  }
+};
+
+}  // namespace
+
+void ShowNameChange(std::function<void()> closed) {
+  ToDoList::Instance().Add(std::make_shared<NameDialog>("NameChangeDialog", std::move(closed)));
+}
+void ShowNameSet() { ToDoList::Instance().Add(std::make_shared<NameDialog>("NameSetDialog", nullptr)); }
+
+}  // namespace game
+
+BINDABLE(NameChangeViewModel, ScreenModel, Input, IsInputValid, IsRefused, OnInputChanged, OnSubmit, CloseDialog);
+
+namespace game {
+
+void registerNameDialogs() { engine::registerComponent<NameChangeViewModel>(); }
+
+}  // namespace game

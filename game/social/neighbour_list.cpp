@@ -1,0 +1,41 @@
+#include "engine/scene/world.h"
+#include "game/social/chat_row.h"
+#include "game/social/social_panel.h"
+#include "base/tasks/clock.h"
+
+namespace game {
+
+ChatMessageViewModel* NeighbourList::addRow(ChatMessagePtr message, const Contest* contest) {
+  if (!Row || !ChatContent) return nullptr;
+  engine::SceneObject& made = engine::copy(*Row, ChatContent.get(), engine::Attach::Fresh);
+  auto* row = made.get<ChatMessageViewModel>();
+  if (!row) return nullptr;
+  rows_.emplace_back(row);
+  row->Initialize(*this, std::move(message), contest);
+  return row;
+}
+
+void NeighbourList::addRow(int64_t player, const Contest* contest) {
+  ChatMessage about;
+  if (player > 0) about.Sender = sdk::Pid(player);
+  about.CreationTime = base::utcNow();
+  addRow(std::make_shared<const ChatMessage>(std::move(about)), contest);
+}
+
+void NeighbourList::removeRow(size_t place) {
+  if (place >= rows_.size()) return;
+  if (rows_[place]) engine::destroy(rows_[place]->object());
+  rows_.erase(rows_.begin() + static_cast<ptrdiff_t>(place));
+}
+
+void NeighbourList::clearRows() {
+  while (!rows_.empty()) removeRow(rows_.size() - 1);
+}
+
+void NeighbourList::gamesChanged() {
+  for (const auto& row : rows_) {
+    if (row) row->MinigameDataChanged();
+  }
+}
+
+}  // namespace game

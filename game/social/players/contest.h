@@ -1,0 +1,35 @@
+// Who has how many points in one contest, and which rank that gives. Contests last three days; AcknowledgeContest
+// numbers them.
+#pragma once
+
+#include <map>
+#include <unordered_map>
+#include <vector>
+
+#include "base/data/event.h"
+
+namespace game {
+
+class Contest {
+ public:
+  explicit Contest(int32_t contestNum) : contestNum(contestNum) {}
+  Contest(const Contest&) = delete;
+
+  const int32_t contestNum;
+  mutable base::Event<> OnContestUpdated;
+
+  void UpdatePlayer(int64_t player, int32_t score);
+  void ExcludePlayer(int64_t) { OnContestUpdated.raise(); }  // has none; one that was told before stays
+
+  int32_t GetRank(int64_t player) const;   // from 1; equal scores share it, and the next ranks are left out
+  int32_t GetScore(int64_t player) const;  // 0: none
+  int32_t GetSecondsRemaining() const;     // 0: it is over
+  // The best first, equal ones by their ids.
+  std::vector<std::vector<int64_t>> Ranking() const;
+
+ private:
+  std::map<int32_t, std::vector<int64_t>, std::greater<>> scores_;
+  std::unordered_map<int64_t, int32_t> players_;
+};
+
+}  // namespace game

@@ -1,0 +1,18 @@
+// Every screen of this room, by the function that shows it.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+namespace game {
+
+void ShowSocialPanel();  // on the page where the player was last
+bool AnyCompletedContests();
+void ShowContestResults();  // of the latest that is due; nothing where none is
+void ShowNameChange(std::function<void()> closed = {});
+void ShowNameSet();  // the player cannot go on without a name
+// `minigame`: what may be played there; empty: nothing.
+void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame);
+
+}  // namespace game

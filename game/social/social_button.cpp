@@ -1,0 +1,152 @@
+#include "game/social/social_button.h"
+
+#include "game/minigame/day.h"
+#include "game/minigame/minigame_system.h"
+#include "game/shell/model_root.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/ui/hud/hud_root.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+static engine::Ref<SocialButtonViewModel>& instance() {
+  static engine::Ref<SocialButtonViewModel> instance;
+  return instance;
+}
+
+SocialButtonViewModel* SocialButtonViewModel::Instance() { return instance().get(); }
+
+void SocialButtonViewModel::onStarted() {
+  instance() = this;
+  Initialize();
+  const ModelRoot* session = ModelRoot::Current();
+  if (!session || !session->PlayerNameCache) return NotifyAllPropertiesChanged();
+  root_ = session;
+  following_ += root_->GameboardModel->OnGameboardInitialized.on([this] { bindChat(); });
+  following_ += root_->GameboardModel->CheckForNewContestRank.on([this] { checkRank(); });
+  following_ += root_->PlayerNameCache->CurrentContestNum.Changed.on([this] { bindContest(); });
+  if (MinigameSystem* games = root_->MinigameSystem) {
+    following_ += games->OnMinigameReady.on([this](const std::string& minigame) { minigameReady(minigame); });
+    following_ += games->OnMinigamePlayed.on([this](const std::string& minigame) {
+      if (minigame == minigame_) checkMinigames();
+    });
+  }
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
+    following_ += hud->TeamAsked.on([this] {
+      const GameController* top = root_->InnerToDoList->Controller();
+      if (AnyCompletedContests()) return ShowContestResults();
+      if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
+    });
+  }
+  bindChat();
+  root_->PlayerNameCache->CurrentContest();
+  bindContest();
+  NotifyAllPropertiesChanged();
+}
+
+void SocialButtonViewModel::onDestroyed() {
+  following_.end();
+  unread_.end();
+  contest_.end();
+  countDown_.stop();
+  if (instance().untilBuried() == this) instance() = nullptr;
+  ViewModelBase::onDestroyed();
+}
+
+void SocialButtonViewModel::notifyBadge() {
+  for (const char* name : {"HasBadge", "GetBadge", "GetBadgeType", "GetNews"}) NotifyPropertyChanged(name);
+}
+
+void SocialButtonViewModel::SetLastPanel(SocialPage page) {
+  lastPanel_ = page;
+  if (page == SocialPage::CONTEST) NewRank.SetValue(false);
+  if (page == SocialPage::GAMES) NewMinigame.SetValue(false);
+  if (page != SocialPage::CHAT) notifyBadge();
+}
+
+void SocialButtonViewModel::bindChat() {
+  unread_.end();
+  if (const ChatModel* chat = root_->ChatManager->GetChat(ChatManager::kTempTallmastConversationId)) {
+    const auto count = [this, chat] {
+      UnreadMessageCount.SetValue(chat->UnreadMessages.Value());
+      NotifyPropertyChanged("GetUnreadMessageCount");
+      NotifyPropertyChanged("HasUnreadMessages");
+      notifyBadge();
+    };
+    unread_ = chat->UnreadMessages.Changed.on(count);
+    count();
+  }
+  checkMinigames();
+}
+
+// ---- games ---------------------------------------------------------------------------------------------------------
+
+void SocialButtonViewModel::checkMinigames() {
+  minigame_.clear();
+  cooling_.clear();
+  const MinigameSystem* games = root_->MinigameSystem;
+  for (const std::string& minigame : MinigameDay::MinigameIds()) {
+    if (!games) break;
+    const float left = games->GetCooldownSeconds(minigame);
+    if (left <= 0) {
+      minigame_ = minigame;
+      break;
+    }
+    if (cooling_.empty() || left < games->GetCooldownSeconds(cooling_)) cooling_ = minigame;
+  }
+  HasMinigameToPlay.SetValue(!minigame_.empty());
+  NotifyPropertyChanged("HasMinigameAvailable");
+  countDown_.stop();
+  if (minigame_.empty() && !cooling_.empty()) countDown_ = start(countDown());
+}
+
+engine::Routine SocialButtonViewModel::countDown() {
+  while (minigame_.empty()) {
+    NotifyPropertyChanged("GetMinigameCooldown");
+    co_yield engine::Seconds{0.33};
+  }
+  notifyBadge();
+}
+
+int32_t SocialButtonViewModel::GetMinigameCooldown() const {
+  if (cooling_.empty() || !root_) return 1;
+  return std::max(1, static_cast<int32_t>(root_->MinigameSystem->GetCooldownSeconds(cooling_)));
+}
+
+void SocialButtonViewModel::minigameReady(const std::string& minigame) {
+  const auto visits = MinigameDay::MinigameIds();
+  if (std::find(visits.begin(), visits.end(), minigame) == visits.end()) return;
+  NewMinigame.SetValue(true);
+  if (!HasMinigameToPlay.Value()) {
+    minigame_ = minigame;
+    HasMinigameToPlay.SetValue(true);
+    NotifyPropertyChanged("HasMinigameAvailable");
+  }
+  notifyBadge();
+}
+
+// ---- contests ------------------------------------------------------------------------------------------------------
+
+bool SocialButtonViewModel::HasCompletedContest() const { return root_ && AnyCompletedContests(); }
+
+void SocialButtonViewModel::bindContest() {
+  const auto update = [this] {
+    checkRank();
+    notifyBadge();
+  };
+  contest_ = root_->PlayerNameCache->GetContest(root_->PlayerNameCache->CurrentContestNum.Value())
+                 .OnContestUpdated.on(update);
+  update();
+}
+
+void SocialButtonViewModel::checkRank() {
+  PlayerNameCache& players = *root_->PlayerNameCache;
+  if (!players.AreContestsReady()) return;
+  const Contest& contest = players.GetContest();
+  const int32_t* seen = root_->LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest.contestNum);
+  NewRank.SetValue(seen && contest.GetRank(root_->LocalPlayerInfo->Pid.Value().Value()) != *seen);
+  notifyBadge();
+}
+
+}  // namespace game

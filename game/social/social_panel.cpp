@@ -1,0 +1,100 @@
+#include "game/social/social_panel.h"
+
+#include "base/text/text.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/social/hud_room.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/ui/hud/hud_root.h"
+#include "game/ui/widgets/groups.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+namespace {
+constexpr const char* kPieces[] = {"BuildButton", "StoreButton", "TeamButton", "DebugButton", "DynamicQuestButton"};
+}
+
+class SocialPanelController final : public PanelController {
+ public:
+  SocialPanelController() : PanelController("SocialPanel", MID) {}
+
+  void Exit() override {
+    if (std::exchange(open_, false)) {
+      ShowHud(kPieces);
+      ButtonGroupViewModel::Force("BottomBar", "CityPanel");
+    }
+    PanelController::Exit();
+  }
+
+ protected:
+  void Initialize(engine::SceneObject& object) override {
+    open_ = true;
+    HideHud(kPieces, "_");
+    auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
+    if (!panel) return Exit();
+    panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
+    panel->Open();
+  }
+
+ private:
+  bool open_ = false;
+};
+
+void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>()); }
+
+void SocialPanelViewModel::Open() {
+  const ModelRoot& root = ModelRoot::Instance();
+  chat_ = root.ChatManager->GetChat(ChatManager::kTempTallmastConversationId);
+  button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
+  Initialize();
+  if (Chat) Chat->Open(*this, chat_);
+  if (Input) {
+    following_ += Input->edited.on([this] { OnInputChanged(); });
+  }
+  if (button_) {
+    const auto badges = [this] {
+      for (const char* name : {"HasChatBadge", "GetChatBadge", "HasGameBadge", "HasContestBadge"})
+        NotifyPropertyChanged(name);
+    };
+    following_ += button_->UnreadMessageCount.Changed.on(badges);
+    following_ += button_->NewMinigame.Changed.on(badges);
+    following_ += button_->NewRank.Changed.on(badges);
+    following_ += button_->HasMinigameToPlay.Changed.on([this] { NotifyPropertyChanged("HasMinigameToPlay"); });
+    selected_ = button_->LastPanel();
+  }
+  select(selected_);
+  NotifyAllPropertiesChanged();
+}
+
+void SocialPanelViewModel::select(SocialPage page) {
+  selected_ = page;
+  if (button_) button_->SetLastPanel(page);
+  NotifyPropertyChanged("SelectedPanel");
+}
+
+void SocialPanelViewModel::OnChatSubmit() {
+  if (!Input) return;
+  const std::string text = Input->text();
+  Input->setText("");
+  OnInputChanged();
+  if (base::trim(text).empty() || !chat_) return;
+  const auto sending =
+      chat_->SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), playersCulture().language());
+  sdk::LogExceptions(sdk::Callback(sending, [self = engine::Ref<SocialPanelViewModel>(this), text](const auto& ended) {
+    if (ended.done() && ended.value().IsSuccessful()) return;
+    if (!self || !self->Input->text().empty()) return;
+    self->Input->setText(text);  // nobody has heard it
+    self->OnInputChanged();
+  }));
+}
+
+void registerSocialPanel() {
+  engine::registerComponent<SocialPanelViewModel>();
+  engine::registerComponent<ChatPanelViewModel>();
+  engine::registerComponent<GamePanelViewModel>();
+  engine::registerComponent<ContestPanelViewModel>();
+}
+
+}  // namespace game

@@ -1,0 +1,122 @@
+// The neighbours' sheet with its three pages: what they say, whom one can play with, and who leads the contest. Each page
+// works only while it is open.
+#pragma once
+
+#include "engine/ui/widgets/scroll_view.h"
+#include "engine/ui/widgets/text_field.h"
+#include "game/social/chat/chat_model.h"
+#include "game/social/social_button.h"
+#include "game/ui/screens/screen.h"
+
+namespace game {
+
+class ChatMessageViewModel;
+
+// A page is a list of neighbours.
+class NeighbourList : public ViewModelBase {
+ public:
+  engine::Ref<engine::SceneObject> ChatContent, Row;  // where the rows stand, and the template of one
+
+ protected:
+  ChatMessageViewModel* addRow(ChatMessagePtr message, const Contest* contest = nullptr);
+  void addRow(int64_t player, const Contest* contest = nullptr);  // who has said nothing
+  void removeRow(size_t place);
+  void clearRows();
+  void gamesChanged();
+  std::vector<engine::Ref<ChatMessageViewModel>> rows_;
+};
+
+class ChatPanelViewModel final : public NeighbourList {
+ public:
+  engine::Ref<engine::ScrollView> ScrollView;
+
+  void Open(ViewModelBase& panel, ChatModel* chat);
+  void onEnabled() override;
+  void onLateUpdate() override;
+
+ private:
+  void changed(const ObservableList<ChatMessagePtr>::ModifiedEventArgs& change);
+  void showAll();
+  void showNewest();
+  engine::Routine scrollToBottom();
+
+  ChatModel* chat_ = nullptr;
+  bool stale_ = false, firstTime_ = true;
+  base::Subscriptions following_;
+};
+
+class GamePanelViewModel final : public NeighbourList {
+ public:
+  bool IsEmpty() const { return rows_.empty(); }
+  void onEnabled() override;
+  void onDisabled() override;
+  void onLateUpdate() override;
+
+ private:
+  void watchPlayers();
+  bool stale_ = false;
+  base::Subscriptions following_, flags_;
+};
+
+class ContestPanelViewModel final : public NeighbourList {
+ public:
+  int32_t GetSecondsRemaining() const;
+  int32_t GetNumPreviousWinners() const { return std::min<int32_t>(3, static_cast<int32_t>(winners_.size())); }
+  std::vector<std::string> GetPreviousWinners() const;
+  std::vector<std::string> GetWinnerFigures() const;
+
+  void onEnabled() override;
+  void onDisabled() override;
+  void onLateUpdate() override;
+
+ private:
+  void spawnContents();
+  void findWinners();
+  engine::Routine timer();
+
+  const Contest* contest_ = nullptr;
+  std::vector<int64_t> winners_;
+  bool stale_ = false;
+  base::Subscriptions following_;
+};
+
+class SocialPanelViewModel final : public ScreenModel {
+ public:
+  engine::Ref<engine::TextField> Input;
+  engine::Ref<ChatPanelViewModel> Chat;
+
+  bool HasChatBadge() const { return GetChatBadge() > 0; }
+  int32_t GetChatBadge() const { return button_ ? button_->UnreadMessageCount.Value() : 0; }
+  bool HasGameBadge() const { return button_ && button_->NewMinigame.Value(); }
+  bool HasContestBadge() const { return button_ && button_->NewRank.Value(); }
+  bool HasMinigameToPlay() const { return button_ && button_->HasMinigameToPlay.Value(); }
+  SocialPage SelectedPanel() const { return selected_; }
+  bool IsInputValid() const { return Input && !Input->text().empty(); }
+
+  void SelectChat() { select(SocialPage::CHAT); }
+  void SelectGames() { select(SocialPage::GAMES); }
+  void SelectContest() { select(SocialPage::CONTEST); }
+  void CloseDialog() { Close(); }
+  void OnInputChanged() { NotifyPropertyChanged("IsInputValid"); }
+  void OnChatSubmit();
+
+  void Open();
+
+ private:
+  void select(SocialPage page);
+  engine::Ref<SocialButtonViewModel> button_;
+  ChatModel* chat_ = nullptr;
+  SocialPage selected_ = SocialPage::CHAT;
+  base::Subscriptions following_;
+};
+
+}  // namespace game
+
+BINDABLE(NeighbourList, ViewModelBase, ChatContent, Row);
+BINDABLE(ChatPanelViewModel, NeighbourList, ScrollView);
+BINDABLE(GamePanelViewModel, NeighbourList, IsEmpty);
+BINDABLE(ContestPanelViewModel, NeighbourList, GetSecondsRemaining, GetNumPreviousWinners, GetPreviousWinners,
+         GetWinnerFigures);
+BINDABLE(SocialPanelViewModel, ScreenModel, Input, Chat, HasChatBadge, GetChatBadge, HasGameBadge, HasContestBadge,
+         HasMinigameToPlay, SelectedPanel, IsInputValid, SelectChat, SelectGames, SelectContest, CloseDialog,
+         OnInputChanged, OnChatSubmit);

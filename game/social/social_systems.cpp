@@ -1,0 +1,60 @@
+#include "game/social/social_systems.h"
+
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/social/show.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+static ChatModel::Service serviceOf(const sdk::ZarediVireve& sdk) {
+  return sdk.Conversation() ? sdk.Conversation()->Service() : nullptr;
+}
+static std::shared_ptr<sdk::ConversationNotifierBase> notifierOf(const sdk::ZarediVireve& sdk) {
+  return sdk.Conversation() ? sdk.Conversation()->Notifier() : nullptr;
+}
+
+SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host)
+    : root_(root),
+      chats_(packages.Pid, serviceOf(packages.Sdk()), notifierOf(packages.Sdk())),
+      players_({.ProtoDB = *root.ProtoDB,
+                .LocalPlayer = *root.LocalPlayerInfo,
+                .Storage = packages.Storage(),
+                .Board = *root.GameboardModel,
+                .Chats = chats_,
+                .Host = host}) {
+  root_.ChatManager = &chats_;
+  root_.PlayerNameCache = &players_;
+  if (const auto& line = packages.Sdk().Tessel())
+    following_ += line->Client()->SessionEstablished.on([this](const auto&) { chats_.CatchUp(); });
+  following_ += root.GameboardModel->ScoreReported.on([this] { sdk::LogExceptions(tellScore()); });
+  following_ += root.GameboardModel->ContestResultsDue.on(ShowContestResults);
+  following_ += root.GameboardModel->VisitFound.on(
+      [](sdk::Pid host, const std::string& city, const std::string& minigame) {
+        ShowVisit(host.Value(), city, minigame);
+      });
+}
+
+SocialSystems::~SocialSystems() {
+  following_.end();
+  chats_.Dispose();
+  root_.PlayerNameCache = nullptr;
+  root_.ChatManager = nullptr;
+}
+
+// The others read the new score from the server, so it has to be there first.
+base::Task<> SocialSystems::tellScore() {
+  const auto syncing = root_.TransactionProcessor->SynchronizeAsync();
+  co_await base::within(life_, syncing);
+  ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId);
+  if (!notices) co_return;
+  const auto sending = notices->SendMessage("ScoreChange", ChatMessage::Meta(ChatMessage::MessageType::Notification),
+                                            playersCulture().language());
+  (co_await base::within(life_, sending)).PreventUncheckedError();
+}
+
+}  // namespace game

@@ -1,0 +1,27 @@
+// What a session knows of the player's neighbours: the chat, who they are, and the ways to their cities.
+#pragma once
+
+#include "game/social/players/player_name_cache.h"
+
+namespace game {
+
+class ClientPackages;
+struct ModelRoot;
+
+class SocialSystems {
+ public:
+  // Enters itself into the list of the session, which has its city and its screens by now. All of them outlive this.
+  SocialSystems(ModelRoot& root, ClientPackages& packages, engine::SceneObject& host);
+  ~SocialSystems();
+
+ private:
+  base::Task<> tellScore();
+
+  ModelRoot& root_;
+  ChatManager chats_;
+  PlayerNameCache players_;
+  base::Subscriptions following_;
+  base::Life life_;
+};
+
+}  // namespace game

@@ -1,0 +1,245 @@
+#include "game/social/visit.h"
+
+#include "base/tasks/clock.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/city/board/footprint.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/presentation.h"
+#include "game/minigame/minigame.h"
+#include "game/minigame/minigame_system.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/model_root.h"
+#include "game/social/emoji_handle.h"
+#include "game/social/hud_room.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/social/visit_views.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/context/dialog_data.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/hud/hud_panels.h"
+#include "game/ui/hud/hud_root.h"
+#include "game/ui/hud/hud_tween.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/gameboard_view_city.h"
+#include "game/view/gameboard_view_empty.h"
+#include "game/view/markers/guitar_pick.h"
+#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+using Log = sdk::Log<VisitController>;
+constexpr const char* kPieces[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
+constexpr float kLeastSeconds = 1;  // of the loading screen
+constexpr int kSlices = 10;         // frames over which the city is drawn behind it
+constexpr const char* kMinigameBuilding = PlayerNameCache::kMinigameBuilding;
+
+base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+
+void drawWithin(int frames) {
+  const engine::World& world = engine::World::current();
+  if (auto* view = world.first<GameboardViewCity>()) view->HandleLoadingSlice(frames);
+  if (auto* view = world.first<GameboardViewEmpty>()) view->HandleLoadingSlice(frames);
+}
+}  // namespace
+
+// The bubble over the stadium.
+class VisitMinigameController final : public engine::Component, public engine::IClickHandler {
+ public:
+  void OnPointerClicked(engine::PointerEvent&) override {
+    if (const auto visit = std::exchange(Visit, {}).lock()) visit->PlayMinigame();
+  }
+  std::weak_ptr<VisitController> Visit;
+};
+
+void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame) {
+  ToDoList::Instance().Add(std::make_shared<VisitController>(host, cityId, minigame));
+}
+
+VisitController::VisitController(int64_t host, std::string cityId, std::string minigameId)
+    : host_(host),
+      cityId_(std::move(cityId)),
+      minigameId_(std::move(minigameId)),
+      hostName_(ModelRoot::Instance().PlayerNameCache->GetPlayerName(host)) {
+  const ModelRoot& root = ModelRoot::Instance();
+  const auto& hosts = root.GameboardModel->City()->MinigameHosts;
+  const int64_t pending = minigameId_.empty() ? 0 : hosts.valueOr(minigameId_, 0);
+  forcePlay_ = pending == host && pending > 0;
+  if (forcePlay_ || (!minigameId_.empty() && GetTeamGameCooldown() <= 0 && pending <= 0)) playMinigame_ = minigameId_;
+  sdk::LogExceptions(fetch());
+}
+
+VisitController::~VisitController() {
+  loop_.stop();
+  life_.end();
+}
+
+int32_t VisitController::GetTeamGameCooldown() const {
+  const MinigameSystem* games = ModelRoot::Instance().MinigameSystem;
+  return games ? static_cast<int32_t>(games->GetCooldownSeconds(minigameId_)) : 0;
+}
+
+// ---- on the way ----------------------------------------------------------------------------------------------------
+
+base::Task<> VisitController::fetch() {
+  const ModelRoot& root = ModelRoot::Instance();
+  failed_ = true;
+  try {
+    const auto reading = root.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
+    const sdk::BlobDataResult read = co_await base::within(life_, reading);
+    if (read.IsSuccessful()) {
+      hostBlob_ = std::make_shared<PlayerBlob>(host_, root.ProtoDB, nullptr);
+      hostBlob_->Deserialize(read.SuccessValue().Blob, false);
+      failed_ = !hostBlob_->Cities.ContainsKey(cityId_);
+    }
+  } catch (const base::Error& error) {
+    Log::Error("The city of {0} could not be read: {1}", host_, error.message());
+  }
+  loading_ = false;
+}
+
+void VisitController::Enter() {
+  const ModelRoot& root = ModelRoot::Instance();
+  entered_ = true;
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
+    leaves_ = hud->VisitExit.on([this] {
+      const auto alive = shared_from_this();
+      if (there_) Exit();
+    });
+  }
+  HideHud(kPieces, "Nothing");
+  UIContext& context = UIContext::Instance();
+  HUDTween::Show("VisitBar");
+  if (context.VisitBar) {
+    if (auto* bar = context.VisitBar->below<VisitBarViewModel>(engine::Search::All)) bar->SetHost(Host(), hostName_);
+  }
+  const ProtoPrefab* data = GetDialogData("LoadingScreen");
+  const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
+  if (original && context.DialogRoot) {
+    loadingScreen_ = &engine::copy(*original, context.DialogRoot.get(), engine::Attach::Fresh);
+    enabledUI_ = {loadingScreen_};
+    if (auto* shown = loadingScreen_->below<LoadingScreenViewModel>(engine::Search::All))
+      shown->Initialize(hostName_, progress_);
+  }
+  if (context.DialogRoot) loop_ = context.DialogRoot->start(load());
+  CommitDetached(root.TransactionProcessor,
+                 std::make_shared<VisitCity>(Host(), root.GameboardModel->CityId.Value(), now()));
+}
+
+engine::Routine VisitController::load() {
+  const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
+  float elapsed = 0;
+  for (int left = kSlices; elapsed < kLeastSeconds || left >= 1;) {
+    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kLeastSeconds);
+    progress_.SetValue(std::min(elapsed / kLeastSeconds, static_cast<float>(kSlices - left) / kSlices));
+    if (!loading_) {
+      if (left == kSlices && !failed_) arrive();
+      drawWithin(left--);
+    }
+    co_yield engine::NextFrame{};
+  }
+  engine::destroy(loadingScreen_);
+  if (failed_) {
+    Exit();
+    co_return;
+  }
+  there_ = true;
+  Resume();
+  if (HUDPanels* panels = HUDPanels::Instance()) {
+    const HUDPanel* panel = panels->Find("VisitPanel");
+    if (auto* shown = panel ? panel->object().below<VisitPanelViewModel>(engine::Search::All) : nullptr) {
+      shown->Initialize(*this);
+      emoji_ = shown->object().below<EmojiHandleViewModel>(engine::Search::All);
+    }
+  }
+  if (playMinigame_.empty()) co_return;
+  forcePlay_ ? PlayMinigame() : showMinigamePick();
+}
+
+void VisitController::arrive() {
+  const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
+  ModelRoot::Instance().GameboardModel->Visit(host_, hostBlob_, cityId_, city);
+}
+
+void VisitController::Resume() {
+  for (const char* piece : kPieces) HUDTween::Hide(piece);
+  HUDPanels::Show("VisitPanel");
+}
+
+// ---- there ---------------------------------------------------------------------------------------------------------
+
+void VisitController::SendLike(TileCoordinates tile, std::string data) {
+  likes_.push_back({tile.x, tile.y, std::move(data)});
+}
+
+void VisitController::showMinigamePick() {
+  const ModelRoot& root = ModelRoot::Instance();
+  const TileSet* stadiums = root.GameboardModel->GetTilesById(kMinigameBuilding);
+  const auto* view = engine::World::current().first<GameboardViewCity>();
+  if (!stadiums || stadiums->empty() || !view || !view->object().parent()) return;
+  const TileCoordinates tile(*stadiums->begin());
+  const TilePtr standing = root.GameboardModel->Get(tile.index);
+  const auto* building =
+      standing ? root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;
+  const Footprint ground = building ? Footprint(*building, standing->Rotation) : Footprint();
+  const float x = static_cast<float>(tile.x) + ground.centreX(), z = static_cast<float>(tile.y) + ground.centreZ();
+  SceneObject& handle = engine::makeObject("VisitPickHandle", view->object().parent());
+  handle.transform().setLocalPosition({x, 0, z});
+  const SceneObject* shown = view->GetBuilding(tile);
+  if (const SceneObject* roof = shown ? shown->find("CoinAnchor") : nullptr) {
+    const glm::vec3 at = handle.transform().position();
+    handle.transform().setPosition({at.x, roof->transform().position().y, at.z});
+  }
+  handle.add<VisitMinigameController>().Visit = std::static_pointer_cast<VisitController>(shared_from_this());
+  pick_ = &handle;
+  SpawnMinigamePick(minigameId_, handle, handle).SetLayer(*this);
+  root.GameboardCameraSystem->LookAtMe({x, z}, 0.01f);
+}
+
+void VisitController::removePick() {
+  if (!pick_) return;
+  GuitarPick::Kill(*pick_);
+  engine::destroy(std::exchange(pick_, {}));
+}
+
+void VisitController::PlayMinigame() {
+  if (!playMinigame_.empty()) ShowMinigame(Host(), playMinigame_);
+  removePick();
+}
+
+// ---- home ----------------------------------------------------------------------------------------------------------
+
+void VisitController::Exit() {
+  if (!std::exchange(entered_, false)) return GameController::Exit();
+  const auto alive = shared_from_this();
+  removePick();
+  engine::destroy(loadingScreen_);
+  leaves_.end();
+  if (emoji_) {
+    if (const auto tile = emoji_->GetEmojiCoord()) SendLike(*tile, "like");
+  }
+  commitLikes();
+  ModelRoot::Instance().GameboardModel->EndVisit();
+  HUDTween::Hide("VisitBar");
+  ShowHud(kPieces);
+  GameController::Exit();
+}
+
+void VisitController::commitLikes() {
+  if (likes_.empty()) return;
+  const ModelRoot& root = ModelRoot::Instance();
+  CommitDetached(root.TransactionProcessor,
+                 std::make_shared<VisitCity>(Host(), root.GameboardModel->CityId.Value(),
+                                             root.GameboardModel->City()->Salt, std::exchange(likes_, {}),
+                                             root.LocalPlayerInfo->Blob.VisitNum, now()));
+}
+
+void registerVisit() { engine::registerComponent<VisitMinigameController>(); }
+
+}  // namespace game

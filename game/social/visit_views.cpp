@@ -1,0 +1,97 @@
+#include "game/social/visit_views.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/ui/text/markup.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/social/chat_row.h"
+#include "game/social/emoji_handle.h"
+#include "game/ui/hud/hud_root.h"
+
+namespace game {
+
+static sdk::localization::TokenPtr tokenOf(const Observable<std::string>* name) {
+  LocalizationPackage* words = Localization();
+  return words ? words->Translator().TN(name ? engine::literal(name->Value()) : "Unknown") : nullptr;
+}
+
+void LoadingScreenViewModel::Initialize(const Observable<std::string>& hostName, const Observable<float>& progress) {
+  hostName_ = &hostName;
+  progress_ = &progress;
+  ViewModelBase::Initialize();
+  following_ += hostName.Changed.on([this] { NotifyPropertyChanged("GetHostName"); });
+  following_ += progress.Changed.on([this] { NotifyPropertyChanged("GetProgress"); });
+  NotifyAllPropertiesChanged();
+}
+sdk::localization::TokenPtr LoadingScreenViewModel::GetHostName() const { return tokenOf(hostName_); }
+
+void VisitBarViewModel::SetHost(int64_t host, const Observable<std::string>& hostName) {
+  if (!IsInitialized()) Initialize();
+  hostName_ = &hostName;
+  figure_ = FigureOf(host);
+  renamed_ = hostName.Changed.on([this] { NotifyPropertyChanged("GetHostName"); });
+  NotifyAllPropertiesChanged();
+}
+sdk::localization::TokenPtr VisitBarViewModel::GetHostName() const { return tokenOf(hostName_); }
+
+void VisitBarViewModel::GoHome() {
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ExitVisit();
+}
+
+void VisitBarViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  start(shine());
+}
+
+// From dark to bright and back, so many times a second.
+engine::Routine VisitBarViewModel::shine() {
+  for (float elapsed = 0;; elapsed += static_cast<float>(engine::frameTime().delta)) {
+    const float a = elapsed * GlowFrequency - std::floor(elapsed * GlowFrequency);
+    glow_ = 4 * a * (1 - a);
+    NotifyPropertyChanged("GetGlow");
+    co_yield engine::NextFrame{};
+  }
+}
+
+static GameboardModel* board() {
+  const ModelRoot* root = ModelRoot::Current();
+  return root ? root->GameboardModel : nullptr;
+}
+
+void VisitPanelViewModel::Initialize(VisitController& visit) {
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+  if (auto* emoji = object().below<EmojiHandleViewModel>(engine::Search::All)) emoji->Initialize(visit);
+}
+int32_t VisitPanelViewModel::GetCityScore() const { return board() ? board()->CityScore.Value() : 0; }
+int32_t VisitPanelViewModel::GetPopulation() const { return board() ? board()->Population.Value() : 0; }
+int32_t VisitPanelViewModel::GetCoinsPerHour() const {
+  return board() ? static_cast<int32_t>(board()->GetAverageCurrencyPerHourObservable("Coin").Value()) : 0;
+}
+
+void VisitPanelViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->GameboardModel) return;
+  const auto follow = [this](const INotifyOnChanged& value, const char* name) {
+    following_ += value.Changed.on([this, name] { NotifyPropertyChanged(name); });
+    NotifyPropertyChanged(name);
+  };
+  follow(root->GameboardModel->CityScore, "GetCityScore");
+  follow(root->GameboardModel->Population, "GetPopulation");
+  follow(root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin"), "GetCoinsPerHour");
+}
+
+void VisitPanelViewModel::onDisabled() {
+  following_.end();
+  ViewModelBase::onDisabled();
+}
+
+void registerVisitViews() {
+  engine::registerComponent<LoadingScreenViewModel>();
+  engine::registerComponent<VisitBarViewModel>();
+  engine::registerComponent<VisitPanelViewModel>();
+}
+
+}  // namespace game

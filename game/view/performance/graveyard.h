@@ -1,0 +1,30 @@
+// Where objects go that play has no time to destroy: they are switched off and lie here until there are a hundred, or
+// until a loading screen hides the work.
+#pragma once
+
+#include "engine/scene/object.h"
+
+namespace game {
+
+class Graveyard {
+ public:
+  Graveyard() { Create(); }
+  ~Graveyard() { Dump(); }
+
+  void Kill(const engine::Ref<engine::SceneObject>& object, float delay = 0);
+  void Update(float seconds);
+  void Create();  // a fresh one; what lay in the old one goes
+  void Dump();    // from now on objects are destroyed at once
+
+ private:
+  static constexpr int kLimit = 100;
+  struct Waiting {
+    engine::Ref<engine::SceneObject> object;
+    float delay;
+  };
+  engine::Ref<engine::SceneObject> place_;
+  std::vector<Waiting> waiting_;
+  int count_ = 0;
+};
+
+}  // namespace game

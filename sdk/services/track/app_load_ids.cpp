@@ -1,0 +1,125 @@
+#include "sdk/services/track/app_load_ids.h"
+
+#include <cstring>
+
+#include "base/data/guid.h"
+#include "sdk/services/track/calls.h"
+#include "sdk/services/track/typed_events.h"
+
+namespace sdk::track {
+namespace {
+
+constexpr const char *kCold = "Qorvane_QDK_Services_Track_cold_app_load_id",
+                     *kCounter = "Qorvane_QDK_Services_Track_cold_app_load_id_counter",
+                     *kWarm = "Qorvane_QDK_Services_Track_warm_app_load_id",  // until its events are queued
+                     *kVersion = "Qorvane_QDK_Services_Track_app_version";
+
+using Ids = Log<AppLoadIds>;
+
+Property loadId(const char* name, std::optional<int64_t> id, const std::string& action, bool analyticsTriggered) {
+  Property property{.Counter = name, .Value = id};
+  (analyticsTriggered ? property.Kingdom : property.Phylum) = action;
+  return property;
+}
+Property counter(const char* name, int64_t value) { return {.Counter = name, .Value = value}; }
+
+base::OptText megabytes(double size) { return base::toText(size); }
+
+}  // namespace
+
+AppLoadIds::AppLoadIds(PreferencesBase& preferences, ServiceClientPtr client, Hooks& hooks, std::string appVersion,
+                       bool forServer)
+    : preferences_(preferences),
+      client_(std::move(client)),
+      hooks_(hooks),
+      appVersion_(std::move(appVersion)),
+      forServer_(forServer) {}
+
+int64_t AppLoadIds::Generate(bool forServer) {
+  const auto bytes = base::Guid::random().mixed();
+  int64_t id = 0;
+  std::memcpy(&id, &bytes[8], sizeof id);
+  return forServer ? ServerForm(id) : id | 1;
+}
+
+int64_t AppLoadIds::ServerForm(int64_t id) {
+  id &= ~int64_t{1};
+  return id == std::numeric_limits<int64_t>::min() ? id + 2 : id;
+}
+
+void AppLoadIds::make() {
+  current_ = Generate(forServer_);
+  client_->SetQvAppLoadId(ServerForm(*current_));
+}
+
+std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool analyticsTriggered) {
+  if (cold_) return cold_;
+  try {
+    make();
+    cold_ = current_;
+    const int64_t previous = preferences_.GetLong(kCold, *cold_);
+    preferences_.SetLong(kCold, *cold_);
+    preferences_.SetLong(kCounter, preferences_.GetLong(kCounter) + 1);
+    refreshes_ = 0;
+    introduce(previous, action, analyticsTriggered);
+    if (preferences_.HasKey(kWarm)) preferences_.DeleteKey(kWarm);
+    preferences_.Save();
+    hooks_.AppLoadIdInitialized.raise(*cold_);
+  } catch (...) {
+    Ids::Error(std::current_exception(), "InternalInitializeAppLoadId() failed");
+  }
+  return cold_;
+}
+
+void AppLoadIds::introduce(int64_t previous, const std::string& action, bool analyticsTriggered) {
+  const auto tell = [this](const Property& property) { Tell(makeEvent(property)); };
+  const auto known = [](const std::string& fact) { return !fact.empty() && fact != DeviceInfo::UnknownValue; };
+  tell(loadId("cold_app_load_id", previous, action, analyticsTriggered));
+  tell(counter("server_load_id", ServerForm(*current_)));
+  tell({"qdk_version", "track", "2.2.1"});
+  tell({"qdk_language", "track", "csharp"});
+  tell({"client_build_version", appVersion_});
+  tell({"client_os_version", DeviceInfo::OperatingSystem()});
+  tell({"client_make", DeviceInfo::DeviceName()});
+  tell({"client_model_version", DeviceInfo::DeviceModel()});
+  tell({"client_network_carrier", DeviceInfo::CarrierName()});
+  tell({"client_network_connection", DeviceInfo::ConnectionType()});
+  tell(counter("cold_app_load_counter", preferences_.GetLong(kCounter)));
+  if (!appVersion_.empty() && preferences_.GetString(kVersion) != appVersion_) {
+    tell({"device_memory_capacity_bytes", megabytes(DeviceInfo::DeviceMemoryMB())});
+    preferences_.SetString(kVersion, appVersion_);
+  }
+  if (known(DeviceInfo::TimeZone())) tell({"time_zone", DeviceInfo::TimeZone()});
+  if (std::string locale = DeviceInfo::LocaleCode(); known(locale)) {
+    std::replace(locale.begin(), locale.end(), '-', '_');
+    tell({.Counter = "locale", .Kingdom = locale, .Phylum = "device_platform_lang", .Value = {}, .Event = "device_locale"});
+  }
+  tell({"client_memory", megabytes(DeviceInfo::RemainingMemoryMB())});
+  if (const std::string model = DeviceInfo::DeviceModel(); !model.empty()) tell({"client_model", model});
+  tell({"android_id", DeviceInfo::AndroidId()});
+  tell({"google_aid", DeviceInfo::GoogleAdvertisingId()});
+  Tell(makeEvent(PlayerDemographicsData{.SourceAppId = client_->Settings()->QorvaneAppId.value_or(""),
+                                        .SurfaceLocation = "appLoadId-metadata",
+                                        .SourceLocation = PlayerDemographicsData::Internal}));
+}
+
+std::optional<int64_t> AppLoadIds::Refresh(const std::string& action, bool analyticsTriggered) {
+  try {
+    if (!cold_) Initialize("OnRefreshAppLoadId", analyticsTriggered);
+    if (preferences_.HasKey(kWarm)) Tell(makeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));
+    make();
+    preferences_.SetLong(kWarm, *current_);
+    const bool told = Tell(makeEvent(loadId("warm_app_load_id", cold_, action, analyticsTriggered))) &&
+                      Tell(makeEvent(counter("server_load_id", ServerForm(*current_)))) &&
+                      Tell(makeEvent(counter("warm_app_load_counter", ++refreshes_)));
+    if (told) preferences_.DeleteKey(kWarm);
+    preferences_.Save();
+    hooks_.AppLoadIdRefreshed.raise(*current_);
+    return current_;
+  } catch (...) {
+    Ids::Error(std::current_exception(), "RefreshAppLoadId() failed");
+    return std::nullopt;
+  }
+}
+
+}  // namespace sdk::track

@@ -1,0 +1,46 @@
+// Names each run of the app by a random number, and each stretch of it between pauses and changes of the session by a
+// further one, so that the server can put together what one run has sent. With a new run the device introduces itself.
+#pragma once
+
+#include <functional>
+
+#include "sdk/core/preferences.h"
+#include "sdk/net/service_client.h"
+#include "sdk/services/track/event.h"
+#include "sdk/services/track/hooks.h"
+
+namespace sdk::track {
+
+class AppLoadIds {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackAppLoadIdProvider";
+  // `forServer`: this program is a server; its numbers are even, those of devices odd.
+  AppLoadIds(PreferencesBase& preferences, ServiceClientPtr client, Hooks& hooks, std::string appVersion,
+             bool forServer);
+
+  std::function<bool(EventPtr)> Tell;  // takes the events about them
+
+  // None only when it could not be made.
+  std::optional<int64_t> Current() { return current_ ? current_ : (Initialize("CurrentAppLoadId"), current_); }
+  std::optional<int64_t> Cold() { return cold_ ? cold_ : Initialize("ColdAppLoadId"); }
+  // Once in a run; then it gives the one there is. The action says what brought it about.
+  std::optional<int64_t> Initialize(const std::string& action, bool analyticsTriggered = false);
+  std::optional<int64_t> Refresh(const std::string& action, bool analyticsTriggered = false);
+
+  static int64_t Generate(bool forServer = false);
+  static int64_t ServerForm(int64_t id);
+
+ private:
+  void make();
+  void introduce(int64_t previous, const std::string& action, bool analyticsTriggered);
+
+  PreferencesBase& preferences_;
+  const ServiceClientPtr client_;
+  Hooks& hooks_;
+  const std::string appVersion_;
+  const bool forServer_;
+  std::optional<int64_t> current_, cold_;
+  int64_t refreshes_ = 0;
+};
+
+}  // namespace sdk::track

@@ -1,0 +1,387 @@
+// The calls of the older interface, most of what the game tells. Which members each one writes, in which order and form,
+// stands in calls.cpp.
+#pragma once
+
+#include "sdk/services/track/event.h"
+
+namespace sdk::track {
+
+enum class PerfMetric : int32_t { Api, Fps, Bandwidth, MemUsage, Transition, Request, Load, Error, Timing };
+enum class NumFriendsMetric : int32_t { NumNeighbor, NumSnFriends, NumFriendsWithApp, NumNonFriendNeighbors };
+enum class AppFriendAction : int32_t { Add, Remove };
+enum class Gender : int32_t { Male, Female, Unknown };
+enum class Provider : int32_t {
+  Android, Att, FbCredits, GameCard, GlobalCollect, Itunes, Offerpal, Paymentech, PaypalEco, Sprint, Tmobile
+};
+enum class GoodsType : int32_t { Consumable, Durable };
+enum class GoodsSubtype : int32_t { Perpetual, Null };
+
+// What the server counts each kind of call by; the place in the list is its number. "unknown" stands for all others.
+extern const std::array<std::string_view, 33> kCallTypes;
+size_t numberOfCall(std::string_view type);
+
+using Text = base::OptText;
+using Whole = std::optional<int64_t>;
+using Number = std::optional<double>;
+using Yes = std::optional<bool>;
+using When = std::optional<base::Date>;
+using Players = std::optional<std::vector<Pid>>;
+using Accounts = std::optional<std::vector<Qid>>;
+
+struct Count {
+  static constexpr Kind kind{"count"};
+  std::string Counter;
+  Whole Value = {};
+  Taxonomy Levels = {};
+  Text Attribute = {};
+  Yes SampleByUser = {};
+  Number SampleRate = {};
+  Text OverrideAppId = {};
+  void Write(Data& data) const;
+};
+
+struct CountDetail {
+  static constexpr Kind kind{"countDetail"};
+  std::vector<Text> StringValues = {};  // at most 8 of each
+  std::vector<int32_t> NumberValues = {};
+  Yes SampleByUser = {};
+  Number SampleRate = {};
+  void Write(Data& data) const;
+};
+
+struct Perf {
+  static constexpr Kind kind{"perf"};
+  PerfMetric Metric;
+  Whole Value = {};
+  Taxonomy Levels = {};
+  Yes SampleByUser = {};
+  Number SampleRate = {};
+  void Write(Data& data) const;
+};
+
+struct Language {
+  static constexpr Kind kind{"language"};
+  std::string Code;
+  Whole Value1 = {}, Value2 = {};
+  Taxonomy Levels = {};
+  Yes IsChanged = {};
+  void Write(Data& data) const;
+};
+
+struct NumFriends {
+  static constexpr Kind kind{"numFriends"};
+  NumFriendsMetric Metric;
+  int32_t Friends = 0;
+  Text ExperimentName = {};
+  void Write(Data& data) const;
+};
+
+struct AppFriend {
+  static constexpr Kind kind{"appFriend"};
+  AppFriendAction Action;
+  Taxonomy Levels = {};
+  Accounts FriendQidList = {};
+  Whole FriendGameId = {};
+  Players FriendPlayerIds = {};
+  void Write(Data& data) const;
+};
+
+struct Demographic {
+  static constexpr Kind kind{"demographic"};
+  int32_t Age = 0;
+  Text FirstName = {}, LastName = {}, UserName = {};
+  track::Gender Gender = track::Gender::Unknown;
+  Text Email = {}, Locale = {}, Timezone = {};
+  Whole AgeMax = {}, AgeMin = {};
+  When Birthdate = {};
+  Text City = {}, State = {}, Country = {}, Zip = {}, Ip = {}, IpCountry = {}, Phone = {}, PictureUrl = {};
+  Yes EmailStatus = {};
+  Text Education = {};
+  void Write(Data& data) const;
+};
+
+struct Auth {
+  static constexpr Kind kind{"auth", {}, true, Speaker::Auth};
+  Text AuthFlow = {};
+  When AuthTime = {};
+  Text Ip = {};
+  Yes SsoStatus = {};
+  std::optional<Snuid> ConnectedSnUid = {};
+  std::optional<Snid> ConnectedSnid = {};
+  std::optional<Qid> ConnectedQid = {};
+  Text SessionId = {};
+  void Write(Data& data) const;
+};
+
+struct Associate {
+  static constexpr Kind kind{"associate", {}, true, Speaker::OwnIds};
+  std::string Attribute;
+  Text Value1 = {};
+  Taxonomy Levels = {};
+  Whole Value2 = {}, Value3 = {};
+  Text Value4 = {};
+  std::optional<Snid> OverrideSnid = {};
+  std::optional<sdk::Qid> Qid = {};
+  void Write(Data& data) const;
+};
+
+struct EncryptAssociate {
+  static constexpr Kind kind{"encryptAssociate", {}, true, Speaker::OwnIds};
+  std::vector<std::string> EncryptFields;  // of "value", "kingdom", "class", "family", "genus", "value4"
+  std::string Key, Value;
+  Taxonomy Levels = {};
+  Whole Value3 = {};
+  Text Value4 = {};
+  std::optional<Snid> OverrideSnid = {};
+  std::optional<sdk::Qid> Qid = {};
+  void Write(Data& data) const;
+};
+
+struct SocialNetworkTransition {
+  static constexpr Kind kind{"socialNetworkTransition", {}, true, Speaker::Transition};
+  Snid PriorSnid;
+  Qid PriorQid;
+  void Write(Data& data) const;
+};
+
+struct Visit {
+  static constexpr Kind kind{"visit"};
+  Yes IsActive = {};
+  Taxonomy Levels = {};
+  Text Channel = {};
+  std::optional<Qid> FromQid = {};
+  std::optional<Snid> FromSnid = {};
+  When FromTs = {};
+  Whole ExternalSendId = {};
+  std::optional<Pid> FromPlayerId = {};
+  void Write(Data& data) const;
+};
+
+struct VisitSendKey {
+  static constexpr Kind kind{"visitSendKey"};
+  Text SendKey = {};
+  Yes IsActive = {};
+  Text OverrideAppId = {};
+  void Write(Data& data) const;
+};
+
+struct Session {
+  static constexpr Kind kind{"session"};
+  base::Date StartTs, EndTs;
+  When ActiveTime = {};
+  Taxonomy Levels = {};
+  Text Attribute1 = {};
+  void Write(Data& data) const;
+};
+
+struct Install {
+  static constexpr Kind kind{"install"};
+  Text Channel = {}, SendKey = {};
+  Taxonomy Levels = {};
+  Whole ExternalSendId = {};
+  std::optional<Pid> FromPlayerId = {};
+  void Write(Data& data) const;
+};
+
+struct InstallSendKey {
+  static constexpr Kind kind{"installSendKey"};
+  std::string SendKey;
+  Whole ExternalSendId = {};
+  void Write(Data& data) const;
+};
+
+struct PreInstall {
+  static constexpr Kind kind{"preInstall"};
+  Taxonomy Levels = {};
+  std::optional<Pid> FromPlayerId = {};
+  void Write(Data& data) const;
+};
+
+struct PreinstallSendkey {
+  static constexpr Kind kind{"preinstallSendkey"};
+  std::string SendKey;
+  Whole ExternalSendId = {};
+  void Write(Data& data) const;
+};
+
+struct Uninstall {
+  static constexpr Kind kind{"uninstall"};
+  void Write(Data& data) const { data.time(); }
+};
+
+struct Milestone {
+  static constexpr Kind kind{"milestone"};
+  std::string Name;
+  Text Value = {};
+  void Write(Data& data) const;
+};
+
+struct Level {
+  static constexpr Kind kind{"level", {}, true, Speaker::WithoutPlayerId};
+  int32_t Reached = 0;
+  void Write(Data& data) const { data.put("level", Reached).time(); }
+};
+
+struct Social {
+  static constexpr Kind kind{"social", {}, false};
+  std::string Action;
+  Accounts TargetQidList = {};
+  Taxonomy Levels = {};
+  Text ActionObject = {};
+  Whole Amount = {};
+  Text Attribute1 = {};
+  Yes SampleByUser = {};
+  Number SampleRate = {};
+  std::optional<ClientId> TargetClientId = {};
+  Whole TargetGameId = {};
+  std::optional<Snid> TargetSnid = {};
+  Players TargetPlayerIds = {};
+  void Write(Data& data) const;
+};
+
+struct Goods {
+  std::string GoodsName;
+  track::GoodsType GoodsType = track::GoodsType::Consumable;
+  track::GoodsSubtype GoodsSubtype = track::GoodsSubtype::Null;
+  Taxonomy Levels = {};
+  Number Amount1 = {}, TotalAmount = {};
+  Text Currency1 = {}, Currency2 = {}, Currency3 = {}, Currency4 = {}, CurrencyFlow = {};
+  Number Value1 = {}, Value2 = {}, Value3 = {}, Value4 = {}, PaidAmount = {}, PaidBalance = {}, FreeAmount = {},
+         FreeBalance = {}, SampleRate = {};
+  void Write(Data& data) const;
+};
+struct GoodsPurchase {
+  static constexpr Kind kind{"goodsPurchase"};
+  Goods What;
+  Text ItemCode = {}, ImageUrl = {};
+  void Write(Data& data) const;
+};
+struct GoodsUse {
+  static constexpr Kind kind{"goodsUse"};
+  Goods What;
+  Text UseType = {};
+  void Write(Data& data) const;
+};
+
+struct Economy {
+  static constexpr Kind kind{"economy"};
+  double Amount1 = 0;
+  std::string Currency1;
+  Taxonomy Levels = {};
+  Text Currency2 = {}, Currency3 = {}, Currency4 = {}, CurrencyFlow = {};
+  Number Amount2 = {}, Amount3 = {}, Amount4 = {}, TotalAmount = {};
+  void Write(Data& data) const;
+};
+
+struct Payment {
+  static constexpr Kind kind{"payment"};
+  int32_t Amount1 = 0;
+  std::string Currency1;
+  track::Provider Provider = track::Provider::Android;
+  Text TransId = {}, Status = {}, Kingdom = {}, Phylum = {};
+  Whole Amount2 = {};
+  void Write(Data& data) const;
+};
+
+struct UserAgent {
+  static constexpr Kind kind{"userAgent"};
+  std::string Agent;
+  Text Browser = {}, Version = {}, Os = {}, Locale = {};
+  void Write(Data& data) const;
+};
+
+// Messages from player to player, and what became of them. Without their own player they wait for the login, which fills
+// him in.
+struct Message {
+  static constexpr Kind kind{"message", {}, false, Speaker::Message};
+  Accounts ToQidList = {};
+  Text Channel = {}, SendKey = {};
+  std::array<Text, 5> OverrideKeys = {};
+  Whole OverrideExternalSendId = {};
+  Taxonomy Overrides = {};
+  std::optional<ClientId> OverrideToClientId = {};
+  Whole OverrideToGameId = {};
+  std::optional<Snid> OverrideToSnid = {};
+  Text Status = {};
+  std::optional<Pid> FromPlayerId = {};
+  Players TargetPlayerIds = {};
+  void Write(Data& data) const;
+  std::optional<Pid>& Own() { return FromPlayerId; }
+};
+
+struct MessageSendKey {
+  static constexpr Kind kind{"messageSendKey", {}, false, Speaker::MessageSendKey};
+  std::string SendKey;
+  Text Status = {};
+  Accounts ToQidList = {};
+  Players ToPidList = {};
+  void Write(Data& data) const;
+};
+
+struct MessageClickSendKey {
+  static constexpr Kind kind{"messageClickSendKey", {}, false, Speaker::ClickSendKey};
+  std::string SendKey;
+  std::array<Text, 3> ClickTypes = {};
+  std::optional<Snid> SendPrimarySnid = {};
+  std::optional<Qid> SendPrimaryQid = {};
+  void Write(Data& data) const;
+};
+
+struct MessageClick {
+  static constexpr Kind kind{"messageClick", {}, false, Speaker::Click};
+  Text SendKey = {}, OverrideChannel = {};
+  std::array<Text, 5> OverrideKeys = {};
+  std::array<Text, 3> ClickTypes = {};
+  Taxonomy Overrides = {};
+  Whole OverrideExternalSendId = {};
+  std::optional<Snid> OverrideFromSnid = {};
+  std::optional<Qid> OverrideFromQid = {};
+  std::optional<Snid> SendPrimarySnid = {};
+  std::optional<Qid> SendPrimaryQid = {};
+  std::optional<Pid> TargetPlayerId = {}, SendPlayerId = {};
+  void Write(Data& data) const;
+  std::optional<Pid>& Own() { return TargetPlayerId; }
+};
+
+}  // namespace sdk::track
+
+#define TRACK_NAMES(Type) \
+  template <>             \
+  struct base::Names<sdk::track::Type>
+TRACK_NAMES(PerfMetric) {
+  using enum sdk::track::PerfMetric;
+  static constexpr EnumName list[] = {{"api", Api},           {"fps", Fps},         {"bandwidth", Bandwidth},
+                                      {"mem_usage", MemUsage}, {"transition", Transition}, {"request", Request},
+                                      {"load", Load},         {"error", Error},     {"timing", Timing}};
+};
+TRACK_NAMES(NumFriendsMetric) {
+  using enum sdk::track::NumFriendsMetric;
+  static constexpr EnumName list[] = {{"num_neighbor", NumNeighbor},
+                                      {"num_sn_friends", NumSnFriends},
+                                      {"num_friends_with_app", NumFriendsWithApp},
+                                      {"num_non_friend_neighbors", NumNonFriendNeighbors}};
+};
+TRACK_NAMES(AppFriendAction) {
+  using enum sdk::track::AppFriendAction;
+  static constexpr EnumName list[] = {{"add", Add}, {"remove", Remove}};
+};
+TRACK_NAMES(Gender) {
+  using enum sdk::track::Gender;
+  static constexpr EnumName list[] = {{"male", Male}, {"female", Female}, {"unknown", Unknown}};
+};
+TRACK_NAMES(Provider) {
+  using enum sdk::track::Provider;
+  static constexpr EnumName list[] = {
+      {"android", Android},   {"att", Att},           {"fb_credits", FbCredits}, {"game_card", GameCard},
+      {"global_collect", GlobalCollect}, {"itunes", Itunes}, {"offerpal", Offerpal}, {"paymentech", Paymentech},
+      {"paypal_eco", PaypalEco}, {"sprint", Sprint},  {"tmobile", Tmobile}};
+};
+TRACK_NAMES(GoodsType) {
+  using enum sdk::track::GoodsType;
+  static constexpr EnumName list[] = {{"consumable", Consumable}, {"durable", Durable}};
+};
+TRACK_NAMES(GoodsSubtype) {
+  using enum sdk::track::GoodsSubtype;
+  static constexpr EnumName list[] = {{"perpetual", Perpetual}, {"null", Null}};
+};
+#undef TRACK_NAMES

@@ -1,0 +1,39 @@
+#include "sdk/services/track/data.h"
+
+#include <charconv>
+
+namespace sdk::track {
+
+void Data::name(std::string_view key) {
+  if (!text_.empty()) text_ += ',';
+  (text_ += '"') += key;
+  text_ += "\":";
+}
+
+void Data::number(int64_t value) {
+  char digits[24];
+  text_.append(digits, std::to_chars(digits, std::end(digits), value).ptr);
+}
+
+void Data::quoted(std::string_view text) {
+  const auto plain = [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; };
+  if (!std::all_of(text.begin(), text.end(), plain)) return void(text_ += Json::Serialize(text));
+  (text_ += '"') += text;
+  text_ += '"';
+}
+
+Data& Data::time() { return put("clientDeviceTs", at_ ? *at_ : TimeUtil::CurrentDateTime()); }
+
+Data& Data::levels(const Taxonomy& taxonomy, const std::array<std::string_view, 5>& names) {
+  const base::OptText* levels[] = {&taxonomy.Kingdom, &taxonomy.Phylum, &taxonomy.Class, &taxonomy.Family,
+                                   &taxonomy.Genus};
+  for (size_t i = 0; i < names.size(); ++i) ifSet(names[i], *levels[i]);
+  return *this;
+}
+
+base::OptText dayOf(const std::optional<base::Date>& date) {
+  if (!date || date->ticks == 0) return std::nullopt;
+  return base::toText(*date, "yyyy-MM-dd");
+}
+
+}  // namespace sdk::track

@@ -1,0 +1,122 @@
+// What an event says, as JSON members in the order in which they are written:
+//
+//   void Level::Write(Data& data) const { data.put("level", Reached).time(); }
+#pragma once
+
+#include "sdk/core/device_info.h"
+#include "sdk/core/json.h"
+#include "sdk/core/preconditions.h"
+#include "sdk/core/time_util.h"
+#include "sdk/net/player_ids.h"
+
+namespace sdk::track {
+
+// Under which names something is counted, from the widest on.
+struct Taxonomy {
+  base::OptText Kingdom = {}, Phylum = {}, Class = {}, Family = {}, Genus = {};
+  friend bool operator==(const Taxonomy&, const Taxonomy&) = default;
+};
+
+class Data {
+ public:
+  // `at`: when it happened; now, if it does not say.
+  explicit Data(std::optional<base::Date> at = {}) : at_(at) { text_.reserve(256); }
+
+  // Always there; null for what has no value.
+  template <class T>
+  Data& put(std::string_view key, const T& value) {
+    name(key);
+    write(value);
+    return *this;
+  }
+  // Left out without a value, and so is an empty text.
+  template <class T>
+  Data& ifSet(std::string_view key, const T& value) {
+    if constexpr (requires { value->empty(); }) {
+      if (value && (!value->empty() || !std::is_same_v<T, base::OptText>)) put(key, *value);
+    } else if constexpr (requires { value.has_value(); }) {
+      if (value) put(key, *value);
+    } else {
+      static_assert(std::is_convertible_v<const T&, std::string_view>);
+      if (!std::string_view(value).empty()) put(key, value);
+    }
+    return *this;
+  }
+  Data& time();  // "clientDeviceTs", in seconds
+  Data& levels(const Taxonomy& taxonomy) { return levels(taxonomy, {"kingdom", "phylum", "class", "family", "genus"}); }
+  Data& overrides(const Taxonomy& taxonomy) {
+    return levels(taxonomy,
+                  {"overrideKingdom", "overridePhylum", "overrideClass", "overrideFamily", "overrideGenus"});
+  }
+
+  // What lacks something it needs becomes no event; the log tells why.
+  Data& needs(bool holds, std::string_view what) {
+    complete_ &= static_cast<bool>(Preconditions::True(holds, what));
+    return *this;
+  }
+  bool complete() const { return complete_; }
+
+  const std::string& text() const { return text_; }  // without braces around it
+  std::string take() { return std::move(text_); }
+
+ private:
+  Data& levels(const Taxonomy& taxonomy, const std::array<std::string_view, 5>& names);
+  void name(std::string_view key);
+  void quoted(std::string_view text);
+  void number(int64_t value);
+
+  template <class T>
+  void write(const T& value) {
+    if constexpr (requires { value.has_value(); }) {
+      value ? write(*value) : void(text_ += "null");
+    } else if constexpr (std::is_same_v<T, bool>) {
+      text_ += value ? "true" : "false";
+    } else if constexpr (std::is_same_v<T, Snid> || std::is_same_v<T, ClientId> || std::is_integral_v<T>) {
+      number(static_cast<int64_t>(value));
+    } else if constexpr (std::is_same_v<T, Qid>) {
+      number(value.Value());
+    } else if constexpr (std::is_same_v<T, Pid>) {
+      quoted(value.ToString());
+    } else if constexpr (std::is_same_v<T, base::Date>) {
+      number(TimeUtil::DateTimeToTimestamp(value));
+    } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {
+      quoted(value);
+    } else if constexpr (base::Named<T>) {
+      quoted(base::nameOf(value));
+    } else if constexpr (requires { value.begin(); }) {
+      text_ += '[';
+      for (const auto& item : value) {
+        if (text_.back() != '[') text_ += ',';
+        quoted(inWords(item));
+      }
+      text_ += ']';
+    } else {
+      text_ += Json::Serialize(value);
+    }
+  }
+  template <class T>
+  static std::string inWords(const T& item) {
+    if constexpr (requires { item.ToString(); })
+      return item.ToString();
+    else
+      return std::string(item);
+  }
+
+  std::string text_;
+  const std::optional<base::Date> at_;
+  bool complete_ = true;
+};
+
+// A number that travels as text.
+template <class T>
+base::OptText inText(const std::optional<T>& value) {
+  if (!value) return std::nullopt;
+  if constexpr (requires { value->ToString(); })
+    return value->ToString();
+  else
+    return std::to_string(static_cast<int64_t>(*value));
+}
+
+base::OptText dayOf(const std::optional<base::Date>& date);  // "2024-02-29"; none for the zero date
+
+}  // namespace sdk::track

@@ -1,0 +1,59 @@
+// One thing that is told to the tracking service: a record with a name, a version, and data. Records of the older
+// interface, here "calls", have a type as their name and no version.
+//
+//   service.Log(Count{.Counter = "dialog", .Value = 1, .Levels = {.Kingdom = "settings"}});
+//
+// What can be told stands in calls.h and typed_events.h. A kind of event is a struct with a `kind` and
+// `void Write(Data&) const`.
+#pragma once
+
+#include "sdk/services/track/data.h"
+
+namespace sdk::track {
+
+// How the server is told who is speaking, when a call goes out alone.
+enum class Speaker : uint8_t { Standard, WithoutPlayerId, OwnIds, Auth, Transition, Message, MessageSendKey, Click, ClickSendKey };
+
+struct Kind {
+  std::string_view Name, Version = {};
+  bool NamesPlayer = true;  // the player's id is added to the data
+  track::Speaker Speaker = Speaker::Standard;
+};
+
+struct Event {
+  std::string Name, Version;
+  std::string Data;  // JSON members without braces
+  bool HighPriority = false;
+  bool IsHeartbeat = false;  // the server is told when it is sent, too
+
+  // By these two the server recognises what it has got already.
+  std::string BatchUuid;
+  int32_t BatchIndex = -1;
+  int64_t File = 0;  // where its copy on the device stands
+
+  bool IsCall() const { return Version.empty(); }
+  std::string FullName() const { return IsCall() ? Name : Name + "." + Version; }
+};
+bool isHighPriority(std::string_view callType);
+using EventPtr = std::shared_ptr<Event>;  // changed on the main thread only, and no more once it is queued
+
+template <class T>
+concept Trackable = requires(const T& what, Data& data) {
+  { what.kind.Name } -> std::convertible_to<std::string_view>;
+  what.Write(data);
+};
+
+// None when it lacks something it needs.
+template <Trackable T>
+EventPtr makeEvent(const T& what, std::optional<base::Date> at = {}) {
+  Data data(at);
+  what.Write(data);
+  if (!data.complete()) return nullptr;
+  if (!what.kind.Version.empty()) data.time();
+  return std::make_shared<Event>(Event{.Name = std::string(what.kind.Name),
+                                       .Version = std::string(what.kind.Version),
+                                       .Data = data.take(),
+                                       .HighPriority = isHighPriority(what.kind.Name)});
+}
+
+}  // namespace sdk::track

@@ -1,0 +1,69 @@
+#include "sdk/services/track/heartbeat.h"
+
+namespace sdk::track {
+namespace {
+
+constexpr int64_t kOneOf = 1000;  // a server reports always
+constexpr int32_t kFailuresToPause = 10;
+
+std::shared_ptr<PeriodicJobSchedulerSettings> every(int32_t seconds) {
+  return std::make_shared<PeriodicJobSchedulerSettings>(
+      PeriodicJobSchedulerSettings{base::TimeSpan{std::max(seconds, 1) * base::TimeSpan::kSecond}});
+}
+
+}  // namespace
+
+Heartbeat::Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, std::shared_ptr<IHeartBeat> ticks,
+                     std::shared_ptr<const Settings> settings)
+    : service_(service),
+      client_(std::move(client)),
+      settings_(std::move(settings)),
+      scheduler_(std::move(ticks), every(settings_->HeartbeatIntervalSecs)) {
+  events_ += scheduler_.OnUpdate.on([this](PeriodicJobScheduler&) { beat(); });
+  events_ += hooks.AppLoadIdInitialized.on([this](int64_t id) { coldAppLoadId_ = id; });
+  events_ += hooks.CallsGenerated.on(
+      [this](std::string_view type, int32_t count) { counts_[numberOfCall(type)] += count; });
+  events_ += service_.BatchFlush.on([this](bool success, bool highPriority) {
+    if (!highPriority) flushed(success);
+  });
+  scheduler_.Start(scheduler_.Interval());
+}
+
+bool Heartbeat::isSampled() const {
+  const ServiceSessionPtr session = client_->Session();
+  return settings_->InitializeForServer ||
+         (session && session->HasPlayerId() && session->PlayerId().Value() % kOneOf == 0);
+}
+
+void Heartbeat::beat() {
+  const auto counts = std::exchange(counts_, {});
+  if (!isSampled()) return;
+  std::string listed;
+  int64_t total = 0;
+  for (size_t i = 0; i < counts.size(); ++i) {
+    listed += (i > 0 ? ";" : "") + std::to_string(i) + ":" + std::to_string(counts[i]);
+    total += counts[i];
+  }
+  const EventPtr event =
+      makeEvent(Count{.Counter = "csharp",
+                      .Value = total,
+                      .Levels = {.Kingdom = settings_->InitializeForServer ? "ServerQDKHeartbeatV1.0"
+                                                                           : "MobileQDKHeartbeatV1.0",
+                                 .Class = client_->Settings()->QorvaneAppId,
+                                 .Family = std::to_string(sequence_++),
+                                 .Genus = listed},
+                      .Attribute = inText(coldAppLoadId_),
+                      .OverrideAppId = settings_->HeartbeatAppId});
+  event->IsHeartbeat = true;
+  service_.Add(event);
+}
+
+// While nothing gets through it would only fill the queue.
+void Heartbeat::flushed(bool success) {
+  const bool runs = scheduler_.State() == PeriodicJobSchedulerState::Running;
+  failures_ = success ? 0 : failures_ + 1;
+  if (failures_ >= kFailuresToPause && runs) scheduler_.Stop();
+  if (success && !runs) scheduler_.Start();
+}
+
+}  // namespace sdk::track

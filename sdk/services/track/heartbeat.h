@@ -1,0 +1,30 @@
+// Counts how much the app tells: once a minute, for one player of a thousand.
+#pragma once
+
+#include "sdk/services/track/service.h"
+#include "sdk/tasks/periodic_job_scheduler.h"
+
+namespace sdk::track {
+
+class Heartbeat {
+ public:
+  Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, std::shared_ptr<IHeartBeat> ticks,
+            std::shared_ptr<const Settings> settings);
+
+ private:
+  void beat();
+  bool isSampled() const;
+  void flushed(bool success);
+
+  Service& service_;
+  const ServiceClientPtr client_;
+  const std::shared_ptr<const Settings> settings_;
+  PeriodicJobScheduler scheduler_;
+  std::array<int32_t, 33> counts_{};  // by the number of the call
+  std::optional<int64_t> coldAppLoadId_;
+  int64_t sequence_ = 0;
+  int32_t failures_ = 0;  // in a row
+  base::Subscriptions events_;
+};
+
+}  // namespace sdk::track

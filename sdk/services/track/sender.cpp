@@ -1,0 +1,131 @@
+#include "sdk/services/track/sender.h"
+
+#include "base/data/guid.h"
+#include "sdk/net/service_utils.h"
+#include "sdk/tasks/continuations.h"
+
+namespace sdk::track {
+namespace {
+
+using Senders = Log<Sender>;
+using Util = CollectionsUtil;
+constexpr int32_t kRefused = 400;
+
+SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inner inner = nullptr,
+                  std::exception_ptr error = nullptr) {
+  return SendResult::Error({retryable}, std::move(message), std::move(inner), std::move(error));
+}
+
+EventVerdict errorIn(const base::Value& answer, bool logged) {
+  return EventError{Util::GetInt(answer, "errorCode"), Util::GetString(answer, "errorMsg"), logged};
+}
+
+// The server lists only what has trouble: whole batches, or single records of them.
+std::vector<EventVerdict> judged(const std::vector<EventPtr>& events, const base::Value& answer) {
+  if (!answer.isMap()) throw base::BadFormat("The tracking server has answered nothing.");
+  Util::GetIntOrThrow(answer, "batches");
+  std::map<std::string, const base::Value*> batches;
+  std::map<std::pair<std::string, int32_t>, const base::Value*> records;
+  if (const base::Value* list = answer.find<base::Kind::List>("batchResults")) {
+    for (const base::Value& batch : list->asList()) {
+      const std::string uuid = Util::GetStringOrThrow(batch, "batchUuid");
+      if (!batches.emplace(uuid, &batch).second) throw base::BadFormat("A batch was answered twice: " + uuid);
+      const base::Value* listed = batch.find<base::Kind::List>("records");
+      if (Util::GetInt(batch, "httpCode") != 200 || !listed) continue;
+      for (const base::Value& record : listed->asList()) {
+        if (!records.emplace(std::pair(uuid, Util::GetIntOrThrow(record, "index")), &record).second)
+          throw base::BadFormat("An event was answered twice: " + uuid);
+      }
+    }
+  }
+  std::vector<EventVerdict> verdicts;
+  for (const EventPtr& event : events) {
+    const auto batch = batches.find(event->BatchUuid);
+    const auto record = records.find({event->BatchUuid, event->BatchIndex});
+    if (batch != batches.end() && Util::GetInt(*batch->second, "httpCode") >= kRefused) {
+      verdicts.push_back(errorIn(*batch->second, false));
+    } else if (record != records.end()) {
+      verdicts.push_back(errorIn(*record->second, Util::GetInt(*record->second, "httpCode") < kRefused));
+    } else {
+      verdicts.emplace_back();
+    }
+  }
+  return verdicts;
+}
+
+}  // namespace
+
+bool writeStandard(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid) {
+  const ServiceSessionPtr session = client.Session();
+  if (!Preconditions::NotNull(session, "serviceClient.Session")) return false;
+  if (writeOverrideSnid) data.put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork)));
+  if (writeQid) data.put("qid", session->HasPlayerId() ? session->PlayerId().ToString() : session->Qid().ToString());
+  data.put("primarySn", session->Snid())
+      .put("primaryQid", session->Qid())
+      .put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
+  return true;
+}
+
+std::string Sender::bodyOf(const std::vector<EventPtr>& events) const {
+  std::string uuid;
+  int32_t index = 0;
+  std::vector<std::pair<std::string_view, std::string>> batches;  // in the order in which they first occur
+  for (const EventPtr& event : events) {
+    if (event->BatchUuid.empty() || event->BatchIndex < 0) {
+      if (uuid.empty()) uuid = base::Guid::random().text();
+      event->BatchUuid = uuid;
+      event->BatchIndex = index++;
+    }
+    auto batch = std::find_if(batches.rbegin(), batches.rend(),
+                              [&](const auto& one) { return one.first == event->BatchUuid; });
+    if (batch == batches.rend()) {
+      batches.emplace_back(event->BatchUuid, "");
+      batch = batches.rbegin();
+    }
+    Data own;
+    own.put("qtrackEvent", event->FullName()).put("index", event->BatchIndex);
+    if (event->IsHeartbeat) own.put("phylum", TimeUtil::CurrentTimestamp());
+    std::string& records = batch->second;
+    records += records.empty() ? "{" : ",{";
+    if (!event->Data.empty()) (records += event->Data) += ',';
+    (records += own.text()) += '}';
+  }
+  std::string body = "{\"batches\":[";
+  for (const auto& [id, records] : batches) {
+    if (body.back() == '}') body += ',';
+    (((body += "{\"batchUuid\":\"") += id) += "\",\"records\":[") += records;
+    body += "]}";
+  }
+  Data tail;
+  if (!writeStandard(tail, *client_)) return {};
+  if (const ServiceSessionPtr session = client_->Session(); session->HasPlayerId())
+    tail.put("playerId", session->PlayerId());
+  if (const auto id = ids_.Current()) tail.put("appLoadId", std::to_string(*id));
+  return body + "]," + tail.text() + "}";
+}
+
+Task<SendResult> Sender::Send(std::vector<EventPtr> events) {
+  std::string body;
+  try {
+    body = bodyOf(events);
+  } catch (...) {
+    constexpr const char* text = "Exception has been thrown in TrackServiceJson.";
+    Senders::Error(std::current_exception(), text);
+    return base::finished(failed(text, false, nullptr, std::current_exception()));
+  }
+  if (body.empty()) return base::finished(failed("Failed to write standard properties to service request"));
+  Senders::Trace("LogEvents called with {0} events.", events.size());
+  return CallbackOrForwardErrors(
+      client_->RequestString("/track/events", WebMethod::Post, std::move(body)),
+      [events = std::move(events)](const Task<StringResult>& ended) {
+        constexpr const char* unreadable = "Failed to extract response";
+        return ServiceUtils::ExtractResponse(
+            ended.value(),
+            [&](const base::OptText& answer) {
+              return SendResult::Success(judged(events, Json::Deserialize(answer.value_or(""))));
+            },
+            [&](ErrorInfo<>::Inner error, bool retryable) { return failed(unreadable, retryable, std::move(error)); });
+      });
+}
+
+}  // namespace sdk::track

@@ -1,0 +1,40 @@
+// Carries events to the tracking server and reads what it says of each.
+#pragma once
+
+#include "sdk/net/service_client.h"
+#include "sdk/services/track/app_load_ids.h"
+
+namespace sdk::track {
+
+// Why the server had something to say about an event.
+struct EventError {
+  int32_t ErrorCode = -1;
+  std::string ErrorMsg = "unknown error";
+  bool EventHasBeenLogged = false;  // it was kept all the same
+};
+using EventVerdict = std::optional<EventError>;  // none: accepted
+
+struct SendError {
+  bool IsRetryable = false;
+};
+using SendResult = Result<std::vector<EventVerdict>, SendError>;  // in the order of the events
+
+class Sender {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackServiceJson";
+  Sender(ServiceClientPtr client, AppLoadIds& ids) : client_(std::move(client)), ids_(ids) {}
+
+  // Events that have no batch yet get one, and keep it: sent again, they are recognised.
+  Task<SendResult> Send(std::vector<EventPtr> events);
+
+ private:
+  std::string bodyOf(const std::vector<EventPtr>& events) const;
+
+  const ServiceClientPtr client_;
+  AppLoadIds& ids_;
+};
+
+// Who sends, as members of a request. False when the session cannot tell.
+bool writeStandard(Data& data, const ServiceClientBase& client, bool writeOverrideSnid = true, bool writeQid = true);
+
+}  // namespace sdk::track

@@ -1,0 +1,217 @@
+#include "sdk/services/track/service.h"
+
+#include "base/data/guid.h"
+#include "base/io/files.h"
+#include "sdk/tasks/continuations.h"
+
+namespace sdk::track {
+
+using Services = Log<Service>;
+using Jobs = std::vector<CancelableJob<EventPtr>>;
+
+// The queue of one priority, with its copy on disk.
+struct Service::Lane {
+  bool highPriority;
+  int32_t groupSize;  // how many events share a batch's name
+  std::unique_ptr<StoredEvents> stored;
+  std::unique_ptr<Batcher<EventPtr>> batcher;
+  std::string uuid = {};
+  int32_t index = 0;
+  int32_t underWay = 0;
+
+  void name(Event& event) {
+    if (uuid.empty() || index >= groupSize) {
+      uuid = base::Guid::random().text();
+      index = 0;
+    }
+    event.BatchUuid = uuid;
+    event.BatchIndex = index++;
+  }
+  void keep(const EventPtr& event) {
+    if (stored) stored->Keep(event);
+  }
+  void forget(const EventPtr& event) {
+    if (stored) stored->Forget(event);
+  }
+};
+
+Service::Service(Needs needs, std::shared_ptr<const Settings> settings, AppLoadIds& ids, Hooks& hooks)
+    : needs_(std::move(needs)),
+      settings_(std::move(settings)),
+      ids_(ids),
+      hooks_(hooks),
+      sender_(needs_.Client, ids) {
+  ids_.Tell = [this](EventPtr event) { return Add(std::move(event)); };
+  for (const bool high : {false, true}) {
+    const BatcherSettings& limits = high ? settings_->HighPriority : settings_->Normal;
+    lanes_[high] = std::make_unique<Lane>(Lane{high, high ? 100 : 50});
+    Lane& lane = *lanes_[high];
+    lane.batcher = std::make_unique<Batcher<EventPtr>>(
+        needs_.HeartBeat, [this, &lane](const auto& events, auto done) { send(lane, events, std::move(done)); },
+        std::make_shared<BatcherSettings>(limits));
+    events_ += lane.batcher->OnBeforeBatch.on([this, &lane](Jobs& jobs) { beforeBatch(lane, jobs); });
+    events_ += lane.batcher->OnJobDropped.on([this, &lane](const JobDroppedEventArgs<EventPtr>& args) {
+      if (args.Cause != JobDroppedCause::Canceled) return drop(lane, args.Job, static_cast<DropCause>(args.Cause));
+      const auto flood = base::parseName<DropCause>(args.CancelReason);
+      if (flood == DropCause::CallsSentMaxFloodControl || flood == DropCause::BatchesSentMaxFloodControl)
+        return drop(lane, args.Job, *flood);
+      drop(lane, args.Job, DropCause::Canceled, args.CancelReason);
+    });
+    if (settings_->StoragePath.empty()) continue;
+    lane.stored = std::make_unique<StoredEvents>(
+        needs_.MainThread, base::joinPath(settings_->StoragePath, high ? "trackCallsHigh" : "trackCallsNormal"), limits);
+  }
+  for (const auto& lane : lanes_) {
+    if (!lane->stored) continue;
+    events_ += lane->stored->Loaded().on([this](const EventPtr& event) {
+      queue(*lanes_[event->HighPriority], event);
+      EventLoaded.raise(event);
+    });
+    lane->stored->Load();
+  }
+}
+
+Service::~Service() { Dispose(); }
+
+bool Service::Add(EventPtr event, bool namesPlayer) {
+  if (!event || !Preconditions::False(disposed_, "disposed")) return false;
+  // The first event makes the id, and with it the device introduces itself: those events go before.
+  const std::optional<int64_t> id = ids_.Current();
+  Data further;
+  if (id) further.put("appLoadId", std::to_string(*id));
+  if (const ServiceSessionPtr session = needs_.Client->Session(); namesPlayer && session && session->HasPlayerId())
+    further.put("playerId", session->PlayerId());
+  if (!event->Data.empty() && !further.text().empty()) event->Data += ',';
+  event->Data += further.text();
+  Lane& lane = *lanes_[event->HighPriority];
+  lane.name(*event);
+  if (event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
+  return queue(lane, event);
+}
+
+bool Service::queue(Lane& lane, const EventPtr& event) {
+  if (callsQueued_.Excess(1, settings_->MaxCallsQueuedBeforeFlood, settings_->FloodTime) > 0) {
+    drop(lane, event, DropCause::CallsQueuedMaxFloodControl);
+    return true;
+  }
+  lane.keep(event);
+  lane.batcher->Add(event);
+  return true;
+}
+
+void Service::WhenLoggedIn(std::function<void(Pid)> tell) {
+  if (!Preconditions::False(disposed_, "disposed")) return;
+  const auto ready = needs_.Client->WaitForReady();
+  if (!ready) return;
+  CallbackOrLogErrors(ready, Services::Instance(), "wait for the login",
+                      [this, alive = std::weak_ptr(alive_), tell = std::move(tell)](const Task<bool>&) {
+                        const ServiceSessionPtr session = alive.expired() ? nullptr : needs_.Client->Session();
+                        if (session && session->HasPlayerId()) tell(session->PlayerId());
+                      });
+}
+
+// Handlers may cancel single events; then the limits hold, also for what cannot be sent now.
+void Service::beforeBatch(Lane& lane, Jobs& jobs) {
+  BeforeSend.raise(jobs, lane.highPriority);
+  const auto cancel = [](CancelableJob<EventPtr>& job, DropCause cause) {
+    job.IsCanceled = true;
+    job.CancelReason = base::nameOf(cause);
+  };
+  if (batches_.Excess(1, settings_->MaxBatchesSentBeforeFlood, settings_->FloodTime) > 0) {
+    for (auto& job : jobs) {
+      if (!job.IsCanceled) cancel(job, DropCause::BatchesSentMaxFloodControl);
+    }
+    return;
+  }
+  const auto open = static_cast<int32_t>(
+      std::count_if(jobs.begin(), jobs.end(), [](const auto& job) { return !job.IsCanceled; }));
+  int32_t excess = callsSent_.Excess(open, settings_->MaxCallsSentBeforeFlood, settings_->FloodTime);
+  for (auto job = jobs.rbegin(); job != jobs.rend() && excess > 0; ++job) {
+    if (job->IsCanceled) continue;
+    cancel(*job, DropCause::CallsSentMaxFloodControl);
+    --excess;
+  }
+}
+
+void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done) {
+  if (!needs_.IsOnline() || !needs_.Client->HasUserAuth()) {
+    done(BatchRetryType::UncountedRetry);
+    return flushed(false, lane.highPriority);
+  }
+  if (lane.stored) lane.stored->Part(events);
+  ++lane.underWay;
+  Callback(sender_.Send(events), [this, &lane, events, done, alive = std::weak_ptr(alive_)](const Task<SendResult>& ended) {
+    if (alive.expired()) return void(ended.errors());
+    sent(lane, events, ended, done);
+  });
+}
+
+void Service::sent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
+                   const Batcher<EventPtr>::Done& done) {
+  --lane.underWay;
+  const bool again =
+      !ended.done() || (!ended.value().IsSuccessful() && ended.value().ErrorInfo()->Error.IsRetryable);
+  if (again) {
+    if (!ended.done()) (void)ended.errors();
+    done(BatchRetryType::CountedRetry);
+    return flushed(false, lane.highPriority);
+  }
+  if (!ended.value().IsSuccessful())
+    Services::Warn("The server has refused {0} events: {1}", events.size(), ended.value().ErrorInfo()->ToString());
+  for (const EventPtr& event : events) lane.forget(event);
+  done(BatchRetryType::None);
+  AfterSent.raise(events, lane.highPriority);
+  flushed(true, lane.highPriority);
+}
+
+void Service::flushed(bool success, bool highPriority) {
+  if (disposed_) return;
+  if (success) tellDropped();
+  try {
+    BatchFlush.raise(success, highPriority);
+  } catch (...) {
+    Services::Error(std::current_exception(), "OnBatchFlush() failed");
+  }
+}
+
+void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason) {
+  if (cause != DropCause::MaxRetriesReached) lane.forget(event);
+  ++dropped_[static_cast<size_t>(cause)];
+  EventDropped.raise({event, cause, std::move(reason), lane.highPriority});
+}
+
+// What was lost is at least counted, once something gets through again.
+void Service::tellDropped() {
+  for (const DropCause cause : {DropCause::QueueSizeExceeded, DropCause::CallsSentMaxFloodControl,
+                                DropCause::CallsQueuedMaxFloodControl, DropCause::BatchesSentMaxFloodControl}) {
+    const int64_t count = std::exchange(dropped_[static_cast<size_t>(cause)], 0);
+    if (count > 0) Log(Count{.Counter = "track_dropped", .Value = count, .Levels = {.Kingdom = base::nameOf(cause)}});
+  }
+}
+
+void Service::SendImmediately() {
+  if (disposed_) return;
+  for (const bool high : {true, false}) lanes_[high]->batcher->SendBatchImmediately();
+}
+bool Service::IsIdle() const {
+  return std::all_of(lanes_.begin(), lanes_.end(),
+                     [](const auto& lane) { return lane->batcher->QueuedJobs() == 0 && lane->underWay == 0; });
+}
+void Service::Pause() {
+  for (const auto& lane : lanes_) lane->batcher->Pause();
+}
+void Service::Resume() {
+  for (const auto& lane : lanes_) lane->batcher->Resume();
+}
+
+void Service::Dispose() {
+  if (std::exchange(disposed_, true)) return;
+  alive_.reset();
+  events_.end();
+  for (const auto& lane : lanes_) lane->batcher->Dispose();
+  for (const auto& lane : lanes_) {
+    if (lane->stored) lane->stored->Dispose();
+  }
+}
+
+}  // namespace sdk::track

@@ -1,0 +1,97 @@
+// The tracking client as it runs in the game. See tracker.h for how things are told.
+#pragma once
+
+#include "sdk/services/track/flood.h"
+#include "sdk/services/track/sender.h"
+#include "sdk/services/track/settings.h"
+#include "sdk/services/track/stored_events.h"
+#include "sdk/services/track/tracker.h"
+
+namespace sdk::track {
+
+enum class DropCause : int32_t {
+  QueueSizeExceeded,
+  MaxRetriesReached,  // it comes back at the next start
+  Canceled,           // by a handler of BeforeSend
+  CallsSentMaxFloodControl,
+  CallsQueuedMaxFloodControl,
+  BatchesSentMaxFloodControl,
+  ServiceDisposed
+};
+
+class Service final : public Tracker {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.BatchedTrackService";
+  struct Needs {
+    ServiceClientPtr Client;
+    std::function<bool()> IsOnline;
+    std::shared_ptr<IHeartBeat> HeartBeat;
+    std::shared_ptr<ThreadDispatcherBase> MainThread;
+  };
+  Service(Needs needs, std::shared_ptr<const Settings> settings, AppLoadIds& ids, Hooks& hooks);
+  ~Service() override;
+
+  bool Add(EventPtr event, bool namesPlayer = true) override;
+  std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool analyticsTriggered) override {
+    return disposed_ ? std::nullopt : ids_.Initialize(action, analyticsTriggered);
+  }
+  std::optional<int64_t> RefreshAppLoadId(const std::string& action, bool analyticsTriggered) override {
+    return disposed_ ? std::nullopt : ids_.Refresh(action, analyticsTriggered);
+  }
+
+  void SendImmediately();  // also while paused
+  void Pause();            // events are still queued and kept
+  void Resume();
+  bool IsIdle() const;      // nothing waits, and nothing is on its way
+  void Dispose();
+
+  struct Dropped {
+    EventPtr Event;
+    DropCause Cause;
+    base::OptText CancelReason;  // for Canceled
+    bool IsHighPriority;
+  };
+  base::Event<std::vector<CancelableJob<EventPtr>>&, bool> BeforeSend;  // handlers may cancel; high priority?
+  base::Event<const std::vector<EventPtr>&, bool> AfterSent;            // by success, or refused for good
+  base::Event<bool, bool> BatchFlush;                                   // after each attempt: success? high priority?
+  base::Event<const Dropped&> EventDropped;
+  base::Event<const EventPtr&> EventLoaded;  // an earlier run had not sent it
+
+ private:
+  struct Lane;
+  void WhenLoggedIn(std::function<void(Pid)> tell) override;
+  bool queue(Lane& lane, const EventPtr& event);
+  void beforeBatch(Lane& lane, std::vector<CancelableJob<EventPtr>>& jobs);
+  void send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done);
+  void sent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
+            const Batcher<EventPtr>::Done& done);
+  void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
+  void tellDropped();
+  void flushed(bool success, bool highPriority);
+
+  const Needs needs_;
+  const std::shared_ptr<const Settings> settings_;
+  AppLoadIds& ids_;
+  Hooks& hooks_;
+  Sender sender_;
+  std::array<std::unique_ptr<Lane>, 2> lanes_;  // by priority
+  FloodWindow batches_, callsSent_, callsQueued_;
+  std::array<int64_t, 7> dropped_{};  // by cause, until the server knows
+  base::Subscriptions events_;
+  std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+  bool disposed_ = false;
+};
+
+}  // namespace sdk::track
+
+template <>
+struct base::Names<sdk::track::DropCause> {
+  using enum sdk::track::DropCause;
+  static constexpr EnumName list[] = {{"QueueSizeExceeded", QueueSizeExceeded},
+                                      {"MaxRetriesReached", MaxRetriesReached},
+                                      {"Canceled", Canceled},
+                                      {"CallsSentMaxFloodControl", CallsSentMaxFloodControl},
+                                      {"CallsQueuedMaxFloodControl", CallsQueuedMaxFloodControl},
+                                      {"BatchesSentMaxFloodControl", BatchesSentMaxFloodControl},
+                                      {"ServiceDisposed", ServiceDisposed}};
+};

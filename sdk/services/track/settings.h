@@ -1,0 +1,20 @@
+#pragma once
+
+#include "sdk/tasks/batcher.h"
+
+namespace sdk::track {
+
+struct Settings {
+  // most waiting events, requests at a time, events in a request, seconds between requests, tries after a failed one
+  BatcherSettings Normal{2000, 1, 1000, 5, 0}, HighPriority{10000, 1, 1000, 5, 5};
+  // within FloodTime
+  int32_t MaxBatchesSentBeforeFlood = 100, MaxCallsSentBeforeFlood = 50000, MaxCallsQueuedBeforeFlood = 50000;
+  base::TimeSpan FloodTime{60 * base::TimeSpan::kSecond};
+  std::string StoragePath;  // empty: events are lost when the app ends
+  std::string AppVersion;
+  bool InitializeForServer = false;
+  int32_t HeartbeatIntervalSecs = 60;
+  std::string HeartbeatAppId = "1";  // under which the client's own counts are filed
+};
+
+}  // namespace sdk::track

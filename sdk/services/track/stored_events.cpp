@@ -1,0 +1,109 @@
+#include "sdk/services/track/stored_events.h"
+
+#include "base/data/json.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/services/track/calls.h"
+
+namespace sdk::track {
+namespace {
+
+using Util = CollectionsUtil;
+constexpr int32_t kHeartbeatTag = 1;
+constexpr int64_t kLinesInFile = 1000;
+
+void identity(Data& line, const Event& event) {
+  if (!event.BatchUuid.empty()) line.put("bUuid", event.BatchUuid).put("bIndex", event.BatchIndex);
+}
+
+}  // namespace
+
+std::string StoredForm::Serialize(const EventPtr& event) {
+  Data line;
+  if (event->IsCall()) {
+    line.put("trackCall", event->Data);
+    identity(line, *event);
+    if (event->IsHeartbeat) line.put("tag", kHeartbeatTag);
+    return "{" + line.text() + "}," + event->Name + "|v1";
+  }
+  line.put("eventName", event->Name)
+      .put("eventVersion", event->Version)
+      .put("isHPEvent", event->HighPriority)
+      .put("trackEvent", event->Data);
+  identity(line, *event);
+  return "{" + line.text() + "},|v2";
+}
+
+EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additional) {
+  const std::vector<std::string> parts = base::split(std::string(additional), "|");
+  if (parts.size() > 2 || (parts.size() == 2 && parts[1] != "v1" && parts[1] != "v2"))
+    throw base::BadFormat("An event is stored in a form that nobody knows.");
+  const auto event = std::make_shared<Event>();
+  if (parts.size() == 1) {  // the oldest form: the data itself
+    event->Data = data;
+  } else {
+    const base::Value line = Json::Deserialize(data);
+    if (!line.isMap()) throw base::BadFormat("A stored event is no object.");
+    event->Data = Util::GetString(line, parts[1] == "v1" ? "trackCall" : "trackEvent");
+    event->BatchUuid = Util::GetString(line, "bUuid");
+    event->BatchIndex = Util::GetInt(line, "bIndex", -1);
+    if (event->BatchUuid.empty() || event->BatchIndex < 0) event->BatchUuid.clear(), event->BatchIndex = -1;
+    if (parts[1] == "v2") {
+      event->Name = Util::GetString(line, "eventName");
+      event->Version = Util::GetString(line, "eventVersion");
+      event->HighPriority = Util::GetBool(line, "isHPEvent");
+      if (event->Version.empty()) throw base::BadFormat("A stored event has no version.");
+    } else {
+      event->IsHeartbeat = Util::GetInt(line, "tag") & kHeartbeatTag;
+    }
+  }
+  if (event->IsCall()) {
+    event->Name = parts[0];
+    event->HighPriority = isHighPriority(event->Name);
+  }
+  if (event->Name.empty()) throw base::BadFormat("A stored event has no name.");
+  if (!base::parseJson("{" + event->Data + "}").isMap()) throw base::BadFormat("A stored event has no members.");
+  return event;
+}
+
+// The files are numbered anew when the highest number is reached; that must not happen while old ones are needed.
+static std::shared_ptr<BatcherSettings> limits(const BatcherSettings& queue) {
+  auto settings = std::make_shared<BatcherSettings>(queue);
+  settings->MaxConcurrentBatches = 1000;
+  return settings;
+}
+
+StoredEvents::StoredEvents(std::shared_ptr<ThreadDispatcherBase> mainThread, const std::string& folder,
+                           const BatcherSettings& queue)
+    : storage_(std::move(mainThread), "trackCalls", folder, "TrackCalls", limits(queue),
+               std::make_shared<StoredForm>()) {}
+
+void StoredEvents::Keep(const EventPtr& event) {
+  if (IsDisposed()) return;
+  File& file = files_[open_];
+  event->File = open_;
+  ++file.events;
+  storage_.Store(event);
+  if (++file.lines >= kLinesInFile) close();
+}
+
+void StoredEvents::Forget(const EventPtr& event) {
+  const auto found = files_.find(std::exchange(event->File, 0));
+  if (found == files_.end() || --found->second.events > 0 || found->second.batch < 0) return;
+  if (!IsDisposed()) storage_.EndBatch(found->second.batch);
+  files_.erase(found);
+}
+
+void StoredEvents::Part(const std::vector<EventPtr>& sent) {
+  if (std::any_of(sent.begin(), sent.end(), [this](const EventPtr& event) { return event->File == open_; })) close();
+}
+
+void StoredEvents::close() {
+  if (IsDisposed()) return;
+  File& file = files_[open_++];
+  file.batch = storage_.BeginBatch();
+  if (file.events > 0) return;
+  storage_.EndBatch(file.batch);
+  files_.erase(open_ - 1);
+}
+
+}  // namespace sdk::track

@@ -1,0 +1,150 @@
+// Events on their whole way: from a device that loses its network, its program and its disk, to the real service.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "backend/services/table.h"
+#include "base/io/files.h"
+#include "sdk/services/track/package.h"
+#include "tests/kit/connection/connection.h"
+
+namespace sdk::track {
+namespace {
+
+// One run of the game's program.
+struct Device {
+  Device(const std::string& url, PreferencesBase& preferences, Settings settings) : line(url) {
+    settings.AppVersion = "1.2";
+    package.emplace(Service::Needs{line.client, [this] { return online; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
+                    preferences, settings);
+  }
+  Service& service() { return *package->Service(); }
+  void login() {
+    line.login("mine", Pid(20000000001));
+    online = true;
+  }
+  template <class Until>
+  void run(Until until) {
+    kit::waitUntil(until, [&] {
+      service().SendImmediately();
+      line.step();
+    });
+  }
+
+  kit::Connection line;
+  bool online = false;
+  std::optional<Package> package;
+};
+
+class Tracking : public testing::Test {
+ protected:
+  Tracking() {
+    backend.loop().call([&] { backend.tokens().allow("mine", "20000000001"); });
+    settings.StoragePath = folder.path();
+  }
+  // What the server was told under a name, in the order in which it came.
+  std::vector<base::Value> told(const std::string& event) {
+    std::vector<base::Value> found;
+    for (const base::Value& record : backend.received("tracking")) {
+      if (record["qtrackEvent"].asText() == event) found.push_back(record);
+    }
+    return found;
+  }
+
+  backend::Backend backend{backend::Options{}, backend::allServices()};
+  base::TempFolder folder;
+  InMemoryPreferences preferences;
+  Settings settings;
+};
+
+TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
+  base::TempFolder left;  // what a killed program leaves
+  {
+    Device run(backend.url(), preferences, settings);
+    for (int i = 0; i < 60; ++i) run.service().Log(Count{.Counter = "tap" + std::to_string(i), .Value = i});
+    run.service().Log(Level{.Reached = 4});
+    const auto lines = [&](const char* name) {
+      const std::string file = folder.file(std::string(name) + "/trackCalls/TrackCalls0.txt");
+      return base::fileExists(file) ? base::split(base::readText(file), "\n").size() - 1 : 0;
+    };
+    run.run([&] { return lines("trackCallsNormal") == 79 && lines("trackCallsHigh") == 1; });
+    std::filesystem::copy(folder.path(), left.path(), std::filesystem::copy_options::recursive);
+    EXPECT_TRUE(backend.received("tracking").empty());
+  }
+  settings.StoragePath = left.path();
+  Device again(backend.url(), preferences, settings);
+  again.login();
+  again.run([&] { return told("count").size() == 60 && told("level").size() == 1; });
+  const auto taps = told("count");
+  for (int i = 0; i < 60; ++i) {
+    EXPECT_EQ(taps[i]["counter"].asText(), "tap" + std::to_string(i));
+    // The device has introduced itself before, in 19 events.
+    EXPECT_EQ(taps[i]["index"].asInt(), (i + 19) % 50);
+    EXPECT_EQ(taps[i]["appLoadId"].asText(), taps[0]["appLoadId"].asText());
+  }
+  again.run([&] { return told("count.cold_app_load_counter.1.0.0").size() == 2; });
+  const auto cold = told("count.cold_app_load_id.1.0.0");
+  EXPECT_EQ(cold[0]["value"].asInt(), cold[1]["value"].asInt()) << "the second run names the first";
+  again.run([&] {  // nothing is left on the device
+    return base::readText(left.file("trackCallsHigh/trackCalls/" +
+                                    base::listFiles(left.file("trackCallsHigh/trackCalls")).front())).empty() &&
+           base::listFiles(left.file("trackCallsNormal/trackCalls")).size() == 1;
+  });
+}
+
+TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
+  Device run(backend.url(), preferences, settings);
+  run.login();
+  run.service().InitializeAppLoadId("OnAppStarted", true);
+  run.run([&] { return told("demographic.player_demographics.1.0.0").size() == 1; });
+  std::vector<DropCause> dropped;
+  const base::Subscription heard =
+      run.service().EventDropped.on([&](const Service::Dropped& drop) { dropped.push_back(drop.Cause); });
+  // The high queue tries again; the other one leaves it to the next start.
+  backend.fault("tracking", "503", -1);
+  int failures = 0;
+  const base::Subscription flushes = run.service().BatchFlush.on([&](bool success, bool) { failures += !success; });
+  run.service().Log(Level{.Reached = 4});
+  run.service().Log(Count{.Counter = "later"});
+  run.run([&] { return failures >= 3; });
+  EXPECT_EQ(dropped, std::vector{DropCause::MaxRetriesReached});
+  backend.fault("tracking", "503", 0);
+  backend.fault("tracking", "cut");  // taken, but the device never hears of it
+  run.run([&] { return run.service().IsIdle(); });
+  EXPECT_EQ(told("level").size(), 1u);
+  EXPECT_EQ(told("count").size(), 0u);
+  run.package.reset();
+  Device again(backend.url(), preferences, settings);
+  again.login();
+  again.run([&] { return told("count").size() == 1; });
+}
+
+TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
+  settings.MaxCallsSentBeforeFlood = 25;
+  settings.FloodTime = base::TimeSpan::exact(3600);
+  Device run(backend.url(), preferences, settings);
+  run.login();
+  for (int i = 0; i < 10; ++i) run.service().Log(Count{.Counter = "tap"});
+  run.run([&] { return !told("count").empty(); });
+  EXPECT_EQ(told("count").size(), 6u) << "19 went before";
+  TimeUtil::SetOverrideDateTimeUtc(base::Date::fromUnixSeconds(5e9));
+  const base::Hold clock([] { TimeUtil::SetOverrideDateTimeUtc({}); });
+  run.run([&] { return told("count").size() == 7; });
+  const base::Value last = told("count").back();
+  EXPECT_EQ(last["counter"].asText(), "track_dropped");
+  EXPECT_EQ(last["kingdom"].asText(), "CallsSentMaxFloodControl");
+  EXPECT_EQ(last["value"].asInt(), 4);
+}
+
+TEST_F(Tracking, MessagesWaitForTheLoginThatNamesTheirPlayer) {
+  Device run(backend.url(), preferences, settings);
+  run.service().Log(Message{.ToQidList = {{Qid(7)}}, .Channel = "local_notif", .Status = "scheduled"});
+  run.login();
+  run.run([&] { return !told("message").empty(); });
+  const base::Value message = told("message").front();
+  EXPECT_EQ(message["fromPlayerId"].asText(), "20000000001");
+  EXPECT_TRUE(message["playerId"].isNull());
+}
+
+}  // namespace
+}  // namespace sdk::track
