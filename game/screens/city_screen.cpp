@@ -42,7 +42,7 @@ void CityScreen::showQuest() {
   if (quest_ && quest != quest_) say((*texts_)(quest_->locKey + "_outro"));
   quest_ = quest;
   engine::SceneObject* panel = object().find("Quest");
-  if (!panel) return;
+  if (!panel || !panel->find("Figure")) return;
   panel->setActive(quest != nullptr);
   if (!quest) return;
   const int32_t goal = std::max(1, quest->goalAmount),

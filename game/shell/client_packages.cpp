@@ -242,11 +242,7 @@ void ClientPackages::refresh() {
   const sdk::ServiceSessionPtr session = client_->Session();
   if (!session) return;
   forgotten_ = false;
-  if (std::exchange(anew_, false) && held_.HoldsCity()) {
-    held_.SetKeyAside();
-    KeepAccount();
-  }
-  if (!held_.HoldsCity()) KeepAccount();
+  if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
 }

@@ -82,7 +82,9 @@ void HeldAccount::Keep(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsWhole()) return;
   if (account.InstallCredentials->Identifier == 0) return;  // only looked at, and no key to anything
   try {
-    if (const auto own = kept(); own && same(*own, account)) return;
+    const auto own = kept();
+    if (own && same(*own, account)) return;
+    if (own) SetKeyAside();
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::jsonText(sdk::toJson(account)));
   } catch (const base::Error& error) {

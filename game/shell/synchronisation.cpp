@@ -54,7 +54,9 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   save_.Blob.TryLoad();
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
-    const BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
+    BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
+    if (recovered == BlobRecoveryResultType::Failed && packages_.IsForgotten())  // no server will ever have it
+      recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
       Log::Error("The save is damaged, and the server has none: a new player begins.");
       processor_.BeginAnew();

@@ -489,7 +489,7 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
   const auto slow = std::make_shared<Slow>();
   device.Services = slow;
   restart();
-  EXPECT_EQ(give(1, Give::NeedsFriend), Exception);
+  EXPECT_THROW(give(1, Give::NeedsFriend), base::Error);
   slow->late.tryDone(sdk::MultiBlobDataResult::Success({{{sdk::Pid(7), "visits"}, sdk::BlobDataResult::Success({})}}));
   base::MainThread::queue()->run();
   EXPECT_EQ(give(5), Success);
