@@ -1,5 +1,5 @@
 // backend [--port N] [--realtime-port N] [--folder PATH] [--definitions FILE] [--content PATH] [--strict]
-// [--allow-cheats] [--store-key TEXT] [--faults] Prints its address and serves until it gets a signal or its standard input ends, so it
+// [--allow-cheats] [--experiments FILE] [--store-key TEXT] [--faults] Prints its address and serves until it gets a signal or its standard input ends, so it
 // never outlives a game that started it.
 #include <csignal>
 #include <cstdio>
@@ -41,6 +41,8 @@ backend::Options read(int count, char** words) {
       options.seedCitizens = false;
     else if (word == "--allow-cheats")
       options.allowCheats = true;
+    else if (word == "--experiments")
+      options.experiments = next();
     else if (word == "--store-key")
       options.storeKey = next();
     else if (word == "--faults")

@@ -34,6 +34,7 @@ class GameServer {
   // All steps of `Judging` at once.
   game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);
 
+  base::OptText VariantsOf(sdk::Pid player) const { return players_.save(player).Variants; }
   void SetVariants(sdk::Pid player, const base::OptText& variants);  // the player's experiments from now on
   // Changes a save behind the player's back, as support does.
   void Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);

@@ -4,6 +4,7 @@
 #include "backend/front/backend.h"
 #include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
+#include "backend/services/experiments.h"
 #include "backend/services/payments.h"
 #include "backend/services/speaker.h"
 #include "backend/services/words.h"
@@ -24,6 +25,7 @@ class GameService : public Service {
  public:
   explicit GameService(Backend& backend)
       : Service("game"),
+        experiments_(backend.find<Experiments>()),
         shelf_(backend.find<Players>()->folder(), backend.options().definitions,
                DefinitionsShelf::LabelIn(backend.options().content)),
         server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats}) {
@@ -45,6 +47,7 @@ class GameService : public Service {
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {
         const sdk::Pid player = playerOf(call);
+        assign(player);
         return init(player, call.json()["question"]);
       });
       on(
@@ -86,6 +89,11 @@ class GameService : public Service {
   }
 
  private:
+  // Definitions on both sides follow the player's experiments, and he keeps them when the device is offline.
+  void assign(sdk::Pid player) {
+    const base::OptText variants = experiments_ ? experiments_->VariantsOf(player.ToString()) : std::nullopt;
+    if (variants && variants != server_.VariantsOf(player)) server_.SetVariants(player, variants);
+  }
   static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.player()); }
 
   // Devices read the new points of whoever tells that he has some.
@@ -199,6 +207,7 @@ class GameService : public Service {
     return answer(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
+  const Experiments* const experiments_;
   DefinitionsShelf shelf_;
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;

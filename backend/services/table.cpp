@@ -6,6 +6,7 @@ namespace backend {
 std::unique_ptr<Service> makeAccounts(Backend& backend);
 std::unique_ptr<Service> makeContent(Backend& backend);
 std::unique_ptr<Service> makeConversation(Backend& backend);
+std::unique_ptr<Service> makeExperiments(Backend& backend);
 std::unique_ptr<Service> makeGameServer(Backend& backend);
 std::unique_ptr<Service> makeGuilds(Backend& backend);
 std::unique_ptr<Service> makeIdentity(Backend& backend);
@@ -18,15 +19,17 @@ std::unique_ptr<Service> makePlayers(Backend& backend);
 std::unique_ptr<Service> makeProfanity(Backend& backend);
 std::unique_ptr<Service> makeProfiles(Backend& backend);
 std::unique_ptr<Service> makeRealtime(Backend& backend);
+std::unique_ptr<Service> makeReports(Backend& backend);
 std::unique_ptr<Service> makeStorage(Backend& backend);
 std::unique_ptr<Service> makeTown(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
-      makePlayers,   makeAccounts,     makeRealtime, makePayments,  // the others use these
+      makePlayers,   makeAccounts,     makeRealtime, makePayments, makeExperiments,  // the others use these
       makeContent,   makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
-      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeStorage,  makeTown,         makeTracking,
+      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeReports, makeStorage, makeTown,
+      makeTracking,
   };
   return list;
 }

@@ -62,7 +62,7 @@ struct InputEvent {
     Compose
   };
   Kind kind;
-  int number = 0;  // finger, or button: 0 left, 1 right, 2 middle
+  int number = 0;  // finger; button: 0 left, 1 right, 2 middle; Compose: where its cursor stands
   glm::vec2 position{0};
   float wheel = 0;  // up is positive
   Key key = Key::Other;

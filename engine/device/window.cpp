@@ -173,7 +173,7 @@ void Window::Inner::take(const SDL_Event& event) {
       input().post({.kind = Kind::Text, .text = event.text.text});
       break;
     case SDL_TEXTEDITING:
-      input().post({.kind = Kind::Compose, .text = event.edit.text});
+      input().post({.kind = Kind::Compose, .number = event.edit.start, .text = event.edit.text});
       break;
     default:
       break;

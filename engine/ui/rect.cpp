@@ -9,6 +9,10 @@
 
 namespace engine {
 
+static bool mirrored = false;
+void mirrorInterface(bool on) { mirrored = on; }
+bool interfaceMirrored() { return mirrored; }
+
 Rect* Rect::above() const {
   SceneObject* parent = object().parent();
   return parent ? parent->get<Rect>() : nullptr;
@@ -99,12 +103,13 @@ void Rect::setSize(int axis, float size) {
 
 void Rect::setSlot(int axis, float from, float size) {
   settle();
-  const float edge = axis ? 1.0f : 0.0f;  // rows count from the top
+  const bool back = axis || mirrored;  // rows count from the top
+  const float edge = back ? 1.0f : 0.0f;
   glm::vec2 min = anchorMin_, max = anchorMax_, delta = sizeDelta_;
   min[axis] = max[axis] = edge;
   delta[axis] = size;
   glm::vec3 place = anchored();
-  place[axis] = axis ? -from - size * (1 - pivot_[axis]) : from + size * pivot_[axis];
+  place[axis] = back ? -from - size * (1 - pivot_[axis]) : from + size * pivot_[axis];
   if (min != anchorMin_ || max != anchorMax_) {
     anchorMin_ = min;
     anchorMax_ = max;
@@ -137,9 +142,9 @@ void Rect::setAnchors(const std::string& words) {
     else if (word == "tall")
       min.y = 0, max.y = 1;
     else if (word == "left")
-      min.x = max.x = 0;
+      min.x = max.x = mirrored ? 1 : 0;
     else if (word == "right")
-      min.x = max.x = 1;
+      min.x = max.x = mirrored ? 0 : 1;
     else if (word == "top")
       min.y = max.y = 1;
     else if (word == "bottom")
@@ -154,7 +159,10 @@ void Rect::setAnchors(const std::string& words) {
   if (settled_) refresh(true);
 }
 
-void Rect::setInset(const glm::vec4& inset) { setOffsets({inset.x, inset.y}, {-inset.z, -inset.w}); }
+void Rect::setInset(const glm::vec4& inset) {
+  const float left = mirrored ? inset.z : inset.x, right = mirrored ? inset.x : inset.z;
+  setOffsets({left, inset.y}, {-right, -inset.w});
+}
 
 std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenPoint) {
   const Camera* camera = cameraOf(rect.object());

@@ -19,6 +19,11 @@
 
 namespace engine {
 
+// For languages that run from right to left: templates that are read from then on lie the other way round, rows begin at
+// the right, and bars fill from there.
+void mirrorInterface(bool on);
+bool interfaceMirrored();
+
 class Rect final : public Component {
  public:
   const glm::vec2& anchorMin() const { return anchorMin_; }
@@ -58,7 +63,8 @@ class Rect final : public Component {
 
  private:
   friend struct base::Fields<Rect>;
-  void setPlace(const glm::vec2& place) { setAnchored(place); }
+  void setPlace(const glm::vec2& place) { setAnchored(interfaceMirrored() ? glm::vec2(-place.x, place.y) : place); }
+  void setAuthoredPivot(const glm::vec2& at) { setPivot(interfaceMirrored() ? glm::vec2(1 - at.x, at.y) : at); }
   void settle() const;       // makes the size right for the first time
   void refresh(bool moves);  // after a change here or above
   void changed();
@@ -89,10 +95,11 @@ struct base::Fields<engine::Rect> {
   static constexpr Entry list[] = {
       prop<&R::anchorMin, &R::setAnchorMin>("anchorMin"),
       prop<&R::anchorMax, &R::setAnchorMax>("anchorMax"),
-      prop<&R::pivot, &R::setPivot>("pivot"),
+      prop<&R::pivot, &R::setPivot>("ownPivot"),  // of a copy, too
       prop<&R::sizeDelta, &R::setSizeDelta>("size"),
       prop<&R::anchored, static_cast<void (R::*)(const glm::vec3&)>(&R::setAnchored)>("anchored"),
       engine::written<&R::setAnchors>("anchors"),
+      engine::written<&R::setAuthoredPivot>("pivot"),
       engine::written<&R::setPlace>("place"),
       engine::written<&R::setInset>("inset")};
 };

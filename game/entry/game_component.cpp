@@ -1,8 +1,11 @@
 #include "game/entry/game_component.h"
 
+#include <unicode/uloc.h>
+
 #include "engine/scene/asset_file.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "engine/ui/rect.h"
 #include "game/data/records/setting.h"
 #include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"
@@ -57,6 +60,7 @@ void GameComponent::onCreated() {
   const Places& places = Places::Current();
   assets_.emplace(places.program);
   texts_.emplace(*assets_);
+  engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));
   packages_.emplace(places.servicesPort, preferences_, places.player, [this] { return queueEverything_; });
   watched_ += packages_->CityLeft.on([this] { retry(); });
   LoadReport.RecordEnd("ClientPackagesInit");

@@ -9,6 +9,7 @@
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
 namespace game {
@@ -171,6 +172,7 @@ void GameComponent::finish() {
   performance.OnLoadingTransitionFinished();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
   DLCStartupComplete.SetValue(true);
+  if (const auto& analytics = packages_->Sdk().Analytics()) analytics->OnStartInteractive();
   LoadReport.LogReport();
 }
 

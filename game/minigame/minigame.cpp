@@ -58,6 +58,8 @@ void Minigame::Initialize(int64_t host, std::string cityId, std::string minigame
   host_ = host;
   cityId_ = std::move(cityId);
   id_ = std::move(minigameId);
+  const auto* city = Saved() ? blob().Cities.TryGetValue(cityId_) : nullptr;
+  if (city) host_ = (*city)->MinigameHosts.valueOr(id_, 0);
   ViewModelBase::Initialize();
 }
 

@@ -15,7 +15,7 @@ class Minigame : public ScreenModel {
   using Amounts = base::OrderedMap<std::string, int32_t>;
   using ViewModelBase::Initialize;
 
-  // `host`: whose city it stands in; 0: the player's own.
+  // `host`: whose city it stands in; 0: the player's own. A game that was left goes on with the host of its beginning.
   void Initialize(int64_t host, std::string cityId, std::string minigameId);
 
   float DurationSeconds = 10;  // of the lively part of a turn

@@ -38,8 +38,6 @@ void MinigamePachinko::Begin() {
   count("start", {}, 1);
 }
 
-int32_t MinigamePachinko::salt() const { return Saved() ? Stored(kSalt) : MinigameDay::Today(); }
-
 const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view currency) const {
   if (currency == "EPYellow") return EPYellowBumper;
   if (currency == "EPGreen") return EPGreenBumper;
@@ -52,7 +50,8 @@ const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view cur
 // A neighbour's board pays in his colours of that day. Points for books that are full are worth less, or more: a
 // setting says it.
 void MinigamePachinko::chooseBumpers() {
-  const auto drawn = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(salt(), Host()));
+  day_ = Saved() ? Stored(kSalt) : MinigameDay::Today();
+  const auto drawn = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
   const ModelRoot& root = ModelRoot::Instance();
   std::set<std::string> wanted;
   const auto& progress = root.LocalPlayerInfo->Blob.ProjectScheduleProgress;
@@ -79,7 +78,7 @@ void MinigamePachinko::chooseBumpers() {
 }
 
 Minigame::Amounts MinigamePachinko::GetInitialStatePayload() const {
-  Amounts fresh{{kSalt, MinigameDay::Today()}, {kUsedBalls, 0}};
+  Amounts fresh{{kSalt, day_}, {kUsedBalls, 0}};
   for (const auto& [item, amount] : Winnings()) fresh.set(item, 0);
   object().each<MinigameTriggerCylinder>([&](const MinigameTriggerCylinder& pocket) { fresh.set(kUses + pocket.id, 0); });
   return fresh;

@@ -54,7 +54,6 @@ class MinigamePachinko final : public Minigame {
 
  private:
   Amounts GetInitialStatePayload() const override;
-  int32_t salt() const;
   void chooseBumpers();
   const Object& bumperFor(std::string_view currency) const;
   void buildScores();
@@ -74,6 +73,7 @@ class MinigamePachinko final : public Minigame {
   engine::Ref<MinigameTriggerCylinder> pocket_;
   glm::vec3 dropPosition_{0}, restPlace_{0};
   std::optional<glm::vec3> resultPlace_;
+  int32_t day_ = 0;  // that has chosen the prizes
   float startTime_ = 0, rest_ = 0, clock_ = 0;
   bool starting_ = false, done_ = false, almostDone_ = false, hurry_ = false, scored_ = false;
 };

@@ -92,8 +92,8 @@ void MinigameCollisionPlane::Initialize(MinigamePachinko& board) {
   const PartPlace place(*this, board.object());
   auto& plane = board.Physics().worldPlanes.emplace_back();
   plane.id = id;
-  plane.normal = place.right;
-  plane.w = glm::dot(place.middle, place.right);
+  plane.normal = glm::dot(place.middle, place.right) > 0 ? -place.right : place.right;
+  plane.w = glm::dot(place.middle, plane.normal);
   plane.elastic = bounce;
 }
 

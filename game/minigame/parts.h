@@ -38,7 +38,7 @@ class MinigameBall final : public engine::Component {
   std::vector<glm::vec3> ghosts_;
 };
 
-// A wall without end; its right side looks into the board.
+// A wall without end, upright or lying as its right side says; balls live on the side of the board's middle.
 class MinigameCollisionPlane final : public engine::Component {
  public:
   float bounce = 0;

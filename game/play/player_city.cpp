@@ -1,5 +1,6 @@
 #include "game/play/player_city.h"
 
+#include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/data/definitions/proto_database.h"
@@ -14,6 +15,7 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/city_hand.h"
+#include "game/view/critters/gameboard_view_critters.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/life/mover.h"
 #include "game/view/markers/building_markers.h"
@@ -29,14 +31,19 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   life.follow(root);
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
   markers.follow(models, board_->city);
+  engine::Ref<GameboardViewCritters> critters;
+  if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
+    critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
+    if (critters) critters->follow(root, *board_);
+  }
   auto* screen = engine::World::current().first<CityScreen>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
   screen->Show(root, texts);
   if (auto* hand = object().get<CityHand>()) {
     hand->Begin(*root.GameboardInputSystem, *eye, *board_, models, markers);
-    hand->TapSomebody = [life = engine::Ref<CityLife>(&life)](const engine::Camera& eye, glm::vec2 point) {
-      return life && life->Tap(eye, point);
+    hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& eye, glm::vec2 point) {
+      return (critters && critters->Tap(eye, point)) || (life && life->Tap(eye, point));
     };
     hand->TapSign = [&root](TileCoordinates tile) {
       if (const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(tile.index))
@@ -66,6 +73,7 @@ void registerPlayTypes() {
   engine::registerComponent<PlayerCity>();
   registerCameraTypes();
   registerMarkerTypes();
+  registerCritterTypes();
   registerLifeTypes();
   engine::registerComponent<CityLife>();
   engine::registerComponent<CityHand>();

@@ -76,6 +76,11 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
     settings.TesselSettings = tessel.Build();
     settings.UseTesselNetStatus = true;
   }
+  settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
+  settings.AdjustSettings.AppToken = "qm3rz8xv2bnp";
+  settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "kelwab"}, {"AppOpen", "8h2dqe"},
+                                         {"FTUEComplete", "m4ccxo"},         {"GameUpdated", "3gjpsk"},
+                                         {"Purchase", "ru9v2t"},             {"Registration", "fh7lxq"}};
   settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
   settings.AuthenticationFlow.DisableSso = true;
   settings.AuthenticationFlow.HandleFrictionlessRecovery = [](sdk::FrictionlessRecovery) {

@@ -2,6 +2,7 @@
 // quiet.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 
 #include "base/data/event.h"
@@ -22,5 +23,7 @@ struct AudioRequest {
 base::Event<const AudioRequest&>& AudioRaised();
 void RaiseAudio(const AudioRequest& request);
 inline void RaiseAudio(std::string_view id) { RaiseAudio(AudioRequest{id}); }
+// For sounds that climb with each tap: the steps of a major scale, up to the octave.
+float ShiftAudioPitch(int32_t step);
 
 }  // namespace game

@@ -3,9 +3,12 @@
 
 #include "sdk/core/preferences.h"
 #include "sdk/net/net_settings.h"
+#include "sdk/services/analytics/settings.h"
+#include "sdk/services/attribution/tracker.h"
 #include "sdk/services/authentication/facebook_channel.h"
 #include "sdk/services/authentication/flow_settings.h"
 #include "sdk/services/package.h"
+#include "sdk/services/payments/settings.h"
 #include "sdk/services/realtime/settings.h"
 #include "sdk/services/track/settings.h"
 
@@ -41,7 +44,12 @@ struct ZarediVireveSettings : Buildable<ZarediVireveSettings> {
   std::string AppId, AppVersion;
   sdk::CommonSettings CommonSettings;
   sdk::LogSettings LogSettings;
-  track::Settings TrackSettings;  // its version is that of the app
+  track::Settings TrackSettings;          // its version is that of the app
+  analytics::Settings AnalyticsSettings;  // app and version are the SDK's
+  attribution::Settings AdjustSettings;
+  std::shared_ptr<attribution::AttributionSdk> AttributionSdk;         // none: a stand-in
+  payments::InAppPurchaseSettingsPtr InAppPurchaseSettings;            // none: nothing is sold
+  std::function<base::OptText(const std::string& path)> FindResource;  // texts that came with the game
   AuthenticationFlowSettings AuthenticationFlow{.AuthFlowCallbacks =
                                                     std::make_shared<AuthenticationFlowCallbacksNoOp>()};
   AuthenticationAcquiredSession AcquiredSessionDelegate;  // once, when somebody is first logged in

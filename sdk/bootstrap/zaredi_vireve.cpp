@@ -81,9 +81,20 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
      [](ZarediVireve& sdk) { sdk.log_.reset(); }},
     {&Switch::TrackEnabled, "ZarediVireveTrack disabled", [](ZarediVireve& sdk) { sdk.buildTrack(); },
      Step::drop<&ZarediVireve::track_>},
+    {&Switch::AnalyticsEnabled, "ZarediVireveAnalytics disabled", [](ZarediVireve& sdk) { sdk.buildAnalytics(); },
+     [](ZarediVireve& sdk) {
+       sdk.analyticsEvents_.end();
+       sdk.analytics_.reset();
+     }},
     Step::simple<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled, "ZarediVireveIdentity disabled"),
     {&Switch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
      [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
+    {&Switch::UserAcquisitionEnabled, "ZarediVireveUserAcquisition disabled",
+     [](ZarediVireve& sdk) { sdk.buildAttribution(); },
+     [](ZarediVireve& sdk) {
+       sdk.attributionEvents_.end();
+       sdk.attribution_.reset();
+     }},
     Step::simple<&ZarediVireve::storage_, StoragePackage>(&Switch::StorageEnabled, "ZarediVireveStorage disabled"),
     Step::simple<&ZarediVireve::profile_, ProfilePackage>(&Switch::ProfileEnabled, "ZarediVireveProfile disabled"),
     {&Switch::TesselEnabled, "ZarediVireveTessel disabled", [](ZarediVireve& sdk) { sdk.buildTessel(); },
@@ -101,6 +112,12 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
                                                                     "ZarediVireveLeaderboard disabled"),
     Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
                                                                           "ZarediVireve Profanity Filter disabled"),
+    Step::simple<&ZarediVireve::csReport_, CsReportPackage>(&Switch::CsReportEnabled, "ZarediVireveCsReport disabled"),
+    {&Switch::PaymentsEnabled, "ZarediVirevePayments disabled", [](ZarediVireve& sdk) { sdk.buildPayments(); },
+     [](ZarediVireve& sdk) {
+       sdk.paymentsEvents_.end();
+       Step::drop<&ZarediVireve::payments_>(sdk);
+     }},
 };
 
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
@@ -272,10 +289,9 @@ void ZarediVireve::buildAuthentication() {
     counts = [service = std::weak_ptr(track_->Service())](const std::string& counter, int32_t value,
                                                           const CountTaxonomy& names) {
       if (const auto tracker = service.lock())
-        tracker->Log(track::Count{
-            .Counter = counter,
-            .Value = value,
-            .Levels = {names.Kingdom, names.Phylum, names.Class, names.Family, names.Genus}});
+        tracker->Log(track::Count{.Counter = counter,
+                                  .Value = value,
+                                  .Levels = {names.Kingdom, names.Phylum, names.Class, names.Family, names.Genus}});
     };
   }
   authentication_ = std::make_shared<AuthenticationPackage>(

@@ -10,13 +10,16 @@
 
 #include "sdk/bootstrap/feature_switches.h"
 #include "sdk/bootstrap/settings.h"
+#include "sdk/services/analytics/service.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/conversation/conversation_client.h"
+#include "sdk/services/csreport/csreport_client.h"
 #include "sdk/services/guilds/guilds_client.h"
 #include "sdk/services/identity/identity_client.h"
 #include "sdk/services/leaderboard/leaderboard_service.h"
 #include "sdk/services/log/remote_log.h"
 #include "sdk/services/messaging/messaging_service.h"
+#include "sdk/services/payments/purchaser/package.h"
 #include "sdk/services/profanity/profanity_service.h"
 #include "sdk/services/profile/profile_client.h"
 #include "sdk/services/realtime/package.h"
@@ -42,6 +45,8 @@ class ZarediVireve {
   const std::shared_ptr<ServicesCommonPackageBase>& ServicesCommon() const { return servicesCommon_; }
   const std::shared_ptr<RemoteLog>& Log() const { return log_; }
   const std::shared_ptr<track::Package>& Track() const { return track_; }
+  const std::shared_ptr<analytics::Service>& Analytics() const { return analytics_; }
+  const std::shared_ptr<attribution::UATracker>& UserAcquisition() const { return attribution_; }
   const std::shared_ptr<IdentityPackageBase>& Identity() const { return identity_; }
   const std::shared_ptr<AuthenticationPackage>& Authentication() const { return authentication_; }
   const std::shared_ptr<StoragePackageBase>& Storage() const { return storage_; }
@@ -52,6 +57,9 @@ class ZarediVireve {
   const std::shared_ptr<MessagingPackage>& Messaging() const { return messaging_; }
   const std::shared_ptr<LeaderboardV2Package>& Leaderboard() const { return leaderboard_; }
   const std::shared_ptr<ProfanityFilterPackage>& ProfanityFilter() const { return profanityFilter_; }
+
+  const std::shared_ptr<CsReportPackage>& CsReport() const { return csReport_; }
+  const std::shared_ptr<InAppPurchasePackage>& Payments() const { return payments_; }
 
   // The run of the game. Packages that care hang themselves into the events.
   void OnAppStarted() { AppStarted.raise(); }
@@ -73,6 +81,9 @@ class ZarediVireve {
   void buildCommon();
   void buildLog();
   void buildTrack();
+  void buildAnalytics();
+  void buildAttribution();
+  void buildPayments();
   void buildAuthentication();
   EmailConsent consent();
   void buildTessel();
@@ -86,8 +97,12 @@ class ZarediVireve {
   std::shared_ptr<ServicesCommonPackageBase> servicesCommon_;
   std::shared_ptr<RemoteLog> log_;
   std::shared_ptr<track::Package> track_;
+  std::shared_ptr<analytics::Service> analytics_;
+  base::Subscriptions analyticsEvents_;
   std::shared_ptr<IdentityPackageBase> identity_;
   std::shared_ptr<AuthenticationPackage> authentication_;
+  std::shared_ptr<attribution::UATracker> attribution_;
+  base::Subscriptions attributionEvents_;
   std::shared_ptr<StoragePackageBase> storage_;
   std::shared_ptr<ProfilePackage> profile_;
   std::shared_ptr<TesselPackage> tessel_;
@@ -97,6 +112,9 @@ class ZarediVireve {
   std::shared_ptr<MessagingPackage> messaging_;
   std::shared_ptr<LeaderboardV2Package> leaderboard_;
   std::shared_ptr<ProfanityFilterPackage> profanityFilter_;
+  std::shared_ptr<CsReportPackage> csReport_;
+  std::shared_ptr<InAppPurchasePackage> payments_;
+  base::Subscriptions paymentsEvents_;
   std::shared_ptr<LogCallbackForwarder> forwarder_;
   base::Subscription faults_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers look at it

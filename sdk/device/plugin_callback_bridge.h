@@ -21,6 +21,8 @@ class PluginCallbackBridge : public engine::Component {
 
   void InvokeCallback(const std::string& rawResponse) { callbacks_.InvokeCallback(rawResponse); }
 
+  PluginCallbacks& Callbacks() { return callbacks_; }
+
   void onCreated() override;  // a second one removes itself
   void onDestroyed() override;
 

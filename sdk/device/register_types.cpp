@@ -1,5 +1,6 @@
 #include "sdk/device/register_types.h"
 
+#include "sdk/device/ads_receiver.h"
 #include "sdk/device/console_appender.h"
 #include "sdk/device/device_info_kiln.h"
 #include "sdk/device/kiln_thread_dispatcher.h"
@@ -11,6 +12,7 @@ namespace sdk {
 
 void registerDeviceTypes() {
   addDeviceInfoStandIn();
+  addAdsReceiver();
   engine::registerComponent<ListOf>();
   TypeRegistry::Add<DeviceInfoBase, DeviceInfoKilnAndroid>();
   TypeRegistry::Add<ThreadDispatcherBase, KilnThreadDispatcher>("Qorvane.Core.KilnUtil.KilnThreadDispatcher");

@@ -1,6 +1,7 @@
 #include "engine/ui/text/editor.h"
 
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
 #include <unicode/utext.h>
 
 #include <algorithm>
@@ -90,6 +91,15 @@ std::string TextEditor::shown() const {
 }
 
 size_t TextEditor::shownCursor() const { return composing() ? from() + composedCursor_ : cursor_; }
+
+bool TextEditor::rightToLeft() const {
+  for (size_t i = 0; i < text_.size();) {
+    const UCharDirection direction = u_charDirection(static_cast<UChar32>(base::nextCode(text_, i)));
+    if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC) return true;
+    if (direction == U_LEFT_TO_RIGHT) return false;
+  }
+  return false;
+}
 
 void TextEditor::go(size_t to, bool select) {
   cursor_ = to;

@@ -35,6 +35,7 @@ class TextEditor {
   void selectAll() { select(0, text_.size()); }
   std::string selected() const { return text_.substr(from(), to() - from()); }
 
+  bool rightToLeft() const;  // as its first letter is written
   size_t cursor() const { return cursor_; }
   size_t from() const { return std::min(cursor_, anchor_); }
   size_t to() const { return std::max(cursor_, anchor_); }

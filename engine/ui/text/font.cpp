@@ -5,11 +5,15 @@
 #include FT_MODULE_H
 #include <hb-ot.h>
 #include <hb.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
+#include <deque>
+#include <filesystem>
 #include <map>
 
 #include "base/error/error.h"
+#include "base/io/files.h"
 #include "engine/draw/shader.h"
 #include "engine/ui/text/bundled.h"
 
@@ -42,6 +46,63 @@ struct Fonts {
       }
     }
   }
+};
+
+// Letters that none of our fonts has come from the device's own: one font for each part of Unicode, looked for when such
+// a letter is first shown.
+class DeviceFonts {
+ public:
+  const Face* faceFor(char32_t character) {
+    const auto code = static_cast<UChar32>(character);
+    if (!u_isgraph(code) || u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return nullptr;
+    const auto [found, fresh] = byBlock_.try_emplace(ublock_getCode(code), nullptr);
+    if (fresh) found->second = search(character);
+    return found->second && found->second->has(character) ? found->second : nullptr;
+  }
+
+ private:
+  const Face* search(char32_t character) {
+    for (const auto& face : opened_) {
+      if (face->has(character)) return face.get();
+    }
+    if (files_.empty()) list();
+    for (const std::string& file : files_) {
+      FT_Face probe = nullptr;
+      if (FT_New_Face(freetype(), file.c_str(), 0, &probe)) continue;
+      const bool fits = FT_IS_SCALABLE(probe) && FT_Get_Char_Index(probe, character);
+      FT_Done_Face(probe);
+      if (!fits) continue;
+      try {
+        const std::string& bytes = bytes_.emplace_back(base::readFile(file));
+        return opened_.emplace_back(std::make_unique<Face>(file, bytes)).get();
+      } catch (const base::Error&) {  // the next one may be sound
+      }
+    }
+    return nullptr;
+  }
+
+  // Bold and plain ones first: they sit well among ours.
+  void list() {
+    std::error_code error;
+    for (const char* folder : {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"}) {
+      for (std::filesystem::recursive_directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+        const std::string kind = at->path().extension().string();
+        if (kind == ".ttf" || kind == ".otf" || kind == ".ttc") files_.push_back(at->path().string());
+      }
+    }
+    const auto rank = [](const std::string& file) {
+      const auto says = [&](const char* word) { return file.find(word) != std::string::npos; };
+      return (says("Bold") ? 0 : 1) + (says("Italic") || says("Oblique") || says("Mono") || says("Serif") ? 2 : 0);
+    };
+    std::ranges::sort(files_, [&](const std::string& a, const std::string& b) {
+      return std::pair(rank(a), a) < std::pair(rank(b), b);
+    });
+  }
+
+  std::vector<std::string> files_;
+  std::deque<std::string> bytes_;
+  std::vector<std::unique_ptr<Face>> opened_;
+  std::map<int, const Face*> byBlock_;
 };
 
 }  // namespace
@@ -86,7 +147,9 @@ const Face* Font::faceFor(char32_t character) const {
   for (const Face* face : chain) {
     if (face->has(character)) return face;
   }
-  return main;
+  static auto* device = new DeviceFonts();  // labels may die after static objects
+  const Face* own = device->faceFor(character);
+  return own ? own : main;
 }
 
 float Font::scaleOf(const Face* face) const {

@@ -103,10 +103,9 @@ bool TextField::key(int which) {
   const Move by = control || input().isDown(Key::Alt) ? Move::Word : Move::Letter;
   switch (static_cast<Key>(which)) {
     case Key::Left:
-      editor_.left(by, select);
-      return false;
-    case Key::Right:
-      editor_.right(by, select);
+    case Key::Right:  // the way the arrow points, whichever way the words run
+      (static_cast<Key>(which) == Key::Left) != editor_.rightToLeft() ? editor_.left(by, select)
+                                                                       : editor_.right(by, select);
       return false;
     case Key::Home:
       editor_.left(Move::End, select);

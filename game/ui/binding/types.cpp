@@ -2,6 +2,7 @@
 
 #include "engine/scene/authored.h"
 #include "game/ui/binding/function_binders.h"
+#include "game/ui/binding/palette_binder.h"
 #include "game/ui/binding/spawn_binders.h"
 #include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
@@ -37,6 +38,7 @@ void registerBindingTypes() {
   engine::registerComponent<UILabelBinder>();
   engine::registerComponent<UILocLabelBinder>();
   engine::registerComponent<UIColorBinder>();
+  engine::registerComponent<UIColorPaletteBinder>();
   engine::registerComponent<UIFillBinder>();
   engine::registerComponent<UIWidthBinder>();
   engine::registerComponent<UIHeightBinder>();

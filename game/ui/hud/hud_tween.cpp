@@ -36,6 +36,11 @@ static glm::vec3 placeOf(const engine::SceneObject& object) {
   return rect ? rect->anchored() : object.transform().localPosition();
 }
 
+glm::vec3 HUDTween::outside() const {
+  const float side = engine::interfaceMirrored() ? -1.0f : 1.0f;
+  return onScreen_ + OffScreenDelta * glm::vec3(side, 1, 1);
+}
+
 void HUDTween::onLateUpdate() {
   if (std::exchange(placed_, true)) return tick(true, false);
   onScreen_ = placeOf(object());
@@ -43,7 +48,7 @@ void HUDTween::onLateUpdate() {
   if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
   if (StartOffscreen || !Showing(id)) {
     shown_ = false;
-    const glm::vec3 away = onScreen_ + OffScreenDelta;
+    const glm::vec3 away = outside();
     if (auto* rect = object().get<engine::Rect>()) {
       rect->setAnchored(away);
     } else {
@@ -68,7 +73,7 @@ void HUDTween::follow(bool shown) {
     object().setActive(true);
     return slide(onScreen_, InSeconds, EaseInType, {});
   }
-  slide(onScreen_ + OffScreenDelta, OutSeconds, EaseOutType, [this] {
+  slide(outside(), OutSeconds, EaseOutType, [this] {
     if (!IsVisibleWhileOffscreen) object().setActive(false);
   });
 }

@@ -28,6 +28,7 @@ class HUDTween final : public engine::Component {
 
  private:
   void follow(bool shown);
+  glm::vec3 outside() const;
   void slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end);
   Sequence slide_;
   glm::vec3 onScreen_{0};

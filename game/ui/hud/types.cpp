@@ -10,6 +10,7 @@ namespace game {
 void registerHudRoot();
 void registerPopulationInfo();
 void registerCollectDialog();
+void registerBuildShake();
 
 void registerHudTypes() {
   engine::registerComponent<HUDTween>();
@@ -20,6 +21,7 @@ void registerHudTypes() {
   registerHudRoot();
   registerPopulationInfo();
   registerCollectDialog();
+  registerBuildShake();
 }
 
 }  // namespace game

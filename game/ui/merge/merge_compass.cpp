@@ -5,6 +5,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/widgets/tooltip.h"
 
@@ -45,13 +46,7 @@ void MergeCompassViewModel::onLateUpdate() {
   if (count == 0) return;
 
   const glm::vec2 there(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
-  const engine::Camera& camera = *context.UICamera;
-  const glm::vec2 low(camera.viewportToWorld({0, 0, 0})), high(camera.viewportToWorld({1, 1, 0})),
-      real(camera.viewportToWorld({there, 0}));
-  const glm::vec2 place = glm::clamp(real, low + distanceFromEdge, high - distanceFromEdge);
-  transform().setPosition({place, 0});
-  const glm::vec2 way = real - place;
-  if (arrow) arrow->transform().setLocalEuler({0, 0, std::atan2(way.y, way.x) * 57.29578f});
+  PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow);
 }
 
 void MergeCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "MergeCompass_Tip"); }

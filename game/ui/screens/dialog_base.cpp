@@ -49,15 +49,16 @@ base::Event<DialogTween&>& DialogTween::Opening() { return eventOfRun<struct Ope
 base::Event<DialogTween&>& DialogTween::Closing() { return eventOfRun<struct Closing, DialogTween>(); }
 
 glm::vec3 DialogTween::hiddenPlace() const {
+  const float side = engine::interfaceMirrored() ? -1200.0f : 1200.0f;
   switch (TweenDirection) {
     case eTweenDirection::Up:
       return {0, -1200, 0};
     case eTweenDirection::Down:
       return {0, 1200, 0};
     case eTweenDirection::Left:
-      return {1200, 0, 0};
+      return {side, 0, 0};
     case eTweenDirection::Right:
-      return {-1200, 0, 0};
+      return {-side, 0, 0};
   }
   return glm::vec3(0);
 }

@@ -7,6 +7,7 @@
 #include "game/view/building_action.h"
 #include "game/view/life/bounce.h"
 #include "game/view/markers/building_markers.h"
+#include "game/view/markers/collect_marker.h"
 
 namespace game {
 
@@ -67,6 +68,7 @@ void CityHand::answer(TileCoordinates tile, const glm::vec2& point) {
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
   if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
   if (markers_ && markers_->HandleClick(origin)) return;
+  CollapseComplaints();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
   const ZoneType zone = standing->ZoneType(models_->db);
   const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(*standing);

@@ -4,8 +4,10 @@
 
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
+#include "game/shell/model_root.h"
 #include "game/view/markers/collect_marker.h"
 #include "game/view/markers/guitar_pick.h"
+#include "game/view/markers/tap_target.h"
 
 namespace game {
 
@@ -14,8 +16,16 @@ using engine::SceneObject;
 void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
+  types_.push_back(makeCitizenActionMarkers(models.board));
+  types_.push_back(makeVisitMarkers(models.board));
   types_.push_back(makeCollectMarkers(models.board));
+  types_.push_back(makeLevelUpMarkers(models));
+  if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
+    addComplaintMarkers(*root->City, [this] { refresh(); }, types_);
   following_ += models.board.OnGameboardInitialized.on([this] { refresh(); });
+  following_ += models.board.CitizenActions.CollectionModified.on([this](const auto&) { refresh(); });
+  following_ += models.board.VisitData.CollectionModified.on([this](const auto&) { refresh(); });
+  following_ += models.board.TilesChanged.on([this] { refresh(); });
   following_ += models.board.TapToCollectData.CollectionModified.on([this](const auto&) { refresh(); });
 }
 
@@ -91,7 +101,10 @@ void BuildingMarkers::Dismiss(TileCoordinates tile) {
 void registerMarkerTypes() {
   engine::registerComponent<GuitarPick>();
   engine::registerComponent<BuildingMarkers>();
+  engine::registerComponent<TapTarget>();
   registerCollectMarker();
+  registerCitizenActionMarker();
+  registerComplaintMarker();
 }
 
 }  // namespace game

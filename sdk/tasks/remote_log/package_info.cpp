@@ -24,6 +24,13 @@ void PackageInfo::Register(std::string packageNamespace, std::string version) {
   packages().versions[std::move(packageNamespace)] = std::move(version);
 }
 
+std::vector<PackageInfo> PackageInfo::All() {
+  const std::lock_guard guard(packages().lock);
+  std::vector<PackageInfo> all;
+  for (const auto& [name, version] : packages().versions) all.push_back({name, version});
+  return all;
+}
+
 PackageInfo PackageInfo::For(std::string_view loggerName) {
   const std::lock_guard guard(packages().lock);
   for (size_t dot = loggerName.rfind('.'); dot != std::string_view::npos; dot = loggerName.rfind('.')) {

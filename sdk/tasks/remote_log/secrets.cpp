@@ -65,7 +65,8 @@ bool isSecretName(std::string_view name) {
   static constexpr std::string_view endings[] = {
       "token",       "password",         "passwd",           "secret",      "signature",  "credential",
       "credentials", "apikey",           "authcode",         "logincode",   "accesscode", "authorization",
-      "smscode",     "confirmationcode", "verificationcode", "onetimecode", "emailcode",  "cookie"};
+      "smscode",     "confirmationcode", "verificationcode", "onetimecode", "emailcode",  "cookie",
+      "receipt",     "receiptdata",      "purchasedata"};
   return std::any_of(std::begin(endings), std::end(endings),
                      [&](std::string_view ending) { return plain.ends_with(ending); });
 }

@@ -51,6 +51,25 @@ TEST(Rect, HangsOnItsAnchorsAndIsRightWheneverItIsRead) {
   EXPECT_EQ(fresh.get<Rect>()->size(), glm::vec2(160, 20));
 }
 
+TEST(Rect, LiesTheOtherWayRoundWhereWordsRunFromTheRight) {
+  kit::Interface ui({800, 1422});
+  ui.canvas->design = {0, 0};
+  mirrorInterface(true);
+  ui.show(R"({"name": "Panel", "Rect": {"anchors": "top left", "place": [20, -20], "size": [440, 100]}, "children": [
+    {"name": "Inside", "Rect": {"anchors": "fill", "inset": [10, 0, 30, 0]}},
+    {"name": "Badge", "Rect": {"anchors": "right", "pivot": [1, 0.5], "size": [40, 40]}},
+    {"name": "Row", "Rect": {"anchors": "fill"}, "LineLayout": {}, "children": [
+      {"name": "First", "Rect": {"size": [50, 50]}}, {"name": "Second", "Rect": {"size": [70, 50]}}]}]})");
+  ui.frame();
+  mirrorInterface(false);
+  EXPECT_EQ(told(ui.find("Panel")), "-60,591 440x100");
+  EXPECT_EQ(told(ui.find("Inside")), "-30,591 400x100");
+  EXPECT_EQ(told(ui.find("Badge")), "-60,621 40x40");
+  const auto left = [&](const char* name) { return ui.find(name).get<Rect>()->corners()[0].x; };
+  EXPECT_FLOAT_EQ(left("First"), 330);
+  EXPECT_FLOAT_EQ(left("Second"), 260);
+}
+
 TEST(Canvas, ShowsAtLeastItsDesignOnEveryScreen) {
   const std::pair<glm::ivec2, glm::vec2> cases[] = {
       {{1080, 1920}, {800, 1422.22f}}, {{1080, 2340}, {800, 1733.3f}}, {{1536, 2048}, {1066.7f, 1422.22f}}};

@@ -2,8 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
+#include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/shell/client_packages.h"
 #include "game/shell/statistics.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 
 namespace game {
@@ -24,6 +29,35 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
   EXPECT_TRUE(base::fileExists(start.player.file("DLC/manifest.zip")));
   EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin")));
   EXPECT_FALSE(start.play().IsFirstLoad);
+}
+
+// From the first frame to a pause, as the services hear of it; and the experiments that they choose reach the game.
+TEST(Start, IsToldToTheServices) {
+  const base::TempFolder folder;
+  base::writeFile(folder.file("experiments.json"), R"({"roads":{"variants":["A"]}})");
+  backend::Backend backend({.definitions = kit::shippedDefinitions(), .experiments = folder.file("experiments.json")},
+                           backend::allServices());
+  kit::Start start(backend.port());
+  const ModelRoot& root = start.play();
+  root.ClientPackages->Sdk().Analytics()->OnFtueCompleted();
+
+  std::set<std::string> told;
+  const auto hear = [&] {
+    for (const base::Value& event : backend.received("tracking")) {
+      const std::string all = base::writeJson(event);
+      for (const char* one :
+           {"cold_start", "\"install\"", "\"visit\"", "adjust_device_tracking", "FTUEComplete", "backgrounded"})
+        if (all.find(one) != std::string::npos) told.insert(one);
+    }
+    for (const base::Value& metric : backend.received("logs")) {
+      if (metric["category"] == base::Value("cold_boot")) told.insert("load time");
+    }
+    return told.size() == 7;
+  };
+  start.stage.app->pause(true);
+  start.stage.app->pause(false);
+  start.run(hear);
+  start.run([&] { return root.TransactionProcessor->Variants.Value() == R"({"roads":"A"})"; });
 }
 
 TEST(Start, SaysWhatIsWrongAndBeginsAgain) {

@@ -2,6 +2,7 @@
 #include "game/minigame/pachinko.h"
 
 #include "game/city/board/gameboard_model.h"
+#include "game/minigame/day.h"
 #include "game/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "tests/kit/screens/played_city.h"
@@ -58,6 +59,25 @@ TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
   game = open();
   EXPECT_EQ(game->GetBalls(), 1);
   EXPECT_EQ(stored("Coin"), coins);
+}
+
+TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
+  const auto play = [&](int64_t host) {
+    ShowMinigame(host, "PachinkoVisit");
+    city.stage.frames(3);
+    const auto* game = city.stage.app->world().first<MinigamePachinko>();
+    std::vector<std::string> prizes = game->Winnings().keys();
+    city.root->BackButtonStack->OnBackButton();
+    city.stage.frames(30);
+    return prizes;
+  };
+  const auto paysOf = [](int64_t host) {
+    return MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(MinigameDay::Today(), host));
+  };
+  int64_t other = 1001;
+  while (paysOf(other) == paysOf(1000)) ++other;
+  const auto first = play(1000);
+  EXPECT_EQ(play(other), first);
 }
 
 TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {

@@ -50,7 +50,7 @@ TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
   log.take();
   FeaturesEnabledSwitch::DisableAll();
   ZarediVireve sdk(settings.Build());
-  EXPECT_EQ(log.take().size(), 13u);
+  EXPECT_EQ(log.take().size(), 17u);
   sdk.Dispose();
   sdk.Dispose();
   settings.AppId.clear();

@@ -66,5 +66,13 @@ TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
   EXPECT_EQ(told(editor), "a日本|b");
 }
 
+TEST(TextEditor, KnowsWhichWayItsWordsRun) {
+  TextEditor editor;
+  for (const auto& [text, back] : {std::pair{"Ann", false}, {"12 مدينة", true}, {"...", false}, {"שלום Ann", true}}) {
+    editor.setText(text);
+    EXPECT_EQ(editor.rightToLeft(), back) << text;
+  }
+}
+
 }  // namespace
 }  // namespace engine

@@ -1,0 +1,83 @@
+#include "backend/services/experiments.h"
+
+#include "backend/front/backend.h"
+#include "base/data/hash.h"
+#include "base/data/json.h"
+#include "base/io/files.h"
+
+namespace backend {
+
+using base::Value;
+
+namespace {
+
+Value errorOf(const char* code, const char* message) { return Value::map({{"code", code}, {"message", message}}); }
+
+}  // namespace
+
+Experiments::Experiments(Backend& backend) : Service("experiments"), backend_(backend), experiments_(Value::map()) {
+  const std::string& file = backend.options().experiments;
+  if (!file.empty()) experiments_ = base::parseJson(base::readText(file));
+  on("POST", "optimize/v3/assignments", [this](const Call& call) { return assign(call); });
+  on("POST", "optimize/v3/events", [this](const Call& call) { return log(call); });
+}
+
+std::string Experiments::variantOf(const std::string& player, std::string_view experiment) const {
+  const Value& variants = experiments_[experiment]["variants"];
+  if (variants.size() == 0) return {};
+  const std::string sum = base::sha1(std::string(experiment) + "/" + player);
+  return std::string(variants.asList()[static_cast<unsigned char>(sum[0]) % variants.size()].asText());
+}
+
+base::OptText Experiments::VariantsOf(const std::string& player) const {
+  if (experiments_.size() == 0) return std::nullopt;
+  Value chosen = Value::map();
+  for (const auto& [name, experiment] : experiments_.asMap()) chosen.asMap().set(name, variantOf(player, name));
+  return base::writeJson(chosen);
+}
+
+// Whoever tells of an experiment must have been assigned to it.
+std::string Experiments::payloadFor(const std::string& player, std::string_view experiment) {
+  return base::hex(base::sha1(player + " tries " + std::string(experiment)));
+}
+
+Reply Experiments::assign(const Call& call) const {
+  const std::string player = call.player();
+  std::vector<std::string> names;
+  for (const Value& one : call.json()["assignments"].asList()) names.emplace_back(one["experiment"].asText());
+  if (call.json()["includeGamewideExperiments"] == Value(true)) {
+    for (const auto& [name, experiment] : experiments_.asMap()) names.emplace_back(std::string_view(name));
+  }
+  Value list = Value::list();
+  for (const std::string& name : names) {
+    const std::string variant = variantOf(player, name);
+    Value one = Value::map({{"experiment", name}});
+    if (variant.empty()) {
+      one.asMap().set("error", errorOf("EXPERIMENT_DOES_NOT_EXIST", "There is no such experiment."));
+    } else {
+      one.asMap().set("variant", variant);
+      one.asMap().set("variables", experiments_[name]["variables"][variant]);
+      one.asMap().set("eventPayload", payloadFor(player, name));
+    }
+    list.asList().push_back(one);
+  }
+  return plain(Value::map({{"data", list}}));
+}
+
+Reply Experiments::log(const Call& call) {
+  const std::string player = call.player();
+  Value list = Value::list();
+  for (const Value& event : call.json()["events"].asList()) {
+    const std::string_view name = event["experiment"].asText();
+    const bool known = event["eventPayload"].isText() && event["eventPayload"].asText() == payloadFor(player, name);
+    if (known) backend_.keep(this->name(), event);
+    Value one = Value::map({{"experiment", name}, {"success", known}});
+    if (!known) one.asMap().set("error", "INVALID_EVENT_PAYLOAD_MAC");
+    list.asList().push_back(one);
+  }
+  return plain(Value::map({{"data", list}}));
+}
+
+std::unique_ptr<Service> makeExperiments(Backend& backend) { return std::make_unique<Experiments>(backend); }
+
+}  // namespace backend

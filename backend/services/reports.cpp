@@ -1,0 +1,26 @@
+// Takes the complaints of players about each other and keeps the newest for support.
+#include "backend/front/backend.h"
+#include "base/data/guid.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+
+class Reports : public Service {
+ public:
+  explicit Reports(Backend& backend) : Service("reports") {
+    on("POST", "csreport/create", [this, &backend](const Call& call) {
+      if (call.json()["reporterQid"].asText() != call.player())
+        return plainError(403, "csreport.notYou", "Everybody complains for himself.");
+      backend.keep(name(), call.json());
+      return plain(Value::map({{base::Guid::random().text(), true}}));
+    });
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeReports(Backend& backend) { return std::make_unique<Reports>(backend); }
+
+}  // namespace backend

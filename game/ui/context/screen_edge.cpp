@@ -1,0 +1,17 @@
+#include "game/ui/context/screen_edge.h"
+
+#include <cmath>
+#include <glm/common.hpp>
+
+namespace game {
+
+void PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const glm::vec2& there, float margin,
+                 const engine::Ref<engine::SceneObject>& arrow) {
+  const glm::vec2 low(camera.viewportToWorld({0, 0, 0})), high(camera.viewportToWorld({1, 1, 0})),
+      real(camera.viewportToWorld({there, 0}));
+  const glm::vec2 place = glm::clamp(real, low + margin, high - margin), way = real - place;
+  label.transform().setPosition({place, 0});
+  if (arrow) arrow->transform().setLocalEuler({0, 0, std::atan2(way.y, way.x) * 57.29578f});
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+// An animal of the open land, until it lives in a park. Taps please it, and after some of them it flies to a park.
+#pragma once
+
+#include "engine/scene/routine.h"
+#include "game/city/critters/critter.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class Animal final : public Critter {
+ public:
+  float tapReactFlashDuration = 0.15f;
+
+  void Init(const ProtoCritter& protoData, CritterSystem* system) override;
+  void OnPointerClicked() override;
+  void SetParkDetails(int32_t rotation, const ParkOffset* offset);
+  void StartInspect();
+  void StopInspect();
+
+ private:
+  engine::Routine react(engine::Ref<Animal> self);
+  int32_t numTapped_ = 0;
+  bool canTap_ = false;
+};
+
+}  // namespace game
+
+BINDABLE(Animal, Critter, tapReactFlashDuration);

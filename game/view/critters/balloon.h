@@ -1,0 +1,51 @@
+// From time to time a balloon floats across the city. Each tap on it pays; the last one pops it, and a glider escapes
+// that can still be caught.
+#pragma once
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/motion/particles.h"
+#include "engine/scene/routine.h"
+#include "game/city/critters/critter.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class HotAirBalloon final : public Critter {
+ public:
+  engine::Ref<engine::SceneObject> Balloon, Glider;  // the latter sleeps until it pops
+  float tapReactFlashDuration = 0.5f, tapReactSpinDuration = 0.5f, tapReactGliderDuration = 0.2f;
+  std::string gliderTapSfx, tapEffect, finalTapEffect;  // templates that end by themselves
+  bool UsePresetColors = false;
+
+  void Init(const ProtoCritter& protoData, CritterSystem* system) override;
+  void OnPointerClicked() override;
+  void PickColors();
+  bool HasPopped() const { return hasPopped_; }
+  int32_t GetGoldForTap(int32_t tap) const;
+
+ private:
+  static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self, bool dissolves);
+  static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
+  void pay(int32_t gold);
+  void show(const std::string& effect);
+
+  float grantPiece_ = 0;
+  int32_t numTapped_ = 0;
+  bool canTap_ = false, hasPopped_ = false;
+};
+
+// Straight across the city, bobbing; it holds still while the player builds.
+class BalloonAction final : public CritterAction {
+ public:
+  float speed = 1, yBobAmount = 0.125f, yFrequencyMultiplier = 1;
+  bool IsComplete(const CritterState& state) const override { return state.EarlyOut || state.DurationComplete(); }
+  void OnInit(CritterState& state, engine::Transform& transform) const override;
+  void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override;
+  void OnComplete(CritterState& state, engine::Transform& transform) const override;
+};
+
+}  // namespace game
+
+BINDABLE(HotAirBalloon, Critter, Balloon, Glider, tapReactFlashDuration, tapReactSpinDuration, tapReactGliderDuration,
+         gliderTapSfx, tapEffect, finalTapEffect);
+AUTHORED(BalloonAction, speed, yBobAmount, yFrequencyMultiplier);

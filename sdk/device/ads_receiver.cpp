@@ -1,0 +1,78 @@
+// The object of the scene that the native ads library speaks to: it calls functions by these names.
+#include "sdk/device/ads_receiver.h"
+
+#include "sdk/device/host.h"
+#include "sdk/services/ads/plugin.h"
+
+namespace sdk {
+
+constexpr std::array<std::string_view, 37> kAdMessages = {"OnSessionStartSuccess",
+                                                          "OnSessionStartFailure",
+                                                          "OnMediatorSdkInitializationFinished",
+                                                          "OnBannerAdDisplayed",
+                                                          "OnBannerAdClicked",
+                                                          "OnBannerAdFailedToDisplay",
+                                                          "OnBannerAdFailedMemoryThreshold",
+                                                          "OnInterstitialAdLoaded",
+                                                          "OnInterstitialAdDisplayed",
+                                                          "OnInterstitialAdClicked",
+                                                          "OnInterstitialAdDismissed",
+                                                          "OnInterstitialAdSkipped",
+                                                          "OnInterstitialAdFailedToDisplay",
+                                                          "OnInterstitialAdFailedToLoad",
+                                                          "OnInterstitialAdFailedMemoryThreshold",
+                                                          "OnPrestitialAdLoaded",
+                                                          "OnPrestitialAdDisplayed",
+                                                          "OnPrestitialAdClicked",
+                                                          "OnPrestitialAdDismissed",
+                                                          "OnPrestitialAdSkipped",
+                                                          "OnPrestitialAdFailedToDisplay",
+                                                          "OnPrestitialAdFailedToLoad",
+                                                          "OnPrestitialAdFailedMemoryThreshold",
+                                                          "OnRewardedAdLoaded",
+                                                          "OnRewardedAdDisplayed",
+                                                          "OnRewardedAdClicked",
+                                                          "OnRewardedAdDismissed",
+                                                          "OnRewardedAdFailedToDisplay",
+                                                          "OnRewardedAdFailedToLoad",
+                                                          "OnRewardedAdFailedMemoryThreshold",
+                                                          "OnCreditAvailable",
+                                                          "OnValidationSuccess",
+                                                          "OnValidationFailure",
+                                                          "OnCustomContentLoaded",
+                                                          "OnCustomContentFailedToLoad",
+                                                          "OnHandledClick",
+                                                          "OnFailedHandleClick"};
+
+struct AdsReceiver : engine::Component {
+  template <size_t I>
+  void Hear(const std::string& payload) {
+    ads::receive(std::string(kAdMessages[I]), payload);
+  }
+};
+
+}  // namespace sdk
+
+namespace base {
+
+template <size_t... I>
+constexpr std::array<Entry, sizeof...(I)> adMessages(std::index_sequence<I...>) {
+  return {call<&sdk::AdsReceiver::Hear<I>>(sdk::kAdMessages[I])...};
+}
+template <>
+struct Fields<sdk::AdsReceiver> {
+  static constexpr auto list = adMessages(std::make_index_sequence<sdk::kAdMessages.size()>());
+};
+
+}  // namespace base
+
+namespace sdk {
+
+void addAdsReceiver() {
+  ads::makeReceiver() = [] {
+    static engine::Ref<AdsReceiver> receiver;
+    if (!receiver) receiver = makeHost<AdsReceiver>(ads::kReceiver);
+  };
+}
+
+}  // namespace sdk

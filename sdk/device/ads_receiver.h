@@ -1,0 +1,7 @@
+#pragma once
+
+namespace sdk {
+
+void addAdsReceiver();
+
+}  // namespace sdk

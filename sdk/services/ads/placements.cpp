@@ -1,0 +1,101 @@
+#include "sdk/services/ads/placements.h"
+
+namespace sdk::ads {
+
+namespace {
+
+// The library's methods for each kind; none: the kind does not know it.
+struct Methods {
+  const char *create, *precache, *available, *show, *destroy;
+};
+constexpr Methods kMethods[] = {
+    {"createBannerView", nullptr, nullptr, "showBannerAd", "destroyBannerAd"},
+    {"createInterstitialAd", "precacheInterstitialAd", "isInterstitialAdAvailable", "showInterstitialAd",
+     "destroyInterstitialAd"},
+    {"createPrestitialAd", "precachePrestitialAd", "isPrestitialAdAvailable", "showIfAvailable", "destroyPrestitialAd"},
+    {"createRewardedAd", "precacheRewardedAd", "isAvailable", "showRewardedAd", "destroyRewardedAd"}};
+const Methods& of(Kind kind) { return kMethods[static_cast<size_t>(kind)]; }
+
+Handle make(Kind kind, const base::OptText& slot) {
+  if (!slot || !library()) return {};
+  NativeObjectPtr place = NativePlugins::Current().CurrentActivity();
+  // A rewarded ad may outlive the screen.
+  if (kind == Kind::Rewarded && !(place = call<NativeObjectPtr>(place, "getApplicationContext"))) return {};
+  return {call<NativeObjectPtr>(library(), of(kind).create, {place, *slot}), of(kind).destroy};
+}
+
+}  // namespace
+
+Placement::Placement(Kind kind, const base::OptText& slot)
+    : kind_(kind), handle_(make(kind, slot)), listening_(*this, handle_) {}
+
+void Placement::Precache() {
+  if (of(kind_).precache) handle_.Do(of(kind_).precache);
+}
+bool Placement::Available() const { return of(kind_).available && handle_.Do<bool>(of(kind_).available); }
+void Placement::Show() {
+  if (kind_ == Kind::Rewarded)
+    handle_.Do(of(kind_).show, {NativePlugins::Current().CurrentActivity()});
+  else
+    handle_.Do(of(kind_).show);
+}
+
+bool Placement::Hear(const std::string& event, const std::vector<std::string>& fields) {
+  if (event == "FailedMemoryThreshold") {
+    if (fields.size() > 1) AdFailedMemoryThreshold.raise(fields[1]);
+    return true;
+  }
+  if (event == "Dismissed" && kind_ == Kind::Rewarded) {
+    if (fields.size() > 1) AdDismissedWithResult.raise(fields[1] == "1");
+    return true;
+  }
+  const std::pair<const char*, base::Event<>*> plain[] = {{"Loaded", &AdLoaded},
+                                                          {"Displayed", &AdDisplayed},
+                                                          {"Clicked", &AdClicked},
+                                                          {"Dismissed", &AdDismissed},
+                                                          {"Skipped", &AdSkipped},
+                                                          {"FailedToDisplay", &AdFailedToDisplay},
+                                                          {"FailedToLoad", &AdFailedToLoad}};
+  for (const auto& [name, happened] : plain) {
+    if (event == name) return happened->raise(), true;
+  }
+  return false;
+}
+
+RewardPtr RewardedAd::Reward() const {
+  Handle reward(handle_.Do<NativeObjectPtr>("getReward"), "destroyReward");
+  return reward ? std::make_shared<ads::Reward>(std::move(reward)) : nullptr;
+}
+
+// ---- credits ----
+
+base::Event<const std::shared_ptr<Credit>&>& Credit::Available() {
+  static base::Event<const std::shared_ptr<Credit>&> event;
+  return event;
+}
+
+// The same object for as long as the game holds it.
+std::shared_ptr<Credit> Credit::of(int32_t hash) {
+  static std::map<int32_t, std::weak_ptr<Credit>> known;
+  if (auto credit = known[hash].lock()) return credit;
+  std::erase_if(known, [](const auto& one) { return one.second.expired(); });
+  NativeObjectPtr object = call<NativeObjectPtr>(library(), "getCreditFromMap", {hash});
+  if (!object) return nullptr;
+  const auto credit = std::make_shared<Credit>(Handle(std::move(object), hash, "destroyCredit"));
+  known[hash] = credit;
+  return credit;
+}
+
+void Credit::Validate(Good onSuccess, Bad onFailure) {
+  good_.push_back(std::move(onSuccess));
+  bad_.push_back(std::move(onFailure));
+  handle_.DoOnScreen("validateCredit");
+}
+
+// ---- what the game draws itself ----
+
+CustomContentLoader::CustomContentLoader()
+    : handle_(call<NativeObjectPtr>(library(), "createCustomContentLoader"), "destroyCustomContentLoader"),
+      listening_(*this, handle_) {}
+
+}  // namespace sdk::ads

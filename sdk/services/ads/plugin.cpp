@@ -1,0 +1,146 @@
+#include "sdk/services/ads/plugin.h"
+
+#include "base/data/hash.h"
+#include "base/error/error.h"
+#include "sdk/services/ads/placements.h"
+#include "sdk/services/ads/runner.h"
+
+namespace sdk::ads {
+
+NativeObjectPtr& library() {
+  static NativeObjectPtr held;
+  return held;
+}
+void enableLog(bool enabled) { call(library(), "enableLog", {enabled}); }
+void enableMemoryLog(bool enabled) { call(library(), "enableMemoryLog", {enabled}); }
+
+Handle::Handle(NativeObjectPtr object, const char* destroy)
+    : object_(std::move(object)), hash_(call<int32_t>(object_, "hashCode")), destroy_(destroy) {}
+
+Handle& Handle::operator=(Handle&& other) noexcept {
+  if (this == &other) return *this;
+  if (object_) Do(destroy_);
+  object_ = std::exchange(other.object_, nullptr);
+  hash_ = other.hash_;
+  destroy_ = other.destroy_;
+  return *this;
+}
+
+void Handle::DoOnScreen(const char* method, const NativeArguments& more) const {
+  if (!object_) return;
+  NativeArguments arguments{NativePlugins::Current().CurrentActivity(), object_};
+  arguments.insert(arguments.end(), more.begin(), more.end());
+  call(library(), method, arguments);
+}
+
+// ---- messages ----
+
+namespace {
+
+using Fields = std::vector<std::string>;
+
+Fields fieldsOf(const std::string& payload, char separator) {
+  Fields fields;
+  for (size_t at = 0;;) {
+    const size_t end = payload.find(separator, at);
+    fields.push_back(payload.substr(at, end - at));
+    if (end == std::string::npos) return fields;
+    at = end + 1;
+  }
+}
+std::optional<int32_t> hashIn(const Fields& fields, size_t at = 0) {
+  int32_t hash = 0;
+  return at < fields.size() && base::parse(fields[at], hash) == base::Parse::Ok ? std::optional(hash) : std::nullopt;
+}
+
+void hearRunner(const std::string& event, const Fields& fields) {
+  if (fields.size() < 2) return;
+  const auto network = fields[0] == "mopub" ? AdsRunner::Network::mopub : AdsRunner::Network::orlin;
+  AdsRunner::Events& events = AdsRunner::Hear();
+  (event == "OnSessionStartSuccess"   ? events.SessionStartSuccess
+   : event == "OnSessionStartFailure" ? events.SessionStartFailure
+                                      : events.MediatorSdkInitializationFinished)
+      .raise(network, fields[1]);
+}
+
+// Each item is "line item:slot:JSON in base64".
+std::optional<std::vector<CustomContent>> contentsIn(const Fields& fields) {
+  std::vector<CustomContent> contents;
+  for (size_t i = 2; i < fields.size(); ++i) {
+    const Fields parts = fieldsOf(fields[i], ':');
+    if (parts.size() < 3) return std::nullopt;
+    contents.push_back({parts[0], parts[1], base::fromBase64(parts[2])});
+  }
+  return contents;
+}
+
+void hearLoader(CustomContentLoader& loader, const std::string& event, const Fields& fields) {
+  if (event == "OnCustomContentLoaded") {
+    if (const auto contents = contentsIn(fields); contents && fields.size() > 1)
+      loader.ContentLoaded.raise(fields[1], *contents);
+  } else if (event == "OnCustomContentFailedToLoad") {
+    if (fields.size() > 2) loader.ContentFailedToLoad.raise(fields[1], fields[2]);
+  } else {
+    const bool handled = event == "OnHandledClick";
+    CustomContentLoader::Click click;  // stays empty when something is missing
+    if (fields.size() == (handled ? 4u : 5u)) click = {fields[1], fields[2], fields[3], handled ? "" : fields[4]};
+    (handled ? loader.HandledClick : loader.FailedHandleClick).raise(click);
+  }
+}
+
+}  // namespace
+
+void receive(const std::string& name, const std::string& payload) try {
+  for (const char* runner : {"OnSessionStart", "OnMediatorSdk"}) {
+    if (name.starts_with(runner)) return hearRunner(name, fieldsOf(payload, ':'));
+  }
+  for (const std::string kind : {"OnBannerAd", "OnInterstitialAd", "OnPrestitialAd", "OnRewardedAd"}) {
+    if (!name.starts_with(kind)) continue;
+    const Fields fields = fieldsOf(payload, ':');
+    const auto hash = hashIn(fields);
+    Placement* placement = hash ? Listening<Placement>::Find(*hash) : nullptr;
+    if (placement) placement->Hear(name.substr(kind.size()), fields);
+    return;
+  }
+  if (name == "OnCreditAvailable") {
+    const Fields fields = fieldsOf(payload, ':');
+    const auto hash = hashIn(fields);
+    const auto credit = hash && fields.size() >= 6 ? Credit::of(*hash) : nullptr;
+    if (!credit) return;
+    std::string* const texts[] = {&credit->ImpressionId, &credit->ProviderPayload, &credit->ProviderPayloadSignature,
+                                  &credit->RewardClaim, &credit->RewardClaimSignature};
+    for (size_t i = 0; i < std::size(texts); ++i) *texts[i] = fields[i + 1];
+    return Credit::Available().raise(credit);
+  }
+  if (name.starts_with("OnValidation")) {
+    const Fields fields = fieldsOf(payload, ',');
+    const auto hash = hashIn(fields);
+    const auto credit = hash && fields.size() >= 2 ? Credit::of(*hash) : nullptr;
+    if (!credit) return;
+    const auto good = std::exchange(credit->good_, {});
+    const auto bad = std::exchange(credit->bad_, {});
+    if (name == "OnValidationFailure") {
+      const Fields words = fieldsOf(fields[1], '-');
+      const bool told = words.size() >= 2;
+      for (const auto& call : bad) call(told ? words[0] : "Unknown", told ? words[1] : "System error");
+    } else if (const auto reward = hashIn(fields, 1)) {
+      const auto given = std::make_shared<Reward>(
+          Handle(call<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward, "destroyReward"));
+      for (const auto& call : good) call(given);
+    }
+    return;
+  }
+  const Fields fields = fieldsOf(payload, '|');
+  const auto hash = hashIn(fields);
+  CustomContentLoader* loader = hash ? Listening<CustomContentLoader>::Find(*hash) : nullptr;
+  if (loader) hearLoader(*loader, name, fields);
+} catch (const base::BadFormat&) {
+  // Not from our library.
+}
+
+std::function<void()>& makeReceiver() {
+  static std::function<void()> make;
+  return make;
+}
+
+}  // namespace sdk::ads

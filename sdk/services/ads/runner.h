@@ -1,0 +1,70 @@
+#pragma once
+
+#include "base/data/event.h"
+#include "sdk/services/ads/plugin.h"
+
+namespace sdk::ads {
+
+// Who plays, and what may choose the ads that he sees. The library keeps it all.
+class TargetingContext {
+ public:
+  TargetingContext();
+  void SetAppNetworkUserId(const std::string& id) { call(object_, "setAppNetworkUserId", {id}); }
+  void SetPlayerId(const std::string& id) { call(object_, "setPlayerId", {id}); }
+  void SetQLive(const std::string& id, const std::string& token) { set("setQLiveId", id, "setQLiveToken", token); }
+  void SetFacebook(const std::string& id, const std::string& token) {
+    set("setFacebookId", id, "setFacebookToken", token);
+  }
+  void SetVyr(const std::string& id, const std::string& token) { set("setVyrId", id, "setVyrToken", token); }
+  void SetUserAuthInfo(const std::string& network, const std::string& id, const std::string& token) {
+    call(object_, "setUserAuthInfo", {network, id, token});
+  }
+  void AddTargetingParameter(const std::string& key, const std::string& value) {
+    call(object_, "addGlobalTargetingParameter", {key, value});
+  }
+  void RemoveTargetingParameter(const std::string& key) { call(object_, "removeGlobalTargetingParameter", {key}); }
+  void RemoveTargetingParameters() { call(object_, "removeAllGlobalTargetingParameters"); }
+
+ private:
+  friend class AdsRunner;
+  void set(const char* idMethod, const std::string& id, const char* tokenMethod, const std::string& token) {
+    call(object_, idMethod, {id});
+    call(object_, tokenMethod, {token});
+  }
+  const NativeObjectPtr object_;
+};
+
+// What is not set stays as the library wants it.
+struct AdClientConfigOptions {
+  std::optional<bool> DevelopmentModeEnabled, BannerHiddenLoadEnabled, StandInAdLoadEnabled,
+      AdaptiveBannerRotateEnabled, ContinueLoadingI12Enabled, MopubTracingEnabled, MoatEnabled, AmazonPrebidEnabled;
+};
+
+class AdsRunner {
+ public:
+  static constexpr const char* Version = "7.4.0";
+  enum class Network { orlin, mopub };
+
+  // Without an app's id the library is there, but does not begin.
+  static void Start(TargetingContext& context, const base::OptText& appId, int32_t clientId,
+                    const AdClientConfigOptions& options = {.DevelopmentModeEnabled = false});
+  static void StartStandInAdLoad();
+  static void Pause() { call(library(), "pause"); }
+  static void Resume() { call(library(), "resume"); }
+  static bool Started() { return call<bool>(library(), "isStarted"); }
+  static bool Paused() { return call<bool>(library(), "isPaused"); }
+  static void SetProduction(bool production) {
+    call(library(), "setEnvironment", {std::string(production ? "production" : "staging")});
+  }
+  static std::string LibraryVersion() { return call<std::string>(library(), "version"); }
+  // Below so much free memory no ad is loaded.
+  static void SetMemoryThreshold(bool enabled, int64_t bytes);
+
+  struct Events {
+    base::Event<Network, const std::string&> SessionStartSuccess, SessionStartFailure,
+        MediatorSdkInitializationFinished;
+  };
+  static Events& Hear();
+};
+
+}  // namespace sdk::ads

@@ -1,0 +1,34 @@
+// How long frames take: a count for each millisecond, told as percentiles now and then, ever more rarely.
+#pragma once
+
+#include "sdk/services/analytics/performance_log.h"
+
+namespace sdk::analytics {
+
+class FrameTimes {
+ public:
+  explicit FrameTimes(SettingsPtr settings) : settings_(std::move(settings)) {}
+  void Begin(base::Date now);
+  void Add(GamePhase phase, const std::string& userData, double milliseconds, base::Date now, PerformanceLog& log);
+
+ private:
+  struct Histogram {
+    GamePhase phase;
+    std::string userData;
+    std::vector<uint16_t> buckets;
+    float longest = 0;
+  };
+  Histogram& of(GamePhase phase, const std::string& userData);
+  static void report(Histogram& histogram, PerformanceLog& log);
+
+  const SettingsPtr settings_;
+  std::vector<Histogram> all_;  // hardly ever more than one
+  int64_t frames_ = 0;
+  double total_ = 0, limiter_ = 1;
+  base::Date reported_;
+};
+
+// Milliseconds rounded up; frames that just keep 60, 30 or 15 a second count with those that do.
+size_t frameBucket(double milliseconds, size_t buckets);
+
+}  // namespace sdk::analytics

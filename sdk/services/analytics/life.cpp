@@ -1,0 +1,271 @@
+// Sessions: how they begin, go on over pauses and restarts, and end.
+#include "base/data/guid.h"
+#include "sdk/core/time_util.h"
+#include "sdk/services/analytics/service.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+namespace sdk::analytics {
+
+namespace {
+
+base::Date now() { return TimeUtil::CurrentDateTime(); }
+int64_t wholeSeconds(base::TimeSpan span) { return static_cast<int64_t>(span.totalSeconds()); }
+
+}  // namespace
+
+Service::Service(Needs needs, SettingsPtr settings)
+    : needs_(std::move(needs)),
+      settings_(std::move(settings)),
+      log_(needs_.Log, needs_.Tracker, settings_->AppVersion),
+      telemetry_(settings_, Hooks, log_),
+      frames_(settings_),
+      keys_{key("installed"),
+            key("installed_utc_timestamp"),
+            key("previous_start_utc_timestamp"),
+            key("previous_active_utc_timestamp"),
+            key("previous_end_utc_timestamp"),
+            key("previous_session_id"),
+            key("language_utc_timestamp"),
+            key("demographic"),
+            key("notification"),
+            key("package_tracking_app_version")} {
+  PackageInfo::Register("Qorvane.Metrics.Analytics", "2.1.1");
+  Sampler.DefaultTrackNonCritical = settings_->TrackNonCritical;
+  if (settings_->WasAlreadyInstalled) needs_.Preferences->SetInt(keys_.installed, 1);
+  if (needs_.Log) telemetry_.MeasureSends(*needs_.Log);
+}
+
+// Dates are kept as whole seconds; 0 stands for never.
+base::Date Service::dateAt(const std::string& key) const {
+  const int32_t seconds = needs_.Preferences->GetInt(key);
+  return seconds == 0 ? base::Date() : TimeUtil::TimestampToDateTime(seconds);
+}
+void Service::keep(const std::string& key, base::Date date) {
+  needs_.Preferences->SetInt(key, date.ticks == 0 ? 0 : static_cast<int32_t>(TimeUtil::DateTimeToTimestamp(date)));
+}
+bool Service::due(const std::string& key, base::TimeSpan every) const {
+  return TimeUtil::HasPassed(dateAt(key), now(), every);
+}
+
+bool Service::started(const char* operation) const {
+  return static_cast<bool>(Preconditions::True(started_, "{0}() has been called before OnAppStarted().", operation));
+}
+
+bool Service::counted(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
+                      std::optional<base::Date> at) {
+  return needs_.Tracker->Log(
+      track::Count{.Counter = counter, .Value = value, .Levels = std::move(levels), .Attribute = std::move(attribute)},
+      at);
+}
+
+// ---- sessions ----
+
+void Service::beginSession(const char* how) {
+  session_.start = now();
+  log_.SessionId = base::Guid::random().text();
+  counted("session", 1, {"started", how}, SessionId());
+}
+
+void Service::endSession(const Session& session, const char* how) {
+  const bool whole = session.start.ticks != 0 && session.start <= session.end && session.active <= session.end;
+  if (!Preconditions::True(whole, "The session has no length.")) return;
+  counted("session", wholeSeconds(session.end - session.start), {"ended", how}, session.id, session.end);
+  needs_.Tracker->Log(
+      track::Session{.StartTs = session.start,
+                     .EndTs = session.end,
+                     .ActiveTime = session.active.ticks == 0 ? std::nullopt : std::optional(session.active),
+                     .Levels = {offline_ ? "offline" : "online"},
+                     .Attribute1 = session.id});
+}
+
+// If the program dies, the next one finds out here how far the session went.
+void Service::recordPossibleEnd(bool save) {
+  keep(keys_.start, session_.start);
+  keep(keys_.active, session_.active);
+  keep(keys_.end, now());
+  needs_.Preferences->SetString(keys_.id, SessionId());
+  if (save) needs_.Preferences->Save();
+}
+void Service::forgetPossibleEnd() {
+  for (const std::string* key : {&keys_.start, &keys_.active, &keys_.end, &keys_.id})
+    needs_.Preferences->DeleteKey(*key);
+}
+auto Service::storedSession() const -> std::optional<Session> {
+  Session stored{dateAt(keys_.start), dateAt(keys_.active), dateAt(keys_.end), needs_.Preferences->GetString(keys_.id)};
+  return stored.end.ticks == 0 || stored.id.empty() ? std::nullopt : std::optional(std::move(stored));
+}
+
+// ---- the way of the app ----
+
+bool Service::OnAppStarted() {
+  if (!Preconditions::False(started_, "OnAppStarted() has been called twice.")) return false;
+  started_ = true;
+  const base::Date start = now();
+  foregroundSince_ = start;
+  if (dateAt(keys_.installedAt).ticks == 0) {
+    keep(keys_.installedAt, start);
+    needs_.Preferences->Save();
+  }
+  const std::optional<Session> stored = storedSession();
+  forgetPossibleEnd();
+  const bool goesOn = stored && stored->start.ticks != 0 && stored->start < stored->end &&
+                      start - stored->end < settings_->NewSessionAfterInactivity;
+  if (goesOn) {
+    session_ = *stored;
+    log_.SessionId = stored->id;
+  } else {
+    if (stored) endSession(*stored, "background");
+    session_ = {};
+    beginSession("cold_start");
+    reportVersions();
+  }
+  recordPossibleEnd(true);
+  measureLoad(Load::ColdBoot, settings_->ColdStartLoadTime);
+  frames_.Begin(start);
+  telemetry_.BeginProcessing();
+  tell(Hooks.AppStarted);
+  needs_.Tracker->InitializeAppLoadId("OnAppStarted", true);
+  return true;
+}
+
+bool Service::OnAppShutdown() {
+  if (!started("OnAppShutdown")) return false;
+  beat();
+  endSession(current(now()), "cold_close");
+  forgetPossibleEnd();
+  needs_.Preferences->Save();
+  needs_.Tracker->RefreshAppLoadId("OnAppShutdown", true);
+  started_ = telemetry_.IsActive = false;
+  log_.SessionId.clear();
+  tell(Hooks.AppShutdown);
+  return true;
+}
+
+bool Service::OnAppPaused() {
+  if (!started_ || paused_) return false;
+  const base::Date at = now();
+  if (load_ != Load::None) loaded_ += (at - loadSince_).totalSeconds();
+  telemetry_.OnAppPaused();
+  paused_ = true;
+  recordPossibleEnd(true);
+  backgroundSince_ = at;
+  counted("session", wholeSeconds(at - foregroundSince_), {"backgrounded", "background"}, SessionId());
+  needs_.Tracker->RefreshAppLoadId("OnAppPaused", true);
+  tell(Hooks.AppPaused);
+  if (needs_.SendImmediately) needs_.SendImmediately();
+  beat();
+  return true;
+}
+
+bool Service::OnAppResumed() {
+  if (!started_ || !paused_) return false;
+  const base::Date at = now();
+  foregroundSince_ = at;
+  counted("session", wholeSeconds(at - backgroundSince_), {"foregrounded", "warm_start"}, SessionId());
+  load_ == Load::None ? measureLoad(Load::AfterResume, 0) : void(loadSince_ = at);
+  telemetry_.OnAppResumed();
+  if (at - backgroundSince_ >= settings_->NewSessionAfterInactivity) {
+    endSession(current(backgroundSince_), "background");
+    beginSession("warm_start");
+  }
+  recordPossibleEnd(true);
+  paused_ = false;
+  resumed_ = true;
+  reportVisit();
+  tell(Hooks.AppResumed);
+  needs_.Tracker->RefreshAppLoadId("OnAppResumed", true);
+  beat();
+  return true;
+}
+
+// The stored end of the session is never much older than a minute.
+void Service::beat() {
+  if (due(keys_.end, settings_->AutoSaveEndSessionAfter)) recordPossibleEnd(false);
+  telemetry_.OnHeartBeat();
+}
+bool Service::OnHeartBeat() {
+  if (!started_) return false;
+  beat();
+  tell(Hooks.HeartBeat);
+  return true;
+}
+
+void Service::measureLoad(Load kind, double before) {
+  load_ = kind;
+  loaded_ = before;
+  loadSince_ = now();
+}
+
+bool Service::OnStartInteractive(const std::string& userData) {
+  if (!started("OnStartInteractive")) return false;
+  if (interactive_ && !resumed_) {
+    Log<Service>::Info("OnStartInteractive() has been called but the application is already interactive.");
+    return false;
+  }
+  telemetry_.UserData = userData;
+  const base::Date at = now();
+  if (load_ != Load::None) {
+    static constexpr const char* categories[] = {"", "cold_boot", "after_resume", "phase_transition"};
+    log_.Phase = phaseText(telemetry_.Phase, userData);
+    log_.LogLoadTime(categories[static_cast<size_t>(load_)], loaded_ + (at - loadSince_).totalSeconds(), userData);
+    load_ = Load::None;
+  }
+  resumed_ = false;
+  interactive_ = true;
+  if (!std::exchange(everInteractive_, true)) session_.active = at;
+  reportVisit();
+  tell(Hooks.StartInteractive, userData);
+  needs_.Tracker->RefreshAppLoadId("OnStartInteractive", true);
+  beat();
+  return true;
+}
+
+bool Service::OnStopInteractive() {
+  if (!started("OnStopInteractive") || !Preconditions::True(interactive_, "The app is not interactive.")) return false;
+  if (load_ == Load::None) measureLoad(Load::AfterStopInteractive, 0);
+  interactive_ = resumed_ = false;
+  tell(Hooks.StopInteractive);
+  needs_.Tracker->RefreshAppLoadId("OnStopInteractive", true);
+  beat();
+  return true;
+}
+
+bool Service::OnRenewSession(bool isOffline) {
+  if (!started("OnRenewSession") || !Preconditions::True(network_.has_value(), "Nobody is logged in.")) return false;
+  endSession(current(now()), "cold_close");
+  offline_ = isOffline;
+  beginSession("warm_start");
+  session_.active = session_.start;
+  recordPossibleEnd(true);
+  tell(Hooks.RenewSession, isOffline);
+  needs_.Tracker->RefreshAppLoadId("OnRenewSession", true);
+  beat();
+  return true;
+}
+
+bool Service::OnCrash(const std::string& info) {
+  log_.Phase = phaseText(telemetry_.Phase, telemetry_.UserData);
+  log_.LogCrash(info.empty() ? "None" : info, session_.start.ticks == 0 ? 0 : (now() - session_.start).totalSeconds());
+  if (started_) {
+    recordPossibleEnd(true);
+    needs_.Tracker->RefreshAppLoadId("OnCrash", true);
+  }
+  tell(Hooks.Crash, info);
+  return true;
+}
+
+bool Service::SetOfflineStatus(bool isOffline) {
+  if (!started("SetOfflineStatus")) return false;
+  offline_ = isOffline;
+  return true;
+}
+
+bool Service::DoTrackFrameTime(GamePhase phase, const std::string& userData, double milliseconds) {
+  if (!started_ || !Preconditions::True(milliseconds >= 0, "Passed frame time is negative.")) return false;
+  if (settings_->MaxFrameTimeStored == 0) return true;
+  if (Sampler.ShouldTrack(Fact::TrackFrameTime, userData)) frames_.Add(phase, userData, milliseconds, now(), log_);
+  if (!Hooks.TrackFrameTime.empty()) tell(Hooks.TrackFrameTime, phase, userData, milliseconds);
+  return true;
+}
+
+}  // namespace sdk::analytics

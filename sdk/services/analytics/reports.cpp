@@ -1,0 +1,108 @@
+// Who plays, and on what.
+#include "sdk/core/time_util.h"
+#include "sdk/services/analytics/service.h"
+#include "sdk/services/track/typed_events.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+namespace sdk::analytics {
+
+namespace {
+
+constexpr const char* kClientVersion = "2.1.1";
+
+const char* choose(TriState state, const char* yes, const char* no) {
+  return state == TriState::True ? yes : state == TriState::False ? no : "unknown";
+}
+
+}  // namespace
+
+// What the tracking client has taken is kept until the server has it, so it need not be told again.
+bool Service::OnUserAuthenticated(Snid network) {
+  if (!started("OnUserAuthenticated")) return false;
+  if (!Preconditions::False(network_.has_value(), "OnUserAuthenticated() has been called twice.")) return false;
+  network_ = network;
+  reportInstall(network);
+  reportVisit();
+  reportDevice();
+  tell(Hooks.UserAuthenticated, network);
+  beat();
+  return true;
+}
+
+void Service::reportInstall(Snid network) {
+  if (needs_.Preferences->GetInt(keys_.installed) != 0) return;
+  const base::Date at = dateAt(keys_.installedAt);
+  if (needs_.Tracker->Log(track::Install{.Channel = base::nameOf(network)},
+                          at.ticks == 0 ? std::nullopt : std::optional(at)))
+    needs_.Preferences->SetInt(keys_.installed, 1);
+}
+
+void Service::reportVisit() {
+  const base::Date now = TimeUtil::CurrentDateTime();
+  if (!TimeUtil::HasPassed(visited_, now, settings_->BetweenVisitLog)) return;
+  needs_.Tracker->Log(
+      track::Visit{.IsActive = everInteractive_, .Channel = network_ ? base::nameOf(*network_) : std::string()});
+  visited_ = now;
+}
+
+void Service::reportDevice() {
+  const base::Date now = TimeUtil::CurrentDateTime();
+  if (due(keys_.language, settings_->BetweenLanguageLog) &&
+      needs_.Tracker->Log(
+          track::Language{.Code = DeviceInfo::LocaleCode(), .Levels = {"os_locale"}, .IsChanged = false}))
+    keep(keys_.language, now);
+  if (due(keys_.demographic, settings_->BetweenDemographicLog) && needs_.Tracker->Log(settings_->Demographic))
+    keep(keys_.demographic, now);
+  counted("sku", 1,
+          {settings_->AppVersion, DeviceInfo::OperatingSystem(), DeviceInfo::DeviceModel(), DeviceInfo::CarrierName(),
+           DeviceInfo::ConnectionType()},
+          SessionId());
+  if (due(keys_.notification, settings_->BetweenNotificationLog) &&
+      counted("notification", 1,
+              {"game", "push_notif", "all", choose(DeviceInfo::AreRemoteNotificationsEnabled(), "enabled", "disabled"),
+               choose(DeviceInfo::AreNotificationsDisplayed(), "displayed", "hidden")},
+              SessionId()))
+    keep(keys_.notification, now);
+
+  const char* limited = choose(DeviceInfo::IsAdTrackingEnabled(), "false", "true");
+  const std::pair<const char*, std::string> ids[] = {{"Android_id", DeviceInfo::AndroidId()},
+                                                     {"Google_aid", DeviceInfo::GoogleAdvertisingId()}};
+  for (const auto& [kind, id] : ids) {
+    needs_.Tracker->Log(
+        track::Associate{.Attribute = "unique_device_identifier",
+                         .Value1 = id,
+                         .Levels = {limited, kClientVersion, base::nameOf(settings_->Environment), kind, "Client"}});
+  }
+  const std::string size = std::to_string(DeviceInfo::ScreenWidth()) + "*" + std::to_string(DeviceInfo::ScreenHeight());
+  const std::string dpi = std::to_string(static_cast<int>(DeviceInfo::ScreenDpi()));
+  needs_.Tracker->Log(
+      track::Associate{.Attribute = "screen_details", .Value1 = "", .Levels = {.Class = size, .Family = dpi}});
+  counted("device_name", 1, {.Genus = DeviceInfo::DeviceName()}, SessionId());
+}
+
+// Of what the app is made; once for each of its versions.
+void Service::reportVersions() {
+  if (needs_.Preferences->GetString(keys_.version) == settings_->AppVersion) return;
+  for (const PackageInfo& package : PackageInfo::All()) {
+    counted("package_version", 1, {package.PackageName, package.PackageVersion, "c++", "qdk"}, SessionId());
+  }
+  counted("package_version", 1, {.Kingdom = "kiln_3d", .Phylum = settings_->EngineVersion, .Family = "3p_sdk"},
+          SessionId());
+  needs_.Preferences->SetString(keys_.version, settings_->AppVersion);
+  needs_.Preferences->Save();
+}
+
+bool Service::OnSetGameLanguage(const std::string& locale, const std::string& localeType) {
+  if (!started("OnSetGameLanguage") || !Preconditions::NotNullOrEmpty(locale, "There is no language.")) return false;
+  if (Sampler.ShouldTrack(Fact::GameLanguage, locale)) {
+    const std::string type = localeType.empty() ? track::GameLocaleEvent::GameUiLang : localeType;
+    needs_.Tracker->Log(track::Language{.Code = locale, .Levels = {"game_locale"}, .IsChanged = true});
+    counted("locale", 1, {locale, type}, std::nullopt);
+    needs_.Tracker->Log(track::GameLocaleEvent{type, locale});
+  }
+  tell(Hooks.SetGameLanguage, locale);
+  beat();
+  return true;
+}
+
+}  // namespace sdk::analytics

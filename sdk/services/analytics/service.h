@@ -1,0 +1,121 @@
+// Tells the tracking service of the player's sessions, of the device he plays on, and of what he does:
+//
+//   analytics->OnAppStarted();                       // the SDK calls these: start, frames, pauses, login, end
+//   analytics->OnStartInteractive();                 // the game: loading is over
+//   analytics->OnFtueCompleted();
+//   analytics->OnGameEconomyAction({"Coin", "building/upgrade@speedup", GameEconomy::Free, -50, 100});
+//
+// A session outlives short pauses and even the program: it goes on when the player is back within a quarter of an hour.
+// Every operation answers whether it was accepted; nothing throws. Main thread only.
+#pragma once
+
+#include "sdk/core/preferences.h"
+#include "sdk/net/service_client.h"
+#include "sdk/services/analytics/frame_times.h"
+#include "sdk/services/analytics/telemetry.h"
+
+namespace sdk::analytics {
+
+class Service {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Metrics.Analytics.AnalyticsService";
+  struct Needs {
+    std::shared_ptr<track::Tracker> Tracker;
+    std::function<void()> SendImmediately;  // what is told already
+    std::shared_ptr<ILogService> Log;       // none: performance is counted with the rest
+    std::shared_ptr<PreferencesBase> Preferences;
+    ServiceClientPtr Client;
+  };
+  Service(Needs needs, SettingsPtr settings);
+
+  analytics::Hooks Hooks;
+  analytics::Sampler Sampler;
+  analytics::Telemetry& Telemetry() { return telemetry_; }
+  const std::string& SessionId() const { return log_.SessionId; }  // empty between sessions
+
+  // ---- life.cpp: the way of the app ----
+  bool OnAppStarted();
+  bool OnAppShutdown();
+  bool OnAppPaused();
+  bool OnAppResumed();
+  bool OnHeartBeat();
+  bool OnStartInteractive(const std::string& userData = {});  // the player can act
+  bool OnStopInteractive();                                   // until the next load is over
+  bool OnRenewSession(bool isOffline);
+  bool OnCrash(const std::string& info);
+  bool SetOfflineStatus(bool isOffline);
+  bool DoTrackFrameTime(GamePhase phase, const std::string& userData, double milliseconds);
+
+  // ---- reports.cpp: the player and his device ----
+  bool OnUserAuthenticated(Snid network);  // once in a run
+  bool OnSetGameLanguage(const std::string& locale, const std::string& localeType = {});
+
+  // ---- events.cpp: what he does; up to five parameters are counted ----
+  bool Count(const Counted& what);
+  bool OnGameAction(const Counted& what);
+  bool OnLevelUp(const std::string& level);
+  bool OnFtueCompleted();
+  bool OnTutorialCompleted(const std::string& name);
+  bool OnUserRegistered(Snid network);
+  bool OnSuccessfulPurchase(const SuccessfulPurchase& purchase);
+  bool OnLocalNotification(const LocalNotification& notification);
+  bool OnPushNotificationClicked(const std::string& sendKey);
+  bool OnGameEconomyAction(const EconomyAction& action);
+
+ private:
+  enum class Load { None, ColdBoot, AfterResume, AfterStopInteractive };
+  struct Session {
+    base::Date start, active, end;  // without a value: never
+    std::string id;
+  };
+
+  std::string key(const char* name) const {
+    return "Qorvane_Metrics_Analytics_" + std::string(name) + "_" + settings_->AppId;
+  }
+  base::Date dateAt(const std::string& key) const;
+  void keep(const std::string& key, base::Date date);
+  bool due(const std::string& key, base::TimeSpan every) const;
+
+  bool started(const char* operation) const;
+  bool counted(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
+               std::optional<base::Date> at = {});
+  template <class... A, class... V>
+  void tell(const base::Event<A...>& event, V&&... args) {
+    event.raiseEach([](std::exception_ptr error) { Log<Service>::Error(error, "A listener to analytics failed"); },
+                    std::forward<V>(args)...);
+  }
+
+  std::optional<Session> storedSession() const;
+  void beginSession(const char* how);
+  void endSession(const Session& session, const char* how);
+  Session current(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
+  void recordPossibleEnd(bool save);
+  void forgetPossibleEnd();
+  void beat();
+  void measureLoad(Load kind, double before);
+
+  void reportInstall(Snid network);
+  void reportVisit();
+  void reportDevice();
+  void reportVersions();
+
+  const Needs needs_;
+  const SettingsPtr settings_;
+  PerformanceLog log_;
+  analytics::Telemetry telemetry_;
+  FrameTimes frames_;
+  struct Keys {
+    std::string installed, installedAt, start, active, end, id, language, demographic, notification, version;
+  } const keys_;
+
+  bool started_ = false, paused_ = false, interactive_ = false, everInteractive_ = false, resumed_ = false,
+       offline_ = false;
+  Session session_;
+  base::Date foregroundSince_, backgroundSince_, visited_;
+  Load load_ = Load::ColdBoot;
+  double loaded_ = 0;  // seconds, up to the last pause
+  base::Date loadSince_;
+  std::optional<Snid> network_;
+};
+
+}  // namespace sdk::analytics

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "sdk/services/analytics/facts.h"
+#include "sdk/services/package.h"
+#include "sdk/services/track/calls.h"
+
+namespace sdk::analytics {
+
+enum class Environment { Development, Sandbox, Production };
+
+struct Settings : Buildable<Settings> {
+  std::string AppId, AppVersion, EngineVersion;
+  analytics::Environment Environment = analytics::Environment::Production;
+  int32_t ColdStartLoadTime = 0;  // seconds that passed before analytics began
+  bool TrackNonCritical = true;
+  bool WasAlreadyInstalled = false;  // by a version that did not tell
+  track::Demographic Demographic{.Locale = DeviceInfo::LocaleCode()};
+
+  base::TimeSpan NewSessionAfterInactivity = seconds(15 * 60), AutoSaveEndSessionAfter = seconds(60);
+  base::TimeSpan BetweenLanguageLog = days(7), BetweenDemographicLog = days(7), BetweenNotificationLog = days(7),
+                 BetweenVisitLog = seconds(12 * 3600);
+
+  float LowFrameRateInMs = 1000.0f / 15;
+  double FrameRateLimiterMultiplier = 2;
+  base::TimeSpan SendFpsForHighFrameRates = seconds(60), SendFpsForLowFrameRates = seconds(15);
+  int32_t MaxFrameTimeStored = 250;  // milliseconds; 0: frames are not measured
+
+  base::TimeSpan DiscardRecordedEvent = seconds(300), MissingCodeFlow = seconds(300);
+  base::TimeSpan SendRecordedEventEvery = seconds(60), SendCodeFlowEvery = seconds(60);
+  double SentLimiterMultiplier = 2;  // each report waits this much longer than the one before
+  base::TimeSpan MaxRecordedEventTime = seconds(60);
+  double RecordedEventTimePowerBase = 1.5;
+  size_t TelemetryCodeFlowLimit = 500, TelemetryRecordEventLimit = 500;
+  base::TimeSpan TelemetryHeartBeatPeriod = seconds(1);
+
+  void check(MultiPreconditions& checks) const {
+    checks.True(ColdStartLoadTime >= 0, "ColdStartLoadTime >= 0");
+    checks.True(LowFrameRateInMs >= 0, "LowFrameRateInMs >= 0");
+    checks.True(FrameRateLimiterMultiplier > 0, "FrameRateLimiterMultiplier > 0");
+    checks.True(MaxFrameTimeStored >= 0, "MaxFrameTimeStored >= 0");
+    checks.True(SentLimiterMultiplier >= 0, "SentLimiterMultiplier >= 0");
+    checks.True(TelemetryHeartBeatPeriod.ticks > 0, "TelemetryHeartBeatPeriod > 0");
+  }
+
+ private:
+  static constexpr base::TimeSpan seconds(double value) { return base::TimeSpan::exact(value); }
+  static constexpr base::TimeSpan days(double value) { return base::TimeSpan::exact(value * 86400); }
+};
+using SettingsPtr = std::shared_ptr<const Settings>;
+
+}  // namespace sdk::analytics
+
+template <>
+struct base::Names<sdk::analytics::Environment> {
+  using enum sdk::analytics::Environment;
+  static constexpr EnumName list[] = {{"Development", Development}, {"Sandbox", Sandbox}, {"Production", Production}};
+};

@@ -1,0 +1,215 @@
+#include "sdk/services/analytics/telemetry.h"
+
+#include <cmath>
+
+#include "sdk/core/time_util.h"
+
+namespace sdk::analytics {
+
+using TelemetryLog = Log<Telemetry>;
+
+// ---- open work ----
+
+uint32_t Telemetry::begin(std::map<uint32_t, Open>& open, size_t limit, const std::string& name,
+                          const std::string& userData) {
+  const bool allowed = Preconditions::True(IsActive, "The app has not started.") &&
+                       Preconditions::NotNullOrEmpty(name, "What is measured needs a name.") &&
+                       Preconditions::True(open.size() < limit, "The limit of {0} has been reached", limit);
+  if (!allowed) return 0;
+  if (++lastId_ == 0) ++lastId_;
+  open[lastId_] = {name, userData, base::steadyNow(), {}};
+  return lastId_;
+}
+
+uint32_t Telemetry::BeginRecordedEvent(const std::string& name, const std::string& userData) {
+  return begin(events_, settings_->TelemetryRecordEventLimit, name, userData);
+}
+uint32_t Telemetry::BeginCodeFlow(const std::string& name, const std::string& userData) {
+  return begin(flows_, settings_->TelemetryCodeFlowLimit, name, userData);
+}
+
+// What began in the background has lost no time before that.
+base::TimeSpan Telemetry::durationOf(const Open& event, base::TimeSpan now) const {
+  const base::TimeSpan away = paused_ ? now - std::max(*paused_, event.begun) : base::TimeSpan();
+  return now - event.begun - event.background - away;
+}
+
+bool Telemetry::EndRecordedEvent(uint32_t id) {
+  const auto found = events_.find(id);
+  if (!IsActive || found == events_.end()) return false;
+  const Open event = found->second;
+  events_.erase(found);
+  return OnRecordedEvent(event.name, event.userData, durationOf(event, base::steadyNow()));
+}
+
+bool Telemetry::OnRecordedEvent(const std::string& name, const std::string& userData, base::TimeSpan duration) {
+  if (!Preconditions::True(IsActive, "The app has not started.")) return false;
+  add({name, userData}, duration.totalSeconds() * 1000);
+  hooks_.RecordedEvent.raise({name, userData, duration});
+  return true;
+}
+
+bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
+  const auto found = flows_.find(id);
+  if (!IsActive || found == flows_.end()) return false;
+  const Open flow = found->second;
+  flows_.erase(found);
+  add(flow, state, info, true);
+  hooks_.CodeFlow.raise({flow.name, flow.userData, state, info});
+  return true;
+}
+
+Task<> Telemetry::follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event) {
+  const base::OptText trouble = co_await base::within(life_, outcome);
+  trouble ? EndCodeFlowWithFailure(flow, trouble->empty() ? "unknown" : *trouble)
+          : EndCodeFlowWithSuccess(flow, "success");
+  EndRecordedEvent(event);
+}
+
+void Telemetry::MeasureSends(ILogService& log) {
+  sends_ += log.BeginLog.on(
+      [this](const LogEventArgs<Result<>>& send) { Measure(std::string(send.MethodName), send.LogTask); });
+  sends_ += log.BeginLogBatch.on(
+      [this](const LogEventArgs<LogBatchResult>& send) { Measure(std::string(send.MethodName), send.LogTask); });
+}
+
+void Telemetry::BeginProcessing() {
+  eventsSent_ = flowsSent_ = {TimeUtil::CurrentDateTime(), 1};
+  IsActive = true;
+}
+
+void Telemetry::OnHeartBeat() {
+  const base::TimeSpan now = base::steadyNow();
+  if (now - lastHeartBeat_ < settings_->TelemetryHeartBeatPeriod) return;
+  lastHeartBeat_ = now;
+  while (!events_.empty() && durationOf(events_.begin()->second, now) >= settings_->DiscardRecordedEvent) {
+    const Open event = events_.begin()->second;
+    events_.erase(events_.begin());
+    TelemetryLog::Warn("Recorded event '{0}' was begun but not ended. Discarding.", event.name);
+    hooks_.RecordedEvent.raise({event.name, event.userData, {}, true});
+  }
+  const auto missing = [&] {
+    return !flows_.empty() && flows_.begin()->second.begun + settings_->MissingCodeFlow <= now;
+  };
+  while (missing()) {
+    const Open flow = flows_.begin()->second;
+    flows_.erase(flows_.begin());
+    TelemetryLog::Warn("Code flow '{0}' was begun but not ended. It counts as missing.", flow.name);
+    add(flow, CodeFlowState::Missing, "", !missing());
+    hooks_.CodeFlow.raise({flow.name, flow.userData, CodeFlowState::Missing, ""});
+  }
+}
+
+void Telemetry::OnAppPaused() { paused_ = base::steadyNow(); }
+void Telemetry::OnAppResumed() {
+  const auto paused = std::exchange(paused_, std::nullopt);
+  if (!paused) return;
+  const base::TimeSpan now = base::steadyNow();
+  for (auto& [id, event] : events_) event.background = event.background + (now - std::max(*paused, event.begun));
+}
+
+// ---- sums ----
+
+bool Telemetry::Throttle::due(base::TimeSpan every, double multiplier) {
+  const base::Date now = TimeUtil::CurrentDateTime();
+  if (static_cast<double>((now - sent).ticks) < static_cast<double>(every.ticks) * limiter) return false;
+  limiter *= multiplier;
+  sent = now;
+  return true;
+}
+
+// Each bucket reaches further than the one before by the same factor.
+size_t Telemetry::bucketOf(double milliseconds) const {
+  const double most = settings_->MaxRecordedEventTime.totalSeconds() * 1000;
+  const double within = std::min(std::max(milliseconds, 1.0), std::max(most, 1.0));
+  return settings_->RecordedEventTimePowerBase <= 1
+             ? 0
+             : static_cast<size_t>(std::log(within) / std::log(settings_->RecordedEventTimePowerBase));
+}
+
+void Telemetry::add(const Key& key, double milliseconds) {
+  if (!std::isfinite(milliseconds) || !Preconditions::True(samples_.size() < settings_->TelemetryRecordEventLimit,
+                                                           "There are too many kinds of events."))
+    return;
+  Samples& samples = samples_[key];
+  if (samples.buckets.empty()) {
+    const size_t buckets = bucketOf(std::numeric_limits<double>::max()) + 1;
+    samples.buckets.resize(buckets);
+    samples.totals.resize(buckets);
+  }
+  samples.longest = std::max(samples.longest, milliseconds);
+  const size_t at = bucketOf(milliseconds);
+  if (samples.buckets[at] == std::numeric_limits<uint16_t>::max()) {
+    for (uint16_t& one : samples.buckets) one /= 2;
+    for (float& one : samples.totals) one /= 2;
+  }
+  ++samples.buckets[at];
+  samples.totals[at] += static_cast<float>(milliseconds);
+  if (!eventsSent_.due(settings_->SendRecordedEventEvery, settings_->SentLimiterMultiplier)) return;
+  // A report is a send, which is measured in turn: it must not meet half-told sums.
+  for (auto& [name, one] : samples_) {
+    Samples told = one;
+    std::fill(one.buckets.begin(), one.buckets.end(), uint16_t{0});
+    std::fill(one.totals.begin(), one.totals.end(), 0.0f);
+    one.longest = 0;
+    report(name, told);
+  }
+}
+
+void Telemetry::report(const Key& key, Samples& samples) {
+  int64_t count = 0;
+  double sum = 0;
+  for (size_t i = 0; i < samples.buckets.size(); ++i) {
+    count += samples.buckets[i];
+    sum += static_cast<double>(samples.totals[i]);
+  }
+  if (count == 0) return;
+  const auto atRank = [&](int64_t rank) {  // counted from 0; the average of its bucket
+    int64_t before = 0;
+    for (size_t i = 0; i < samples.buckets.size(); ++i) {
+      before += samples.buckets[i];
+      if (rank < before) return static_cast<double>(samples.totals[i]) / samples.buckets[i];
+    }
+    return 0.0;
+  };
+  const std::string phase = phaseText(Phase, UserData);
+  std::vector<Figure> figures;
+  const auto figure = [&](const std::string& name, double value) {
+    figures.push_back({"event_" + key.name + "_" + name,
+                       value,
+                       {key.name, phase, name, std::to_string(count),
+                        key.userData.empty() ? std::nullopt : base::OptText(key.userData)}});
+  };
+  figure("average", std::trunc(sum / static_cast<double>(count)));
+  for (const int percent : {50, 90, 95, 99}) figure("p" + std::to_string(percent), atRank(count * percent / 100));
+  figure("p100", std::floor(samples.longest + 0.5));
+  log_.Phase = phase + (key.userData.empty() ? "" : "-" + key.userData);
+  log_.LogPerformance("event", count, figures);
+}
+
+void Telemetry::add(const Open& flow, CodeFlowState state, const std::string& info, bool maySend) {
+  const Key key{flow.name, flow.userData};
+  if (!Preconditions::True(outcomes_.size() < settings_->TelemetryCodeFlowLimit, "There are too many code flows."))
+    return;
+  ++outcomes_[key][base::nameOf(state) + "_" + info];
+  if (!maySend || !flowsSent_.due(settings_->SendCodeFlowEvery, settings_->SentLimiterMultiplier)) return;
+  for (const auto& [name, outcomes] : std::exchange(outcomes_, {})) report(name, outcomes);
+}
+
+void Telemetry::report(const Key& key, const Outcomes& outcomes) {
+  int64_t total = 0;
+  for (const auto& [outcome, count] : outcomes) total += count;
+  const std::string phase = phaseText(Phase, UserData);
+  std::vector<Figure> figures;
+  for (const auto& [outcome, count] : outcomes) {
+    const std::string shown = outcome.back() == '_' ? outcome.substr(0, outcome.size() - 1) : outcome;
+    figures.push_back({"codeFlow_" + key.name + "_" + outcome,
+                       static_cast<double>(count),
+                       {key.name, phase, shown, std::to_string(total),
+                        key.userData.empty() ? std::nullopt : base::OptText(key.userData)}});
+  }
+  log_.Phase = phase + (key.userData.empty() ? "" : "-" + key.userData);
+  log_.LogPerformance("code_flow", total, figures);
+}
+
+}  // namespace sdk::analytics

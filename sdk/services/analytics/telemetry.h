@@ -1,0 +1,102 @@
+// How the program's own work fares: code flows that end well, badly or not at all, and lengths of time. They are
+// gathered and told as sums and percentiles, ever more rarely.
+//
+//   co_return co_await telemetry.Measure("load the map", loading);
+//
+// An id of 0 is that of nothing: it was refused, and ending it does no harm.
+#pragma once
+
+#include "base/tasks/life.h"
+#include "sdk/services/analytics/performance_log.h"
+
+namespace sdk::analytics {
+
+class Telemetry {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Metrics.Analytics.AnalyticsTelemetry";
+  Telemetry(SettingsPtr settings, Hooks& hooks, PerformanceLog& log)
+      : settings_(std::move(settings)), hooks_(hooks), log_(log) {}
+
+  bool IsActive = false;  // between the start of the app and its end
+  GamePhase Phase = GamePhase::InGame;
+  std::string UserData;
+
+  uint32_t BeginRecordedEvent(const std::string& name, const std::string& userData = {});
+  bool EndRecordedEvent(uint32_t id);
+  bool OnRecordedEvent(const std::string& name, const std::string& userData, base::TimeSpan duration);
+  uint32_t BeginCodeFlow(const std::string& name, const std::string& userData = {});
+  bool EndCodeFlowWithSuccess(uint32_t id, const std::string& info) { return end(id, CodeFlowState::Success, info); }
+  bool EndCodeFlowWithFailure(uint32_t id, const std::string& info) { return end(id, CodeFlowState::Failure, info); }
+
+  // Both at once for what ends in a Result; the task is not changed.
+  template <class R>
+  Task<R> Measure(const std::string& name, Task<R> task, const std::string& userData = {}) {
+    if (IsActive)
+      LogExceptions(follow(outcome(task), BeginCodeFlow(name, userData), BeginRecordedEvent(name, userData)));
+    return task;
+  }
+  void MeasureSends(ILogService& log);  // every send of the remote log, these figures included
+
+  void BeginProcessing();
+  void OnHeartBeat();  // gives up what has been open for minutes
+  void OnAppPaused();  // time in the background is no time
+  void OnAppResumed();
+
+ private:
+  struct Open {
+    std::string name, userData;
+    base::TimeSpan begun, background;
+  };
+  struct Key {
+    std::string name, userData;
+    friend auto operator<=>(const Key&, const Key&) = default;
+  };
+  struct Samples {
+    std::vector<uint16_t> buckets;
+    std::vector<float> totals;  // of each bucket
+    double longest = 0;
+  };
+  using Outcomes = base::OrderedMap<std::string, int64_t>;  // by "Success_info"
+  struct Throttle {
+    base::Date sent;
+    double limiter = 0;
+    bool due(base::TimeSpan every, double multiplier);
+  };
+
+  template <class R>
+  static Task<base::OptText> outcome(Task<R> task) {  // none: it went well
+    try {
+      const R result = co_await task;
+      if (result.IsSuccessful()) co_return std::nullopt;
+      co_return result.ErrorInfo() ? result.ErrorInfo()->Message : std::string("unknown");
+    } catch (const base::Cancelled&) {
+      co_return std::string("TaskCanceled");
+    } catch (...) {
+      co_return std::string("TaskFaulted");
+    }
+  }
+  Task<> follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event);
+  uint32_t begin(std::map<uint32_t, Open>& open, size_t limit, const std::string& name, const std::string& userData);
+  bool end(uint32_t id, CodeFlowState state, const std::string& info);
+  void add(const Open& flow, CodeFlowState state, const std::string& info, bool maySend);
+  void add(const Key& key, double milliseconds);
+  void report(const Key& key, Samples& samples);
+  void report(const Key& key, const Outcomes& outcomes);
+  size_t bucketOf(double milliseconds) const;
+  base::TimeSpan durationOf(const Open& event, base::TimeSpan now) const;
+
+  const SettingsPtr settings_;
+  Hooks& hooks_;
+  PerformanceLog& log_;
+  uint32_t lastId_ = 0;
+  std::map<uint32_t, Open> events_, flows_;  // the oldest first
+  std::map<Key, Samples> samples_;
+  std::map<Key, Outcomes> outcomes_;
+  Throttle eventsSent_, flowsSent_;
+  base::TimeSpan lastHeartBeat_;
+  std::optional<base::TimeSpan> paused_;
+  base::Subscriptions sends_;
+  base::Life life_;
+};
+
+}  // namespace sdk::analytics

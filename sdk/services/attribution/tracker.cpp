@@ -1,0 +1,219 @@
+#include "sdk/services/attribution/tracker.h"
+
+#include "base/data/guid.h"
+#include "sdk/tasks/remote_log/package_info.h"
+
+namespace sdk::attribution {
+
+using AdjustLog = Log<AdjustStrategy>;
+using TrackerLog = Log<UATracker>;
+
+namespace {
+
+constexpr const char* kDeviceEvent = "adjust_device_tracking";
+constexpr const char* kBundleVersionKey = "UASDK_BundleVersion";
+
+}  // namespace
+
+bool isValidQid(std::string_view text) {
+  int64_t number = 0;
+  if (base::parse(text, number) != base::Parse::Ok) return false;
+  const int64_t first = number / 10'000'000'000;
+  return first >= 2 && first <= 9 && first != 5 && first != 6;
+}
+bool Session::IsValid() const {
+  return Preconditions::True(isValidQid(Qid), "IsValidQID(qid)") &&
+         Preconditions::NotNullOrEmpty(GameBundleVersion, "gameBundleVersion");
+}
+
+// ---- the library ----
+
+bool AdjustStrategy::hasTokens() const {
+  std::vector<const char*> needed = {"AppOpen",     "Registration", "FTUEComplete",
+                                     "GameUpdated", "Purchase",     "AdjustDeviceTracking"};
+  if (settings_.UsingPurchaseVerification)
+    needed.insert(needed.end(), {"PurchaseFailed", "PurchaseUnknown", "PurchaseNotVerified"});
+  bool all = !settings_.AppToken.empty();
+  for (const char* name : needed) {
+    if (settings_.EventTokens.contains(name)) continue;
+    AdjustLog::Error("Required event \"{0}\" has not been given a specified token.", name);
+    all = false;
+  }
+  return all;
+}
+
+bool AdjustStrategy::StartTrackingSession(const Session& session) {
+  session_ = session;
+  if (started_) return true;
+  if (!hasTokens()) {
+    AdjustLog::Error("Adjust failed to initialize: it has not all of its tokens.");
+    return false;
+  }
+  AttributionSdk::Config config{.AppToken = settings_.AppToken,
+                                .Sandbox = session.Sandbox,
+                                .LogLevel = session.LogLevel,
+                                .EventBuffering = settings_.EventBufferingEnabled,
+                                .SendInBackground = settings_.SendInBackground};
+  const auto guarded = [alive = std::weak_ptr(alive_)](auto call) {
+    return [alive, call](const auto& what) {
+      if (!alive.expired()) call(what);
+    };
+  };
+  config.Answered = guarded([this](const AttributionSdk::Answer& answer) { onAnswer(answer); });
+  config.DeepLinkOpened = guarded([this](const std::string& url) {
+    if (!url.empty()) OpenDeepLinkUrl.raise(url);
+  });
+  const bool secret =
+      std::all_of(settings_.Secret.begin(), settings_.Secret.end(), [](int64_t part) { return part > 0; });
+  if (secret)
+    config.Secret = settings_.Secret;
+  else
+    AdjustLog::Warn("Adjust starts without an app secret: somebody else could tell it wrong installs.");
+  sdk_->AddSessionParameter("QID", session.Qid);
+  sdk_->AddSessionParameter("AppLoadID",
+                            appLoadId_.empty() ? std::to_string(std::numeric_limits<int64_t>::min()) : appLoadId_);
+  sdk_->Start(std::move(config));
+  started_ = true;
+  for (const Waiting& one : std::exchange(waiting_, {})) {
+    TrackEvent(one.name, one.parameters, one.revenue, one.currency, one.transaction ? &*one.transaction : nullptr);
+  }
+  const std::string now = std::to_string(TimeUtil::CurrentTimestamp());
+  return TrackEvent(kDeviceEvent, {{"client_device_ts", now}}, 0, {}, nullptr);
+}
+
+void AdjustStrategy::UpdateAppLoadId(int64_t id) {
+  appLoadId_ = std::to_string(id);
+  if (started_) sdk_->AddSessionParameter("AppLoadID", appLoadId_);
+}
+
+bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
+                                const std::string& currency, const TransactionInfo* transaction) {
+  if (!started_) {
+    if (waiting_.size() >= settings_.MaxEventQueueSize) {
+      AdjustLog::Error("Failed to queue up event {0}: too many are waiting.", name);
+      return false;
+    }
+    waiting_.push_back({name, parameters, revenue, currency, transaction ? std::optional(*transaction) : std::nullopt});
+    return true;
+  }
+  const std::string* token =
+      settings_.EventTokens.find(name == kDeviceEvent ? std::string("AdjustDeviceTracking") : name);
+  if (!token) {
+    AdjustLog::Error("TrackCustomEvent call failed, no token defined for event \"{0}\".", name);
+    return false;
+  }
+  const std::string id = base::Guid::random().text();
+  OnTrackEventStarted.raise({name, session_.Qid, id});
+  open_[*token].push_back(id);
+  AttributionSdk::Event event{.Token = *token, .Parameters = {{"event_name", name}}};
+  if (revenue != 0 && !currency.empty()) {
+    event.Revenue = revenue;
+    event.Currency = currency;
+  }
+  if (transaction) event.Parameters.emplace_back("transaction_id", transaction->TransactionId);
+  event.Parameters.insert(event.Parameters.end(), parameters.begin(), parameters.end());
+  sdk_->Track(std::move(event));
+  return true;
+}
+
+void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
+  if (answer.Success) {
+    if (!std::exchange(deviceTold_, true)) tellDevice(answer.DeviceId);
+  } else if (answer.Message.find("unique") == std::string::npos) {  // else it was told before
+    AdjustLog::Warn("Tracking for event with token \"{0}\" failed: {1}", answer.Token, answer.Message);
+  }
+  const auto found = open_.find(answer.Token);
+  if (found == open_.end()) return;
+  const std::string id = found->second.front();
+  found->second.pop_front();
+  if (found->second.empty()) open_.erase(found);
+  OnTrackEventEnded.raise({"", session_.Qid, id, answer.Success, answer.Message});
+}
+
+// Leads the tracking service from its players to the library's devices.
+void AdjustStrategy::tellDevice(const std::string& deviceId) {
+  std::string id = DeviceInfo::GoogleAdvertisingId(), kind = "gpsadid";
+  if (id == DeviceInfo::UnknownValue) id = DeviceInfo::AndroidId(), kind = "aid";
+  if (id == DeviceInfo::UnknownValue) id = DeviceInfo::DeviceUniqueIdentifier(), kind = "duid";
+  tracker_->Log(track::Associate{.Attribute = kDeviceEvent,
+                                 .Value1 = id,
+                                 .Levels = {DeviceInfo::OperatingSystem(), base::nameOf(DeviceInfo::Platform()),
+                                            DeviceInfo::DeviceModel(), kind, session_.GameBundleVersion},
+                                 .Value4 = deviceId});
+}
+
+// ---- the tracker ----
+
+UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
+                     bool checkGameUpdated)
+    : preferences_(std::move(preferences)), strategies_(std::move(strategies)), checkGameUpdated_(checkGameUpdated) {
+  PackageInfo::Register("Qorvane.Metrics.UserAcquisition", Version);
+  for (const auto& strategy : strategies_) {
+    relays_ +=
+        strategy->OnTrackEventStarted.on([this](const TrackedEvent& event) { UATrackEventStarted.raise(event); });
+    relays_ += strategy->OnTrackEventEnded.on([this](const TrackedEvent& event) { UATrackEventEnded.raise(event); });
+  }
+}
+
+void UATracker::StartTrackingSession(const Session& session) {
+  if (!session.IsValid()) return;
+  for (const auto& strategy : strategies_) strategy->StartTrackingSession(session);
+  OnApplicationResumed();
+  if (checkGameUpdated_) checkUpdate(session.GameBundleVersion);
+}
+
+void UATracker::checkUpdate(const std::string& version) {
+  const std::string before = preferences_->GetString(kBundleVersionKey);
+  if (before == version) return;
+  if (!before.empty()) OnGameUpdated();
+  preferences_->SetString(kBundleVersionKey, version);
+}
+
+bool UATracker::track(const std::string& name, const Parameters& parameters, double revenue,
+                      const std::string& currency, const TransactionInfo* transaction) {
+  if (!Preconditions::NotNullOrEmpty(name, "Please provide a valid event name.")) return false;
+  bool all = true;
+  for (const auto& strategy : strategies_)
+    all &= strategy->TrackEvent(name, parameters, revenue, currency, transaction);
+  return all;
+}
+
+bool UATracker::TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction) {
+  return Preconditions::NotNullOrEmpty(currency, "currencyCode") &&
+         Preconditions::True(revenue != 0, "revenue != 0.0") && track("Purchase", {}, revenue, currency, &transaction);
+}
+
+bool UATracker::HasEventDefinition(const std::string& name) const {
+  return !name.empty() && std::all_of(strategies_.begin(), strategies_.end(),
+                                      [&](const auto& strategy) { return strategy->HasCustomEventDefinition(name); });
+}
+
+// ---- for the whole program ----
+
+std::shared_ptr<UATracker>& StaticTracker::held() {
+  static std::shared_ptr<UATracker> tracker;
+  return tracker;
+}
+
+bool StaticTracker::Initialize(const Session& session, std::shared_ptr<PreferencesBase> preferences,
+                               std::vector<std::shared_ptr<Strategy>> strategies) {
+  if (!Preconditions::Null(held(), "Tracker is already initialized. Tear it down first.")) return false;
+  held() = std::make_shared<UATracker>(std::move(preferences), std::move(strategies));
+  held()->StartTrackingSession(session);
+  return true;
+}
+
+bool StaticTracker::TearDown() {
+  if (!Preconditions::NotNull(held(), "Tracker not initialized.")) return false;
+  held().reset();
+  return true;
+}
+
+bool StaticTracker::OnRegistration(const std::string& network) {
+  const auto named = base::parseName<Snid>(network);
+  if (named) return With([&](UATracker& tracker) { return tracker.OnRegistration(*named); });
+  TrackerLog::Error("{0} is not a valid social network ID. Registration will not be tracked.", network);
+  return false;
+}
+
+}  // namespace sdk::attribution

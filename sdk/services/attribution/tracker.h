@@ -1,0 +1,147 @@
+// Tells whoever brings in players what becomes of them: first start, registration, the end of the introduction, levels,
+// purchases.
+//
+//   tracker.OnFTUECompleted();
+//   tracker.TrackCustomEvent("boss_beaten", {{"boss", "3"}});      // only with a token in the settings
+//
+// What comes before the session has started waits for it.
+#pragma once
+
+#include <deque>
+
+#include "base/data/ordered.h"
+#include "sdk/core/preferences.h"
+#include "sdk/services/attribution/attribution_sdk.h"
+#include "sdk/services/track/tracker.h"
+
+namespace sdk::attribution {
+
+struct Settings {
+  std::string AppToken;
+  std::array<int64_t, 5> Secret{};  // its id and four parts; zeros: none
+  bool EventBufferingEnabled = false, SendInBackground = false;
+  bool UsingPurchaseVerification = false;  // its three events need tokens, too
+  size_t MaxEventQueueSize = 500;
+  base::OrderedMap<std::string, std::string> EventTokens;  // "AppOpen" and so on; others are the game's own
+};
+
+struct Session {
+  std::string Qid, GameId, GameBundleVersion;
+  bool Sandbox = false;
+  attribution::LogLevel LogLevel = attribution::LogLevel::Info;
+  bool IsValid() const;
+};
+bool isValidQid(std::string_view text);  // eleven digits, of which the first is 2, 3, 4, 7, 8 or 9
+
+struct TransactionInfo {
+  std::string TransactionId, ReceiptData, ReceiptSignature, ProductId;
+};
+
+// How an event begins and ends, by an id of its own.
+struct TrackedEvent {
+  std::string Name, Qid, Id;
+  bool Success = false;
+  std::string ErrorMessage;
+};
+
+// One of those who bring in players.
+class Strategy {
+ public:
+  virtual ~Strategy() = default;
+  virtual bool StartTrackingSession(const Session& session) = 0;
+  virtual bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
+                          const std::string& currency, const TransactionInfo* transaction) = 0;
+  virtual bool HasCustomEventDefinition(const std::string& name) const = 0;
+  base::Event<const TrackedEvent&> OnTrackEventStarted, OnTrackEventEnded;
+};
+
+class AdjustStrategy final : public Strategy {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.AdjustTrackerStrategy";
+  AdjustStrategy(std::shared_ptr<AttributionSdk> sdk, std::shared_ptr<track::Tracker> tracker, Settings settings)
+      : sdk_(std::move(sdk)), tracker_(std::move(tracker)), settings_(std::move(settings)) {}
+
+  bool StartTrackingSession(const Session& session) override;
+  bool TrackEvent(const std::string& name, const Parameters& parameters, double revenue, const std::string& currency,
+                  const TransactionInfo* transaction) override;
+  bool HasCustomEventDefinition(const std::string& name) const override { return settings_.EventTokens.contains(name); }
+  void UpdateAppLoadId(int64_t id);
+  base::Event<const std::string&> OpenDeepLinkUrl;
+
+ private:
+  struct Waiting {
+    std::string name;
+    Parameters parameters;
+    double revenue;
+    std::string currency;
+    std::optional<TransactionInfo> transaction;
+  };
+  bool hasTokens() const;
+  void onAnswer(const AttributionSdk::Answer& answer);
+  void tellDevice(const std::string& deviceId);
+
+  const std::shared_ptr<AttributionSdk> sdk_;
+  const std::shared_ptr<track::Tracker> tracker_;
+  const Settings settings_;
+  Session session_;
+  bool started_ = false, deviceTold_ = false;
+  std::string appLoadId_;
+  std::deque<Waiting> waiting_;
+  std::map<std::string, std::deque<std::string>> open_;  // ids of events without an answer, by token
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
+};
+
+class UATracker {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Metrics.UserAcquisition.UATracker";
+  static constexpr const char* Version = "2.9.2";
+  UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<std::shared_ptr<Strategy>> strategies,
+            bool checkGameUpdated = true);
+
+  void StartTrackingSession(const Session& session);
+  bool OnApplicationResumed() { return track("AppOpen", {{"UASDKVersion", Version}}); }
+
+  // Each is true when everybody has taken it.
+  bool OnFTUECompleted() { return track("FTUEComplete"); }
+  bool OnRegistration(Snid network) { return track("Registration", {{"registrar", base::nameOf(network)}}); }
+  bool OnLeveledUp(const std::string& level) { return track("LeveledUp", {{"newLevel", level}}); }
+  bool OnGameUpdated() { return track("GameUpdated"); }
+  bool OnTutorialCompleted(const std::string& id) { return track("TutorialComplete", {{"tutorialIdentifier", id}}); }
+  bool TrackPurchase(const std::string& currency, double revenue, const TransactionInfo& transaction);
+  bool TrackCustomEvent(const std::string& name, const Parameters& parameters = {}) { return track(name, parameters); }
+  bool HasEventDefinition(const std::string& name) const;
+
+  base::Event<const TrackedEvent&> UATrackEventStarted, UATrackEventEnded;
+
+ private:
+  bool track(const std::string& name, const Parameters& parameters = {}, double revenue = 0,
+             const std::string& currency = {}, const TransactionInfo* transaction = nullptr);
+  void checkUpdate(const std::string& version);
+
+  const std::shared_ptr<PreferencesBase> preferences_;
+  const std::vector<std::shared_ptr<Strategy>> strategies_;
+  const bool checkGameUpdated_;
+  base::Subscriptions relays_;
+};
+
+// One tracker for the whole program, for code that is not handed one. Before `Initialize` there is none, and what is
+// asked of it is refused.
+class StaticTracker {
+ public:
+  static bool Initialize(const Session& session, std::shared_ptr<PreferencesBase> preferences,
+                         std::vector<std::shared_ptr<Strategy>> strategies);
+  static bool TearDown();
+  static bool IsInitialized() { return held() != nullptr; }
+  // `ask(tracker)`, or false.
+  template <class F>
+  static bool With(F&& ask) {
+    const auto tracker = held();
+    return Preconditions::NotNull(tracker, "Tracker not initialized.") && ask(*tracker);
+  }
+  static bool OnRegistration(const std::string& network);  // by its name
+
+ private:
+  static std::shared_ptr<UATracker>& held();
+};
+
+}  // namespace sdk::attribution

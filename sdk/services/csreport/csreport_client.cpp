@@ -1,0 +1,31 @@
+#include "sdk/services/csreport/csreport_client.h"
+
+namespace sdk {
+
+using base::Value;
+
+PlayerReport imageReport(Qid player, std::vector<CategoryCode> categories, const std::string& address) {
+  return {player, std::move(categories), PlayerReport::Image, std::nullopt, Value::map({{"image", address}})};
+}
+
+Task<Result<std::string, CreateError>> CsReportService::Create(const PlayerReport& report) {
+  const ServiceSessionPtr session = client_ ? client_->Session() : nullptr;
+  Value codes = Value::list();
+  for (const CategoryCode code : report.CategoryCodes) codes.asList().push_back(static_cast<int32_t>(code));
+  ServiceOperation<CreateError> call(client_, WebMethod::Post, "csreport/create");
+  call.needsPlayer()
+      .needs(report.Service != PlayerReport::Image || report.OtherInfo.find("image"),
+             "image reports must contain image data in OtherInfo")
+      .with("reporterQid", session ? std::optional(session->Qid()) : std::nullopt)
+      .with("reportedQid", report.QidToReport)
+      .with("categoryCodes", codes)
+      .with("service", report.Service)
+      .with("reason", report.Reason);
+  if (!report.OtherInfo.isNull()) call.with("otherInfo", report.OtherInfo);
+  return call.readUnnamed([](const Value& answer) {
+    if (answer.size() != 1) throw base::BadFormat("Invalid response json, must have only one key");
+    return std::string(std::string_view((*answer.asMap().begin()).first));
+  });
+}
+
+}  // namespace sdk

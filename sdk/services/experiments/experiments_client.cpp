@@ -1,0 +1,112 @@
+#include "sdk/services/experiments/experiments_client.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/device_info.h"
+
+namespace sdk {
+
+using base::Value;
+using Util = CollectionsUtil;
+
+namespace {
+
+// "VARIANT_NOT_FOUND" is VariantNotFound.
+template <class E>
+E errorNamed(std::string_view code) {
+  std::string name;
+  bool capital = true;
+  for (const char c : code) {
+    if (c != '_') name += static_cast<char>(capital ? std::toupper(c) : std::tolower(c));
+    capital = c == '_';
+  }
+  return base::parseName<E>(name).value_or(E::Unknown);
+}
+
+// `read(one)` of each element of the answer, by its experiment. The service may answer well and yet have failed.
+template <class R, class F>
+Task<Result<base::OrderedMap<std::string, R>, AbexServiceError>> byExperiment(
+    const ServiceOperation<AbexServiceError>& call, F read) {
+  using All = Result<base::OrderedMap<std::string, R>, AbexServiceError>;
+  using Answer = Result<Value, AbexServiceError>;
+  return CallbackOrForwardErrors(
+      call.read([](const Value& answer) { return answer; }), [read](const Task<Answer>& ended) {
+        const Answer& answer = ended.value();
+        if (!answer.IsSuccessful()) return All::Error(answer.ErrorInfo());
+        const Value& data = answer.SuccessValue()["data"];
+        const Value& error = data["error"].isMap() ? data["error"] : answer.SuccessValue()["error"];
+        if (error.isMap())
+          return All::Error(errorNamed<AbexServiceError>(Util::GetString(error, "code")),
+                            Util::GetString(error, "message"));
+        if (!data.isList()) return All::Error(AbexServiceError::Unknown, "The answer holds no list.");
+        base::OrderedMap<std::string, R> all;
+        try {
+          for (const Value& one : data.asList()) {
+            if (!one.isMap()) continue;
+            R result = read(one);
+            result.PreventUncheckedError();
+            all.set(Util::GetStringOrThrow(one, "experiment"), std::move(result));
+          }
+        } catch (const base::Error& error) {
+          return All::Error(AbexServiceError::Unknown, error.message());
+        }
+        return All::Success(std::move(all));
+      });
+}
+
+}  // namespace
+
+auto AbexService::call(std::string_view path, std::optional<Qid> player, AbexEnvironment environment,
+                       const std::string& clientIp) const -> Operation {
+  Operation call(client_, WebMethod::Post, path);
+  call.Checks.HasUserOrInternalAuth(client_.get(), player);
+  const ServiceSessionPtr session = client_ ? client_->Session() : nullptr;
+  if (!player && session) player = session->Qid();
+  call.with("appId", client_ ? client_->Settings()->QorvaneAppId : std::nullopt)
+      .with("clientId", static_cast<int32_t>(DeviceInfo::ClientId()))
+      .with("debug", false)
+      .with("qid", player)
+      .with("environment", base::nameOf(environment))
+      .withAny("client-ip", clientIp);
+  return call;
+}
+
+Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServiceError>> AbexService::Assignments(
+    std::vector<std::string> experiments, Attributes attributes, std::optional<Qid> player, AbexEnvironment environment,
+    bool includeGamewide, std::string clientIp) {
+  Value asked = Value::list();
+  for (const std::string& experiment : experiments) {
+    if (!experiment.empty()) asked.asList().push_back(Value::map({{"experiment", experiment}}));
+  }
+  Operation call = this->call("optimize/v3/assignments", player, environment, clientIp);
+  call.with("assignments", asked).with("includeGamewideExperiments", includeGamewide).with("attributes", attributes);
+  return byExperiment<Assigned>(call, [](const Value& one) {
+    if (const Value& error = one["error"]; error.isMap()) {
+      return Assigned::Error(errorNamed<AssignmentError>(Util::GetString(error, "code")),
+                             Util::GetString(error, "message"));
+    }
+    AbexAssignment assignment{.Variant = Util::GetStringOrThrow(one, "variant"),
+                              .Payload = Util::GetNullableString(one, "eventPayload")};
+    Util::SafeForEach<std::string>(one["variables"], [&](std::string_view name, std::string value) {
+      assignment.Variables.set(std::string(name), std::move(value));
+    });
+    return Assigned::Success(std::move(assignment));
+  });
+}
+
+Task<Result<base::OrderedMap<std::string, AbexServiceBase::Logged>, AbexServiceError>> AbexService::LogEvents(
+    std::vector<AbexEvent> events, std::optional<Qid> player, AbexEnvironment environment, std::string clientIp) {
+  Value told = Value::list();
+  for (const AbexEvent& event : events) {
+    told.asList().push_back(Value::map({{"experiment", event.Experiment},
+                                        {"type", base::nameOf(event.Type)},
+                                        {"eventPayload", event.Payload},
+                                        {"attributes", toJson(event.Attributes)}}));
+  }
+  Operation call = this->call("optimize/v3/events", player, environment, clientIp);
+  return byExperiment<Logged>(call.with("events", told), [](const Value& one) {
+    if (Util::GetBoolOrThrow(one, "success")) return Logged::Success();
+    return Logged::Error(errorNamed<LogEventError>(Util::GetStringOrThrow(one, "error")));
+  });
+}
+
+}  // namespace sdk

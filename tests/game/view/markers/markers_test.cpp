@@ -1,0 +1,62 @@
+// What buildings have to say, over the shipped city.
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "engine/scene/world.h"
+#include "game/city/city_systems.h"
+#include "game/city/complaints/complaint_system.h"
+#include "game/data/save/player_records.h"
+#include "game/shell/local_player_info.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/view/markers/guitar_pick.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Markers : testing::Test, kit::PlayedCity {
+  std::vector<std::string> shown() {
+    stage.frames(30);
+    std::vector<std::string> names;
+    for (const GuitarPick* pick : engine::World::current().all<GuitarPick>()) names.emplace_back(pick->object().name());
+    return names;
+  }
+  int32_t aHome() {
+    for (const auto& [tile, data] : root->GameboardModel->City()->TileDict.Items())
+      if (data->Id.value_or("").starts_with("BuildingHome")) return tile;
+    return 0;
+  }
+  void tap() {
+    engine::PointerEvent event;
+    engine::World::current().all<GuitarPick>().front()->OnPointerClicked(event);
+  }
+};
+
+TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
+  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
+  EXPECT_EQ(shown().size(), 0u);
+  ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
+  system.SpawnComplaint.raise(aHome());
+  EXPECT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickHappiness(Clone)"});
+  tap();  // it says why
+  system.CloseComplaint.raise(aHome());
+  EXPECT_EQ(shown().size(), 0u);
+}
+
+TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
+  const auto action = std::make_shared<CitizenActionData>();
+  action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
+  action->EndTime = base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(5));
+  root->GameboardModel->CitizenActions.Add(action);
+  ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick(Clone)"});
+  const auto rising = [] { return engine::World::current().all<FlyoffTextSimple>().size(); };
+  tap();
+  EXPECT_EQ(rising(), 0u) << "its time is not over";
+  for (int i = 0; i < 60; ++i) stage.frame(0.1);
+  tap();
+  tap();
+  EXPECT_EQ(rising(), 1u);
+}
+
+}  // namespace
+}  // namespace game

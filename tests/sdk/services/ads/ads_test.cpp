@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include "sdk/services/ads/placements.h"
+#include "sdk/services/ads/runner.h"
+
+namespace sdk::ads {
+namespace {
+
+// An ads library that remembers what was asked of it and gives out objects by number.
+class Library : public testing::Test, protected NativePlugins {
+ protected:
+  struct Thing : NativeObject {
+    Thing(Library& library, int32_t hash) : library(library), hash(hash) {}
+    NativeValue Call(const std::string& method, const NativeArguments& arguments) override {
+      if (method == "hashCode") return hash;
+      library.calls.push_back(method);
+      if (method == "getRewardValue") return std::string("50");
+      if (method == "getCreditFromMap" || method == "getRewardFromMap")
+        return std::make_shared<Thing>(library, std::get<int32_t>(arguments[0]));
+      if (method.starts_with("create") || method == "getApplicationContext")
+        return std::make_shared<Thing>(library, --library.last);
+      return {};
+    }
+    Library& library;
+    const int32_t hash;
+  };
+  NativeObjectPtr Create(const std::string&, const NativeArguments&) override {
+    return std::make_shared<Thing>(*this, 1);
+  }
+  NativeObjectPtr Class(const std::string&) override { return std::make_shared<Thing>(*this, 2); }
+  NativeObjectPtr CurrentActivity() override { return std::make_shared<Thing>(*this, 3); }
+
+  Library() { NativePlugins::SetCurrent(std::shared_ptr<NativePlugins>(std::shared_ptr<void>(), this)); }
+  ~Library() override {
+    library().reset();
+    NativePlugins::SetCurrent(nullptr);
+  }
+  int Called(const std::string& method) const {
+    return static_cast<int>(std::count(calls.begin(), calls.end(), method));
+  }
+  std::vector<std::string> calls;
+  int32_t last = 0;
+};
+
+TEST_F(Library, ShowsNothingBeforeItIsThere) {
+  InterstitialAd ad("place");
+  ad.Show();
+  EXPECT_FALSE(ad.Available());
+  EXPECT_TRUE(calls.empty());
+}
+
+TEST_F(Library, TellsEachPlaceOfItsAd) {
+  library() = Class("");
+  {
+    RewardedAd rewarded("coins");
+    InterstitialAd other("pause");
+    const std::string hash = std::to_string(last + 1);  // of the first
+    std::string heard;
+    const auto loaded = rewarded.AdLoaded.on([&] { heard += "loaded "; });
+    const auto dismissed = rewarded.AdDismissedWithResult.on([&](bool reward) { heard += reward ? "paid " : "left "; });
+    const auto memory = rewarded.AdFailedMemoryThreshold.on([&](const std::string& stage) { heard += stage; });
+    receive("OnRewardedAdLoaded", hash);
+    receive("OnRewardedAdDismissed", hash + ":1");
+    receive("OnRewardedAdDismissed", hash + ":0");
+    receive("OnRewardedAdFailedMemoryThreshold", hash + ":show");
+    for (const char* nobody : {"", "x", "12345", "99999999999"}) receive("OnRewardedAdLoaded", nobody);
+    EXPECT_EQ(heard, "loaded paid left show");
+  }
+  EXPECT_EQ(Called("destroyRewardedAd"), 1);
+}
+
+TEST_F(Library, ValidatesACreditOnce) {
+  library() = Class("");
+  std::shared_ptr<Credit> credit;
+  const auto heard = Credit::Available().on([&](const std::shared_ptr<Credit>& one) { credit = one; });
+  receive("OnCreditAvailable", "-7:impression:payload:sealed:claim");
+  EXPECT_FALSE(credit) << "a field is missing";
+  receive("OnCreditAvailable", "-7:impression:payload:sealed:claim:sealed too");
+  ASSERT_TRUE(credit);
+  EXPECT_EQ(credit->RewardClaimSignature, "sealed too");
+  std::string given;
+  const auto ask = [&] {
+    credit->Validate([&](const RewardPtr& reward) { given += reward->Value(); },
+                     [&](const std::string& code, const std::string& message) { given += code + message; });
+  };
+  ask();
+  receive("OnValidationSuccess", "-7,8");
+  receive("OnValidationSuccess", "-7,8");
+  EXPECT_EQ(given, "50");
+  ask();
+  receive("OnValidationFailure", "-7,odd");
+  EXPECT_EQ(given, "50UnknownSystem error");
+}
+
+TEST_F(Library, HandsOverContentToDraw) {
+  library() = Class("");
+  CustomContentLoader loader;
+  const std::string hash = std::to_string(last);
+  std::vector<CustomContent> got;
+  const auto heard =
+      loader.ContentLoaded.on([&](const std::string&, const std::vector<CustomContent>& all) { got = all; });
+  receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=|2:slot:e30=");
+  ASSERT_EQ(got.size(), 2u);
+  EXPECT_EQ(got[0].Json, "ä");
+  got.clear();
+  receive("OnCustomContentLoaded", hash + "|slot|1:slot:%%%");
+  EXPECT_TRUE(got.empty());
+}
+
+}  // namespace
+}  // namespace sdk::ads

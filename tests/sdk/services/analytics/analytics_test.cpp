@@ -1,0 +1,218 @@
+#include <gtest/gtest.h>
+
+#include "sdk/core/json.h"
+#include "sdk/services/analytics/service.h"
+
+namespace sdk::analytics {
+namespace {
+
+using base::Value;
+
+// Keeps what it is told, as the server would read it.
+struct Told : track::Tracker {
+  std::vector<std::pair<std::string, Value>> events;
+  bool Add(track::EventPtr event, bool) override {
+    if (event) events.emplace_back(event->Name, Json::Deserialize("{" + event->Data + "}"));
+    return event != nullptr;
+  }
+  std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return 1; }
+  std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return 1; }
+  void WhenLoggedIn(std::function<void(Pid)> tell) override { tell(Pid(int64_t{20000000001})); }
+
+  // The counts of one counter, "kingdom/phylum=value", since the last look.
+  std::vector<std::string> Counts(const std::string& counter) {
+    std::vector<std::string> found;
+    for (const auto& [name, data] : std::exchange(events, {})) {
+      if (name != "count" || data["counter"] != Value(counter)) continue;
+      std::string levels;
+      for (const char* level : {"kingdom", "phylum", "class", "family", "genus"})
+        levels += data[level].isText() ? "/" + std::string(data[level].asText()) : "";
+      found.push_back(levels.substr(levels.empty() ? 0 : 1) + "=" + std::to_string(data["value"].asInt()));
+    }
+    return found;
+  }
+};
+
+struct Logged : ILogService {
+  std::vector<Value> figures;
+  bool IsDisposed() const override { return false; }
+  Task<Result<>> Log(std::string, LogEntry::Fields) override { return base::finished(Result<>::Success()); }
+  Task<LogBatchResult> Log(LogEntries, LogEntry::Fields) override {
+    return base::finished(LogBatchResult(std::vector<Result<>>()));
+  }
+  Task<Result<>> LogPerformance(PerformanceMetricPtr metric) override {
+    figures.push_back(metric->ToJson());
+    return base::finished(Result<>::Success());
+  }
+  Task<LogBatchResult> LogPerformance(std::vector<PerformanceMetricPtr> metrics) override {
+    for (const auto& metric : metrics) figures.push_back(metric->ToJson());
+    const auto sent = base::finished(LogBatchResult(std::vector<Result<>>()));
+    BeginLogBatch.raise({sent, "LogPerformance(metrics)"});
+    return sent;
+  }
+  void Dispose() override {}
+  std::map<std::string, double> Figures(const char* field, std::string_view kind = "") {
+    std::map<std::string, double> all;
+    for (const Value& one : std::exchange(figures, {})) {
+      if (one[field].isNumber() && one["category"].asText().starts_with(kind))
+        all[std::string(one["category"].asText())] = one[field].asDouble();
+    }
+    return all;
+  }
+};
+
+class Analytics : public testing::Test {
+ protected:
+  void Start() {
+    Settings settings;
+    settings.AppId = "7";
+    settings.AppVersion = "1.0";
+    settings.ColdStartLoadTime = 2;
+    service.emplace(Service::Needs{.Tracker = told, .Log = log, .Preferences = preferences}, settings.Build());
+    EXPECT_TRUE(service->OnAppStarted());
+  }
+  void Wait(double seconds) {
+    clock->advance(seconds);
+    queue->run();
+  }
+
+  const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+  const base::Hold uses = base::useClock(clock);
+  const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
+  const std::shared_ptr<Told> told = std::make_shared<Told>();
+  const std::shared_ptr<Logged> log = std::make_shared<Logged>();
+  const std::shared_ptr<PreferencesBase> preferences = std::make_shared<InMemoryPreferences>();
+  std::optional<Service> service;
+};
+
+TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
+  using Counts = std::vector<std::string>;
+  Start();
+  const std::string first = service->SessionId();
+  EXPECT_EQ(told->Counts("session"), Counts{"started/cold_start=1"});
+  Wait(120);
+  service->OnAppPaused();
+  EXPECT_EQ(told->Counts("session"), Counts{"backgrounded/background=120"});
+  EXPECT_FALSE(service->OnAppPaused()) << "twice";
+
+  Wait(600);  // killed, and back after ten minutes
+  Start();
+  EXPECT_EQ(service->SessionId(), first);
+  EXPECT_EQ(told->Counts("session"), Counts());
+
+  for (int i = 0; i < 5; ++i) Wait(30), service->OnHeartBeat();
+  Wait(900);  // killed after two and a half minutes, and back after exactly a quarter of an hour
+  Start();
+  EXPECT_NE(service->SessionId(), first);
+  EXPECT_EQ(told->Counts("session"), (Counts{"ended/background=840", "started/cold_start=1"}));
+
+  service->OnAppPaused();
+  Wait(1200);
+  told->events.clear();
+  service->OnAppResumed();
+  EXPECT_EQ(told->Counts("session"),
+            (Counts{"foregrounded/warm_start=1200", "ended/background=0", "started/warm_start=1"}));
+  Wait(5);
+  service->OnAppShutdown();
+  EXPECT_EQ(told->Counts("session"), Counts{"ended/cold_close=5"});
+  EXPECT_FALSE(service->OnLevelUp("3")) << "not started";
+}
+
+TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
+  Start();
+  EXPECT_TRUE(service->OnUserAuthenticated(Snid::QisGameAccount));
+  std::map<std::string, int> names;
+  for (const auto& [name, data] : std::exchange(told->events, {})) ++names[name];
+  for (const char* name : {"install", "visit", "language", "demographic"}) EXPECT_EQ(names[name], 1) << name;
+  EXPECT_EQ(names["associate"], 3);
+  EXPECT_FALSE(service->OnUserAuthenticated(Snid::QisGameAccount));
+  Start();
+  service->OnUserAuthenticated(Snid::QisGameAccount);
+  names.clear();
+  for (const auto& [name, data] : told->events) ++names[name];
+  EXPECT_EQ(names["install"] + names["language"] + names["demographic"], 0);
+  EXPECT_EQ(names["visit"], 1);
+}
+
+TEST_F(Analytics, FramesAndLoadsAreToldAsFigures) {
+  Start();
+  Wait(3.5);
+  service->OnStartInteractive();
+  EXPECT_EQ(log->Figures("loadTime"), (std::map<std::string, double>{{"cold_boot", 5.5}}));
+  service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 16.5);
+  Wait(60);
+  service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 33.2);
+  const std::map<std::string, double> figures = {{"fps_average", 24}, {"fps_p50", 16}, {"fps_p90", 16},
+                                                 {"fps_p95", 16},     {"fps_p99", 16}, {"fps_p100", 33}};
+  EXPECT_EQ(log->Figures("frameTime", "fps"), figures);
+  Wait(61);
+  service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 10);
+  EXPECT_TRUE(log->Figures("frameTime", "fps").empty()) << "each report comes later than the one before";
+
+  const std::pair<double, size_t> buckets[] = {{0, 0}, {16.5, 16}, {16.7, 17}, {17, 17}, {33.2, 33}, {400, 249}};
+  for (const auto& [milliseconds, bucket] : buckets) EXPECT_EQ(frameBucket(milliseconds, 250), bucket) << milliseconds;
+}
+
+TEST_F(Analytics, CodeFlowsEndWellBadlyOrNotAtAll) {
+  Start();
+  Telemetry& telemetry = service->Telemetry();
+  std::vector<RecordedEvent> events;
+  const auto heard = service->Hooks.RecordedEvent.on([&](const RecordedEvent& event) { events.push_back(event); });
+  const uint32_t flow = telemetry.BeginCodeFlow("load"), lost = telemetry.BeginCodeFlow("load");
+  EXPECT_TRUE(telemetry.EndCodeFlowWithSuccess(flow, ""));
+  EXPECT_FALSE(telemetry.EndCodeFlowWithFailure(flow, "late"));
+
+  const uint32_t event = telemetry.BeginRecordedEvent("trip");
+  service->OnAppPaused();
+  const uint32_t inBackground = telemetry.BeginRecordedEvent("late");
+  Wait(600);
+  service->OnAppResumed();  // the lost flow is missing now, and all that was gathered goes out
+  EXPECT_FALSE(telemetry.EndCodeFlowWithSuccess(lost, ""));
+  const auto figures = log->Figures("frameTime");
+  EXPECT_EQ(figures.at("codeFlow_load_Success_"), 1);
+  EXPECT_EQ(figures.at("codeFlow_load_Missing_"), 1);
+  Wait(2);
+  telemetry.EndRecordedEvent(event);
+  telemetry.EndRecordedEvent(inBackground);
+  ASSERT_GE(events.size(), 2u);
+  for (size_t i = events.size() - 2; i < events.size(); ++i)
+    EXPECT_EQ(events[i].Duration, base::TimeSpan::exact(2)) << "without the time in the background";
+}
+
+TEST_F(Analytics, EconomyIsToldWithItsBalances) {
+  Start();
+  struct Case {
+    EconomyAction action;
+    int64_t paidStart, freeStart;
+  };
+  const Case cases[] = {{{"Coin", "building/upgrade@speedup", GameEconomy::Paid, -50, 100}, 150, 0},
+                        {{"Coin", "quest", GameEconomy::Free, 20, 30}, 0, 10},
+                        {{"Coin", "shop", GameEconomy::MixedSpend, -100, 20, -30}, 30, 90}};
+  for (const auto& [action, paidStart, freeStart] : cases) {
+    told->events.clear();
+    EXPECT_TRUE(service->OnGameEconomyAction(action));
+    const Value& data = told->events.at(1).second;
+    std::string text = Json::Serialize(data);
+    EXPECT_NE(text.find(std::to_string(paidStart)), std::string::npos) << text;
+    EXPECT_NE(text.find(std::to_string(freeStart)), std::string::npos) << text;
+  }
+  for (const char* path : {"", "@speedup", "a@b@c", "a\\b"})
+    EXPECT_FALSE(service->OnGameEconomyAction({"Coin", path, GameEconomy::Free, 1, 1})) << path;
+  EXPECT_FALSE(service->OnGameEconomyAction({"Coin", "a", GameEconomy::MixedSpend, 1, 1}));
+}
+
+TEST_F(Analytics, ListenersChooseWhatIsTold) {
+  Start();
+  const auto rule = service->Sampler.Asked.on([](Question& question) { question.Tracked = question.Name != "steps"; });
+  int heard = 0;
+  const auto hook = service->Hooks.Count.on([&](const Counted&) { ++heard; });
+  told->events.clear();
+  service->Count({"steps"});
+  EXPECT_TRUE(told->events.empty());
+  service->Count({"gems", 5, {" shop ", "", std::nullopt}});
+  EXPECT_EQ(told->Counts("gems"), std::vector<std::string>{"shop=5"});
+  EXPECT_EQ(heard, 2);
+}
+
+}  // namespace
+}  // namespace sdk::analytics

@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include "sdk/core/json.h"
+#include "sdk/services/attribution/tracker.h"
+
+namespace sdk::attribution {
+namespace {
+
+struct Associations : track::Tracker {
+  std::vector<track::EventPtr> events;
+  bool Add(track::EventPtr event, bool) override { return events.push_back(event), true; }
+  std::optional<int64_t> InitializeAppLoadId(const std::string&, bool) override { return 1; }
+  std::optional<int64_t> RefreshAppLoadId(const std::string&, bool) override { return 1; }
+  void WhenLoggedIn(std::function<void(Pid)> tell) override { tell(Pid(int64_t{20000000001})); }
+};
+
+// Answers when the test says so.
+struct Library : AttributionSdk {
+  std::optional<Config> config;
+  std::vector<std::string> tokens;
+  void Start(Config begun) override { config = std::move(begun); }
+  void AddSessionParameter(const std::string&, const std::string&) override {}
+  void Track(Event event) override { tokens.push_back(event.Token); }
+};
+
+Settings settings() {
+  Settings settings;
+  settings.AppToken = "app";
+  for (const char* name :
+       {"AppOpen", "Registration", "FTUEComplete", "GameUpdated", "Purchase", "AdjustDeviceTracking"})
+    settings.EventTokens.set(name, name);
+  return settings;
+}
+
+TEST(Attribution, TellsTheFirstRunInOrder) {
+  const auto library = std::make_shared<Library>();
+  const auto associations = std::make_shared<Associations>();
+  const auto preferences = std::make_shared<InMemoryPreferences>();
+  const auto strategy = std::make_shared<AdjustStrategy>(library, associations, settings());
+  UATracker tracker(preferences, {strategy});
+  EXPECT_TRUE(tracker.OnFTUECompleted()) << "waits for the session";
+  EXPECT_TRUE(library->tokens.empty());
+
+  Session session{.Qid = "10000000001", .GameId = "7", .GameBundleVersion = "1.0"};
+  tracker.StartTrackingSession(session);
+  EXPECT_FALSE(library->config) << "no such player";
+  session.Qid = "20000000001";
+  tracker.StartTrackingSession(session);
+  EXPECT_EQ(library->tokens, (std::vector<std::string>{"FTUEComplete", "AdjustDeviceTracking", "AppOpen"}));
+
+  int ended = 0;
+  const auto heard = tracker.UATrackEventEnded.on([&](const TrackedEvent& event) { ended += event.Success; });
+  for (const std::string& token : library->tokens) library->config->Answered({token, true, "", "device"});
+  EXPECT_EQ(ended, 3);
+  ASSERT_EQ(associations->events.size(), 1u) << "once, with the first answer";
+  EXPECT_NE(associations->events[0]->Data.find("adjust_device_tracking"), std::string::npos);
+
+  EXPECT_FALSE(tracker.OnLeveledUp("3")) << "has no token";
+  EXPECT_FALSE(tracker.HasEventDefinition("boss"));
+  session.GameBundleVersion = "1.1";
+  library->tokens.clear();
+  tracker.StartTrackingSession(session);
+  EXPECT_EQ(library->tokens, (std::vector<std::string>{"AppOpen", "GameUpdated"}));
+}
+
+TEST(Attribution, KnowsPlayersByTheirNumbers) {
+  const std::pair<const char*, bool> ids[] = {{"20000000000", true},
+                                              {"99999999999", true},
+                                              {"10000000001", false},
+                                              {"50000000000", false},
+                                              {"2000000000", false},
+                                              {"-20000000000", false},
+                                              {"", false},
+                                              {"x", false}};
+  for (const auto& [id, valid] : ids) EXPECT_EQ(isValidQid(id), valid) << id;
+}
+
+}  // namespace
+}  // namespace sdk::attribution
