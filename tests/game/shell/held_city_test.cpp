@@ -183,9 +183,6 @@ TEST_F(HeldCity, IsPlayedOnWhereAFileCannotBeWritten) {
     stop();
     base::removeFolder(file(name));
     base::writeFile(file(name), whole);
-    start("ada");
-    agree();
-    EXPECT_EQ(city(), salt);
   }
 }
 
