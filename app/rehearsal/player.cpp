@@ -19,6 +19,8 @@
 #include "engine/ui/widgets/button.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
+#include "game/ui/quests/quest_card.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/performance/frame_rate.h"
 
 namespace app {
@@ -120,6 +122,7 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
 Player::Place Player::find(const Step::Word& word, double patience) {
   std::optional<Place> before;
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
+    if (!life_.listens) hearOut();
     const auto now = look(word);
     if (now && before && glm::distance(now->point, before->point) < 0.5f) return *now;
     before = now;
@@ -269,8 +272,41 @@ void Player::stand(const std::string& building, const std::string& tile) {
   bring(tile);
 }
 
+// Whoever speaks to the player gets his answer, until nobody has anything left to say.
+void Player::hearOut() {
+  if (hearing_ || !game::ModelRoot::Current() || !game::QuestViewModel::Instance()) return;
+  const base::Hold heard([this] { hearing_ = false; });
+  hearing_ = true;
+  constexpr const char* kAnswers[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
+  for (double waited = 0; waited < 60; waited += 1.0 / 60) {
+    const auto& world = run_.app().world();
+    const auto spoken = std::find_if(std::begin(kAnswers), std::end(kAnswers), [&](const char* one) { return world.find(one); });
+    const game::QuestViewModel* card = game::QuestViewModel::Instance();
+    if (spoken != std::end(kAnswers)) {
+      tap(find({*spoken}, kPatience));
+      pass(0.5);
+    } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
+      post(static_cast<int>(InputEvent::Kind::TouchDown), glm::vec2(engine::screenSize()) / 2.0f);
+      frame();
+      post(static_cast<int>(InputEvent::Kind::TouchUp), glm::vec2(engine::screenSize()) / 2.0f);
+      frame();
+    } else if (!card || !card->IsTelling() || game::ToDoList::Busy()) {
+      return;
+    } else {
+      frame();
+    }
+  }
+}
+
 void Player::does(const Step& step) {
   const std::string& verb = step.verb;
+  if (verb == "listen") {
+    life_.listens = true;
+    return;
+  }
+  const bool touches = verb == "tap" || verb == "drag" || verb == "carry" || verb == "hold" || verb == "down" || verb == "look" || verb == "stand" ||
+                       verb == "pinch";
+  if (touches && !life_.listens) hearOut();
   const auto place = [&](size_t index) {
     word(step, index);
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0) bring(step.words[index].text);

@@ -29,6 +29,7 @@ class Player {
     int64_t rompEnds = 0;  // on that clock; a child that has found the way out comes back
     int64_t clock = 0;     // ticks that have passed since the beginning
     bool started = false;
+    bool listens = false;  // the script itself answers the people of the town
   };
 
   Player(const Options& options, const std::string& content, const std::string& pictures, Life& life);
@@ -45,6 +46,7 @@ class Player {
   };
 
   void does(const Step& step);
+  void hearOut();
   void frame(double seconds = 1.0 / 60, bool drawn = false);
   void pass(double seconds);
   void leaveFor(double seconds);
@@ -61,6 +63,7 @@ class Player {
   void romp(double seconds, uint64_t luck);
   void post(int kind, glm::vec2 at, int finger = 0);
 
+  bool hearing_ = false;
   glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;

@@ -224,7 +224,31 @@ void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQu
                  std::to_string(given) + ": \"" + quest.id + "\" could be impossible");
 }
 
+// What a player can reach with the room that quests have given him, each place filled with the best of its kind.
+void checkScores(const IProtoDatabase& db, Faults& faults) {
+  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
+  const ProtoQuest* quest = nullptr;
+  for (const ProtoQuest& one : quests) quest = one.first ? &one : quest;
+  int32_t reach = 0;
+  for (size_t steps = 0; quest && steps < quests.size(); ++steps, quest = quests.find(quest->nextQuestId)) {
+    if (quest->goalType == QuestGoalType::CITY_SCORE && quest->goalAmount > reach) {
+      faults.add(quest->id, "goalAmount",
+                 "could be impossible: the room that earlier quests give is good for a city score of " +
+                     std::to_string(reach));
+    }
+    for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
+      const ProtoBuilding* best = ProtoBuilding::GetCake2(db, zone, 0);
+      const auto better = [&](const ProtoBuilding& one) {
+        return db.GetDataByTypeAndId<ProtoBuilding>(one.ConstructionData.UpgradeTo);
+      };
+      for (int level = 0; best && better(*best) && level < 99; ++level) best = better(*best);
+      if (best) reach += roomGiven(db, *quest, zone) * best->CityScore;
+    }
+  }
+}
+
 void checkGoals(const IProtoDatabase& db, Faults& faults) {
+  checkScores(db, faults);
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   int firsts = 0;
   for (const ProtoQuest& quest : quests) {

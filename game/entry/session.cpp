@@ -17,6 +17,7 @@
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
+#include "game/ui/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/ui/screens/show.h"
@@ -81,6 +82,8 @@ struct Session::Parts {
   base::Subscription lookAt, offline, upgrade, rollback;
   base::Subscriptions aboutSave;
   std::optional<SocialSystems> social;
+  std::optional<FTUESystem> tutorials;
+  base::Subscription cityStands;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -160,6 +163,11 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
   parts_->social.emplace(Root, packages, host);
+  Root.FTUESystem = &parts_->tutorials.emplace(Root);
+  parts_->cityStands = Root.GameboardModel->OnGameboardInitialized.on([parts = parts_.get()] {
+    const auto once = std::move(parts->cityStands);
+    parts->tutorials->Begin();
+  });
 }
 
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }

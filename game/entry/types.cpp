@@ -12,6 +12,8 @@
 #include "game/ui/hud/types.h"
 #include "game/ui/motion/kit.h"
 #include "game/ui/pickups/types.h"
+#include "game/ui/quests/tutorial/ftue_controller.h"
+#include "game/ui/quests/types.h"
 #include "game/ui/screens/table.h"
 #include "game/ui/widgets/types.h"
 #include "game/view/animation/types.h"
@@ -36,6 +38,8 @@ void registerGameTypes() {
   registerPickupTypes();
   registerScreenTypes();
   registerHudTypes();
+  registerQuestTypes();
+  registerTutorialTypes();
   registerPlayTypes();
   registerMinigameTypes();
   registerPerformanceTypes();

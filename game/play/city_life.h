@@ -17,6 +17,10 @@ class CityLife final : public engine::Component {
   void onLateUpdate() override;
   // False when nobody is near that place of the screen.
   bool Tap(const engine::Camera& eye, const glm::vec2& point);
+  engine::SceneObject* ViewOf(const Agent& agent) const {  // none: nobody has seen him yet
+    const auto found = agents_.find(&agent);
+    return found == agents_.end() ? nullptr : found->second.get();
+  }
 
  private:
   void forget(const Agent& agent);

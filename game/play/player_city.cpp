@@ -12,6 +12,9 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/merge/show.h"
 #include "game/ui/merge/types.h"
+#include "game/ui/merge/merge_handle.h"
+#include "game/ui/quests/quest_card.h"
+#include "game/ui/quests/quest_hints.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/city_hand.h"
@@ -54,9 +57,18 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
   screens_ = connectMergeScreens(root);
+  if (QuestHints* hints = QuestHints::Instance()) {
+    hints->CarriedBuilding = [] {
+      const MergeHandleViewModel* held = MergeHandleViewModel::Active();
+      return !held ? QuestHints::Carried::Nothing : held->IsResting() ? QuestHints::Carried::Resting : QuestHints::Carried::Moving;
+    };
+  }
+  if (QuestViewModel* card = QuestViewModel::Instance())
+    card->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) { return life ? life->ViewOf(agent) : nullptr; };
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
   root.GameSounds->Apply();
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
 }
 
 void PlayerCity::onDestroyed() {

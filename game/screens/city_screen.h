@@ -1,4 +1,4 @@
-// Lies over the player's city: which quest is next, and what went wrong.
+// Lies over the player's city: what went wrong.
 #pragma once
 
 #include "engine/scene/component.h"
@@ -7,7 +7,6 @@
 namespace game {
 
 struct ModelRoot;
-struct ProtoQuest;
 
 class CityScreen final : public engine::Component {
  public:
@@ -19,12 +18,10 @@ class CityScreen final : public engine::Component {
  private:
   void say(const std::string& text);
   void write(const char* label, const std::string& text);
-  void showQuest();
 
   ModelRoot* root_ = nullptr;
   const GameTexts* texts_ = nullptr;
   base::Subscriptions following_;
-  const ProtoQuest* quest_ = nullptr;
   double toastEnds_ = 0;
 };
 

@@ -11,7 +11,7 @@
 #include "game/ui/merge/merge_handle.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "tests/kit/scene/fingers.h"
-#include "tests/kit/start/start.h"
+#include "tests/kit/screens/played_city.h"
 
 namespace game {
 namespace {
@@ -19,12 +19,12 @@ namespace {
 class Play : public testing::Test {
  protected:
   Play() {
-    root = &start.play();
-    start.stage.frames(60);  // until the loading screen has gone
+    root = start.root;
     eye = start.stage.app->world().first<GameboardCameraController>()->object().get<engine::Camera>();
   }
 
   void tapButton(std::string_view path) {
+    start.HearOut();
     stage.frames(30);  // until it stands still
     engine::SceneObject* button = start.stage.app->world().find(path);
     ASSERT_TRUE(button && button->active()) << path;
@@ -36,6 +36,7 @@ class Play : public testing::Test {
     return eye->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f});
   }
   void carry(TileCoordinates from, TileCoordinates to) {
+    start.HearOut();
     const glm::vec2 start = at(from.x, from.y), end = at(to.x, to.y);
     fingers.down(start);
     stage.frames(60);
@@ -49,7 +50,7 @@ class Play : public testing::Test {
   }
   std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
 
-  kit::Start start;
+  kit::PlayedCity start;
   kit::Stage& stage = start.stage;
   kit::Fingers fingers{stage};
   ModelRoot* root = nullptr;
@@ -86,14 +87,14 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   // People drive to the shop; what they leave there waits for a tap.
   const TileCoordinates shop(-8, -2);
   const auto waiting = [&] { return root->GameboardModel->TapToCollectData.TryGetValue(shop.index); };
+  start.HearOut();
   for (int i = 0; i < 6000 && !waiting(); ++i) stage.frame(0.1);
   ASSERT_TRUE(waiting());
   const int32_t coins = root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin");
   fingers.tap(at(shop.x, shop.y));
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
-  for (int i = 0; i < 120 && waiting(); ++i) stage.frame();  // while they fly to their counter
-  EXPECT_FALSE(waiting());
+  EXPECT_FALSE(root->GameboardModel->City()->TapToCollect.contains(shop.index));
 }
 
 }  // namespace

@@ -1,8 +1,25 @@
 #include "tests/kit/screens/played_city.h"
 
+#include "game/ui/quests/quest_card.h"
+#include "game/ui/quests/tutorial/ftue_system.h"
+#include "game/ui/screens/to_do_list.h"
+
 namespace kit {
 
-PlayedCity::PlayedCity() : root(&play()) { stage.frames(60); }  // until the loading screen has gone
+PlayedCity::PlayedCity(bool story) : root(&play()) {
+  stage.frames(60);  // until the loading screen has gone
+  if (!story) HearOut();
+}
+
+void PlayedCity::HearOut() {
+  const game::QuestViewModel* card = game::QuestViewModel::Instance();
+  for (int frame = 0; frame < 2000 && (game::ToDoList::Busy() || game::ToDoList::OuterInstance().Controller() || (card && card->IsTelling())); ++frame) {
+    if (game::FTUESystem* lessons = game::FTUESystem::Instance()) lessons->SkipActiveFTUE();
+    game::GameController* top = game::ToDoList::Instance().Controller();
+    if (top && top->Name() == "AdvisorScene") top->OnBackButton();
+    stage.frame();
+  }
+}
 
 engine::SceneObject* PlayedCity::find(std::string_view path) {
   return stage.app->world().find("Interface")->find(path);

@@ -1,0 +1,35 @@
+// The people who ask for things: full of words in a scene of their own, or with one line above the city.
+#pragma once
+
+#include <string>
+
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+struct ProtoQuest;
+
+// Keys of the package "Dialogs": "Quest005_directive".
+std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
+std::string AdvisorPicture(const ProtoQuest* quest);
+std::string AdvisorDoll(const std::string& picture, bool glad);  // the same person as a model
+
+class AdvisorPopViewModel final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(const ProtoQuest& quest, std::string param, bool intro);
+  std::string AdvisorImage() const { return AdvisorPicture(quest_); }
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), false); }
+  std::string AdvisorName() const;
+  std::string Text() const;
+  void onEnabled() override;
+
+ private:
+  const ProtoQuest* quest_ = nullptr;
+  std::string param_;
+  bool intro_ = false;
+};
+
+}  // namespace game
+
+BINDABLE(AdvisorPopViewModel, ViewModelBase, AdvisorImage, AdvisorModel, AdvisorName, Text);

@@ -1,0 +1,400 @@
+// A great moment: a project is complete, something was discovered, the city has grown. Afterwards comes what the project
+// is there for: its building wants a place, or the next book opens.
+#include "engine/scene/assets.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/city/rates/city_sim_fast.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/buff.h"
+#include "game/data/records/city.h"
+#include "game/data/records/loot.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+#include "game/ui/hud/hud_root.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/ui/quests/advisor.h"
+#include "game/ui/quests/quest_hints.h"
+#include "game/ui/quests/reward_cells.h"
+#include "game/ui/quests/show.h"
+#include "game/ui/screens/screen.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+template <>
+struct base::Names<game::AnnouncementType> {
+  using T = game::AnnouncementType;
+  static constexpr EnumName list[] = {{"ProjectComplete", T::ProjectComplete},
+                                      {"CityScore", T::CityScore},
+                                      {"CritterDiscovered", T::CritterDiscovered},
+                                      {"BuildingDiscovered", T::BuildingDiscovered},
+                                      {"CityPopulationMilestone", T::CityPopulationMilestone},
+                                      {"CityPopulationReward", T::CityPopulationReward},
+                                      {"EPDiscovered", T::EPDiscovered},
+                                      {"TownSquare", T::TownSquare},
+                                      {"CapRaise", T::CapRaise}};
+};
+
+namespace game {
+
+using Type = AnnouncementType;
+static const ModelRoot& root() { return ModelRoot::Instance(); }
+
+class ProjectCompleteViewModel final : public ScreenModel {
+ public:
+  Type type = Type::ProjectComplete;
+  const ProtoProject* project = nullptr;
+  std::string subject;  // what was discovered, or the buff
+  engine::Ref<engine::SceneObject> _buildingAnchor, _capRaiseAnchor;
+  RewardCells cells;
+
+  Type AnnouncementType() const { return type; }
+  std::string Package() const { return project ? "Enhancements" : "Dialogs"; }
+  std::string Title1() const;
+  std::string Title2() const;
+  std::string CompletionKey() const;
+  std::string CompletionText() const;
+  std::string Name() const;   // the large line
+  std::string Words() const;  // the sentence, whichever of the two it is
+  int32_t PopulationMilestoneAmount() const { return milestone() ? milestone()->Population : 0; }
+  int32_t GetDisoveredLevel() const { return level().value_or(0) + 1; }
+  std::string GetDiscoveredItem() const { return subject.empty() ? "" : T("Dialogs", subject + "_name"); }
+  std::string RewardIcon() const;
+  std::string RewardModel() const;  // in place of the icon
+  bool UseRewardIcon() const { return RewardModel().empty(); }
+  std::string ButtonText() const;
+  std::string AdvisorImage() const;
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), true); }
+  void OnButtonPressed() { CloseDialog(); }
+  void CloseDialog() { Close(); }
+
+  void Begin();
+  void Finish();  // once it is closed
+
+ private:
+  const ProtoBuilding* building() const { return root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject); }
+  std::optional<int32_t> level() const {
+    const ProtoBuilding* found = building();
+    return found && found->HasLevels() ? std::optional(found->Level(*root().ProtoDB)) : std::nullopt;
+  }
+  const ProtoPopulationMilestoneData* milestone() const {
+    const auto* record = root().ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+    const auto at = static_cast<size_t>(std::max(0, root().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
+    return type == Type::CityPopulationMilestone && record && at < record->Milestones.size() ? &record->Milestones[at] : nullptr;
+  }
+};
+
+std::string ProjectCompleteViewModel::Title1() const {
+  constexpr const char* kTitles[] = {"pcd_project", "Announcement_CityScore", "Announcement_Discovery",
+                                     "Announcement_Building", "Announcement_Population_Increase",
+                                     "Announcement_Population_Reward", "", "", ""};
+  return kTitles[static_cast<size_t>(type)];
+}
+
+std::string ProjectCompleteViewModel::Title2() const {
+  switch (type) {
+    case Type::ProjectComplete:
+      return "pcd_complete";
+    case Type::CityScore:
+      return "Announcement_Achieved";
+    case Type::CritterDiscovered:
+      return subject + "_name";
+    default:
+      return "";
+  }
+}
+
+std::string ProjectCompleteViewModel::CompletionKey() const {
+  switch (type) {
+    case Type::ProjectComplete:
+      return project ? project->Completion() : "";
+    case Type::CityScore:
+      return "Announcement_CityScore_Completion";
+    case Type::CritterDiscovered:
+      return "Announcement_Discovery_Critter";
+    case Type::BuildingDiscovered:
+      return level() ? "Announcement_Discovery_Building_Level" : "Announcement_Discovery_Building";
+    case Type::CityPopulationMilestone:
+      return "";
+    case Type::CityPopulationReward:
+      return "Announcement_Population_Reward_Description";
+    case Type::EPDiscovered:
+      return "Announcement_Discovery_EP_" + subject;
+    case Type::TownSquare:
+      return "Announcement_TownSquare_Completion";
+    case Type::CapRaise:
+      return "Announcement_CapRaise_Completion";
+  }
+  return "";
+}
+
+std::string ProjectCompleteViewModel::CompletionText() const {
+  if (type != Type::CityPopulationMilestone) return "";
+  const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
+  return T("Dialogs", "Announcement_Population_Increase_Description",
+           {{"cityTitle", base::Any(title)}, {"num", base::Any(PopulationMilestoneAmount())}});
+}
+
+std::string ProjectCompleteViewModel::Words() const {
+  const std::string text = CompletionText();
+  return text.empty() ? T(Package(), CompletionKey()) : text;
+}
+
+// Names of things stand within sentences elsewhere: "a town house". Alone they begin like one.
+static std::string asTitle(const std::string& name) {
+  size_t first = name.empty() ? 0 : 1;
+  while (first < name.size() && (name[first] & 0xC0) == 0x80) ++first;
+  return playersCulture().upper(name.substr(0, first)) + name.substr(first);
+}
+
+std::string ProjectCompleteViewModel::Name() const {
+  if (project) return T("Enhancements", project->Title());
+  if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
+  if (type == Type::TownSquare) return asTitle(T("Dialogs", "BuildingTownSquare_name"));
+  if (type == Type::CapRaise || subject.empty()) return "";
+  return asTitle(T("Dialogs", subject + "_name"));
+}
+
+std::string ProjectCompleteViewModel::RewardIcon() const {
+  switch (type) {
+    case Type::ProjectComplete:
+      return project ? project->Icon : "";
+    case Type::CityScore:
+      return "announcement_dialog_circle";
+    case Type::CityPopulationMilestone:
+      return milestone() ? milestone()->Icon : "";
+    case Type::CityPopulationReward:
+      return "";
+    case Type::EPDiscovered: {
+      const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject);
+      return item ? item->Icon : "";
+    }
+    default:
+      return "ep_reward_image";
+  }
+}
+
+std::string ProjectCompleteViewModel::RewardModel() const {
+  if (project) {
+    if (project->BuildingReward && !project->BuildingReward->BuildingId.empty()) return project->BuildingReward->BuildingId;
+    if (project->OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
+    return project->UsePrefabIcon ? project->Icon : "";
+  }
+  if (type == Type::TownSquare) return "BuildingTownSquare";
+  return type == Type::CritterDiscovered || type == Type::BuildingDiscovered ? subject : "";
+}
+
+std::string ProjectCompleteViewModel::ButtonText() const {
+  if (project) {
+    const std::string key = project->id + "_cta";
+    const bool own = Localization() && Localization()->Translator().Exists("Enhancements", key);
+    return own ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
+  }
+  constexpr const char* kTexts[] = {"",
+                                    "Announcement_CityScore_cta",
+                                    "Awesome",
+                                    "Announcement_Building_cta",
+                                    "Awesome",
+                                    "Awesome",
+                                    "Announcement_EP_cta",
+                                    "Announcement_TownSquare_cta",
+                                    "Announcement_CapRaise_cta"};
+  return T("Dialogs", kTexts[static_cast<size_t>(type)]);
+}
+
+std::string ProjectCompleteViewModel::AdvisorImage() const {
+  const auto* schedule = project ? root().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(project->ProjectScheduleId) : nullptr;
+  const auto* advisor = root().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule ? schedule->Advisor : "AdvisorFern");
+  return advisor ? advisor->UIVisual : "";
+}
+
+void ProjectCompleteViewModel::Begin() {
+  if (type == Type::CityPopulationMilestone && !milestone()) return;  // it was the last: nothing to celebrate aloud
+  const auto* buff = type == Type::CapRaise ? root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
+  if (buff && _capRaiseAnchor) cells.ShowRoom(*_capRaiseAnchor, *buff);
+  RaiseAudio(type == Type::EPDiscovered              ? "EPDiscovered"
+             : type == Type::CityPopulationMilestone ? "PopulationLevelUp"
+                                                     : "ProjectComplete");
+}
+
+// ---- what a project is there for -----------------------------------------------------------------------------------
+
+namespace {
+
+void findPlace(const std::string& id) {
+  const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  if (!building || !hud) return;
+  const glm::vec2 focus = root().GameboardCameraSystem->FocusPoint.Value();
+  const auto place = root().GameboardModel->FindOpenPlacementForBuilding(*building, focus.x, focus.y);
+  const auto tile = std::make_shared<TileData>(id, root().CitySim->Random(65535));
+  const TileCoordinates under(static_cast<int32_t>(std::floor(focus.x)), static_cast<int32_t>(std::floor(focus.y)));
+  root().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place.value_or(under), tile};
+  hud->MergeAsked.raise();
+}
+
+// The tool of a kind that may be built from now on points at itself.
+void hintZones(const std::string& buffId) {
+  const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  for (const ProtoBuffEffectGeneral& effect : buff && hud ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
+    if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
+    const ZoneType zone = effect.Tile->TileType;
+    if (root().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
+    hud->ForceLockZone(zone, false);
+    const char* button = zone == ZoneType::HOME      ? "HUDZoneSelectButtonHome"
+                         : zone == ZoneType::SHOP    ? "HUDZoneSelectButtonShop"
+                         : zone == ZoneType::OFFICE  ? "HUDZoneSelectButtonOffice"
+                         : zone == ZoneType::FACTORY ? "HUDZoneSelectButtonFactory"
+                                                     : nullptr;
+    QuestHints* hints = QuestHints::Instance();
+    if (button && hints) hints->ForceHint(QuestHintType::TOOLS, button, 2);
+  }
+}
+
+void openBookOf(const std::string& item) {
+  for (const ProtoProjectSchedule& schedule : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    if (schedule.ItemId == item) return ShowProjectBooks(&schedule);
+  }
+}
+
+void complete(const ProtoProject& project) {
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  switch (project.OnComplete) {
+    using enum ProtoProjectCompleteAction;
+    case None:
+      break;
+    case FindBuildingPlacement:
+      if (project.BuildingReward) findPlace(project.BuildingReward->BuildingId);
+      break;
+    case ShowNewAdvisor:
+      if (project.CurrencyReward) openBookOf(project.CurrencyReward->ItemId);
+      break;
+    case StartZonePlacement:
+      if (hud) hud->ShowBuildPanel();
+      break;
+    case SendBalloon:
+      root().City->CritterSystem->SpawnHotAirBalloon(true);
+      break;
+    case PickMayorName:
+      AskForName().raise();
+      break;
+    case CheckAutoCollect:
+      root().CitySimFast->Recalculate();
+      break;
+  }
+  hintZones(project.BuffReward);
+}
+
+}  // namespace
+
+base::Event<>& AskForName() {
+  static base::Event<> asked;
+  return asked;
+}
+
+void ProjectCompleteViewModel::Finish() {
+  if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
+  if (project) complete(*project);
+  if (type != Type::EPDiscovered) return;
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+}
+
+// ---- the screen ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
+ public:
+  ProjectCompleteDialogController(Type type, const ProtoProject* project, std::string subject)
+      : Screen({"ProjectCompleteDialog"},
+               [this](ProjectCompleteViewModel& model) {
+                 model.type = type_, model.project = project_, model.subject = subject_;
+                 model_ = engine::Ref<ProjectCompleteViewModel>(&model);
+                 model.Begin();
+                 count("view");
+               }),
+        type_(type), project_(project), subject_(std::move(subject)) {}
+
+  void Exit() override {
+    const bool shown = model_.untilBuried() != nullptr;
+    ProjectCompleteViewModel* model = model_.untilBuried();
+    if (shown) count("close");
+    Screen::Exit();
+    if (model && !std::exchange(finished_, true)) model->Finish();
+  }
+
+ private:
+  void count(const char* phylum) const {
+    const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject_);
+    const std::string kind = project_           ? project_->ProjectScheduleId
+                             : subject_.empty() ? base::nameOf(type_)
+                             : building         ? building->GetZoneTrackingName()
+                                                : "non_building";
+    TrackCount({.counter = "dialog",
+                .kingdom = project_ ? "project_complete" : subject_.empty() ? "discovery_unique" : "discovery",
+                .phylum = phylum, .class_ = kind, .family = project_ ? project_->id : subject_,
+                .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, root().LocalPlayerInfo->Blob))});
+  }
+  const Type type_;
+  const ProtoProject* const project_;
+  const std::string subject_;
+  engine::Ref<ProjectCompleteViewModel> model_;
+  bool finished_ = false;
+};
+
+}  // namespace
+
+void ShowAnnouncement(Type type, std::string subject) {
+  ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(type, nullptr, std::move(subject)));
+}
+void ShowProjectComplete(const ProtoProject& project) {
+  ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(Type::ProjectComplete, &project, ""));
+}
+
+// ---- who hears of it -----------------------------------------------------------------------------------------------
+
+// Announces what the systems of the city tell.
+class Announcer final : public engine::Component {
+ public:
+  void onStarted() override {
+    const ModelRoot* session = ModelRoot::Current();
+    if (!session || !session->City || !session->LocalPlayerInfo) return;
+    follow(session->BuildModeModel->Discovered, [](TileCoordinates, const ProtoBuilding& building) {
+      if (building.ConstructionData.Celebrate) ShowAnnouncement(Type::BuildingDiscovered, building.id);
+    });
+    if (UIRootViewModel* hud = UIRootViewModel::Instance())
+      follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
+    follow(session->LocalPlayerInfo->Blob.DiscoveredIds.CollectionModified, [session](const auto& change) {
+      if (change.Modification != HashSetModification::Add || !change.SingleItem) return;
+      const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(*change.SingleItem);
+      if (item && item->Celebrate) ShowAnnouncement(Type::EPDiscovered, item->id);
+      const auto* critter = session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(*change.SingleItem);
+      if (critter) ShowAnnouncement(Type::CritterDiscovered, critter->id);
+    });
+  }
+};
+
+}  // namespace game
+
+BINDABLE(ProjectCompleteViewModel, ScreenModel, _buildingAnchor, _capRaiseAnchor, cells, AnnouncementType, Package,
+         Title1, Title2, CompletionKey, CompletionText, Name, Words, PopulationMilestoneAmount, GetDisoveredLevel,
+         GetDiscoveredItem, RewardIcon, RewardModel, UseRewardIcon, ButtonText, AdvisorImage, AdvisorModel, OnButtonPressed,
+         CloseDialog);
+AUTHORED(Announcer);
+
+namespace game {
+
+void registerProjectComplete() {
+  engine::registerComponent<ProjectCompleteViewModel>();
+  engine::registerComponent<Announcer>();
+}
+
+}  // namespace game

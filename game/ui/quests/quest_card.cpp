@@ -1,0 +1,198 @@
+#include "game/ui/quests/quest_card.h"
+
+#include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
+#include "engine/ui/rect.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/project.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/quests/advisor.h"
+#include "game/ui/quests/quest_hints.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/ui/widgets/tooltip.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+static engine::Ref<QuestViewModel>& instance() {
+  static engine::Ref<QuestViewModel> instance;
+  return instance;
+}
+
+QuestViewModel* QuestViewModel::Instance() { return instance().get(); }
+
+void QuestViewModel::onStarted() {
+  instance() = this;
+  ViewModelBase::Initialize();
+  if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
+  const ModelRoot* session = ModelRoot::Current();
+  if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
+  root_ = session;
+  rootX_ = rootStart_ = -contentOpenX;
+  NotifyPropertyChanged("GetRootPosition");
+}
+
+void QuestViewModel::Begin() {
+  if (!root_) return;
+  following_.end();
+  const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
+  following_ += save.CompletedQuest.Changed.on([this] { startIntro(); });
+  following_ += save.QuestProgress.Changed.on([this] {
+    for (const char* name : {"GetProgress", "GetProgressRatio"}) NotifyPropertyChanged(name);
+    const ProtoQuest* quest = current();
+    if (quest && root_->LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
+  });
+  following_ += root_->InnerToDoList->OnControllerChanged.on([this] {
+    if (!ToDoList::Busy()) nudge();
+  });
+  root_->GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->IsCameraLockedForFTUE(); };
+  startIntro();  // of the quest that the player has come to
+}
+
+void QuestViewModel::onDestroyed() {
+  following_.end();
+  if (root_ && root_->GameboardCameraSystem) root_->GameboardCameraSystem->HeldByTutorial = nullptr;
+  if (instance().untilBuried() == this) instance() = nullptr;
+  ViewModelBase::onDestroyed();
+}
+
+const ProtoQuest* QuestViewModel::current() const {
+  return QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
+}
+
+int32_t QuestViewModel::score() const {
+  return DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
+}
+
+// ---- coming and going ----------------------------------------------------------------------------------------------
+
+static bool onScreen(QuestViewModel::State state) {
+  return state == QuestViewModel::State::OPEN || state == QuestViewModel::State::COMPLETE;
+}
+
+void QuestViewModel::SetState(State state) {
+  if (state == state_) return;
+  if (onScreen(state) != onScreen(state_)) {
+    rootTime_ = 0;
+    rootStart_ = rootX_;
+    tick(true, false);
+  }
+  state_ = state;
+  NotifyPropertyChanged("GetState");
+}
+
+void QuestViewModel::ForceOffscreen() {
+  if (state_ == State::HIDDEN) return;
+  before_ = state_;
+  SetState(State::HIDDEN);
+}
+void QuestViewModel::ForceOnscreen() {
+  if (state_ == State::HIDDEN) SetState(before_);
+}
+
+void QuestViewModel::onUpdate() {
+  const bool in = onScreen(state_);
+  const float duration = in ? onscreenDurationSeconds : offscreenDurationSeconds, target = in ? 0 : -contentOpenX;
+  if (duration > rootTime_) {
+    rootTime_ = std::min(rootTime_ + static_cast<float>(engine::frameTime().delta), duration);
+    rootX_ = rootStart_ + (target - rootStart_) * (in ? InCurve : OutCurve).at(rootTime_ / duration);
+  } else {
+    rootX_ = target;
+    tick(false, false);
+  }
+  NotifyPropertyChanged("GetRootPosition");
+}
+
+bool QuestViewModel::TakesBuildingTaps() const {
+  const bool ready = (state_ == State::OPEN || state_ == State::SILENT) && !completePending_;
+  return !root_ || ready || !current();
+}
+
+// ---- what it shows -------------------------------------------------------------------------------------------------
+
+std::string QuestViewModel::key(const char* suffix) const { return visible_ ? QuestKey(*visible_, suffix) : ""; }
+
+std::string QuestViewModel::GetAdvisor() const { return AdvisorPicture(visible_); }
+std::string QuestViewModel::GetAdvisorModel() const { return AdvisorDoll(GetAdvisor(), completePending_); }
+
+int32_t QuestViewModel::GetCoinReward() const {
+  int32_t coins = 0;
+  for (const ProtoQuestReward& reward : visible_ ? visible_->Rewards : std::vector<ProtoQuestReward>())
+    coins += reward.coinAmount;
+  return coins;
+}
+
+bool QuestViewModel::HasRewards() const { return RewardAnchor && !RewardAnchor->children().empty(); }
+
+int32_t QuestViewModel::GetProgress() const {
+  if (!visible_) return 0;
+  const bool running = visible_ == current() && !completePending_;
+  return running ? std::min(root_->LocalPlayerInfo->Blob.QuestProgress.Value(), GetGoal()) : GetGoal();
+}
+
+void QuestViewModel::SpawnRewards() {
+  if (RewardAnchor) cells.Show(*RewardAnchor, visible_ ? visible_->Rewards : std::vector<ProtoQuestReward>());
+  NotifyPropertyChanged("HasRewards");
+}
+
+void QuestViewModel::Explain() {
+  if (visible_) Tooltip::Show(object(), {0, -70, 0}, "GenericTooltip", "", GetExplanationKey());
+}
+
+void QuestViewModel::show(const ProtoQuest& quest) {
+  visible_ = &quest;
+  for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon", "GetIcon2",
+                           "GetAdvisor", "GetAdvisorModel", "GetGoal", "GetProgress", "GetProgressRatio"})
+    NotifyPropertyChanged(name);
+  SpawnRewards();
+}
+
+// ---- around it -----------------------------------------------------------------------------------------------------
+
+void QuestViewModel::setHints() const {
+  if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
+}
+
+void QuestViewModel::refreshDailyTasks() {
+  if (root_->GameboardModel->visiting()) return;
+  CommitDetached(root_->TransactionProcessor,
+                 std::make_shared<RefreshDailyTasks>(base::OffsetDate::utc(base::utcNow())));
+}
+
+// This one teaches to choose a kind of building: after a while, the tool points at itself.
+void QuestViewModel::nudge() {
+  const ProtoQuest* quest = current();
+  if (!quest || quest->id != "Quest005") return;
+  nudge_.stop();
+  nudge_ = start(remindOfZones());
+}
+
+engine::Routine QuestViewModel::remindOfZones() {
+  constexpr double kPatience = 6;
+  co_yield engine::Seconds{kPatience};
+  const ProtoQuest* quest = current();
+  QuestHints* hints = QuestHints::Instance();
+  if (!quest || quest->id != "Quest005" || ToDoList::Busy() || !hints) co_return;
+  const GameboardModel& board = *root_->GameboardModel;
+  const auto room = [&](ZoneType zone) { return board.GetZoneLimit(zone) > board.GetZoneCount(zone); };
+  if (room(ZoneType::HOME)) {
+    hints->ForceHint(QuestHintType::TOOLS, "HUDZoneSelectButtonHome", 0);
+  } else if (room(ZoneType::SHOP)) {
+    hints->ForceHint(QuestHintType::TOOLS, "HUDZoneSelectButtonShop", 0);
+  }
+}
+
+void registerQuestCard() {
+  engine::registerComponent<QuestViewModel>();
+  engine::registerComponent<QuestRewardCellItem>();
+  engine::registerComponent<QuestRewardCellZone>();
+  engine::registerComponent<QuestRewardCellBuilding>();
+}
+
+}  // namespace game

@@ -1,0 +1,65 @@
+// What a quest gives, one small cell for each gift: coins, room for buildings, a building.
+#pragma once
+
+#include "game/data/records/quest.h"
+#include "game/data/records/zones.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+struct ProtoBuff;
+
+class QuestRewardCellItem final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(int32_t amount);
+  int32_t GetAmount() const { return amount_; }
+
+ private:
+  int32_t amount_ = 0;
+};
+
+// Room for more buildings of a kind; 0: the first of them may be built now.
+class QuestRewardCellZone final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(ZoneType zone, int32_t amount);
+  int32_t GetAmount() const { return amount_; }
+  std::string GetIcon() const;
+
+ private:
+  ZoneType zone_ = ZoneType::EMPTY;
+  int32_t amount_ = 0;
+};
+
+class QuestRewardCellBuilding final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(std::string building);
+  std::string GetBuilding() const { return building_; }
+  std::string GetNameKey() const { return building_ + "_name"; }
+
+ private:
+  std::string building_;
+};
+
+// The templates of the cells.
+struct RewardCells {
+  using Original = engine::Ref<engine::SceneObject>;
+  Original Seperator, Coin, ZoneUnlock, ZoneAdd, Building;
+
+  // In place of what stood below the anchor.
+  void Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const;
+  void ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const;  // beside what stands there
+
+ private:
+  template <class Cell, class... Values>
+  void add(engine::SceneObject& anchor, const Original& original, Values&&... values) const;
+};
+
+}  // namespace game
+
+BINDABLE(QuestRewardCellItem, ViewModelBase, GetAmount);
+BINDABLE(QuestRewardCellZone, ViewModelBase, GetAmount, GetIcon);
+BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding, GetNameKey);
+AUTHORED(RewardCells, Seperator, Coin, ZoneUnlock, ZoneAdd, Building);

@@ -1,0 +1,199 @@
+#include "engine/ui/label.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/input/input_system.h"
+#include "game/shell/local_player_info.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/quests/daily_tasks.h"
+#include "game/ui/quests/project_books.h"
+#include "game/ui/quests/quest_card.h"
+#include "game/ui/quests/quest_hints.h"
+#include "game/ui/quests/show.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+using State = QuestViewModel::State;
+
+struct Quests : testing::Test {
+  explicit Quests(bool story = false) : city(story) {}
+  kit::PlayedCity city;
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  const IProtoDatabase& db = *city.root->ProtoDB;
+  QuestViewModel& card = *QuestViewModel::Instance();
+  const Observable<int32_t>& coins = city.root->GameboardModel->GetInventoryObservable("Coin");
+
+  // As an action does it.
+  void reachGoal() {
+    const ProtoQuest* quest = nullptr;
+    QuestHelper::ForceComplete(save, db, quest);
+  }
+  // The save was changed by hand: the next action begins from here.
+  void changed() {
+    EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);
+  }
+  std::string top() const {
+    const GameController* screen = ToDoList::Instance().Controller();
+    return screen ? screen->Name() : "";
+  }
+  bool until(const std::function<bool()>& there) {
+    city.run(there);
+    return there();
+  }
+};
+
+TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
+  reachGoal();
+  city.HearOut();  // the second: 140 coins and room
+  ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest002");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  const int32_t before = coins.Value();
+  reachGoal();
+  EXPECT_EQ(save.Inventory["Coin"], before + 140);
+  EXPECT_EQ(coins.Value(), before) << "the gift has not landed";
+  EXPECT_EQ(card.GetProgress(), card.GetGoal());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+}
+
+// One action may end a quest while the one before is still being celebrated.
+TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
+  std::vector<std::string> told;
+  reachGoal();
+  reachGoal();
+  for (int frame = 0; frame < 3000 && (ToDoList::Busy() || card.IsTelling()); ++frame) {
+    if (top() == "AdvisorScene") {
+      const std::string shown = card.GetDirectiveKey();
+      if (told.empty() || told.back() != shown) told.push_back(shown);
+      ToDoList::Instance().Controller()->OnBackButton();
+    }
+    city.stage.frame();
+  }
+  EXPECT_EQ(told, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
+  EXPECT_FALSE(card.IsCompletePending());
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
+}
+
+TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {
+  ASSERT_EQ(card.GetState(), State::OPEN);
+  city.stage.frames(60);
+  const float x = card.GetRootPosition().x;
+  card.ForceOffscreen();
+  card.ForceOffscreen();
+  city.stage.frames(60);
+  EXPECT_EQ(card.GetRootPosition().x, x - card.contentOpenX);
+  card.ForceOnscreen();
+  city.stage.frames(60);
+  EXPECT_EQ(card.GetRootPosition().x, x);
+  EXPECT_EQ(card.GetState(), State::OPEN);
+}
+
+TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
+  auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
+  quest.MakeZoneHints = {{-6, 3, ""}, {-5, 3, ""}};
+  struct Tools : GameController {
+    std::string Name() const override { return "BuildAll"; }
+    int32_t GetPriority() const override { return MID; }
+    void Enter() override {}
+  };
+  const auto tools = std::make_shared<Tools>();
+  ToDoList::Instance().Add(tools);
+  city.stage.frames(2);
+  const QuestHints& hints = *QuestHints::Instance();
+  ASSERT_TRUE(hints.EnabledTiles());
+  EXPECT_TRUE(hints.IsQuestWaitingForGameboardInteraction());
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  const auto lay = [&](int32_t x, int32_t z) {
+    plan.Set({x, z}, std::make_shared<TileData>("BuildingRoad_0", 0));
+    return plan.AnyChanges({x, z});
+  };
+  EXPECT_FALSE(lay(-3, 3));
+  EXPECT_TRUE(lay(-6, 3));
+  plan.TilesChanged.raise();
+  EXPECT_FALSE(hints.EnabledTiles()->contains(TileCoordinates::Index(-6, 3))) << "it is done";
+  EXPECT_TRUE(lay(-5, 3));
+  tools->Exit();
+  city.stage.frames(2);
+  EXPECT_FALSE(hints.EnabledTiles()) << "outside of the tools everything is free";
+  quest.MakeZoneHints.clear();
+}
+
+// ---- the tasks of the day ------------------------------------------------------------------------------------------
+
+TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
+  for (int i = 0; i < 3; ++i) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = "task_score", task->RewardId = "reward_coins_100";
+    task->Requirement = 3, task->StartAmount = 5;
+    task->Progress.SetValue(i == 0 ? 2 : 3);
+    save.DailyTasks.push_back(task);
+  }
+  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-18.5 * 3600));
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  EXPECT_NEAR(dialog.GetDailyTaskSeconds(), 19800, 2);
+  const auto rows = dialog.object().all<DailyTaskCellViewModel>();
+  ASSERT_EQ(rows.size(), 3u);
+  EXPECT_EQ(rows[0]->GetCurrentProgress(), 7);
+  EXPECT_EQ(rows[0]->GetTargetProgress(), 8);
+  EXPECT_EQ(rows[0]->GetState(), DailyTaskCellViewModel::State::NORMAL);
+  rows[0]->Collect();
+  EXPECT_FALSE(save.DailyTasks[0]->Collected.Value());
+
+  save.DailyTasks[0]->Progress.SetValue(3);
+  changed();
+  const int32_t before = save.Inventory["Coin"];
+  for (auto* row : rows) {
+    EXPECT_EQ(row->GetState(), DailyTaskCellViewModel::State::READY);
+    row->Collect();
+    row->Collect();
+  }
+  ASSERT_TRUE(until([&] { return dialog.GetDailyTaskState() == DynamicQuestDialogViewModel::DailyTaskState::READY; }));
+  EXPECT_EQ(save.Inventory["Coin"], before + 300);
+  dialog.DailyTaskCollectCrate();
+  dialog.DailyTaskCollectCrate();
+  ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
+  EXPECT_GT(save.Inventory["Coin"], before + 300);
+  EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
+}
+
+// ---- projects ------------------------------------------------------------------------------------------------------
+
+TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
+  save.DiscoveredIds.Add("EPYellow");
+  city.HearOut();
+  until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
+  if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(30);
+  const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow");
+  ShowProjectBooks(schedule);
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  city.stage.frames(60);
+  auto* offer = city.find("Panels")->below<EnhancementContentViewModel>();
+  ASSERT_TRUE(offer);
+  EXPECT_FALSE(offer->MeetsAllRequirements());
+  offer->TryCompleteProject();
+  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
+  save.Inventory.Set("EPYellow", 100);
+  save.Inventory.Set("Coin", 500);
+  changed();
+  city.stage.frames(2);
+  ASSERT_TRUE(offer->MeetsAllRequirements());
+  offer->TryCompleteProject();
+  offer->TryCompleteProject();
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
+  EXPECT_EQ(save.Inventory["Coin"], 500 - db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost);
+}
+
+}  // namespace
+}  // namespace game
