@@ -171,6 +171,24 @@ class Welder {
 
 }  // namespace
 
+// A whole valley is never in sight: its triangles are sorted into fields, and each field is a part of its own.
+static std::vector<engine::Mesh::Part> fieldsOf(const Welder& welder, std::vector<uint32_t>& indices) {
+  constexpr float kField = 24;
+  std::map<std::pair<int, int>, std::vector<uint32_t>> fields;
+  for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+    const glm::vec3& at = welder.vertices[indices[i]].position;
+    auto& field = fields[{static_cast<int>(std::floor(at.x / kField)), static_cast<int>(std::floor(at.z / kField))}];
+    field.insert(field.end(), {indices[i], indices[i + 1], indices[i + 2]});
+  }
+  std::vector<engine::Mesh::Part> parts;
+  indices.clear();
+  for (const auto& [place, field] : fields) {
+    parts.push_back({static_cast<uint32_t>(indices.size()), static_cast<uint32_t>(field.size())});
+    indices.insert(indices.end(), field.begin(), field.end());
+  }
+  return parts;
+}
+
 std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const Shape& far, const std::string& name) {
   Welder welder(shape.corners.size() + far.corners.size());
   engine::Mesh::Part body, yard;
@@ -187,6 +205,10 @@ std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const Shape& far, const
   mesh->name = name;
   std::vector<engine::Mesh::Part> parts = {body};
   if (yard.count) parts.push_back(yard);
+  const auto [left, right] = std::minmax_element(welder.vertices.begin(), welder.vertices.end(),
+                                                 [](const auto& a, const auto& b) { return a.position.x < b.position.x; });
+  if (parts.size() == 1 && !body.farCount && !welder.vertices.empty() && right->position.x - left->position.x > 60)
+    parts = fieldsOf(welder, welder.indices);
   mesh->assign(std::move(welder.vertices), std::move(welder.indices), std::move(parts));
   return mesh;
 }

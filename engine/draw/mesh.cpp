@@ -51,11 +51,20 @@ const Mesh::Part& Mesh::part(uint16_t number) const {
 void Mesh::touched() {
   ++version_;
   bounds_ = {};
+  partBounds_.clear();
   if (vertices_.empty()) return;
+  const auto widen = [](Bounds& bounds, const glm::vec3& position) {
+    bounds.low = glm::min(bounds.low, position);
+    bounds.high = glm::max(bounds.high, position);
+  };
   bounds_ = {vertices_[0].position, vertices_[0].position};
-  for (const Vertex& v : vertices_) {
-    bounds_.low = glm::min(bounds_.low, v.position);
-    bounds_.high = glm::max(bounds_.high, v.position);
+  for (const Vertex& v : vertices_) widen(bounds_, v.position);
+  if (parts_.size() < 2) return;
+  for (const Part& part : parts_) {
+    Bounds& own = partBounds_.emplace_back(bounds_);
+    if (!part.count) continue;
+    own.low = own.high = vertices_[indices_[part.first]].position;
+    for (uint32_t i = 0; i < part.count; ++i) widen(own, vertices_[indices_[part.first + i]].position);
   }
 }
 

@@ -1,6 +1,7 @@
 // Triangles as plain data. A front face runs clockwise as seen from outside, in left-handed space with y up.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
@@ -59,6 +60,9 @@ class Mesh {
   static constexpr uint16_t kWhole = 0xffff;
   const Part& part(uint16_t number) const;
   const Bounds& bounds() const { return bounds_; }
+  const Bounds& bounds(uint16_t part) const { return part < partBounds_.size() ? partBounds_[part] : bounds_; }
+  // So large that one rarely sees all of it: its parts are looked at one by one.
+  bool isLandscape() const { return parts_.size() > 2 && std::max(bounds_.half().x, bounds_.half().z) > 20; }
   bool empty() const { return indices_.empty(); }
 
   // Takes new content; without parts everything is one. Throws OutOfRange when an index leads nowhere.
@@ -82,6 +86,7 @@ class Mesh {
   std::vector<Part> parts_;
   Part whole_;
   Bounds bounds_;
+  std::vector<Bounds> partBounds_;  // of several
   DrawId id_;
   uint32_t version_ = 0;
 };

@@ -57,7 +57,7 @@ void MeshRenderer::addTo(Frame& frame) {
   const auto slotOf = [&](size_t number) { return std::min(number, materials_.size() - 1); };
   if (part >= 0) {
     add(static_cast<uint16_t>(part), slotOf(static_cast<size_t>(part)));
-  } else if (materials_.size() == 1 && mesh->part(Mesh::kWhole).count) {
+  } else if (materials_.size() == 1 && mesh->part(Mesh::kWhole).count && !mesh->isLandscape()) {
     add(Mesh::kWhole, 0);  // one call for all parts
   } else {
     for (size_t i = 0; i < mesh->parts().size(); ++i) add(static_cast<uint16_t>(i), slotOf(i));

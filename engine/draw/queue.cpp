@@ -125,9 +125,9 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material) continue;
     const Shader& shader = item.material->shader();
     if (purpose == Purpose::Shadows && !(shader.shadows && item.throwsShadow)) continue;
-    if (!item.mesh->part(item.part).count || !frustum.sees(item.mesh->bounds(), item.world)) continue;
+    if (!item.mesh->part(item.part).count || !frustum.sees(item.mesh->bounds(item.part), item.world)) continue;
     if (purpose == Purpose::Shadows &&
-        !picture.sees(item.mesh->bounds(), item.world, reachOfShadow(item, toSun)))
+        !picture.sees(item.mesh->bounds(item.part), item.world, reachOfShadow(item, toSun)))
       continue;
     // Things with a fade are mixed with what stands behind them, so they come later and from far to near.
     const bool faded = item.material->looks() & 2;

@@ -118,6 +118,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       gameSounds(sounds, screens.BackButton),
       synchronisation(root, save, packages, processor, realtimeScheduler) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
+  performance.Follow(screens.LoadingScreen, screens.Scenes);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
   offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
   upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);

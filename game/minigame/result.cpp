@@ -17,6 +17,7 @@ engine::Routine MinigamePachinko::phase(float seconds, Show show) {
 
 engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won,
                                              int32_t factor) {
+  co_yield engine::NextFrame{};  // the balls' step that has led here is not over yet
   clock_ = 0;
   for (const auto& score : results_) {
     if (!score) continue;

@@ -3,6 +3,7 @@
 #include "engine/device/screen.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
+#include "game/ui/screens/loading_transitions.h"
 #include "game/ui/widgets/screen_metrics.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -26,6 +27,17 @@ PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& 
   following_ += db.Changed.on(again);
   following_ += db.IsLoaded().Changed.on(again);
   following_ += frames.CalibrationRefreshed.on([this](float fps) { calibrate(fps); });
+}
+
+void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes) {
+  following_ += cover.TargetRatio.Changed.on([this, &cover] {
+    cover.TargetRatio.Value() > 0.5f ? OnLoadingTransitionStartingToShow() : OnLoadingTransitionStartingToFinish();
+  });
+  following_ += cover.Showing.Changed.on(
+      [this, &cover] { cover.Showing.Value() ? OnLoadingTransitionShown() : OnLoadingTransitionFinished(); });
+  following_ += scenes.AnyScene.Changed.on([this, &scenes] {
+    if (!scenes.AnyScene.Value()) OnMainMenuState();
+  });
 }
 
 PerformanceSystem::Settings PerformanceSystem::readSettings() const {
@@ -54,6 +66,7 @@ void PerformanceSystem::Initialize() {
   if (!first) return;
   OnMainMenuState();
   frames_.ResetMaxValues();
+  untilFreshMaxima_ = 3;  // the first frames in the city are slow ones
 }
 
 void PerformanceSystem::Update(float seconds) {
@@ -62,6 +75,7 @@ void PerformanceSystem::Update(float seconds) {
     GameIsInteractive = false;
   }
   frames_.Update(tracking_, GameIsInteractive);
+  if (untilFreshMaxima_ > 0 && (untilFreshMaxima_ -= seconds) <= 0) frames_.ResetMaxValues();
   Graveyard.Update(seconds);
 }
 

@@ -15,6 +15,9 @@
 
 namespace game {
 
+class LoadingScreenSystem;
+class SceneTransitionHelper;
+
 class PerformanceSystem {
  public:
   enum class MainStateEnum : int32_t { MainMenu, Game };
@@ -42,6 +45,7 @@ class PerformanceSystem {
   glm::ivec2 DesiredResolution() const { return desired_; }
   const std::string& DetectedDeviceID() const { return detectedId_; }
 
+  void Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes);  // both outlive this
   // ---- a loading screen comes and goes ----
   void OnLoadingTransitionStartingToShow();
   void OnLoadingTransitionShown();
@@ -131,6 +135,7 @@ class PerformanceSystem {
   std::string mode_;
   bool tracking_ = false;
   int32_t reportedFrames_ = 0;
+  float untilFreshMaxima_ = 0;  // seconds
 };
 
 void registerPerformanceTypes();
