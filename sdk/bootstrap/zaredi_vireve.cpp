@@ -142,8 +142,9 @@ void ZarediVireve::WhenReady(std::function<void(const ServiceSession&)> work) {
   const auto client = servicesCommon_->Client();
   CallbackOrLogErrors(
       client->WaitForReady(), SdkLog::Instance(), "Faulted while waiting for services available.",
-      [alive = std::weak_ptr(alive_), client, work = std::move(work)](const Task<bool>&) {
-        if (!alive.expired() && client->Session()) return work(*client->Session());
+      [alive = std::weak_ptr(alive_), waiting = std::weak_ptr(client), work = std::move(work)](const Task<bool>&) {
+        const auto client = waiting.lock();  // it holds this until then
+        if (!alive.expired() && client && client->Session()) return work(*client->Session());
         SdkLog::Warn("The SDK has ended before its first login; what should have followed is left out.");
       });
 }
