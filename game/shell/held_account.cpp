@@ -19,7 +19,7 @@ constexpr const char* kLeft = "left";
 base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
 
 bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
-  return a.InstallCredentials->Identifier == b.InstallCredentials->Identifier;
+  return a.InstallCredentials == b.InstallCredentials;  // new services count from the start again
 }
 }  // namespace
 

@@ -25,7 +25,10 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
   scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { lookAfterFiles(); }});
 }
 
-Synchronisation::~Synchronisation() { processor_.SaveWhatIsLeft(); }
+Synchronisation::~Synchronisation() {
+  processor_.MayGiveBack = [] { return false; };
+  processor_.SaveWhatIsLeft();
+}
 
 // A disk may be full for an hour. The player hears of it when a second try has failed too.
 void Synchronisation::lookAfterFiles() {

@@ -22,8 +22,8 @@ void ShowAccountLost(std::function<void()> logInAnew) {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "AccountLost_Title",
               .BodyKey = "AccountLost_Text",
-              .Buttons = {{"Dialogs", "AccountLost_Anew", std::move(logInAnew)}, {"Dialogs", "AccountLost_Later"}},
-              .BackButton = 1});
+              .Buttons = {{"Dialogs", "AccountLost_Later"}, {"Dialogs", "AccountLost_Anew", std::move(logInAnew)}},
+              .BackButton = 0});
 }
 
 }  // namespace game

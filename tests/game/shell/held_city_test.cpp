@@ -108,6 +108,7 @@ TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
   agree();
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(saltAtServices(), salt);
+  EXPECT_TRUE(base::fileExists(file("replaced/account.key")));  // also where new services count from the start again
   stop();
 
   const auto players = backend->find<backend::Players>();
