@@ -12,7 +12,13 @@ std::string hashOf(const base::OptText& variants) { return variants ? base::hex(
 }  // namespace
 
 game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
-  StoredSave save = players_.save(player);
+  StoredSave save;
+  try {
+    save = players_.save(player);
+  } catch (const base::IoError& error) {  // never as if he had none; but his device may have a whole one
+    std::fprintf(stderr, "backend: %s\n", error.what());
+    return {.StatusCode = 200, .InitResult = nullptr, .Settled = {}, .IsDamaged = true};
+  }
   if (save.User) {
     std::optional<game::PlayerBlob> blob;
     if (game::ForgetTimesAhead(read(blob, player, save))) store(player, save, *blob);
@@ -25,6 +31,26 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
   result.VariantHash = hashOf(save.Variants);
   for (const auto& batch : save.Settled) response.Settled.add(batch->Guid);
   return response;
+}
+
+void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
+  if (!given.Blob || !given.Cas) throw base::BadArgument("There is no save.");
+  StoredSave save;
+  try {
+    save = players_.save(player);
+  } catch (const base::IoError& error) {
+    std::fprintf(stderr, "backend: %s\n", error.what());
+  }
+  if (save.Cas > given.Cas->Value) return;
+  game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
+                        std::make_shared<game::CompositePatcher>());
+  blob.Deserialize(given.Blob, true);
+  if (blob.Version > game::PlayerBlob::kVersion || !blob.Initialized || !blob.Cities.ContainsKey("0"))
+    throw base::BadFormat("This is no player's save.");
+  game::ForgetTimesAhead(blob);
+  if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
+  save.Cas = given.Cas->Value;
+  store(player, save, blob);
 }
 
 game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointArgs& args) {

@@ -27,6 +27,10 @@ class GameServer {
       : players_(players), definitions_(definitions), options_(options) {}
 
   game::InitEndpointResponse Init(sdk::Pid player);
+  // A device has a newer save than this server, which has lost its own or went back to an older one: it counts from now
+  // on, and what was here is put aside. A newer one of ours stays. Whoever serves devices that he cannot trust must seal
+  // the saves that he hands out, and take only those back.
+  void TakeBack(sdk::Pid player, const game::SaveGivenBack& given);
   // All steps of `Judging` at once.
   game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);
 

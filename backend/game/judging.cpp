@@ -64,6 +64,10 @@ const game::IProtoDatabase& Judging::definitions() {
 
 std::optional<game::BatchResult> Judging::step() {
   if (answerOfThen_) return answerOfThen_;
+  if (args_.Cas && args_.Cas->Value > save_.Cas) {  // judged here, its work would count in a city that is not the player's
+    return game::BatchResult{BatchResultType::Exception, "The save here is older than the device's.", {},
+                             sdk::Cas{save_.Cas}};
+  }
   definitions();
   if (!trial_) trial_ = std::make_unique<Trial>(setup_);
   switch (trial_->Run(batch_, refusals_, kActionsPerStep)) {
@@ -92,7 +96,7 @@ void Judging::again() {
 
 game::BatchResult Judging::settle() {
   game::PlayerBlob& blob = trial_->Blob();
-  const bool seeded = server_.options_.seedCitizens && !save_.User && blob.Cities.ContainsKey("0");
+  const bool seeded = server_.options_.seedCitizens && !trial_->HadCity && blob.Cities.ContainsKey("0");
   if (seeded) trial_->AddFirstCitizens();
   const bool known = args_.Cas && args_.Cas->Value != 0;
   BatchResultType verdict = BatchResultType::Success;

@@ -56,6 +56,7 @@ void Trial::load(const game::TransactionBatch& batch) {
   expressions_.ProtoDB = &setup_.definitions;
   if (blob.LoadState.Value() == game::BlobLoadState::NotLoaded)
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read.");
+  HadCity = blob.Cities.ContainsKey("0");
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
     blob.Deserialize({}, false);  // as the device begins
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
@@ -85,7 +86,9 @@ void Trial::AddFirstCitizens() {
   for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {
     if (count == std::size(kNames)) return;
     if (kind.RarityId.empty()) continue;  // passers-by
-    game::CheatAddCitizen(kind.id).ProcessAsync(operation).value();
+    game::CheatAddCitizen moving(kind.id);
+    moving.ChecksumAtBeginning = Blob().ComputeChecksum();
+    moving.ProcessAsync(operation).value();
     Blob().Citizens[0]->Name = kNames[count++];
   }
 }

@@ -34,6 +34,7 @@ class Trial {
 
   game::PlayerBlob& Blob() { return operation_.BlobContext().GetPrimaryPlayerBlobOrThrow(); }
   std::vector<game::TransactionResultPtr> Results;
+  bool HadCity = false;      // before the batch
   std::string Difference;    // where the device's sums first differ from ours; empty when they don't
   base::OptText Unanswered;  // a service was down: nothing may be settled
 

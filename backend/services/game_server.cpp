@@ -58,6 +58,13 @@ class GameService : public Service {
             return batch(player, call.json()["payload"].asText());
           },
           Body::Large);
+      on(
+          "POST", std::string(path) + "/giveback",
+          [this](const Call& call) {
+            const sdk::Pid player = playerOf(call);
+            return giveBack(player, call.json()["payload"].asText());
+          },
+          Body::Large);
     }
   }
 
@@ -153,8 +160,17 @@ class GameService : public Service {
     return inTurn(player, [this, player, question] { return initNow(player, question); });
   }
 
+  Reply giveBack(sdk::Pid player, std::string_view payload) {
+    const auto given = GeneratedSerializer::Deserialize<game::SaveGivenBack>(base::fromBase64(payload));
+    return inTurn(player, [this, player, given]() -> std::optional<Reply> {
+      server_.TakeBack(player, given);
+      return answer({}, Value::map({}));
+    });
+  }
+
   Reply initNow(sdk::Pid player, const Value& question) {
     const game::InitEndpointResponse response = server_.Init(player);
+    if (response.IsDamaged) return answer(question, Value::map({{"damaged", true}}));
     game::InitResult& result = *response.InitResult;
     if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
     if (result.Blob) {

@@ -83,12 +83,16 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
     } else if (node->isText() && root_) {
       object = node->asText().empty() ? root_ : root_->find(node->asText());
     }
-    if (!object) fail("there is no such node");
-    if (ref.set(to, object)) return;
-    for (const auto& component : object->components()) {
-      if (ref.set(to, component.get())) return;
+    if (object) {
+      if (ref.set(to, object)) return;
+      for (const auto& component : object->components()) {
+        if (ref.set(to, component.get())) return;
+      }
     }
-    fail(object->name() + " has no " + std::string(ref.target().name));
+    const std::string why =
+        object ? object->name() + " has no " + std::string(ref.target().name) : "there is no such node";
+    if (!goesOn) fail(why);
+    return reportWarning(file() + ": " + why);  // it may stand in a part that is missing
   }
   if (from.find("type")) {
     const AssetType* type = nullptr;
@@ -134,6 +138,17 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   return World::copyIntoTemplate(*original, parent);
 }
 
+// In place of a part whose template cannot be had: whoever looks for it finds it, and it shows nothing.
+SceneObject* AssetFileReader::missing(const Value& node, SceneObject* parent) {
+  const Value* path = node.find<Kind::Text>("use");
+  if (!path || !goesOn || source_.reading(path->asText()) || Assets::current().load<SceneObject>(path->asText())) return nullptr;
+  reportWarning(file() + ": the template \"" + std::string(path->asText()) + "\" is left out.");
+  const Value* name = node.find<Kind::Text>("name");
+  SceneObject& gap = World::makeTemplate(name ? name->asText() : base::fileName(path->asText()), parent);
+  if (const Value* id = node.find<Kind::Int>("id")) ids_.emplace(id->asInt(), &gap);
+  return &gap;
+}
+
 SceneObject& AssetFileReader::build(const Value& node, SceneObject* parent, int depth) {
   if (!node.isMap()) fail("expected an object");
   if (depth > kDepth) fail("nested too deeply");
@@ -143,6 +158,7 @@ SceneObject& AssetFileReader::build(const Value& node, SceneObject* parent, int 
     change(*inner, node, depth);
     return *inner;
   }
+  if (SceneObject* gap = missing(node, parent)) return *gap;
   const Value* use = node.find("use");
   SceneObject& object = use ? used(*use, parent) : World::makeTemplate("Object", parent);
   change(object, node, depth);

@@ -22,6 +22,10 @@ namespace engine {
 
 class AssetFileReader : public AuthoredReader {
  public:
+  // While the game is played, a damaged file costs only what it holds, and is reported once. Whoever writes content wants
+  // to hear of it where it is loaded.
+  inline static bool goesOn = false;
+
   AssetFileReader(AssetSource& source, const std::string& file, std::string path)
       : AuthoredReader(source.name() + "/" + file), source_(source), key_(file), path_(std::move(path)) {}
   // The source knows the asset before its fields are read, so files may refer to each other.
@@ -48,6 +52,7 @@ class AssetFileReader : public AuthoredReader {
   void addComponents(SceneObject& object, const base::Value& list);
   void addComponent(Component& component, const base::Value& fields);
   SceneObject& used(const base::Value& path, SceneObject* parent);
+  SceneObject* missing(const base::Value& node, SceneObject* parent);
   Asset& keep(std::unique_ptr<Asset> asset);
 
   AssetSource& source_;

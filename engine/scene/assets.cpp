@@ -91,7 +91,13 @@ Asset* AssetSource::load(const std::string& file) {
       std::vector<std::string>& list;
       ~Done() { list.pop_back(); }
     } const done{reading_};
-    return &AssetFileReader(*this, file, withoutExtension(file)).read(read(file));
+    try {
+      return &AssetFileReader(*this, file, withoutExtension(file)).read(read(file));
+    } catch (const base::BadFormat& error) {
+      if (!AssetFileReader::goesOn) throw;
+      reportWarning(error.message() + " It is left out.");
+      return (made_[file] = nullptr).get();
+    }
   }
   const AssetDecoder decode = findAssetDecoder(extension);
   if (!decode) return nullptr;  // nobody here can use it

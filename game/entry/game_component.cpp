@@ -2,6 +2,7 @@
 
 #include <unicode/uloc.h>
 
+#include "engine/scene/asset_file.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
@@ -36,6 +37,7 @@ GameComponent::GameComponent()
   const auto follow = [this] {  // experiments and new content may change them
     if (!ProtoDB.IsLoaded().Value()) return;
     followLoggingRules(ProtoDB);
+    queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
     packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, ProtoDB.SettingAsInt("auth_cooldownSeconds")));
   };
   watched_ += ProtoDB.IsLoaded().Changed.on(follow);
@@ -48,6 +50,7 @@ void GameComponent::onCreated() {
   if (instance) return engine::destroy(object());
   instance = this;
   object().setPersistent(true);
+  engine::AssetFileReader::goesOn = true;
   object().add<QTween>();
   resumed_ = base::steadyNow();
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Error|.*|console"}).Loaded);  // until the content brings rules
@@ -58,8 +61,8 @@ void GameComponent::onCreated() {
   assets_.emplace(places.program);
   texts_.emplace(*assets_);
   engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));
-  packages_.emplace(places.servicesPort, preferences_, places.player,
-                    [this] { return ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke"); });
+  packages_.emplace(places.servicesPort, preferences_, places.player, [this] { return queueEverything_; });
+  watched_ += packages_->CityLeft.on([this] { retry(); });
   LoadReport.RecordEnd("ClientPackagesInit");
 }
 
@@ -130,7 +133,9 @@ void GameComponent::end() {
   packages_.reset();
   texts_.reset();
   assets_.reset();
-  if (instance == this) instance = nullptr;
+  if (instance != this) return;
+  instance = nullptr;
+  engine::AssetFileReader::goesOn = false;
 }
 
 void QDKInit::onCreated() {

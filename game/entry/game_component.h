@@ -76,6 +76,7 @@ class GameComponent final : public engine::Component {
   void end();
 
   sdk::KilnPreferences preferences_;
+  bool queueEverything_ = false;  // work for the main thread waits for the next frame
   std::optional<JXAssetManager> assets_;
   std::optional<GameTexts> texts_;
   std::optional<ClientPackages> packages_;

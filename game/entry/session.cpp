@@ -80,6 +80,7 @@ struct Session::Parts {
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
   base::Subscriptions variants;
   base::Subscription lookAt, offline, upgrade, rollback;
+  base::Subscriptions aboutSave;
   std::optional<SocialSystems> social;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
@@ -122,6 +123,9 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
   upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);
   rollback = synchronisation.ProgressLost.on([this] { ShowServerRollback(this->protoDB); });
+  aboutSave += synchronisation.SaveMended.on(ShowSaveMended);
+  aboutSave += synchronisation.SaveLost.on(ShowSaveLost);
+  aboutSave += synchronisation.AccountLost.on([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); });
   variants += processor.Variants.Changed.on([this] { applyVariants(); });
   variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
     if (this->protoDB.IsLoaded().Value()) applyVariants();

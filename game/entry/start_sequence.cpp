@@ -8,6 +8,7 @@
 #include "game/view/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
@@ -139,6 +140,9 @@ base::Task<> GameComponent::initialize() {
                    content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, &*BuildInfo);
   session_->Root.Texts = &*texts_;
   session_->Root.LoadReport = &LoadReport;
+  const base::Subscription trouble = session_->Root.TransactionProcessor->InTrouble.on([this](SaveTrouble what) {
+    if (what == SaveTrouble::Unreadable) say("SaveUnreadable", kSave);  // it is tried again and again
+  });
   const auto checking = session_->PerformStartupBlobCheckAsync();
   co_await base::within(life_, checking);
   say("LoadingBlob", kCity);

@@ -126,6 +126,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
       versions_(std::make_shared<VersionInserter>()),
       held_(folder, *sdk_->Authentication()->AccountStore()),
       reachable_(port != 0) {
+  anew_ = held_.WasLeft();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
@@ -157,7 +158,7 @@ void ClientPackages::Start() {
   sdk_->OnAppStarted();
   if (!reachable_) return LoginAttempted.SetValue(true);
   sdk_->Net()->NetStatus()->StartPeriodicCheck();
-  sdk::LogExceptions(attemptLogin(false));
+  sdk::LogExceptions(attemptLogin());
 }
 
 void ClientPackages::Update(float seconds) {
@@ -166,19 +167,19 @@ void ClientPackages::Update(float seconds) {
   if (cooldown_ > 0) cooldown_ -= seconds;
   if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldown_ <= 0 &&
       sdk_->Net()->NetStatus()->IsOnline())
-    sdk::LogExceptions(attemptLogin(false));
+    sdk::LogExceptions(attemptLogin());
 }
 
 // The city on this device belongs to one account; a new one would be a stranger to it.
 bool ClientPackages::mayLogIn() {
-  if (held_.Bring()) return true;
+  if (anew_ || held_.Bring()) return true;
   Log::Error("Nobody knows the account of the city on this device any more. It is played on without the services.");
   forgotten_ = true;
   cooldown_ = kSecondsWhenForgotten;
   return false;
 }
 
-base::Task<> ClientPackages::attemptLogin(bool loginNew) {
+base::Task<> ClientPackages::attemptLogin() {
   if (!mayLogIn()) {
     LoginAttempted.SetValue(true);
     co_return;
@@ -187,7 +188,7 @@ base::Task<> ClientPackages::attemptLogin(bool loginNew) {
   for (bool refused = false;;) {
     cooldown_ = LoginCooldownSeconds;
     const auto& flow = sdk_->Authentication()->Flow();
-    const auto loggingIn = loginNew ? flow->LoginNew(true) : flow->Login(true);
+    const auto loggingIn = anew_ ? flow->LoginNew(true) : flow->Login(true);
     bool unproven = false;
     try {
       const sdk::LoginResult result = co_await base::within(life_, loggingIn);
@@ -215,13 +216,30 @@ base::Task<> ClientPackages::attemptLogin(bool loginNew) {
       break;
     }
     const auto asking = prompts_->TryAgain();
-    loginNew = !co_await base::within(life_, asking);
+    if (co_await base::within(life_, asking)) continue;
+    if (held_.HoldsCity()) {  // it is not the new player's
+      held_.Leave();
+      CityLeft.raise();
+      co_return;
+    }
+    anew_ = true;
   }
   loggingIn_ = false;
 }
 
+void ClientPackages::LogInAnew() {
+  if (!forgotten_) return;
+  anew_ = true;
+  cooldown_ = 0;
+}
+
 void ClientPackages::KeepAccount() {
   if (const auto* account = sdk_->Authentication()->Flow()->Account()) held_.Keep(*account);
+}
+
+bool ClientPackages::IsOwnCity() const {
+  const auto* account = sdk_->Authentication()->Flow()->Account();
+  return account && held_.IsOf(*account);
 }
 
 // Who plays, as the session says.
@@ -229,7 +247,7 @@ void ClientPackages::refresh() {
   const sdk::ServiceSessionPtr session = client_->Session();
   if (!session) return;
   forgotten_ = false;
-  if (!held_.HoldsCity()) KeepAccount();
+  if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
 }

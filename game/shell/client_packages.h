@@ -50,8 +50,11 @@ class ClientPackages final : public IServiceLocator {
 
   // The services have lost the account of the city on this device: it is played on without them.
   bool IsForgotten() const { return forgotten_; }
+  void LogInAnew();      // at the player's wish: the city goes on under a new account, and the old key is put aside
+  base::Event<> CityLeft;  // he has begun anew instead of proving who he is: the game shall start again
   // The save on this device is that of the account in use; so after each pull, and when another account's has come.
   void KeepAccount();
+  bool IsOwnCity() const;  // and not that of somebody who has played here before
 
   sdk::ZarediVireve& Sdk() { return *sdk_; }
   const std::shared_ptr<sdk::ServiceClientBase>& Client() const { return client_; }
@@ -64,7 +67,7 @@ class ClientPackages final : public IServiceLocator {
   void Track(std::string event, std::string version, base::Value data) override;
 
  private:
-  base::Task<> attemptLogin(bool loginNew);
+  base::Task<> attemptLogin();
   void refresh();
   bool mayLogIn();
 
@@ -78,6 +81,7 @@ class ClientPackages final : public IServiceLocator {
   base::Subscriptions session_;
   const bool reachable_;
   bool loggingIn_ = false, started_ = false, forgotten_ = false;
+  bool anew_ = false;  // the next login makes a new account
   float cooldown_ = 0;
   base::Life life_;
 };

@@ -3,6 +3,8 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/io/whole_file.h"
+#include "game/transactions/processor/player_save.h"
+#include "game/transactions/saving/flushed_copy.h"
 #include "sdk/core/record_json.h"
 #include "sdk/services/authentication/account_store.h"
 #include "sdk/tasks/logging/log.h"
@@ -12,10 +14,12 @@ namespace game {
 using Log = sdk::Log<HeldAccount>;
 
 namespace {
+constexpr const char* kLeft = "left";
+
 base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
 
 bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
-  return a.InstallCredentials->Identifier == b.InstallCredentials->Identifier;
+  return a.InstallCredentials == b.InstallCredentials;  // new services count from the start again
 }
 }  // namespace
 
@@ -36,6 +40,31 @@ std::optional<sdk::AccountDetails> HeldAccount::kept() const {
   return std::nullopt;
 }
 
+void HeldAccount::SetKeyAside() const {
+  const std::string aside = base::joinPath(folder_, FlushedCopy::kReplaced);
+  try {
+    base::makeFolder(aside);
+    for (const char* copy : {"", ".twin"}) {
+      if (base::fileExists(file() + copy)) base::moveFile(file() + copy, base::joinPath(aside, "account.key") + copy);
+    }
+  } catch (const base::Error& error) {
+    Log::Error(error, "The key to the city's account cannot be put aside.");
+  }
+}
+
+void HeldAccount::Leave() const { base::writeFile(base::joinPath(folder_, kLeft), ""); }
+
+bool HeldAccount::WasLeft() const {
+  const std::string mark = base::joinPath(folder_, kLeft);
+  if (folder_.empty() || !base::fileExists(mark)) return false;
+  SetAside(folder_, PlayerSave::FileNames());
+  SetKeyAside();
+  for (const std::string& name : PlayerSave::FileNames()) base::removeFile(base::joinPath(folder_, name));
+  base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
+  base::removeFile(mark);
+  return true;
+}
+
 bool HeldAccount::Bring() const {
   if (!HoldsCity()) return true;
   const auto last = accounts_.GetLastUsedAccount();
@@ -44,11 +73,18 @@ bool HeldAccount::Bring() const {
   return own || last;
 }
 
+bool HeldAccount::IsOf(const sdk::AccountDetails& account) const {
+  const auto own = kept();
+  return own && same(*own, account);
+}
+
 void HeldAccount::Keep(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsWhole()) return;
   if (account.InstallCredentials->Identifier == 0) return;  // only looked at, and no key to anything
   try {
-    if (const auto own = kept(); own && same(*own, account)) return;
+    const auto own = kept();
+    if (own && same(*own, account)) return;
+    if (own) SetKeyAside();
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::jsonText(sdk::toJson(account)));
   } catch (const base::Error& error) {

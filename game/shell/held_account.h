@@ -24,7 +24,13 @@ class HeldAccount {
   bool Bring() const;
   // The save is this account's.
   void Keep(const sdk::AccountDetails& account) const;
+  bool IsOf(const sdk::AccountDetails& account) const;
   bool HoldsCity() const;  // that the services have seen
+  void SetKeyAside() const;
+
+  // The player begins anew: the next start of the game puts his city and its key aside. Until then they are in use.
+  void Leave() const;
+  bool WasLeft() const;  // once, before anything is read
 
  private:
   std::optional<sdk::AccountDetails> kept() const;

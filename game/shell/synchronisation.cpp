@@ -21,14 +21,19 @@ constexpr double kRetrySeconds = 5;
 Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
                                  ClientTransactionProcessor& processor, Scheduler& scheduler)
     : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
+  processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
   scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { lookAfterFiles(); }});
 }
 
-Synchronisation::~Synchronisation() { processor_.SaveWhatIsLeft(); }
+Synchronisation::~Synchronisation() {
+  processor_.MayGiveBack = [] { return false; };
+  processor_.SaveWhatIsLeft();
+}
 
 // A disk may be full for an hour. The player hears of it when a second try has failed too.
 void Synchronisation::lookAfterFiles() {
-  if (packages_.IsForgotten() || processor_.ServerIsBehind()) tell(SaveTrouble::ServerBehind);
+  if (packages_.IsForgotten() && !std::exchange(accountLostTold_, true)) AccountLost.raise();
+  if (processor_.ServerIsBehind()) tell(SaveTrouble::ServerBehind);
   if (!processor_.Unsaved.Value()) return;
   processor_.SaveWhatIsLeft();
   if (processor_.Unsaved.Value()) tell(SaveTrouble::Disk);
@@ -52,11 +57,17 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   save_.Blob.TryLoad();
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
-    const BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
+    BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
+    if (recovered == BlobRecoveryResultType::Failed && packages_.IsForgotten())  // no server will ever have it
+      recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
       Log::Error("The save is damaged, and the server has none: a new player begins.");
       processor_.BeginAnew();
+      SaveLost.raise();
     }
+    if (recovered == BlobRecoveryResultType::RecoveredFromLocalData ||
+        recovered == BlobRecoveryResultType::RecoveredFromRemoteData)
+      SaveMended.raise();
     if (recovered != BlobRecoveryResultType::Failed) break;
     Log::Error("The save is damaged, and the server's copy cannot be had yet.");
     tell(SaveTrouble::Unreadable);

@@ -22,6 +22,9 @@ class Synchronisation {
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity);
 
   base::Event<> NeedsUpgrade;  // the server's save is of a newer game; again with every round
+  base::Event<> SaveMended;    // it was damaged, and the last good one has taken its place
+  base::Event<> SaveLost;      // damaged, and nobody has another: a new city begins
+  base::Event<> AccountLost;   // the services do not know the city's account any more
   base::Event<> ProgressLost;  // the server has refused much of what the player had done
 
  private:
@@ -43,6 +46,7 @@ class Synchronisation {
   base::Subscription loggedIn_;
   bool rebuilt_ = true;  // save and pending work fit together
   base::TimeSpan tellAgain_[3];  // by trouble
+  bool accountLostTold_ = false;
   base::Life life_;
 };
 

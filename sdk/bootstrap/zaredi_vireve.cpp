@@ -11,6 +11,7 @@
 namespace sdk {
 
 using SdkLog = Log<ZarediVireve>;
+using FlowLog = Log<AuthenticationFlow>;
 
 FeaturesEnabledSwitch& FeaturesEnabledSwitch::Current() {
   static FeaturesEnabledSwitch current;
@@ -141,8 +142,9 @@ void ZarediVireve::WhenReady(std::function<void(const ServiceSession&)> work) {
   const auto client = servicesCommon_->Client();
   CallbackOrLogErrors(
       client->WaitForReady(), SdkLog::Instance(), "Faulted while waiting for services available.",
-      [alive = std::weak_ptr(alive_), client, work = std::move(work)](const Task<bool>&) {
-        if (!alive.expired() && client->Session()) return work(*client->Session());
+      [alive = std::weak_ptr(alive_), waiting = std::weak_ptr(client), work = std::move(work)](const Task<bool>&) {
+        const auto client = waiting.lock();  // it holds this until then
+        if (!alive.expired() && client && client->Session()) return work(*client->Session());
         SdkLog::Warn("The SDK has ended before its first login; what should have followed is left out.");
       });
 }
@@ -234,6 +236,33 @@ void ZarediVireve::buildTessel() {
   tesselEvents_ += Paused.on([this](bool paused) { tessel_->Client()->OnApplicationPause(paused); });
 }
 
+// The messaging service comes later, but before any login.
+EmailConsent ZarediVireve::consent() {
+  if (!FeaturesEnabledSwitch::Current().MessagingEnabled) return {};
+  using Asked = Result<ShowOptInConsentResult, ShowOptInConsentError>;
+  return {.ShouldShowConsentPrompt =
+              [this](std::string address) {
+                return CallbackOrForwardErrors(messaging_->Service()->ShouldShowConsentPrompt(std::move(address), {}),
+                                               [](const Task<Asked>& ended) {
+                                                 const Asked& asked = ended.value();
+                                                 return asked.IsSuccessful()
+                                                            ? std::optional(asked.SuccessValue().ShowConsent)
+                                                            : std::nullopt;
+                                               });
+              },
+          .SaveEmailContact =
+              [this](std::string address, std::string locale, std::optional<bool> optIn) {
+                using Saved = Result<SaveEmailContactError>;
+                CallbackOrLogErrors(
+                    messaging_->Service()->SaveEmailContact(std::move(address), std::move(locale), optIn, {}),
+                    FlowLog::Instance(), "Save Email Contact", [](const Task<Saved>& ended) {
+                      if (ended.value().IsSuccessful()) return;
+                      FlowLog::Error("Save Email Contact Failed - {0}",
+                                                     base::nameOf(ended.value().ErrorValue()));
+                    });
+              }};
+}
+
 void ZarediVireve::buildAuthentication() {
   MultiPreconditions checks;
   checks.NotNull(identity_, "identityPackage");
@@ -269,7 +298,8 @@ void ZarediVireve::buildAuthentication() {
   authentication_ = std::make_shared<AuthenticationPackage>(
       flow, *servicesCommon_, *preferences_,
       AuthenticationPackage::Needs{
-          .Identity = identity_->Service(), .LoginChannels = channels, .AccountsCopy = settings_->AccountsCopy});
+          .Identity = identity_->Service(), .LoginChannels = channels, .Consent = consent(),
+          .AccountsCopy = settings_->AccountsCopy});
   if (settings_->AcquiredSessionDelegate) {
     WhenReady(
         [acquired = settings_->AcquiredSessionDelegate](const ServiceSession& session) { acquired(session.Snid()); });

@@ -85,6 +85,7 @@ class ZarediVireve {
   void buildAttribution();
   void buildPayments();
   void buildAuthentication();
+  EmailConsent consent();
   void buildTessel();
   void releaseCommon();
 

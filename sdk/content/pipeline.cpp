@@ -2,33 +2,37 @@
 
 namespace sdk::content {
 
-VerifyCopyPipeline::VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, bool skipVerifyIfSizeMatches)
-    : logger_(std::move(logger)),
-      file_(std::move(local.File)),
-      trustsSize_(skipVerifyIfSizeMatches),
-      verifier_(std::move(local.Hash), local.Size) {
-  if (!file_) throw base::BadArgument("localFile");
+VerifyingPipeline::VerifyingPipeline(const char* name, LoggerPtr logger, ExpectedFile plain, bool trustsSize)
+    : name_(name),
+      logger_(std::move(logger)),
+      plain_(std::move(plain.File)),
+      verifier_(std::move(plain.Hash), plain.Size),
+      trustsSize_(trustsSize) {
+  if (!plain_) throw base::BadArgument("localFile");
 }
 
-void VerifyCopyPipeline::write(std::string_view bytes) {
-  file_->write(bytes);
-  verifier_.write(bytes);
-}
-
-TransferProgress VerifyCopyPipeline::GetProgress() const {
+TransferProgress VerifyingPipeline::GetProgress() const {
   return {skipped_ ? verifier_.ExpectedSize : verifier_.position(), verifier_.ExpectedSize};
 }
 
-bool VerifyCopyPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) {
-  skipped_ = !forceVerify && trustsSize_ && file_->length() == verifier_.ExpectedSize;
+bool VerifyingPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) {
+  skipped_ = !forceVerify && trustsSize_ && plain_->length() == verifier_.ExpectedSize;
   if (skipped_) {
-    Trace(logger_, "VerifyCopyPipeline: Skipping hash check since file length is OK and Skip option is true.");
+    Trace(logger_, "{0}: Skipping hash check since file length is OK and Skip option is true.", name_);
     return true;
   }
-  file_->seek(0);
+  plain_->seek(0);
   verifier_.Reset();
-  StreamUtil::Copy(*file_, verifier_, args);
+  StreamUtil::Copy(*plain_, verifier_, args);
   return verifier_.HasValidHash();
+}
+
+VerifyCopyPipeline::VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, bool skipVerifyIfSizeMatches)
+    : VerifyingPipeline("VerifyCopyPipeline", std::move(logger), std::move(local), skipVerifyIfSizeMatches) {}
+
+void VerifyCopyPipeline::write(std::string_view bytes) {
+  plain_->write(bytes);
+  verifier_.write(bytes);
 }
 
 bool VerifyCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) {
@@ -45,24 +49,22 @@ bool VerifyCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& resumePositi
          stored > expected ? "Too much data" : "Invalid hash");
     Reset();
   }
-  resumePosition = file_->position();
+  resumePosition = plain_->position();
   return complete;
 }
 
 void VerifyCopyPipeline::Reset() {
-  file_->seek(0);
-  file_->cut(0);
+  plain_->seek(0);
+  plain_->cut(0);
   verifier_.Reset();
 }
 
 VerifyDecompressCopyPipeline::VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile uncompressed,
                                                            ExpectedFile compressed, bool skipVerifyIfSizeMatches)
-    : logger_(std::move(logger)),
-      plain_(std::move(uncompressed.File)),
+    : VerifyingPipeline("VerifyDecompressCopyPipeline", std::move(logger), std::move(uncompressed),
+                        skipVerifyIfSizeMatches),
       packed_(std::move(compressed.File)),
       packedSize_(compressed.Size),
-      trustsSize_(skipVerifyIfSizeMatches),
-      verifier_(std::move(uncompressed.Hash), uncompressed.Size),
       unpacked_({&verifier_, plain_.get()}) {
   if (!packed_) throw base::BadArgument("compressedFile");
 }
@@ -76,23 +78,6 @@ void VerifyDecompressCopyPipeline::write(std::string_view bytes) {
     Reset();  // kept, these bytes would spoil every later try as well
     throw;
   }
-}
-
-TransferProgress VerifyDecompressCopyPipeline::GetProgress() const {
-  return {skipped_ ? verifier_.ExpectedSize : verifier_.position(), verifier_.ExpectedSize};
-}
-
-bool VerifyDecompressCopyPipeline::CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) {
-  skipped_ = !forceVerify && trustsSize_ && plain_->length() == verifier_.ExpectedSize;
-  if (skipped_) {
-    Trace(logger_,
-          "VerifyDecompressCopyPipeline: Skipping hash check since file length is OK and Skip option is true.");
-    return true;
-  }
-  plain_->seek(0);
-  verifier_.Reset();
-  StreamUtil::Copy(*plain_, verifier_, args);
-  return verifier_.HasValidHash();
 }
 
 bool VerifyDecompressCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& resumePosition,

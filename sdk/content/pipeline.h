@@ -38,53 +38,53 @@ struct ExpectedFile {
   int64_t Size = 0;
 };
 
-// Stores the bytes as they come.
-class VerifyCopyPipeline final : public Pipeline {
+// Judges the plain file, whatever form it comes in: by its hash, or by its size alone where that is enough.
+class VerifyingPipeline : public Pipeline {
  public:
-  VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, bool skipVerifyIfSizeMatches);
-  void write(std::string_view bytes) override;
-  void flush() override { file_->flush(); }
   TransferProgress GetProgress() const override;
   bool HasValidHash() const override { return skipped_ || verifier_.HasValidHash(); }
   bool CanCheckLocalFiles() const override { return true; }
   bool CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) override;
-  bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) override;
-  void Reset() override;
 
- private:
+ protected:
+  VerifyingPipeline(const char* name, LoggerPtr logger, ExpectedFile plain, bool trustsSize);
+  const char* const name_;  // for the log
   const LoggerPtr logger_;
-  const StreamPtr file_;
-  const bool trustsSize_;
+  const StreamPtr plain_;
   Sha1VerifierStream verifier_;
   bool skipped_ = false;
+
+ private:
+  const bool trustsSize_;
 };
 
-// Gets a packed file: keeps its bytes, so that a later start can go on, and stores what they hold. Only the plain file
-// is judged.
-class VerifyDecompressCopyPipeline final : public Pipeline {
+// Stores the bytes as they come.
+class VerifyCopyPipeline final : public VerifyingPipeline {
+ public:
+  VerifyCopyPipeline(LoggerPtr logger, ExpectedFile local, bool skipVerifyIfSizeMatches);
+  void write(std::string_view bytes) override;
+  void flush() override { plain_->flush(); }
+  bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) override;
+  void Reset() override;
+};
+
+// Gets a packed file: keeps its bytes, so that a later start can go on, and stores what they hold.
+class VerifyDecompressCopyPipeline final : public VerifyingPipeline {
  public:
   VerifyDecompressCopyPipeline(LoggerPtr logger, ExpectedFile uncompressed, ExpectedFile compressed,
                                bool skipVerifyIfSizeMatches);
   void write(std::string_view bytes) override;
   void flush() override { plain_->flush(); }
-  TransferProgress GetProgress() const override;
-  bool HasValidHash() const override { return skipped_ || verifier_.HasValidHash(); }
-  bool CanCheckLocalFiles() const override { return true; }
-  bool CheckLocalFiles(const StreamCopyArgs& args, bool forceVerify) override;
   bool CheckLocalFilesAndPrepareToResume(int64_t& resumePosition, const StreamCopyArgs& args) override;
   void Reset() override;
 
  private:
   void beginAnew();
   bool replay(const StreamCopyArgs& args);
-  const LoggerPtr logger_;
-  const StreamPtr plain_, packed_;
+  const StreamPtr packed_;
   const int64_t packedSize_;
-  const bool trustsSize_;
-  Sha1VerifierStream verifier_;
   ForkStream unpacked_;
   std::optional<base::Inflater> inflater_;
-  bool skipped_ = false;
 };
 
 // For files that are used in place: nothing is stored.

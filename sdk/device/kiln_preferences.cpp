@@ -3,6 +3,7 @@
 #include "base/text/number.h"
 #include "engine/device/preferences.h"
 #include "sdk/core/preconditions.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace sdk {
 namespace {
@@ -64,9 +65,14 @@ void KilnPreferences::DeleteAll() {
   isChanged_ = true;
 }
 
+// What the disk refuses stays in memory and is tried again; nobody's login fails on it.
 void KilnPreferences::Save() {
-  store_.save();
-  isChanged_ = false;
+  try {
+    store_.save();
+    isChanged_ = false;
+  } catch (const base::IoError& error) {
+    Log<KilnPreferences>::Error("The settings cannot be written now: {0}", error.message());
+  }
 }
 
 }  // namespace sdk

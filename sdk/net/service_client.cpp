@@ -145,13 +145,14 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
   if (call.Simple) return transmit(call, body);
   call.Headers = ownHeaders(call);
   return CallbackOrForwardErrors(transmit(call, body),
-                                 [this, alive = std::weak_ptr(alive_)](const Task<StringResult>& sent) {
-                                   if (!alive.expired()) heed(sent.value());
+                                 [this, alive = std::weak_ptr(alive_),
+                                  under = token()](const Task<StringResult>& sent) {
+                                   if (!alive.expired() && under == token()) heed(sent.value());
                                    return sent.value();
                                  });
 }
 
-// What the server says of the session concerns everybody, not only this caller.
+// What the server says of the session concerns everybody, not only this caller; but not the session that came after.
 void ServiceClient::heed(const StringResult& result) {
   if (!result.Response || result.Response->Status != 403) return;
   const base::OptText category = result.Response->GetHeader("ERROR-CATEGORY");

@@ -124,6 +124,7 @@ class ServiceClient : public ServiceClientBase {
   WebHeaders ownHeaders(const ServiceCall& call);
   void heed(const StringResult& result);
   void broadcastIfReady();
+  std::string token() const { return session_ && session_->HasToken() ? session_->Token() : std::string(); }
 
   std::shared_ptr<WebClientBase> webClient_;
   ServicesSettingsPtr settings_;

@@ -73,8 +73,10 @@ class ClientTransactionProcessor {
   base::Event<SaveTrouble> InTrouble;          // again and again for as long as it lasts
   // Writes what could not be written before; every few seconds, at a pause and at the end.
   void SaveWhatIsLeft();
-  // The server lacks what it once had: this device holds the best there is. Nothing is sent or taken until it is back.
+  // The server lacks what it once had: this device holds the best there is. Before anything else is sent or taken it
+  // gives that back.
   bool ServerIsBehind() const { return serverIsBehind_; }
+  std::function<bool()> MayGiveBack = [] { return true; };  // the save is that of who is logged in
   IRecentResults* RecentResults = nullptr;
   bool LogBlobContents = false, LogFailedResponses = false;
 
@@ -104,6 +106,7 @@ class ClientTransactionProcessor {
   void checkConsecutiveChecksums(OperationContext& operation) const;
 
   base::Task<PushResult> push(OperationContext& operation);
+  base::Task<bool> giveBack(OperationContext& operation);
   base::Task<bool> pushBatch(OperationContext& operation, Push& state, TransactionBatchPtr batch);
   base::Task<> settle(OperationContext& operation, Push& state, TransactionBatch& batch, BatchResult& answer);
   Pushability aggregatedPushability(const OperationContext& operation) const;
@@ -120,7 +123,7 @@ class ClientTransactionProcessor {
   std::vector<TransactionPtr> takenTransactions() const;
   void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
-  base::Task<bool> rebaseOnLastSynced(OperationContext& operation);
+  base::Task<bool> rebaseOnLastSynced(OperationContext& operation, std::string* common = nullptr);
 
   base::Task<SyncResult> synchronize(OperationContext& operation);
   base::Task<HardSyncResult> hardSynchronize(OperationContext& operation, Work taskFunction);

@@ -37,6 +37,7 @@ InitEndpointResponse EndpointResultParser::ParseInitResponse(std::optional<int32
   const base::Value& answer = unwrapped(reply);
   checkQuestion(answer, question);
   InitEndpointResponse response{statusCode, decoded<InitResult>(answer["results"]), {}, serverTime(answer)};
+  response.IsDamaged = answer["damaged"].kind() == base::Kind::Bool && answer["damaged"].asBool();
   if (const base::Value& settled = answer["settled"]; settled.isList()) {
     for (const base::Value& guid : settled.asList()) {
       if (guid.isText()) response.Settled.add(std::string(guid.asText()));
@@ -70,3 +71,4 @@ CITY_TABLE(BatchResult, field<&T::ResultType>("ResultType").wire(1), field<&T::E
 CITY_TABLE(InitResult, field<&T::Blob>("Blob").wire(1), field<&T::Cas>("Cas").wire(2),
            field<&T::Variants>("Variants").wire(3), field<&T::VariantHash>("VariantHash").wire(4),
            field<&T::Version>("Version").wire(5), field<&T::TTL>("TTL").wire(6));
+CITY_TABLE(SaveGivenBack, field<&T::Blob>("Blob").wire(1), field<&T::Cas>("Cas").wire(2));

@@ -1,5 +1,5 @@
-// The two calls that the game server knows: "/init" gives the player's state as the server holds it, "/batch" takes a
-// batch of pending actions and judges each.
+// The calls that the game server knows: "/init" gives the player's state as the server holds it, "/batch" takes a batch of
+// pending actions and judges each, and "/giveback" takes a whole save where the server has lost it.
 #pragma once
 
 #include <optional>
@@ -43,11 +43,18 @@ struct InitResult {
   std::optional<int32_t> TTL;  // seconds until the next pull
 };
 
+// What a device gives a server that has lost the save, or holds an older one.
+struct SaveGivenBack {
+  base::OptText Blob;
+  std::optional<sdk::Cas> Cas;
+};
+
 struct InitEndpointResponse {
   std::optional<int32_t> StatusCode;
   std::shared_ptr<game::InitResult> InitResult;
   base::OrderedSet<std::string> Settled;  // batches whose answers may have been lost
   std::optional<base::Date> ServerTime = {};
+  bool IsDamaged = false;  // the server has a save of this player, and cannot read it any more
 };
 
 struct BatchEndpointResponse {
@@ -63,6 +70,8 @@ class IEndpointCaller {
       base::OptText initLabel) = 0;  // fails when there is no answer
   virtual base::Task<BatchEndpointResponse> CallBatchEndpointAsync(
       BatchEndpointArgs args) = 0;  // never fails for want of one
+  // True: the server has this save now, or a newer one.
+  virtual base::Task<bool> CallGiveBackEndpointAsync(SaveGivenBack) { return base::finished(false); }
 };
 
 // From the text of a reply to what it says. A reply names the question that it answers: for a batch that is its Guid.
@@ -91,3 +100,4 @@ struct base::Names<game::BatchResultType> {
 CITY_FIELDS(BatchEndpointArgs);
 CITY_FIELDS(BatchResult);
 CITY_FIELDS(InitResult);
+CITY_FIELDS(SaveGivenBack);

@@ -56,6 +56,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   const auto answer = response.InitResult;
   if (!answer) {
     log.AppendLine(Error, "Pull: the answer holds no state");
+    if (response.IsDamaged && PrimaryPlayerBlob.Initialized) serverIsBehind_ = lastSyncedCas_.has_value();
     co_return PullResult{PullResultType::Exception, nullptr, {}, "The server's answer holds no state."};
   }
   const auto end = [&](PullResultType type, base::OptText message = {}) {
@@ -168,7 +169,14 @@ bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const P
   if (!answer.Cas || !lastSyncedCas_ || answer.Cas->Value != lastSyncedCas_->Value) return false;
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
   const auto* theirs = remote.Cities.TryGetValue("0");
-  return ours && (!theirs || (*ours)->Salt != (*theirs)->Salt);
+  if (!ours || theirs) return ours && (*ours)->Salt != (*theirs)->Salt;
+  // Ours may still wait to be sent; or both had it.
+  PlayerBlob common(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
+  try {
+    common.Deserialize(save_.LastSyncedBlob.Text(), false);
+  } catch (const base::Error&) {
+  }
+  return common.Cities.ContainsKey("0");
 }
 
 void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {
@@ -233,7 +241,7 @@ base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() 
       "", [this](OperationContext& operation) { return saved<bool>(operation, rebaseOnLastSynced(operation)); });
 }
 
-base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext& operation) {
+base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext& operation, std::string* common) {
   OperationLog& log = operation.OperationLog();
   log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
   const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
@@ -264,6 +272,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(OperationContext
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   const auto repeating = runLocally(operation, takenTransactions());  // it has counted since that copy was made
   co_await repeating;
+  if (common) *common = PrimaryPlayerBlob.Serialize();
   const auto rebasing = rebase(operation, false);  // the copy may be old: the server decides
   co_await rebasing;
   Batcher.Save();

@@ -35,7 +35,11 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
   }
   const TransactionPtr first = Batcher.GetFirstTransaction();
   if (serverIsBehind_ && (!first || !first->BeginsNewSave())) {
-    log.AppendLine(Warn, "Push: the server has lost this player's save; the work stays on the device");
+    const auto giving = giveBack(operation);
+    const bool given = co_await giving;
+    log.AppendLine(Warn, given ? "Push: the server had lost this player's save and has it again"
+                               : "Push: the server has lost this player's save; the work stays on the device");
+    if (given) co_return PushResult{PushResultType::HandledCASMismatch};
     co_return PushResult{PushResultType::Exception, {}, {}, "The server has lost this player's save."};
   }
   Batcher.EndCurrentBatch();
@@ -80,6 +84,25 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
     keepTaken();
   }
   co_return state.result;
+}
+
+// What both sides last had in common, with the work that the server had taken since. What waits is sent behind it, to be
+// judged like any other.
+base::Task<bool> ClientTransactionProcessor::giveBack(OperationContext& operation) {
+  if (!lastSyncedCas_ || lastSyncedCas_->Value == 0 || !MayGiveBack()) co_return false;
+  std::string common;
+  if (taken_.Batches.empty()) {
+    common = save_.LastSyncedBlob.Text().value_or("");
+  } else {
+    const auto rebasing = rebaseOnLastSynced(operation, &common);
+    const bool rebased = co_await rebasing;
+    if (!rebased) co_return false;
+  }
+  if (common.empty()) co_return false;
+  const auto giving = endpoints_.CallGiveBackEndpointAsync({std::move(common), lastSyncedCas_});
+  const bool there = co_await base::within(life_, giving);
+  if (there) serverIsBehind_ = false;
+  co_return there;
 }
 
 // Answers whether the next batch may follow.
@@ -127,6 +150,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(OperationContext& operati
   }
   state.result.BatchResults.push_back(answer);
   if (answer->ResultType == BatchResultType::Exception) {
+    if (answer->Cas && lastSyncedCas_ && answer->Cas->Value < lastSyncedCas_->Value) serverIsBehind_ = true;
     if (LogFailedResponses) log.AppendLine(Error, "BatchResultType.Exception: " + answer->Exception.value_or(""));
     co_return end(PushResultType::Exception, answer->Exception.value_or("(no exception message)"));
   }

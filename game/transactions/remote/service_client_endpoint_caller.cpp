@@ -50,4 +50,11 @@ base::Task<BatchEndpointResponse> ServiceClientEndpointCaller::CallBatchEndpoint
   co_return EndpointResultParser::ParseBatchResponse(statusOf(result), result.ResponseValue, args.Batch->Guid.text());
 }
 
+base::Task<bool> ServiceClientEndpointCaller::CallGiveBackEndpointAsync(SaveGivenBack save) {
+  const base::Value params = base::Value::map({{"payload", base::base64(GeneratedSerializer::Serialize(save))}});
+  const auto calling = serviceClient_->RequestJson(baseEndpoint_ + "/giveback", sdk::WebMethod::Post, params);
+  const sdk::JsonResult result = co_await calling;
+  co_return result.IsSuccessful();
+}
+
 }  // namespace game

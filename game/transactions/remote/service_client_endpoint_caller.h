@@ -5,7 +5,7 @@
 
 namespace game {
 
-// The game server's two calls over the maker's services.
+// The game server's calls over the maker's services.
 class ServiceClientEndpointCaller final : public IEndpointCaller {
  public:
   ServiceClientEndpointCaller(sdk::ServiceClientPtr serviceClient, std::string baseEndpoint);
@@ -15,6 +15,7 @@ class ServiceClientEndpointCaller final : public IEndpointCaller {
 
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText initLabel) override;
   base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs args) override;
+  base::Task<bool> CallGiveBackEndpointAsync(SaveGivenBack save) override;
 
  private:
   const sdk::ServiceClientPtr serviceClient_;

@@ -12,6 +12,8 @@ base::OptText textOf(const std::optional<std::string>& bytes) {
 
 base::OptText StringStorage::Load() { return textOf(read()); }
 
+base::OptText PlayerBlobStorage::Text() const { return textOf(read()); }
+
 bool PlayerBlobStorage::TryLoad() {
   try {
     const base::OptText text = textOf(read());

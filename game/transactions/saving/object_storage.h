@@ -75,6 +75,7 @@ class PlayerBlobStorage final : public Storage {
   PlayerBlob& Blob;
 
   bool Exists() const { return isThere(); }
+  base::OptText Text() const;  // throws when it is damaged
   // Into the blob, whose load state says how it went: false for a new player and for a damaged text.
   bool TryLoad();
   void TakeSnapshot();

@@ -77,20 +77,15 @@ Task<VerifyResult> AuthenticationFlow::verifyAccount() {
   }
   track(TrackPromptAction::Success, base::nameOf(sent.SuccessValue()));
   if (sent.SuccessValue() == VerificationMethod::Link) {
-    tracking_->EmailLink(TrackEmailLinkReason::ManualVerification, TrackPromptAction::View);
-    const auto telling = settings_.AuthFlowCallbacks->OnVerificationLinkSent(address);
+    const auto telling = tellOfLink(address, TrackEmailLinkReason::ManualVerification);
     co_await telling;
-    tracking_->EmailLink(TrackEmailLinkReason::ManualVerification, TrackPromptAction::Success);
     co_return VerifyResult::Success(*account_);
   }
-  const auto entering = promptAuthCode(address, AuthContext::Verify);
-  const MaybeLogin code = co_await entering;
-  if (!code || !account_) co_return unverified(VerifyError::ServiceError);
-  const auto proving =
-      refresh(*account_, SecurityLoginCredentials{SecurityLoginType::QorvaneEmailAuth, address, code->Secret});
-  const LoginResult refreshed = co_await proving;
-  if (refreshed.IsSuccessful()) co_return VerifyResult::Success(refreshed.SuccessValue());
-  co_return unverified(VerifyError::ServiceError, refreshed.ErrorInfo()->ToString());
+  const auto proving = proveAddress(address, AuthContext::Verify);
+  const std::optional<LoginResult> refreshed = co_await proving;
+  if (!refreshed) co_return unverified(VerifyError::ServiceError);
+  if (refreshed->IsSuccessful()) co_return VerifyResult::Success(refreshed->SuccessValue());
+  co_return unverified(VerifyError::ServiceError, refreshed->ErrorInfo()->ToString());
 }
 
 // ---- another's account ----

@@ -88,11 +88,12 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<LoginResult> loginFrictionless();
   Task<MaybeLogin> findLogin();
   // creation.cpp
-  Task<LoginResult> createGuest(Security security = {});
-  Task<LoginResult> create(LoginCredentials login, Security security = {});
+  Task<LoginResult> create(MaybeLogin login = {}, Security security = {});  // without one: a guest
   Task<LoginResult> createOrRecover(LoginCredentials login, bool createIfNotFound);
   Task<LoginResult> recover(LoginCredentials login, bool createIfNotFound);
   Task<LoginResult> verifyNew(LoginCredentials login, std::optional<VerificationMethod> method);
+  Task<> tellOfLink(std::string address, TrackEmailLinkReason reason);
+  Task<std::optional<LoginResult>> proveAddress(std::string address, AuthContext context);  // none: not now
   // challenges.cpp
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> proveByMail(SecurityChallengeInfo challenge);
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> proveByCaptcha(SecurityChallengeInfo challenge,

@@ -46,72 +46,45 @@ AdvertisementIds advertisementIds() {
 
 }  // namespace
 
-Task<LoginResult> AuthenticationFlow::createGuest(Security security) {
+Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security) {
   const auto self = shared_from_this();
-  const auto track = [this](TrackPromptAction action, base::OptText text = {}) {
+  const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
+    if (login) return tracking_->FlowStep(login->Type, Create, action, std::move(text));
     tracking_->FlowStep(TrackQisAccount::GameAccount, Create, action, std::move(text));
   };
   for (;;) {
     track(TrackPromptAction::Submit);
-    LoginRequest wanted = request(std::nullopt, security);
-    wanted.Locale = "en_US";
-    wanted.AdvertisementIdentifiers = advertisementIds();
-    const auto asking = identity_->Create(wanted);
-    const auto answer = co_await asking;
-    if (answer.IsSuccessful()) {
-      FlowLog::Info("account created: {0}", answer.SuccessValue());
-      track(TrackPromptAction::Success);
-      adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
-      co_return LoginResult::Success(*account_);
-    }
-    const auto failure = answer.ErrorInfo();
-    if (failure->Error.Category != Category::SecurityChallenge) {
-      const flow::Reaction& reaction = flow::reactionTo(kCreateGuest, failure);
-      if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
-      co_return failed(reaction, failure, std::nullopt);
-    }
-    track(TrackPromptAction::Cancel);
-    const auto proving = ResolveSecurityChallenge(failure->Error, std::nullopt);
-    const auto proof = co_await proving;
-    if (!proof.IsSuccessful()) {
-      const LoginErrorInfo& error = proof.ErrorInfo()->Error;
-      track(TrackPromptAction::Fail, base::nameOf(error.LoginError));
-      co_return LoginResult::Error(error, "Create account failed because of security challenge", proof.ErrorInfo());
-    }
-    security = proof.SuccessValue();
-  }
-}
-
-Task<LoginResult> AuthenticationFlow::create(LoginCredentials login, Security security) {
-  const auto self = shared_from_this();
-  const auto track = [&](TrackPromptAction action, base::OptText text = {}) {
-    tracking_->FlowStep(login.Type, Create, action, std::move(text));
-  };
-  for (;;) {
-    track(TrackPromptAction::Submit);
     LoginRequest wanted = request(login, security);
+    if (!login) wanted.Locale = "en_US";
     wanted.AdvertisementIdentifiers = advertisementIds();
     const auto asking = identity_->Create(wanted);
     const auto answer = co_await asking;
     if (answer.IsSuccessful()) {
       const AccountCreated& created = answer.SuccessValue();
       track(TrackPromptAction::Success);
-      FlowLog::Info("secure account created: {0}", created);
+      FlowLog::Info(login ? "secure account created: {0}" : "account created: {0}", created);
       adopt(AccountDetails::From(created, nullptr));
-      const auto verifying = verifyNew(login, created.VerificationMethod);
+      if (!login) co_return LoginResult::Success(*account_);
+      const auto verifying = verifyNew(*login, created.VerificationMethod);
       const LoginResult result = co_await verifying;
       co_return result;
     }
     const auto failure = answer.ErrorInfo();
     if (failure->Error.Category != Category::SecurityChallenge) {
-      const flow::Reaction& reaction = flow::reactionTo(kCreate, failure);
+      const flow::Reaction& reaction =
+          login ? flow::reactionTo(kCreate, failure) : flow::reactionTo(kCreateGuest, failure);
       if (reaction.tracked) track(TrackPromptAction::Fail, flow::categoryName(failure));
       co_return failed(reaction, failure, login);
     }
     track(TrackPromptAction::Cancel);
     const auto proving = ResolveSecurityChallenge(failure->Error, login);
     const auto proof = co_await proving;
-    if (!proof.IsSuccessful()) co_return LoginResult::Error(proof.ErrorInfo());
+    if (!proof.IsSuccessful()) {
+      if (login) co_return LoginResult::Error(proof.ErrorInfo());
+      const LoginErrorInfo& error = proof.ErrorInfo()->Error;
+      track(TrackPromptAction::Fail, base::nameOf(error.LoginError));
+      co_return LoginResult::Error(error, "Create account failed because of security challenge", proof.ErrorInfo());
+    }
     security = proof.SuccessValue();
   }
 }
@@ -122,21 +95,34 @@ Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::opt
   if (login.Type != AuthenticationMethod::QorvaneEmailUnverified || !method) co_return LoginResult::Success(*account_);
   const std::string address = login.Identifier.value_or("");
   if (*method == VerificationMethod::Link) {
-    tracking_->EmailLink(TrackEmailLinkReason::OptionalVerification, TrackPromptAction::View);
-    const auto telling = settings_.AuthFlowCallbacks->OnVerificationLinkSent(address);
+    const auto telling = tellOfLink(address, TrackEmailLinkReason::OptionalVerification);
     co_await telling;
-    tracking_->EmailLink(TrackEmailLinkReason::OptionalVerification, TrackPromptAction::Success);
     co_return LoginResult::Success(*account_);
   }
-  const auto entering = promptAuthCode(address, AuthContext::Create);
+  const auto proving = proveAddress(address, AuthContext::Create);
+  const std::optional<LoginResult> refreshed = co_await proving;
+  if (refreshed && (refreshed->IsSuccessful() || !account_)) co_return *refreshed;
+  if (refreshed) FlowLog::Warn("The address stays unproven for now: {0}", refreshed->ErrorInfo()->Message);
+  co_return LoginResult::Success(*account_);
+}
+
+Task<> AuthenticationFlow::tellOfLink(std::string address, TrackEmailLinkReason reason) {
+  const auto self = shared_from_this();
+  tracking_->EmailLink(reason, TrackPromptAction::View);
+  const auto telling = settings_.AuthFlowCallbacks->OnVerificationLinkSent(address);
+  co_await telling;
+  tracking_->EmailLink(reason, TrackPromptAction::Success);
+}
+
+Task<std::optional<LoginResult>> AuthenticationFlow::proveAddress(std::string address, AuthContext context) {
+  const auto self = shared_from_this();
+  const auto entering = promptAuthCode(address, context);
   const MaybeLogin code = co_await entering;
-  if (!code) co_return LoginResult::Success(*account_);
+  if (!code || !account_) co_return std::nullopt;
   const auto proving =
       refresh(*account_, SecurityLoginCredentials{SecurityLoginType::QorvaneEmailAuth, address, code->Secret});
   const LoginResult refreshed = co_await proving;
-  if (refreshed.IsSuccessful() || !account_) co_return refreshed;
-  FlowLog::Warn("The address stays unproven for now: {0}", refreshed.ErrorInfo()->Message);
-  co_return LoginResult::Success(*account_);
+  co_return refreshed;
 }
 
 Task<LoginResult> AuthenticationFlow::createOrRecover(LoginCredentials login, bool createIfNotFound) {

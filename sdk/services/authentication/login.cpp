@@ -72,7 +72,7 @@ Task<LoginResult> AuthenticationFlow::loginNew(bool frictionlessRecover) {
   if (!usable()) return base::finished(unusable());
   const bool looking = settings_.HandleFrictionlessRecovery && frictionlessRecover;
   FlowLog::Trace(looking ? "attempting frictionless authentication" : "creating new");
-  return looking ? loginFrictionless() : createGuest();
+  return looking ? loginFrictionless() : create();
 }
 
 // ---- the account that is stored here ----
@@ -186,7 +186,7 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
   Task<LoginResult> next;
   if (!login) {
     FlowLog::Trace("failed at frictionless login, creating new");
-    next = createGuest();
+    next = create();
   } else {
     FlowLog::Trace("frictionless login successful, prompting game for option to recover");
     const auto track = [&](TrackPromptAction action, base::OptText text = {}) {

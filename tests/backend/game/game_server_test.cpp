@@ -3,6 +3,7 @@
 #include "game/transactions/actions/cheat_grants.h"
 #include "game/transactions/actions/cheat_saves.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
+#include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/shared_blob_list.h"
@@ -131,15 +132,21 @@ TEST_F(GameServers, KeepSavesThatDevelopersShare) {
 
 TEST_F(GameServers, SendTheFirstCitizensIntoANewCity) {
   GameServer kind(Players, Shelf, {});
-  kit::Line toKind(kind, sdk::Pid(20000000007));
-  kit::Device device(toKind, Shelf.Get({}, {}), sdk::Pid(20000000007), 7);
-  device.Expressions = &Expressions;
-  device.Start();
-  Begin(device);
-  const game::SyncResult synced = device.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(synced.Iterations[0].Push.ResultType, PushResultType::HandledCASMismatch);
-  EXPECT_EQ(device.Blob().Citizens.Count(), 4);
-  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::AlreadyInSync);
+  for (const bool together : {true, false}) {  // player and city, in one batch
+    const sdk::Pid player(int64_t{20000000007} + together);
+    kit::Line toKind(kind, player);
+    kit::Device device(toKind, Shelf.Get({}, {}), player, 7);
+    device.Expressions = &Expressions;
+    device.Start();
+    device.Do<game::NewPlayer>(true);
+    if (!together) device.Processor().SynchronizeAsync().value();
+    device.Do<game::NewCity>("0", Now());
+    const game::SyncResult synced = device.Processor().SynchronizeAsync().value();
+    EXPECT_EQ(synced.Iterations[0].Push.ResultType, PushResultType::HandledCASMismatch)
+        << synced.Iterations[0].Push.ToString();
+    EXPECT_EQ(device.Blob().Citizens.Count(), 4);
+    EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::AlreadyInSync);
+  }
 }
 
 }  // namespace

@@ -48,7 +48,8 @@ class DamagedFiles : public testing::Test {
   std::string cityOf(const Guest& guest) {
     const Value reply = post("tallmast-prod/init", Value::map({{"clientId", 200}}), guest.token);
     if (!reply.isMap()) return "no answer";
-    return game::EndpointResultParser::ParseInitResponse(200, reply).InitResult->Blob.value_or("none");
+    const auto answer = game::EndpointResultParser::ParseInitResponse(200, reply);
+    return answer.IsDamaged ? "damaged" : answer.InitResult->Blob.value_or("none");
   }
   Guest settle() {
     const Value made = post("qis/v2/app/1/account/create", Value::map())["data"];
@@ -113,7 +114,7 @@ TEST_F(DamagedFiles, CostNobodyHisCity) {
     }
   }
   for (const char* copy : {"", ".twin"}) base::writeFile(adas + copy, "");
-  EXPECT_EQ(cityOf(ada), "no answer") << "never as if he had no city";
+  EXPECT_EQ(cityOf(ada), "damaged") << "never as if he had no city";
   EXPECT_EQ(cityOf(ben), ben.city);
 }
 

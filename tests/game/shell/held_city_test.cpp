@@ -2,13 +2,11 @@
 // city, and no stranger takes it over.
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/login_prompts.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
@@ -20,16 +18,6 @@ class HeldCity : public testing::Test {
  protected:
   ~HeldCity() override { stop(); }
 
-  // Answers come over real sockets; the game's own time stands still meanwhile.
-  template <class Until>
-  void run(Until until) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
-    while (!until() && std::chrono::steady_clock::now() < end) {
-      device.stage.frame(0);
-      std::this_thread::yield();
-    }
-    ASSERT_TRUE(until()) << "it never came";
-  }
   void serve(const std::string& services) {
     backend.reset();
     backend.emplace(backend::Options{.folder = folder.file(services), .definitions = kit::shippedDefinitions()},
@@ -48,11 +36,18 @@ class HeldCity : public testing::Test {
     engine::openPreferences({});
   }
   void agree() {
-    run([&] { return game->ClientPackages->LoggedIn.Value(); });
+    device.run([&] { return game->ClientPackages->LoggedIn.Value(); });
     do {
       const auto syncing = game->TransactionProcessor->SynchronizeAsync();
-      run([&] { return syncing.ended(); });
+      device.run([&] { return syncing.ended(); });
     } while (game->TransactionProcessor->Batcher.GetFirstTransaction());
+  }
+  int32_t saltAtServices() {
+    PlayerBlob stored(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
+    backend->loop().call([&] {
+      stored.Deserialize(backend->find<backend::Players>()->save(game->ClientPackages->Pid.Value()).User, true);
+    });
+    return stored.Cities["0"]->Salt;
   }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
@@ -106,21 +101,90 @@ TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
   serve("other");  // they know neither account nor city
   for (int i = 0; i < 2; ++i) {
     start("ada");
-    EXPECT_TRUE(game->ClientPackages->IsForgotten());
+    device.run([&] { return game->ClientPackages->IsForgotten(); });
     EXPECT_EQ(city(), salt);
   }
+  game->ClientPackages->LogInAnew();  // as he wishes
+  agree();
+  EXPECT_EQ(city(), salt);
+  EXPECT_EQ(saltAtServices(), salt);
+  EXPECT_TRUE(base::fileExists(file("replaced/account.key")));  // also where new services count from the start again
   stop();
 
-  serve("services");
   const auto players = backend->find<backend::Players>();
-  const std::string saves = players->folder();
-  for (const std::string& name : base::listFolders(saves)) base::removeFolder(base::joinPath(saves, name));
-  start("ada");
-  run([&] { return game->ClientPackages->LoggedIn.Value(); });
-  run([&] { return game->TransactionProcessor->ServerIsBehind(); });
-  const auto syncing = game->TransactionProcessor->SynchronizeAsync();
-  run([&] { return syncing.ended(); });
+  for (const std::string& name : base::listFolders(players->folder()))
+    base::removeFolder(base::joinPath(players->folder(), name));
+  start("ada");  // they have lost his save alone, and get it back by themselves
+  agree();
   EXPECT_EQ(city(), salt);
+  EXPECT_EQ(saltAtServices(), salt);
+}
+
+// Somebody who cannot prove who he is begins a city of his own; the one that was here is kept.
+TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
+  serve("services");
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  stop();
+  const base::Value way = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
+  const auto askForProof = [&] {
+    backend->fault("identity", "securityChallenge", 1, base::Value::map({{"security_challenge_options", way}}));
+  };
+  askForProof();
+  start("ada");
+  EXPECT_EQ(city(), salt) << "it does not wait for the proof";
+  game->ClientPackages->Prompts().TryAgain = [] { return base::finished(false); };
+  bool left = false;
+  const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
+  askForProof();
+  game->ClientPackages->Update(60);  // until he is asked again
+  device.run([&] { return left; });
+  device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
+  device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
+  game = &ModelRoot::Instance();
+  agree();
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() != ada);
+  EXPECT_NE(city(), salt);
+  EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json")));
+  EXPECT_TRUE(base::fileExists(file("replaced/account.key")));
+}
+
+// Two failures at once: nothing here can be read, and the services have no copy.
+TEST_F(HeldCity, LeavesItsRemainsWhereNobodyCanReadIt) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  stop();
+  serve("other");
+  for (const std::string& name : base::listFiles(folder.file("ada")))
+    if (name.ends_with("Blob.json") || name.ends_with(".bin")) base::writeFile(file(name.c_str()), "damaged");
+  start("ada");
+  EXPECT_NE(city(), salt);
+  EXPECT_EQ(base::readFile(file("replaced/PlayerBlob.json")), "damaged");
+}
+
+// A folder in the place of a file refuses every call.
+TEST_F(HeldCity, IsPlayedOnWhereAFileCannotBeWritten) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  for (const char* name : {"Flushed.bin", "account.key", "account.key.twin", "accounts.json", "preferences.json"}) {
+    SCOPED_TRACE(name);
+    stop();
+    const std::string whole = base::readFile(file(name));
+    base::removeFile(file(name));
+    base::makeFolder(file(name));
+    start("ada");
+    agree();
+    EXPECT_EQ(city(), salt);
+    stop();
+    base::removeFolder(file(name));
+    base::writeFile(file(name), whole);
+  }
 }
 
 }  // namespace

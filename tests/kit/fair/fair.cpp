@@ -19,6 +19,7 @@ Fair::Fair(const std::string& game) : player(shown.db, nullptr, pid, device) {
 
 Fair::Ball Fair::play(float swaying) {
   constexpr float kFrame = 1.0f / 60;
+  if (++played_ % 64 == 0) shown.stage.frame();  // what has ended is only then forgotten
   board->stopRoutines();
   board->Restart();
   board->Sway(swaying);

@@ -25,6 +25,9 @@ struct Fair {
   game::Observable<int64_t> device{1};
   game::LocalPlayerInfo player;
   game::MinigamePachinko* board = nullptr;
+
+ private:
+  int played_ = 0;
 };
 
 }  // namespace kit

@@ -33,6 +33,7 @@ base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText
   if (trouble == Trouble::Down || trouble == Trouble::AnswerLost || trouble == Trouble::Late)
     return base::faulted<game::InitEndpointResponse>(base::Error("no line"));
   const game::InitEndpointResponse response = server_.Init(player_);
+  if (response.IsDamaged) return base::finished(response);
   if (trouble == Trouble::AnswerDamaged && response.InitResult->Blob)
     response.InitResult->Blob->resize(response.InitResult->Blob->size() / 3);
   base::Value settled = base::Value::list();
@@ -77,6 +78,13 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
   } catch (const base::BadFormat& error) {
     return base::faulted<game::BatchEndpointResponse>(error);
   }
+}
+
+base::Task<bool> Line::CallGiveBackEndpointAsync(game::SaveGivenBack save) {
+  const Trouble trouble = Next();
+  if (trouble == Trouble::Down) return base::finished(false);
+  server_.TakeBack(player_, save);
+  return base::finished(trouble == Trouble::None);
 }
 
 }  // namespace kit

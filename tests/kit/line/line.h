@@ -20,6 +20,7 @@ class Line final : public game::IEndpointCaller {
 
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText initLabel) override;
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs args) override;
+  base::Task<bool> CallGiveBackEndpointAsync(game::SaveGivenBack save) override;
 
  private:
   game::BatchResult deliver(std::string_view batch);

@@ -19,9 +19,13 @@ class Start {
   void begin();             // a new start on the same device
   void end();               // the player closes the game
   game::ModelRoot& play();  // until the player has his city
+  // The game's time runs ahead of the sockets, but on a busy machine, too, only so far that answers still come in time.
   template <class Until>
   void run(Until until) {
-    waitUntil(until, [this] { stage.frame(0.01); });
+    waitUntil(until, [this] {
+      stage.frame(0.01);
+      if (places.servicesPort != 0) std::this_thread::sleep_for(std::chrono::microseconds(500));
+    });
   }
 
   Stage stage;

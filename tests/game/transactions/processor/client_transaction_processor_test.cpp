@@ -11,14 +11,15 @@ namespace game {
 
 // Puts coins into the inventory, in one of several good and bad ways.
 struct Give final : Transaction {
-  enum Way : int32_t { Well, Refused, ChangedThenRefused, ChangedThenThrown, NeedsStorage, NeedsDefinitions };
+  enum Way : int32_t { Well, Refused, ChangedThenRefused, ChangedThenThrown, NeedsStorage, NeedsFriend, NeedsDefinitions };
   int32_t Amount = 0, How = Well;
   bool First = false;
 
   Give() = default;
   explicit Give(int32_t amount, Way way = Well) : Amount(amount), How(way) {}
   base::Task<> RequestData(OperationContext& operation) override {
-    if (How == NeedsStorage) operation.BlobContext().RequestAppendBlob({sdk::Pid(7), "visits"});
+    if (How == NeedsFriend) operation.BlobContext().RequestOtherPlayerBlob({sdk::Pid(7), PlayerBlob::kSummaryBlobName});
+    if (How == NeedsStorage || How == NeedsFriend) operation.BlobContext().RequestAppendBlob({sdk::Pid(7), "visits"});
     return Transaction::RequestData(operation);
   }
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override {
@@ -474,6 +475,25 @@ TEST_F(Processor, RecoversADamagedSave) {
   EXPECT_EQ(coins(), 27);
   EXPECT_EQ(device.Blob().LoadState.Value(), BlobLoadState::LoadedExisting);
   EXPECT_EQ(give(1), Success);
+}
+
+// Of two reads the first fails at once; the other's answer comes when the action is long over.
+TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
+  base::MainThread::adopt();
+  struct Slow : kit::NoServices {
+    base::TaskSource<sdk::MultiBlobDataResult> late;
+    base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool isAppend, bool deletes) override {
+      return isAppend ? late.task() : NoServices::GetBlobs(std::move(ids), isAppend, deletes);
+    }
+  };
+  const auto slow = std::make_shared<Slow>();
+  device.Services = slow;
+  restart();
+  EXPECT_THROW(give(1, Give::NeedsFriend), base::Error);
+  slow->late.tryDone(sdk::MultiBlobDataResult::Success({{{sdk::Pid(7), "visits"}, sdk::BlobDataResult::Success({})}}));
+  base::MainThread::queue()->run();
+  EXPECT_EQ(give(5), Success);
+  EXPECT_EQ(coins(), 5);
 }
 
 TEST_F(Processor, MayGoWhileTheServerThinks) {

@@ -1,0 +1,82 @@
+// The server loses a player's save, or only an old one is left of it. The device brings back what both last had, and
+// nothing that was accepted is gone or counts twice.
+#include <gtest/gtest.h>
+
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+struct GivenBack : testing::Test {
+  GivenBack() {
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
+    world.Begin(world.Phone);
+    mark(3);
+    sync(world.Phone);
+  }
+  void mark(int count) {
+    while (count--) world.Mark(world.Phone);
+  }
+  static game::PushResultType sync(kit::Device& device) {
+    return device.Processor().SynchronizeAsync().value().GetLastPush().ResultType;
+  }
+  void expectAgreed(int32_t marks) {
+    for (int i = 0; i < 3; ++i) sync(world.Phone);
+    EXPECT_EQ(world.MarksOf(world.Phone), marks);
+    EXPECT_EQ(world.Phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
+    EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredSum());
+    EXPECT_FALSE(world.Phone.Processor().ServerIsBehind());
+  }
+  std::string saveFile() const { return world.Folder.file("players/" + world.Player.ToString() + "/save.bin"); }
+
+  kit::World world{{.seedCitizens = false}};
+};
+
+TEST_F(GivenBack, WhateverBecameOfTheServersCopy) {
+  const std::string old = base::readFile(saveFile());
+  const auto put = [&](const std::string& bytes) {
+    for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, bytes);
+  };
+  const std::pair<const char*, std::function<void()>> losses[] = {{"gone", [&] { world.Players.forget(world.Player); }},
+                                                                  {"from a backup", [&] { put(old); }},
+                                                                  {"damaged", [&] { put(old.substr(0, old.size() / 2)); }}};
+  int32_t marks = 3;
+  for (const bool restarted : {false, true}) {
+    for (const auto& [name, lose] : losses) {
+      SCOPED_TRACE(std::string(name) + (restarted ? ", then a new start" : ""));
+      mark(2);
+      sync(world.Phone);
+      mark(1);  // still waits
+      lose();
+      if (restarted) world.Phone.Kill(), world.Phone.Start();
+      mark(1);
+      if (std::string_view(name) == "damaged") world.Phone.Processor().PullAsync().value();
+      expectAgreed(marks += 4);
+    }
+  }
+}
+
+TEST_F(GivenBack, AlsoWhenTheAnswerIsLost) {
+  using Trouble = kit::Line::Trouble;
+  world.Players.forget(world.Player);
+  world.Phone.Processor().PullAsync().value();
+  mark(1);
+  bool first = true;
+  world.Line.Next = [&] { return std::exchange(first, false) ? Trouble::AnswerLost : Trouble::None; };
+  EXPECT_EQ(sync(world.Phone), game::PushResultType::Exception);
+  expectAgreed(4);
+}
+
+TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
+  const game::SaveGivenBack own{world.Players.save(world.Player).User, sdk::Cas{1}};
+  mark(1);
+  sync(world.Phone);
+  world.Server.TakeBack(world.Player, own);
+  for (const char* text : {"", "{}", "{\"Ver\":5}", "nothing"})
+    EXPECT_THROW(world.Server.TakeBack(world.Player, {text, sdk::Cas{1000}}), base::Error) << text;
+  expectAgreed(4);
+}
+
+}  // namespace
+}  // namespace backend
