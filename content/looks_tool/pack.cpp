@@ -12,14 +12,14 @@ constexpr int kStickerSize = 192;  // enough for the largest icon on a tablet
 constexpr int kTextureSize = 64;
 
 // The template that shows a look: others put it in with {"use": "models/house_1"}. A yard is a child "Ground" of its
-// own, so that it can be switched off.
+// own, so that it can be switched off. The many fields of a valley are shown together.
 std::string model(const std::string& name, const engine::Mesh& mesh, bool ground) {
   const auto components = [&](const std::string& part) {
     return R"("components": [{"type": "MeshFilter", "mesh": {"asset": "looks/)" + name +
            R"("}}, {"type": "MeshRenderer", "materials": [{"asset": "materials/)" + (ground ? "ground" : "model") +
            "\"}]" + part + "}]";
   };
-  if (mesh.parts().size() < 2) return R"({"name": "Model", )" + components("") + "}\n";
+  if (mesh.parts().size() != 2) return R"({"name": "Model", )" + components("") + "}\n";
   return R"({"name": "Model", )" + components(R"(, "part": 0)") + R"(, "children": [{"name": "Ground", )" +
          components(R"(, "part": 1)") + "}]}\n";
 }
