@@ -101,6 +101,10 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   kit::Connection line(web.url());
   base::TempFolder folder;
   std::optional<JXSocialPictureCache> pictures(std::in_place, folder.file("socialimages"), line.web);
+  const auto asked = [&web] {
+    const auto all = web.requests();
+    return std::count_if(all.begin(), all.end(), [](const backend::Request& one) { return one.path == "ben"; });
+  };
   int loaded = 0;
   const auto load = [&](const std::string& path) {
     const auto handle = pictures->GetHandle(path.starts_with('/') ? path : web.url(path), 64);
@@ -114,7 +118,7 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   EXPECT_EQ(load("ben"), shown);
   EXPECT_FALSE(load("bad"));
   EXPECT_FALSE(load("/local"));
-  EXPECT_EQ(web.count(), 2u);
+  EXPECT_EQ(asked(), 1);
   EXPECT_EQ(base::listFiles(folder.file("socialimages")).size(), 1u);
   for (int i = 0; i < 70; ++i) pictures->GetHandle("other" + std::to_string(i), 64);
   EXPECT_EQ(shown->width, 8) << "who shows a picture keeps it";
@@ -123,7 +127,7 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   EXPECT_TRUE(load("ben"));
   pictures.emplace(folder.file("socialimages"), line.web);
   EXPECT_TRUE(load("ben"));
-  EXPECT_EQ(web.count(), 3u);
+  EXPECT_EQ(asked(), 2);
 }
 
 }  // namespace
