@@ -7,6 +7,8 @@
 #include "game/input/input_module.h"
 #include "game/input/input_system.h"
 #include "game/play/city_life.h"
+#include "game/play/city_moods.h"
+#include "game/play/city_news.h"
 #include "game/screens/city_screen.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -18,6 +20,7 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/city_hand.h"
+#include "game/view/board/clear_sight.h"
 #include "game/view/critters/gameboard_view_critters.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/life/mover.h"
@@ -43,6 +46,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
   screen->Show(root, texts);
+  engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
   if (auto* hand = object().get<CityHand>()) {
     hand->Begin(*root.GameboardInputSystem, *eye, *board_, models, markers);
     hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& eye, glm::vec2 point) {
@@ -57,6 +61,8 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
   screens_ = connectMergeScreens(root);
+  news_ = tellCityNews(root, *board_, life);
+  moods_ = showMoods(root, *board_, life);
   if (QuestHints* hints = QuestHints::Instance()) {
     hints->CarriedBuilding = [] {
       const MergeHandleViewModel* held = MergeHandleViewModel::Active();
@@ -65,6 +71,12 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   }
   if (QuestViewModel* card = QuestViewModel::Instance())
     card->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) { return life ? life->ViewOf(agent) : nullptr; };
+  if (QuestViewModel* card = QuestViewModel::Instance()) {
+    card->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
+                              TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
+      if (ghosts) ghosts->Offer(tile, building, rotation, {}, true);
+    };
+  }
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
   root.GameSounds->Apply();
@@ -73,6 +85,8 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
 
 void PlayerCity::onDestroyed() {
   screens_.end();
+  news_.end();
+  moods_.end();
   if (root_) root_->ShownBoard = nullptr;
   GlobalShaderManager::Instance().Reset();
 }
@@ -89,6 +103,7 @@ void registerPlayTypes() {
   registerLifeTypes();
   engine::registerComponent<CityLife>();
   engine::registerComponent<CityHand>();
+  engine::registerComponent<ClearSight>();
 }
 
 }  // namespace game
