@@ -21,12 +21,30 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/city_hand.h"
 #include "game/view/board/clear_sight.h"
+#include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/critters/gameboard_view_critters.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/life/mover.h"
 #include "game/view/markers/building_markers.h"
 
 namespace game {
+
+// The eye stays over the land that is open: beyond it lies only paper.
+static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
+  constexpr float kInside = 1;
+  glm::vec2 low(1e9f), high(-1e9f);
+  const BoardTiles::Tiles* tiles = root.GameboardModel->data();
+  if (!tiles) return;
+  for (const auto& [index, tile] : *tiles) {
+    if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;
+    const TileCoordinates at(index);
+    low = glm::min(low, glm::vec2(at.x, at.y) + kInside);
+    high = glm::max(high, glm::vec2(at.x + 1, at.y + 1) - kInside);
+  }
+  if (low.x > high.x || low.y > high.y) return;
+  eye.Min = low;
+  eye.Max = high;
+}
 
 void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
@@ -60,6 +78,14 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
+  if (auto* settings = eye->object().below<GameboardCameraSettings>()) {
+    const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
+      if (settings) keepEyeOverCity(root, *settings);
+    };
+    bound();
+    bounds_ += root.GameboardModel->OnGameboardInitialized.on(bound);
+    bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound](const std::string&) { bound(); });
+  }
   screens_ = connectMergeScreens(root);
   news_ = tellCityNews(root, *board_, life);
   moods_ = showMoods(root, *board_, life);
@@ -86,6 +112,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
 void PlayerCity::onDestroyed() {
   screens_.end();
   news_.end();
+  bounds_.end();
   moods_.end();
   if (root_) root_->ShownBoard = nullptr;
   GlobalShaderManager::Instance().Reset();

@@ -124,7 +124,10 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
 }
 
 void GameboardViewEmpty::FinishUnlocks() {
-  for (const auto& [tile, turn] : std::exchange(turns_, {})) redraw(TileCoordinates(tile));
+  for (const auto& [tile, turn] : std::exchange(turns_, {})) {
+    redraw(TileCoordinates(tile));
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tile) + step);
+  }
 }
 
 void GameboardViewEmpty::RealizeChanges(bool) {
@@ -132,8 +135,13 @@ void GameboardViewEmpty::RealizeChanges(bool) {
   for (auto at = turns_.begin(); at != turns_.end();) {
     const float before = at->second.time;
     at->second.time += seconds;
-    const bool goesOn = at->second.time <= 0 || turn(TileCoordinates(at->first), at->second, before);
+    const TileCoordinates tile(at->first);
+    const bool goesOn = at->second.time <= 0 || turn(tile, at->second, before);
     at = goesOn ? std::next(at) : turns_.erase(at);
+    if (goesOn) continue;
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city ends there now
+      if (models().board.Get(tile + step) && !models().land.IsUnlocked((tile + step).index)) redraw(tile + step);
+    }
   }
 }
 
