@@ -27,24 +27,29 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
 
   const LootTables loot(db, player);
   using Found = base::OrderedMap<std::string, float>;
-  const auto open = [&](Found& found, const std::vector<ProtoCityLootDrop>& drops) {
-    for (const ProtoCityLootDrop& drop : drops) {
-      for (const auto& [item, amount] : loot.Expected(drop.ItemId, drop.Amount)) found.set(item, found.valueOr(item, 0.0f) + amount);
-    }
+  const auto open = [&](Found& found, const std::string& drop, float amount) {
+    for (const auto& [item, some] : loot.Expected(drop, amount)) found.set(item, found.valueOr(item, 0.0f) + some);
   };
-  Found fromGuest, fromTour;
-  open(fromGuest, building.OutingData.LootDrops);
+  const auto openAll = [&](Found& found, const std::vector<ProtoCityLootDrop>& drops) {
+    for (const ProtoCityLootDrop& drop : drops) open(found, drop.ItemId, drop.Amount);
+  };
+  // The counters themselves may hold something: a coin for each car that leaves.
+  Found fromGuest, atTheDoor, fromTrip;
+  openAll(fromGuest, building.OutingData.LootDrops);
+  open(atTheDoor, "CarArrive", 1);
+  if (building.NumCars > 0) open(fromTrip, "CarSent", 1);
   if (const auto& tour = building.RoutingData) {
     for (const auto* drops : {&tour->LootDepart, &tour->LootArrive, &tour->LootArriveCar, &tour->LootReturn})
-      open(fromTour, *drops);
+      openAll(fromTrip, *drops);
   }
   for (const char* id : kOrder) {
     const ProtoCityItem* item = loot.Unlocked(id);
     if (!item) continue;
-    if (const float each = fromGuest.valueOr(id, 0.0f); each > 0) fromGuests.push_back({item, each, each * guests});
-    if (const float each = fromTour.valueOr(id, 0.0f); each > 0) {
-      const float hour = sum(id);
-      fromCars.push_back({item, cars > 0 ? hour / cars : each, hour});
+    const float door = atTheDoor.valueOr(id, 0.0f), each = fromGuest.valueOr(id, 0.0f) + (guests > 0 ? door : 0);
+    if (each > 0) fromGuests.push_back({item, each, each * guests});
+    if (const float trip = fromTrip.valueOr(id, 0.0f); trip > 0) {
+      const float hour = sum(id) - door * guests;
+      fromCars.push_back({item, cars > 0 ? hour / cars : trip, hour});
     }
   }
 }

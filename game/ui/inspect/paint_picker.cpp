@@ -47,9 +47,13 @@ void InspectPaintCell::Initialize(ViewModelBase* parent, std::span<const base::A
   NotifyAllPropertiesChanged();
 }
 
-engine::Ref<BuildingColorPalette> InspectPaintCell::Palette() const {
+engine::Color32 InspectPaintCell::GetColor() const {
   const ModelRoot* root = ModelRoot::Current();
-  return root && root->ProtoDB ? GetPaletteByProtoId(*root->ProtoDB, id_) : engine::Ref<BuildingColorPalette>();
+  const auto palette = root && root->ProtoDB ? GetPaletteByProtoId(*root->ProtoDB, id_) : engine::Ref<BuildingColorPalette>();
+  for (const BuildingColor& one : palette ? palette->Colors : std::vector<BuildingColor>()) {
+    if (one.Color.a > 0) return one.Color;
+  }
+  return {255, 255, 255, 255};
 }
 
 bool InspectPaintCell::IsSelected() const { return picker() && picker()->Selected() == id_; }

@@ -31,7 +31,7 @@ class InspectCakeViewModel final : public ViewModelBase {
 class InspectPaintCell final : public ViewModelBase {
  public:
   void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
-  engine::Ref<BuildingColorPalette> Palette() const;
+  engine::Color32 GetColor() const;  // of the largest part that it paints
   bool IsSelected() const;
   void OnSelect();
 
@@ -43,4 +43,4 @@ class InspectPaintCell final : public ViewModelBase {
 }  // namespace game
 
 BINDABLE(InspectCakeViewModel, ViewModelBase, _paintSwapSound, GetPalettes);
-BINDABLE(InspectPaintCell, ViewModelBase, Palette, IsSelected, OnSelect);
+BINDABLE(InspectPaintCell, ViewModelBase, GetColor, IsSelected, OnSelect);
