@@ -12,6 +12,8 @@
 #include "game/screens/city_screen.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/inspect/show.h"
+#include "game/ui/inspect/types.h"
 #include "game/ui/merge/show.h"
 #include "game/ui/merge/types.h"
 #include "game/ui/merge/merge_handle.h"
@@ -31,7 +33,7 @@ namespace game {
 
 // The eye stays over the land that is open: beyond it lies only paper.
 static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
-  constexpr float kInside = 1;
+  constexpr float kInside = 2.5f;
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->data();
   if (!tiles) return;
@@ -89,6 +91,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   screens_ = connectMergeScreens(root);
   news_ = tellCityNews(root, *board_, life);
   moods_ = showMoods(root, *board_, life);
+  inspecting_ = connectInspectScreens(root);
   if (QuestHints* hints = QuestHints::Instance()) {
     hints->CarriedBuilding = [] {
       const MergeHandleViewModel* held = MergeHandleViewModel::Active();
@@ -114,6 +117,7 @@ void PlayerCity::onDestroyed() {
   news_.end();
   bounds_.end();
   moods_.end();
+  inspecting_.end();
   if (root_) root_->ShownBoard = nullptr;
   GlobalShaderManager::Instance().Reset();
 }
@@ -122,6 +126,7 @@ void registerPlayTypes() {
   registerViewTypes();
   registerScreens();
   registerMergeTypes();
+  registerInspectTypes();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
   registerCameraTypes();
