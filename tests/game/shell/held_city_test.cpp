@@ -154,7 +154,7 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
 
 TEST_F(HeldCity, ChangesWithThePlayer) {
   serve("services");
-  const auto asBen = [] { return base::finished(base::OptText("ben/secret")); };
+  const auto asBen = [] { return base::finished(base::OptText("ben/long password")); };
   const auto flow = [&] { return game->ClientPackages->Sdk().Authentication()->Flow(); };
   start("ben");
   agree();

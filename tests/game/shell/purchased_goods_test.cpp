@@ -5,6 +5,7 @@
 
 #include "backend/services/table.h"
 #include "game/data/definitions/proto_database_file.h"
+#include "game/data/expressions/simple_functions.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/register_records.h"
 #include "game/data/save/player_blob.h"
@@ -49,6 +50,8 @@ class Bought : public testing::Test {
     line_->login("anna", anna_);
     server_.emplace(line_->client, ClientPackages::BaseEndpointURL);
     device_.emplace(*server_, definitions_, anna_, 1001);
+    TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
+    device_->Expressions = &expressions_;
   }
 
   // The game from its start to its end.
@@ -86,6 +89,7 @@ class Bought : public testing::Test {
   const sdk::Pid anna_{int64_t{20000000001}};
   const base::TempFolder folder_;
   ProtoDatabase definitions_;
+  ProtoExpressionBaseEvalContext expressions_;
   std::optional<backend::Backend> backend_;
   std::optional<kit::Connection> line_;
   std::optional<ServiceClientEndpointCaller> server_;

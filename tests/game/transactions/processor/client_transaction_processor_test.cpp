@@ -458,10 +458,11 @@ TEST_F(Processor, GivesNoCityToWhoLogsInNext) {
   int changed = 0;
   const auto heard = device.Processor().PlayerChanged.on([&] { ++changed; });
   const auto logIn = [&] { return device.Player.SetValue(sdk::Pid(8)), base::finished(); };
-  server.Fail = 1;
+  server.Fail = 9;
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
   give(1000);
   server.Sent.clear();
+  server.Fail = 0;
   server.Init.Blob = savedWith(77);
   device.Processor().SynchronizeAsync().value();
   EXPECT_TRUE(server.Sent.empty());
