@@ -12,6 +12,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/purchased_goods.h"
 #include "game/shell/session_start_stats.h"
+#include "game/shell/statistics.h"
 #include "game/shell/synchronisation.h"
 #include "game/shell/wardling.h"
 #include "game/social/accounts/accounts.h"
@@ -23,6 +24,7 @@
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
 #include "game/ui/quests/quest_card.h"
+#include "game/ui/quests/show.h"
 #include "game/ui/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
@@ -86,7 +88,7 @@ struct Session::Parts {
   Synchronisation synchronisation;
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offline, upgrade, rollback;
+  base::Subscription lookAt, offline, counted, upgrade, rollback;
   base::Subscriptions aboutSave;
   const Consent consent;
   ComplianceHelper compliance;
@@ -141,7 +143,19 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
-  offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
+  offline = city.GameboardModel->OfflineEarningsFound.on([](const std::string& cityId) {
+    CloseProjectBooks();  // they would hide the counters that it flies to
+    ShowOfflineEarnings(cityId);
+  });
+  counted = city.GameboardModel->Counted.on([](const GameCount& count) {
+    TrackCount({.counter = count.Counter,
+                .kingdom = count.Kingdom,
+                .phylum = count.Phylum,
+                .class_ = count.Class,
+                .family = count.Family,
+                .genus = count.Genus,
+                .value = count.Value});
+  });
   upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);
   rollback = synchronisation.ProgressLost.on([this] { ShowServerRollback(this->protoDB); });
   aboutSave += synchronisation.SaveMended.on(ShowSaveMended);
