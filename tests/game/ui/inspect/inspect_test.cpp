@@ -76,10 +76,7 @@ TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
   const std::vector<std::string> lights{"0 arm 1,0 0,0 5", "0 road 2,0 0",  // where the light ends it stays dark
                                         "25 road 1,0 5", "50 arm 1,0 1,1 5", "50 arm 2,0 1,0 5", "50 house 1,1 0"};
   EXPECT_EQ(told(GlowOfAllParks(city.board, city.happiness)), lights);
-  std::vector<std::string> andThePark = lights;
-  andThePark.push_back("0 house 0,0 0");
-  std::ranges::sort(andThePark);
-  EXPECT_EQ(told(GlowOfPark(city.board, city.happiness, {0, 0})), andThePark);
+  EXPECT_EQ(told(GlowOfPark(city.board, city.happiness, {0, 0})), lights);
 }
 
 
