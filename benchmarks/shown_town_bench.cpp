@@ -23,7 +23,7 @@ using bench::Figure;
 struct ShownTown {
   kit::Town town{300, 3, true};
   game::ModelRoot root;
-  game::GameboardCameraSystem eye;
+  game::GameboardCameraSystem camera;  // looks after nobody
   engine::Frame frame;
 
   ShownTown() {
@@ -33,7 +33,7 @@ struct ShownTown {
     for (const char* part : {"built-in", "delivered"})
       town.stage.app->assets().addFolder(base::joinPath(content, part));
     root.CitySim = &town.sim;
-    root.GameboardCameraSystem = &eye;
+    root.GameboardCameraSystem = &camera;
     auto& board = game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}).root;
     engine::makeObject("Life", &board).add<game::CityLife>().follow(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
