@@ -17,6 +17,8 @@
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
+#include "game/ui/quests/quest_card.h"
+#include "game/ui/quests/show.h"
 #include "game/ui/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
@@ -25,6 +27,7 @@
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/performance/performance_system.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -79,7 +82,7 @@ struct Session::Parts {
   Synchronisation synchronisation;
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offline, upgrade, rollback;
+  base::Subscription lookAt, offline, upgrade, rollback, firstSteps;
   base::Subscriptions aboutSave;
   std::optional<SocialSystems> social;
   std::optional<FTUESystem> tutorials;
@@ -120,7 +123,13 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
-  offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
+  offline = city.GameboardModel->OfflineEarningsFound.on([](const std::string& city) {
+    CloseProjectBooks();
+    ShowOfflineEarnings(city);
+  });
+  firstSteps = QuestViewModel::FirstTimeFlowCompleted().on([this] {
+    if (const auto& analytics = this->packages.Sdk().Analytics()) analytics->OnFtueCompleted();
+  });
   upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);
   rollback = synchronisation.ProgressLost.on([this] { ShowServerRollback(this->protoDB); });
   aboutSave += synchronisation.SaveMended.on(ShowSaveMended);

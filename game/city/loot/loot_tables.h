@@ -26,6 +26,7 @@ class LootTables {
 
   // Null for locked items and for what is none.
   const ProtoCityItem* Unlocked(std::string_view id) const;
+  static inline std::string Withheld;  // what a quest keeps back for a while
 
   // `plain(id, amount)` gets what holds nothing else. `choose(drops, total, take)` gets drops that exclude each other,
   // with the sum of their weights, and calls take(drop, times) for those that come.
