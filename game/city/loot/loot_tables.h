@@ -28,6 +28,9 @@ class LootTables {
   const ProtoCityItem* Unlocked(std::string_view id) const;
   static inline std::string Withheld;  // what a quest keeps back for a while
 
+  // What so much of it is worth on the average, by item.
+  base::OrderedMap<std::string, float> Expected(const std::string& id, float amount) const;
+
   // `plain(id, amount)` gets what holds nothing else. `choose(drops, total, take)` gets drops that exclude each other,
   // with the sum of their weights, and calls take(drop, times) for those that come.
   template <class Plain, class Choose>
