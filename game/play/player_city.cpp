@@ -8,6 +8,7 @@
 #include "game/input/input_system.h"
 #include "game/play/city_life.h"
 #include "game/screens/city_screen.h"
+#include "game/shell/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/merge/show.h"
@@ -42,7 +43,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   auto* screen = engine::World::current().first<CityScreen>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
-  screen->Show(root, texts);
+  {
+    const LoadingStep step(root.LoadReport, "UI");
+    screen->Show(root, texts);
+  }
   if (auto* hand = object().get<CityHand>()) {
     hand->Begin(*root.GameboardInputSystem, *eye, *board_, models, markers);
     hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& eye, glm::vec2 point) {
@@ -67,7 +71,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
     card->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) { return life ? life->ViewOf(agent) : nullptr; };
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
-  root.GameSounds->Apply();
+  {
+    const LoadingStep step(root.LoadReport, "Sound");
+    root.GameSounds->Apply();
+  }
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
 }
 

@@ -2,6 +2,8 @@
 
 #include "base/io/files.h"
 #include "engine/device/facts.h"
+#include "game/shell/crash_reporting.h"
+#include "game/shell/debug_log.h"
 #include "game/shell/login_prompts.h"
 #include "game/shell/statistics.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
@@ -141,6 +143,9 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     Log::Warn("The services do not know the account any more: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
+  session_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
+    sdk_->Log()->Service()->Log(level, entry);
+  });
   session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
 }
 
@@ -248,6 +253,7 @@ void ClientPackages::refresh() {
   if (!session) return;
   forgotten_ = false;
   if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
+  JXCrashReportingManager::SetUser(toText(session->PlayerId()));
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
 }
