@@ -11,6 +11,7 @@
 #include "game/shell/client_packages.h"
 #include "game/shell/loading_report.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/purchased_goods.h"
 #include "game/shell/session_start_stats.h"
 #include "game/shell/stat_manager.h"
 #include "game/shell/synchronisation.h"
@@ -19,6 +20,7 @@
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
+#include "game/ui/quests/quest_card.h"
 #include "game/ui/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
@@ -86,6 +88,8 @@ struct Session::Parts {
   base::Subscriptions variants;
   base::Subscription lookAt, offline, upgrade, rollback, renewed;
   base::Subscriptions aboutSave;
+  base::Subscription introduced;
+  std::optional<PurchasedGoods> purchasedGoods;  // where something is sold
   std::optional<SocialSystems> social;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
@@ -134,6 +138,10 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   if (const auto& analytics = packages.Sdk().Analytics()) {
     renewed = analytics->Hooks.RenewSession.on([this](bool) { startStats.LogSessionStartStatsSafe(); });
   }
+  introduced = QuestViewModel::FirstTimeFlowCompleted().on([this] {
+    if (const auto& analytics = this->packages.Sdk().Analytics()) analytics->OnFtueCompleted();
+  });
+  if (const auto& payments = packages.Sdk().Payments()) purchasedGoods.emplace(*payments->InAppPurchaser(), processor);
   variants += processor.Variants.Changed.on([this] { applyVariants(); });
   variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
     if (this->protoDB.IsLoaded().Value()) applyVariants();

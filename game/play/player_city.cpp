@@ -11,6 +11,8 @@
 #include "game/shell/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/inspect/show.h"
+#include "game/ui/inspect/types.h"
 #include "game/ui/merge/show.h"
 #include "game/ui/merge/types.h"
 #include "game/ui/merge/merge_handle.h"
@@ -61,6 +63,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
   screens_ = connectMergeScreens(root);
+  inspecting_ = connectInspectScreens(root);
   if (QuestHints* hints = QuestHints::Instance()) {
     hints->CarriedBuilding = [] {
       const MergeHandleViewModel* held = MergeHandleViewModel::Active();
@@ -80,6 +83,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
 
 void PlayerCity::onDestroyed() {
   screens_.end();
+  inspecting_.end();
   if (root_) root_->ShownBoard = nullptr;
   GlobalShaderManager::Instance().Reset();
 }
@@ -88,6 +92,7 @@ void registerPlayTypes() {
   registerViewTypes();
   registerScreens();
   registerMergeTypes();
+  registerInspectTypes();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
   registerCameraTypes();

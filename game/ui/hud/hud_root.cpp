@@ -78,6 +78,8 @@ struct base::Fields<game::UIRootViewModel> {
       prop<&T::GetHoldAlpha>("GetHoldAlpha"),
       prop<&T::GetHoldPosition>("GetHoldPosition"),
       prop<&T::GetInspectState>("GetInspectState"),
+      field<&T::inspectTargetTop>("inspectTargetTop"),
+      field<&T::inspectTargetBottom>("inspectTargetBottom"),
       prop<&T::GetBuildShake>("GetBuildShake"),
       field<&T::toolShakePosX>("toolShakePosX"),
       field<&T::toolShakePosY>("toolShakePosY"),
