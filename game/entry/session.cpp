@@ -14,13 +14,19 @@
 #include "game/shell/purchased_goods.h"
 #include "game/shell/session_start_stats.h"
 #include "game/shell/stat_manager.h"
+#include "game/shell/statistics.h"
 #include "game/shell/synchronisation.h"
 #include "game/shell/wardling.h"
+#include "game/social/accounts/accounts.h"
+#include "game/social/compliance/compliance_helper.h"
+#include "game/social/compliance/consent.h"
+#include "game/social/notifications/notification_manager.h"
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
 #include "game/ui/quests/quest_card.h"
+#include "game/ui/quests/show.h"
 #include "game/ui/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
@@ -86,11 +92,15 @@ struct Session::Parts {
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); },
                                [this] { return packages.Sdk().Settings()->FacebookSettings.FacebookWrapper->IsLoggedIn(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offline, upgrade, rollback, renewed;
+  base::Subscription lookAt, offline, counted, upgrade, rollback, renewed;
   base::Subscriptions aboutSave;
+  const Consent consent;
+  ComplianceHelper compliance;
   base::Subscription introduced;
   std::optional<PurchasedGoods> purchasedGoods;  // where something is sold
   std::optional<SocialSystems> social;
+  std::optional<Accounts> accounts;
+  std::optional<NotificationManager> notifications;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
 };
@@ -125,11 +135,31 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       screens(root, host, protoDB),
       sounds(host, protoDB),
       gameSounds(sounds, screens.BackButton),
-      synchronisation(root, save, packages, processor, realtimeScheduler) {
+      synchronisation(root, save, packages, processor, realtimeScheduler),
+      consent(player.Blob, protoDB, [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
+      compliance({.Client = packages.Client(),
+                  .IsOnline = [&packages] { return packages.IsOnline(); },
+                  .LocalPlayer = player,
+                  .ProtoDB = protoDB,
+                  .Processor = processor,
+                  .AppId = ClientPackages::AppId,
+                  .Folder = folder}) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
-  offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
+  offline = city.GameboardModel->OfflineEarningsFound.on([](const std::string& cityId) {
+    CloseProjectBooks();  // they would hide the counters that it flies to
+    ShowOfflineEarnings(cityId);
+  });
+  counted = city.GameboardModel->Counted.on([](const GameCount& count) {
+    TrackCount({.counter = count.Counter,
+                .kingdom = count.Kingdom,
+                .phylum = count.Phylum,
+                .class_ = count.Class,
+                .family = count.Family,
+                .genus = count.Genus,
+                .value = count.Value});
+  });
   upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);
   rollback = synchronisation.ProgressLost.on([this] { ShowServerRollback(this->protoDB); });
   aboutSave += synchronisation.SaveMended.on(ShowSaveMended);
@@ -164,6 +194,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.RealtimeScheduler = &parts_->realtimeScheduler;
   Root.Stats = &parts_->stats;
   Root.SessionStartStats = &parts_->startStats;
+  Root.ComplianceHelper = &parts_->compliance;
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
@@ -183,6 +214,12 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
   parts_->social.emplace(Root, packages, host);
+  parts_->accounts.emplace(Root);
+  Root.NotificationManager = &parts_->notifications.emplace(
+      [this](NotificationManager& manager) { PlanReminders(Root, manager); },
+      [this] { return parts_->player.Pid.Value().Value(); });
+  parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
+  NotificationManager::ClearPhone();  // he is here
   Root.FTUESystem = &parts_->tutorials.emplace(Root);
   parts_->cityStands = Root.GameboardModel->OnGameboardInitialized.on([parts = parts_.get()] {
     const auto once = std::move(parts->cityStands);
@@ -216,6 +253,8 @@ void Session::LateUpdate(float seconds) {
 
 void Session::OnPaused(bool paused) {
   parts_->performance.OnApplicationPause(paused);
+  if (!paused) parts_->gameSounds.Apply();  // the phone may have changed them meanwhile
+  parts_->notifications->OnApplicationPause(paused);
   if (paused) {
     parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
     parts_->processor.SaveWhatIsLeft();

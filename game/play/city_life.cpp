@@ -38,7 +38,7 @@ void CityLife::onLateUpdate() {
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
     if (fresh) mover->Appear();
-    shown->setActive(!agent->IsHidden());
+    mover->Show(!agent->IsHidden());
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == shown) camera.Follow(pose.position);

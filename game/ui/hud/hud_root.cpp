@@ -392,6 +392,8 @@ engine::Routine UIRootViewModel::remind() {
     }
     co_yield engine::NextFrame{};
     if (InputSystem::Instance().Limits.hintUI()) continue;  // somebody points at something else
+    const auto& offered = root_->GameboardModel->GhostTileList;
+    if (offered && !offered().empty()) continue;  // a house that is offered asks for taps itself
     lastShake_ = engine::frameTime().realNow;
     ZoneType emptiest = ZoneType::EMPTY;
     float least = 2;
