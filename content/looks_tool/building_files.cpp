@@ -43,20 +43,20 @@ void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::p
       if (!book.has(look)) throw base::NotFound(building + " has no look \"" + look + "\"");
       const engine::Mesh& mesh = *looks.get(look);
       const std::string prefab = "Prefabs/Buildings/" + look;
-      const bool wide = mesh.bounds().half().x > 0.7f;
-      variations.asList().push_back(Value::map(
-          {{"Prefab", asset(prefab)}, {"ConstructionAssetPath", wide ? "Buildings/SiteWide" : "Buildings/Site"}}));
+      const bool wide = mesh.bounds().half().x > 0.7f, deep = mesh.bounds().half().z > 0.7f;
+      const char* site = wide ? "Buildings/SiteWide" : deep ? "Buildings/SiteLong" : "Buildings/Site";
+      variations.asList().push_back(Value::map({{"Prefab", asset(prefab)}, {"ConstructionAssetPath", site}}));
       if (made.insert(look).second) add(prefab, object(look, book.templateOf(look), mesh));
     }
     add("Buildings/" + building, Value::map({{"type", "BuildingAsset"}, {"Variations", variations}}));
   }
-  for (const auto& [site, names] :
-       std::map<std::string, std::vector<std::string>>{{"Site", {"site_1", "site_2"}}, {"SiteWide", {"site_wide"}}}) {
+  for (const auto& [site, names] : std::map<std::string, std::vector<std::string>>{
+           {"Site", {"site_1", "site_2"}}, {"SiteLong", {"site_long"}}, {"SiteWide", {"site_wide"}}}) {
     Value variations = Value::list();
     for (const std::string& look : names) {
       if (!book.has(look)) continue;
       variations.asList().push_back(Value::map({{"Prefab", asset("Prefabs/Buildings/" + look)}}));
-      add("Prefabs/Buildings/" + look, object(look, "board/site", *looks.get(look)));
+      add("Prefabs/Buildings/" + look, object(look, names.size() == 1 ? "board/" + names.front() : "board/site", *looks.get(look)));
     }
     add("Buildings/" + site, Value::map({{"type", "ConstructionAsset"}, {"Variations", variations}}));
   }

@@ -21,7 +21,7 @@ std::string model(const std::string& name, const engine::Mesh& mesh, bool ground
   };
   if (mesh.parts().size() != 2) return R"({"name": "Model", )" + components("") + "}\n";
   return R"({"name": "Model", )" + components(R"(, "part": 0)") + R"(, "children": [{"name": "Ground", )" +
-         components(R"(, "part": 1)") + "}]}\n";
+         components(R"(, "part": 1, "throwsShadow": false)") + "}]}\n";
 }
 }  // namespace
 

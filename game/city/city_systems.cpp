@@ -36,7 +36,10 @@ CitySystems::CitySystems(const CitySession& session)
   board.ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };
   following_ += board.Bound.on([this] { bound(); });
   following_ += board.Forgotten.on([this] { CritterSystem->Clear(); });
-  following_ += board.PlotFilled.on([this](TileCoordinates tile) { CritterSystem->OnEmptyTileFilled(tile); });
+  following_ += board.PlotFilled.on([this](TileCoordinates tile) {
+    RoutingSystem->Forget(tile.index);
+    CritterSystem->OnEmptyTileFilled(tile);
+  });
   following_ += board.ParkCounted.on([this](TileCoordinates tile, bool isPark, bool isFilled) {
     CritterSystem->UpdateFilledParks(tile, isPark, isFilled);
   });
@@ -63,6 +66,7 @@ CitySystems::~CitySystems() = default;
 
 // Another city is on show, which nobody has seen yet.
 void CitySystems::bound() {
+  CitySim->Earnings.Reset();  // what the last one earned must not reach the bank of this one
   LandSubdivisionSystem->OnGameboardInitialized();
   const base::OffsetDate lastBankTime = GameboardModel->City()->LastBankTime.Value();
   GameboardModel->BankGoldOffline();
@@ -92,7 +96,9 @@ void CitySystems::Update(float seconds) {
 }
 
 void CitySystems::OnResumed() {
-  if (GameboardModel->City()) GameboardModel->BankGoldOffline();
+  if (!GameboardModel->City()) return;
+  GameboardModel->BankGoldOffline();
+  if (GameboardModel->OfflineEarningsWait()) CitySim->Resume();  // nobody stands where he stood hours ago
 }
 
 }  // namespace game

@@ -10,13 +10,17 @@
 #include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/purchased_goods.h"
 #include "game/shell/session_start_stats.h"
+#include "game/shell/statistics.h"
 #include "game/shell/synchronisation.h"
 #include "game/shell/wardling.h"
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "game/ui/hud/show.h"
+#include "game/ui/quests/quest_card.h"
+#include "game/ui/quests/show.h"
 #include "game/ui/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
@@ -25,6 +29,7 @@
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/performance/performance_system.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -79,8 +84,10 @@ struct Session::Parts {
   Synchronisation synchronisation;
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offline, upgrade, rollback;
+  base::Subscription lookAt, offline, counted, upgrade, rollback;
   base::Subscriptions aboutSave;
+  base::Subscription introduced;
+  std::optional<PurchasedGoods> purchasedGoods;  // where something is sold
   std::optional<SocialSystems> social;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
@@ -120,12 +127,28 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
-  offline = city.GameboardModel->OfflineEarningsFound.on(ShowOfflineEarnings);
+  offline = city.GameboardModel->OfflineEarningsFound.on([](const std::string& cityId) {
+    CloseProjectBooks();  // they would hide the counters that it flies to
+    ShowOfflineEarnings(cityId);
+  });
+  counted = city.GameboardModel->Counted.on([](const GameCount& count) {
+    TrackCount({.counter = count.Counter,
+                .kingdom = count.Kingdom,
+                .phylum = count.Phylum,
+                .class_ = count.Class,
+                .family = count.Family,
+                .genus = count.Genus,
+                .value = count.Value});
+  });
   upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);
   rollback = synchronisation.ProgressLost.on([this] { ShowServerRollback(this->protoDB); });
   aboutSave += synchronisation.SaveMended.on(ShowSaveMended);
   aboutSave += synchronisation.SaveLost.on(ShowSaveLost);
   aboutSave += synchronisation.AccountLost.on([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); });
+  introduced = QuestViewModel::FirstTimeFlowCompleted().on([this] {
+    if (const auto& analytics = this->packages.Sdk().Analytics()) analytics->OnFtueCompleted();
+  });
+  if (const auto& payments = packages.Sdk().Payments()) purchasedGoods.emplace(*payments->InAppPurchaser(), processor);
   variants += processor.Variants.Changed.on([this] { applyVariants(); });
   variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
     if (this->protoDB.IsLoaded().Value()) applyVariants();

@@ -10,6 +10,8 @@
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/view/board/gameboard_input_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/mover.h"
 
 namespace game {
@@ -28,6 +30,7 @@ void CityLife::follow(ModelRoot& root) {
 
 void CityLife::onLateUpdate() {
   if (!root_) return;
+  GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
     const auto [place, fresh] = agents_.try_emplace(&*agent);
     if (fresh) place->second = pool_.Get(agent->TemplatePath(), object());
@@ -35,14 +38,18 @@ void CityLife::onLateUpdate() {
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
     if (fresh) mover->Appear();
-    shown->setActive(!agent->IsHidden());
+    mover->Show(!agent->IsHidden());
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
+    if (camera.followTransform.get() == shown) camera.Follow(pose.position);
   }
 }
 
 void CityLife::forget(const Agent& agent) {
   const auto shown = agents_.extract(&agent);
+  // Its look will soon belong to somebody else.
+  if (shown && shown.mapped() && root_->GameboardCameraSystem->followTransform == shown.mapped())
+    root_->GameboardCameraSystem->StopFollowing();
   if (shown && shown.mapped()) pool_.Release(agent.TemplatePath(), *shown.mapped());
 }
 
@@ -64,10 +71,12 @@ bool CityLife::Tap(const engine::Camera& eye, const glm::vec2& point) {
 void CityLife::answer(Agent& agent, SceneObject& shown) {
   if (auto* mover = shown.get<Mover>()) mover->Touch();
   agent.OnTap();
+  if (agent.Kind() == AgentKind::Hero) return root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
   auto* car = dynamic_cast<Car*>(&agent);
   if (!car) return;
   if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();
   const CarTapResult result = TapCar(*root_->CitySim, *car);
+  if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
   // From where the car is now: it drives on, and may be gone before the icons have left.
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) won.set(item->id, won.valueOr(item->id, 0) + amount);

@@ -7,9 +7,13 @@
 #include "game/input/input_module.h"
 #include "game/input/input_system.h"
 #include "game/play/city_life.h"
+#include "game/play/city_moods.h"
+#include "game/play/city_news.h"
 #include "game/screens/city_screen.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/inspect/show.h"
+#include "game/ui/inspect/types.h"
 #include "game/ui/merge/show.h"
 #include "game/ui/merge/types.h"
 #include "game/ui/merge/merge_handle.h"
@@ -18,12 +22,31 @@
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/city_hand.h"
+#include "game/view/board/clear_sight.h"
+#include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/critters/gameboard_view_critters.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/life/mover.h"
 #include "game/view/markers/building_markers.h"
 
 namespace game {
+
+// The eye stays over the land that is open: beyond it lies only paper.
+static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
+  constexpr float kInside = 2.5f;
+  glm::vec2 low(1e9f), high(-1e9f);
+  const BoardTiles::Tiles* tiles = root.GameboardModel->data();
+  if (!tiles) return;
+  for (const auto& [index, tile] : *tiles) {
+    if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;
+    const TileCoordinates at(index);
+    low = glm::min(low, glm::vec2(at.x, at.y) + kInside);
+    high = glm::max(high, glm::vec2(at.x + 1, at.y + 1) - kInside);
+  }
+  if (low.x > high.x || low.y > high.y) return;
+  eye.Min = low;
+  eye.Max = high;
+}
 
 void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
@@ -43,6 +66,7 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
   screen->Show(root, texts);
+  engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
   if (auto* hand = object().get<CityHand>()) {
     hand->Begin(*root.GameboardInputSystem, *eye, *board_, models, markers);
     hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& eye, glm::vec2 point) {
@@ -56,7 +80,18 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
   root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
+  if (auto* settings = eye->object().below<GameboardCameraSettings>()) {
+    const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
+      if (settings) keepEyeOverCity(root, *settings);
+    };
+    bound();
+    bounds_ += root.GameboardModel->OnGameboardInitialized.on(bound);
+    bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound](const std::string&) { bound(); });
+  }
   screens_ = connectMergeScreens(root);
+  news_ = tellCityNews(root, *board_, life);
+  moods_ = showMoods(root, *board_, life);
+  inspecting_ = connectInspectScreens(root);
   if (QuestHints* hints = QuestHints::Instance()) {
     hints->CarriedBuilding = [] {
       const MergeHandleViewModel* held = MergeHandleViewModel::Active();
@@ -65,6 +100,12 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   }
   if (QuestViewModel* card = QuestViewModel::Instance())
     card->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) { return life ? life->ViewOf(agent) : nullptr; };
+  if (QuestViewModel* card = QuestViewModel::Instance()) {
+    card->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
+                              TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
+      if (ghosts) ghosts->Offer(tile, building, rotation, {}, true);
+    };
+  }
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
   root.GameSounds->Apply();
@@ -73,6 +114,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
 
 void PlayerCity::onDestroyed() {
   screens_.end();
+  news_.end();
+  bounds_.end();
+  moods_.end();
+  inspecting_.end();
   if (root_) root_->ShownBoard = nullptr;
   GlobalShaderManager::Instance().Reset();
 }
@@ -81,6 +126,7 @@ void registerPlayTypes() {
   registerViewTypes();
   registerScreens();
   registerMergeTypes();
+  registerInspectTypes();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
   registerCameraTypes();
@@ -89,6 +135,7 @@ void registerPlayTypes() {
   registerLifeTypes();
   engine::registerComponent<CityLife>();
   engine::registerComponent<CityHand>();
+  engine::registerComponent<ClearSight>();
 }
 
 }  // namespace game

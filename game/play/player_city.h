@@ -18,7 +18,7 @@ class PlayerCity final : public engine::Component {
  private:
   ModelRoot* root_ = nullptr;
   std::optional<ShownBoard> board_;
-  base::Subscriptions screens_;
+  base::Subscriptions screens_, inspecting_, news_, moods_, bounds_;
 };
 
 void registerPlayTypes();

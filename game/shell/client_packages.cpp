@@ -2,6 +2,7 @@
 
 #include "base/io/files.h"
 #include "engine/device/facts.h"
+#include "game/shell/crash_reporting.h"
 #include "game/shell/login_prompts.h"
 #include "game/shell/statistics.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
@@ -15,7 +16,7 @@ namespace {
 
 using Log = sdk::Log<ClientPackages>;
 
-constexpr float kSecondsAfterNo = 60;           // until the login asks again what nobody has answered
+constexpr float kSecondsAfterNo = 60;             // until the login asks again what nobody has answered
 constexpr float kSecondsWhenForgotten = 20 * 60;  // until services that have lost the player are asked again
 
 // Accounts of the first versions of the game stood in settings of their own.
@@ -78,9 +79,9 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   }
   settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
   settings.AdjustSettings.AppToken = "qm3rz8xv2bnp";
-  settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "kelwab"}, {"AppOpen", "8h2dqe"},
-                                         {"FTUEComplete", "m4ccxo"},         {"GameUpdated", "3gjpsk"},
-                                         {"Purchase", "ru9v2t"},             {"Registration", "fh7lxq"}};
+  settings.AdjustSettings.EventTokens = {
+      {"AdjustDeviceTracking", "kelwab"}, {"AppOpen", "8h2dqe"},  {"FTUEComplete", "m4ccxo"},
+      {"GameUpdated", "3gjpsk"},          {"Purchase", "ru9v2t"}, {"Registration", "fh7lxq"}};
   settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
   settings.AuthenticationFlow.DisableSso = true;
   settings.AuthenticationFlow.HandleFrictionlessRecovery = [](sdk::FrictionlessRecovery) {
@@ -165,8 +166,12 @@ void ClientPackages::Update(float seconds) {
   sdk_->Update(seconds);
   if (ServerVersion) versions_->SetServer(ServerVersion());
   if (cooldown_ > 0) cooldown_ -= seconds;
+  if (LoggedIn.Value() && !client_->HasUserAuth()) {  // he has logged out, and may be about to log in as another
+    LoggedIn.SetValue(false);
+    cooldown_ = LoginCooldownSeconds;
+  }
   if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldown_ <= 0 &&
-      sdk_->Net()->NetStatus()->IsOnline())
+      !sdk_->Authentication()->Flow()->IsBusy() && sdk_->Net()->NetStatus()->IsOnline())
     sdk::LogExceptions(attemptLogin());
 }
 
@@ -194,7 +199,6 @@ base::Task<> ClientPackages::attemptLogin() {
       const sdk::LoginResult result = co_await base::within(life_, loggingIn);
       if (result.IsSuccessful()) {
         refresh();
-        LoggedIn.SetValue(true);
       } else {
         Log::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
         const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
@@ -203,7 +207,8 @@ base::Task<> ClientPackages::attemptLogin() {
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
         forgotten_ = unknown && held_.HoldsCity();
         if (forgotten_) cooldown_ = kSecondsWhenForgotten;
-        // The device has forgotten the account, so the next try brings a new one: at once, not behind the loading screen.
+        // The device has forgotten the account, so the next try brings a new one: at once, not behind the loading
+        // screen.
         if (unknown && !forgotten_ && !std::exchange(refused, true)) continue;
       }
     } catch (const base::Error& error) {
@@ -248,8 +253,10 @@ void ClientPackages::refresh() {
   if (!session) return;
   forgotten_ = false;
   if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
+  JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
+  LoggedIn.SetValue(true);
 }
 
 base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string text, std::string languageCode) {

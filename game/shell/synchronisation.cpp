@@ -22,6 +22,7 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
                                  ClientTransactionProcessor& processor, Scheduler& scheduler)
     : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
+  playerChanged_ = processor_.PlayerChanged.on([this] { packages_.KeepAccount(); });
   scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { lookAfterFiles(); }});
 }
 
@@ -144,7 +145,8 @@ void Synchronisation::checkForVersionAndLoss(const SyncResult& result) {
 
 void Synchronisation::schedulePull(const PullResult* last) {
   const auto seconds = last && last->InitResult ? last->InitResult->TTL : std::nullopt;
-  const base::TimeSpan period = seconds && *seconds > 0 ? base::TimeSpan{*seconds * base::TimeSpan::kSecond} : kPullPeriod;
+  const base::TimeSpan period =
+      seconds && *seconds > 0 ? base::TimeSpan{*seconds * base::TimeSpan::kSecond} : kPullPeriod;
   scheduler_.Schedule({scheduler_.Elapsed() + period, [this] { scheduledPull(); }});
 }
 

@@ -43,8 +43,8 @@ class Synchronisation {
   ClientPackages& packages_;
   ClientTransactionProcessor& processor_;
   Scheduler& scheduler_;
-  base::Subscription loggedIn_;
-  bool rebuilt_ = true;  // save and pending work fit together
+  base::Subscription loggedIn_, playerChanged_;
+  bool rebuilt_ = true;          // save and pending work fit together
   base::TimeSpan tellAgain_[3];  // by trouble
   bool accountLostTold_ = false;
   base::Life life_;

@@ -36,6 +36,12 @@ sdk::localization::TokenPtr TK(const std::string& package, const std::string& ke
   return inUse->Translator().TK(package, key, count ? std::optional(base::Decimal(*count)) : std::nullopt);
 }
 
+std::string AsTitle(const std::string& text) {
+  size_t first = text.empty() ? 0 : 1;
+  while (first < text.size() && (text[first] & 0xC0) == 0x80) ++first;
+  return playersCulture().upper(text.substr(0, first)) + text.substr(first);
+}
+
 std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool allowDays) {
   const int32_t whole = std::max(seconds, 0);
   const int32_t days = whole / 86400, minutes = whole / 60 % 60, rest = whole % 60;

@@ -25,6 +25,8 @@ bool LocKeyExists(const std::string& package, const std::string& key);
 // A text that is put into another one and takes its form there: "2 cars", "of the bakery".
 sdk::localization::TokenPtr TK(const std::string& package, const std::string& key, std::optional<double> count = {});
 
+std::string AsTitle(const std::string& text);  // begins with a capital
+
 // "2h 5m": at most so many parts, the largest first. Without days their hours are counted along.
 std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit = INT32_MAX, bool allowDays = true);
 

@@ -26,6 +26,10 @@ class BoardLook final : public engine::Asset {
   std::vector<engine::Ref<engine::SceneObject>> Roadside;  // lamps and trees on the pavement, in turns
   std::vector<engine::Ref<engine::SceneObject>> Digits;    // for the price on a sign
   engine::Ref<engine::SceneObject> MergeEffect, DemolishEffect;
+  engine::Ref<engine::SceneObject> GlowArm, GlowKnot, GlowEnd, GlowSource;  // of the light on the streets
+  engine::Ref<engine::SceneObject> DraftRoad, Rim;  // on locked land: a street in pencil, the cut edge of the city
+  std::vector<std::string> DraftHouses;             // building assets that stand there in card
+  engine::Ref<engine::SceneObject> Offer;                                   // the plot under a house that is offered
   engine::Ref<engine::MaterialAsset> PlanMaterial;                 // of buildings that are only planned
   std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // what grows where nobody lives near
 };

@@ -46,6 +46,12 @@ std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard&
     const ZoneType zone = shown.data ? shown.data->ZoneType(models.db) : ZoneType::EMPTY;
     if (zone != ZoneType::EMPTY && zone != ZoneType::ROAD) look(tile, shown);
   });
+  board.ghosts.each([&](TileCoordinates tile, const engine::SceneObject& ghost) {
+    const auto at = meets(ray, ghost);
+    if (!at || *at >= nearest) return;
+    nearest = *at;
+    found = tile;
+  });
   board.land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (models.land.IsActiveSign(tile.index)) look(tile, shown);
   });

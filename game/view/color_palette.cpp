@@ -45,15 +45,20 @@ static int32_t targetOf(ZoneType zone) {
   }
 }
 
-base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, int32_t subType) {
-  std::vector<const ProtoColorPalette*> fitting;
+std::vector<std::string> GetPalettesForBuilding(const IProtoDatabase& db, ZoneType zone, int32_t subType) {
+  std::vector<std::string> fitting;
   for (const ProtoColorPalette& palette : db.GetDataByType<ProtoColorPalette>()) {
     if (palette.ValidTargets & targetOf(zone) && palette.SubType == subType &&
         engine::load<BuildingColorPalette>(palette.PaletteAssetPath))
-      fitting.push_back(&palette);
+      fitting.push_back(palette.id);
   }
+  return fitting;
+}
+
+base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, int32_t subType) {
+  const std::vector<std::string> fitting = GetPalettesForBuilding(db, zone, subType);
   if (fitting.empty()) return std::nullopt;
-  return fitting[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(fitting.size())))]->id;
+  return fitting[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(fitting.size())))];
 }
 
 }  // namespace game

@@ -48,6 +48,8 @@ class BuildingColorPalette final : public engine::Asset {
 
 // None for an unknown id or one whose file is missing.
 engine::Ref<BuildingColorPalette> GetPaletteByProtoId(const IProtoDatabase& db, std::string_view id);
+// The ids of those for buildings of that kind, in the order of the records.
+std::vector<std::string> GetPalettesForBuilding(const IProtoDatabase& db, ZoneType zone, int32_t subType);
 // The id of any palette for buildings of that kind; none where there is no choice.
 base::OptText GetRandomPaletteByType(const IProtoDatabase& db, ZoneType zone, int32_t subType);
 

@@ -1,13 +1,20 @@
 #include "game/view/construction_state.h"
 
 #include "engine/scene/world.h"
+#include "game/view/animation/accents.h"
 
 namespace game {
 
 static constexpr double kEffectSeconds = 3;  // the longest of them has ended by then
 
+void ConstructionState::onCreated() {
+  if (auto* accents = object().get<AccentSpawner>()) accents->HideAccents();
+}
+
 void ConstructionState::Construct() {
-  if (!constructed_) start(setDone(this, ConstructionTime));
+  if (constructed_) return;
+  if (auto* accents = object().get<AccentSpawner>()) accents->SpawnAccents(ConstructionTime, false);
+  object().root().start(setDone(this, ConstructionTime));  // also while a plan hides the site
 }
 
 engine::Routine ConstructionState::setDone(engine::Ref<ConstructionState> self, double delay) {

@@ -12,7 +12,8 @@ class ConstructionState final : public engine::Component {
   float ConstructionTime = 4;  // seconds that are left
   engine::Ref<engine::SceneObject> ReadyVFX, CompleteVFX, CornerVFX;
 
-  void Construct();
+  void onCreated() override;
+  void Construct();  // its parts come one after the other
   // The footprint as it lies on the board, in tiles along x and z. The site itself stays, its owner replaces it.
   void Tap(int32_t x, int32_t z);
   bool isConstructed() const { return constructed_; }

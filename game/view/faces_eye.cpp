@@ -10,7 +10,7 @@ void FacesEye::onLateUpdate() {
   const engine::Camera* eye = engine::Camera::main();
   if (!eye) return;
   const glm::vec3 ahead = eye->transform().forward();
-  transform().setEuler({0, std::atan2(ahead.x, ahead.z) * 57.29578f, 0});
+  transform().setEuler({0, std::atan2(ahead.x, ahead.z) * 57.29578f, lean});
 }
 
 }  // namespace game

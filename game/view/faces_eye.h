@@ -11,6 +11,7 @@ class FacesEye final : public engine::Component {
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
   void onStarted() override { onLateUpdate(); }
   void onLateUpdate() override;
+  float lean = 0;  // degrees, to its side
 };
 
 }  // namespace game

@@ -3,9 +3,11 @@
 #include <cmath>
 
 #include "base/tasks/clock.h"
+#include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/detached.h"
@@ -13,10 +15,13 @@
 #include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
 #include "game/view/springs_up.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
 using engine::SceneObject;
+
+static constexpr float kNextStreet = 0.04f;  // seconds
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -52,12 +57,30 @@ void GameboardViewCity::makeWay(TileCoordinates tile) const {
   if (const Data* shown = find(tile); shown && shown->go) shown->go->setActive(!drawnByPlan(tile));
 }
 
+// A new street has been drawn in pencil: now it gets its colours.
+static void paintStreet(engine::SceneObject& road, float delay) {
+  constexpr float kSeconds = 0.35f;
+  const auto bare = [street = engine::Ref<engine::SceneObject>(&road)](float value) {
+    if (!street) return;
+    street->each<engine::MeshRenderer>([value](engine::MeshRenderer& part) {
+      engine::ValueBlock values;
+      part.read(values);
+      values.set(engine::propertyId("_Bare"), value);
+      part.write(values);
+    });
+  };
+  bare(1);
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kSeconds, Ease::Linear, bare, delay);
+}
+
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
   if (!initialChange && changeInPlace(tile, data, shown)) return;
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
+  const bool wasRoad = shown.data && shown.data->ZoneType(models().db) == ZoneType::ROAD;
   shown.isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
                   shown.data->Id == building.ConstructionData.UpgradeFrom;
   clear(shown);
+  opacities_.erase(tile.index);
   shown.lifted = false;
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);
@@ -65,6 +88,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   const GameboardRandom random = models().board.GetRNG(data->Seed);
   if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().board, tile);
+    if (shown.go && !initialChange && !wasRoad) paintStreet(*shown.go, kNextStreet * static_cast<float>(newStreets_++));
   } else if (!isBuilt(*data)) {
     shown.go = spawnConstruction(tile, *data, random);
     if (shown.go && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
@@ -89,33 +113,62 @@ engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileDat
   return building;
 }
 
+// A look is taken off in the order in which it was put on, and clearness always lies on top.
+template <class F>
+void GameboardViewCity::whileSolid(TileCoordinates tile, F&& change) {
+  const auto before = opacities_.find(tile.index);
+  const float opacity = before == opacities_.end() ? 1 : before->second;
+  SetOpacity(tile, 1);
+  change();
+  SetOpacity(tile, opacity);
+}
+
+void GameboardViewCity::SetOpacity(TileCoordinates tile, float opacity) {
+  const Data* shown = find(tile);
+  const auto before = opacities_.find(tile.index);
+  if (!shown || !shown->go || (before == opacities_.end() ? 1 : before->second) == opacity) return;
+  MaterialMapper& looks = MaterialMapper::Instance();
+  if (before == opacities_.end()) looks.RemapMaterials(*shown->go, MaterialMapType::FADE);
+  if (opacity >= 1) looks.RestoreMaterials(*shown->go, MaterialMapType::FADE);
+  shown->go->each<engine::MeshRenderer>(
+      [opacity](engine::MeshRenderer& part) {
+        engine::ValueBlock values;
+        part.read(values);
+        values.set(engine::propertyId("_Fade"), std::min(opacity, 1.0f));
+        part.write(values);
+      },
+      engine::Search::All);
+  if (opacity < 1)
+    opacities_[tile.index] = opacity;
+  else
+    opacities_.erase(tile.index);
+}
+
 void GameboardViewCity::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
   const Data* shown = find(tile);
   if (!shown || !shown->go) return;
   if (const auto before = looks_.find(tile.index); before != looks_.end() && before->second == type) return;
   RestoreMaterials(tile);
-  MaterialMapper::Instance().RemapMaterials(*shown->go, type);
+  whileSolid(tile, [&] { MaterialMapper::Instance().RemapMaterials(*shown->go, type); });
   looks_[tile.index] = type;
 }
 
 void GameboardViewCity::RestoreMaterials(TileCoordinates tile) {
   const auto before = looks_.extract(tile.index);
   const Data* shown = find(tile);
-  if (before && shown && shown->go) MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped());
+  if (before && shown && shown->go)
+    whileSolid(tile, [&] { MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped()); });
 }
 
 void GameboardViewCity::RestoreAllMaterials() {
-  for (const auto& [tile, look] : looks_) {
-    if (const Data* shown = find(TileCoordinates(tile)); shown && shown->go)
-      MaterialMapper::Instance().RestoreMaterials(*shown->go, look);
-  }
-  looks_.clear();
+  while (!looks_.empty()) RestoreMaterials(TileCoordinates(looks_.begin()->first));
 }
 
 void GameboardViewCity::RealizeChanges(bool) {
   // One sound for all that began in this frame.
   if (startedConstruction_ && !startedMerge_) RaiseAudio("ConstructionBuild");
   startedConstruction_ = startedMerge_ = false;
+  newStreets_ = 0;
   popFinished();
 }
 
@@ -138,7 +191,7 @@ double GameboardViewCity::secondsLeft(const TileData& data) const {
 }
 
 void GameboardViewCity::popFinished() {
-  if (!models().processor || models().board.visiting()) return;
+  if (!models().processor || models().board.visiting() || (!sites_.empty() && MayUnwrap && !MayUnwrap())) return;
   std::vector<int32_t> ready;
   for (auto at = sites_.begin(); at != sites_.end();) {
     const Data* shown = find(TileCoordinates(*at));
@@ -150,7 +203,7 @@ void GameboardViewCity::popFinished() {
     if (waits) ready.push_back(*at);
     at = sites_.erase(at);
   }
-  for (const int32_t tile : ready) doPop(TileCoordinates(tile));
+  for (const int32_t tile : ready) doPop(TileCoordinates(tile), false);
 }
 
 bool GameboardViewCity::HandlePop(TileCoordinates tile) {
@@ -158,12 +211,12 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   if (!models().processor || !shown || !shown->go || isBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
-  doPop(tile);
+  doPop(tile, true);
   return true;
 }
 
 // The building comes out at once; the save hears of it meanwhile.
-void GameboardViewCity::doPop(TileCoordinates tile) {
+void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   Data* shown = shownAt(tile);
   if (models().board.visiting() || !shown || !shown->go) return;
   if (!models().plan.IsBuildPanel.Value()) RaiseAudio("ConstructionPop");
@@ -173,20 +226,29 @@ void GameboardViewCity::doPop(TileCoordinates tile) {
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
   }
   clear(*shown);
+  opacities_.erase(tile.index);
   const TilePtr finished = shown->data->Clone();
   finished->ConstructionTime = {};
   shown->data = finished;
   shown->go = open(tile, *finished, models().board.GetRNG(finished->Seed));
   if (shown->go) SpringsUp::Begin(*shown->go);
+  const auto& blob = models().board.Blob();
+  const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // before the save hears of it
   CommitDetached(models().processor,
                  std::make_shared<ModifyCity>(models().board.CityId.Value(),
-                                              std::vector{ModifyCityAction{tile.x, tile.y, finished}}));
+                                              std::vector{ModifyCityAction{tile.x, tile.y, finished}}),
+                 [self = engine::Ref<GameboardViewCity>(this), tile] {
+                   const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
+                   if (saved && !isBuilt(*saved)) self->redraw(tile);  // refused: the site stands there again
+                 });
+  if (shown->go) Unwrapped.raise({tile, building, *shown->go, isFirst, byHand});
 }
 
 void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {
   Data* shown = shownAt(tile);
   if (!shown || !shown->data || shown->data->ZoneType(models().db) == ZoneType::EMPTY) return;
   clear(*shown);
+  opacities_.erase(tile.index);
   shown->lifted = true;
   GameboardRandom random = models().board.GetRNG(tile.index);
   shown->go = spawnOpenLand(tile, random);

@@ -15,12 +15,23 @@ class GameboardViewCity final : public GameboardView {
   void ForceSpawnEmpty(TileCoordinates tile);
   // A tap on a site whose time is over unwraps the building. False when there is none.
   bool HandlePop(TileCoordinates tile);
+  // A building has come out of its site.
+  struct Unwrapping {
+    TileCoordinates tile;
+    const ProtoBuilding& building;
+    engine::SceneObject& object;
+    bool isFirst, byHand;  // the player has never had one before; he has tapped it himself
+  };
+  base::Event<const Unwrapping&> Unwrapped;
+  std::function<bool()> MayUnwrap;  // buildings that come out by themselves wait while this says no; none: they never do
   // Something has been put there: whoever sent it may move it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   // Another look for a building, kept while its tile changes, until all are as before.
   void SwapMaterials(TileCoordinates tile, MaterialMapType type);
   void RestoreMaterials(TileCoordinates tile);
   void RestoreAllMaterials();
+  // What stands between the eye and the place it looks at lets it through; 1: as solid as ever.
+  void SetOpacity(TileCoordinates tile, float opacity);
 
  private:
   void onFollow() override;
@@ -31,13 +42,18 @@ class GameboardViewCity final : public GameboardView {
   engine::SceneObject* open(TileCoordinates tile, const TileData& data, GameboardRandom random);  // it is finished
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
   void popFinished();
-  void doPop(TileCoordinates tile);
+  void doPop(TileCoordinates tile, bool byHand);
   double secondsLeft(const TileData& data) const;
 
+  template <class F>
+  void whileSolid(TileCoordinates tile, F&& change);
+
   std::map<int32_t, MaterialMapType> looks_;
+  std::map<int32_t, float> opacities_;
   base::Subscription planned_;
   std::set<int32_t> sites_;            // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;
+  int32_t newStreets_ = 0;  // of this frame
 };
 
 }  // namespace game

@@ -1,18 +1,52 @@
 #include "game/view/gameboard_view_empty.h"
 
 #include <cmath>
+#include <glm/geometric.hpp>
+#include <glm/gtc/quaternion.hpp>
 
+#include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
 #include "game/view/faces_eye.h"
-
-#include "engine/scene/world.h"
+#include "game/view/material_mapper.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
-static constexpr double kFirstFlip = 1, kNextFlip = 0.3, kFlip = 1;  // seconds
-static constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};          // on the sign's plate
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};          // on the sign's plate
+constexpr float kFirst = 0.28f, kNext = 0.055f, kTurn = 0.4f;  // seconds
+constexpr float kHigh = 0.5f;
+constexpr float kFolds = 0.32f, kGrows = 0.34f;
+
+float inOut(float share) { return share < 0.5f ? 2 * share * share : 1 - 2 * (1 - share) * (1 - share); }
+
+// Sign or tree: how large it is while it comes or goes.
+float folding(float share) {
+  if (share < 0.3f) return 1 - 0.16f * share / 0.3f;
+  if (share < 0.6f) return 0.84f + 0.3f * (share - 0.3f) / 0.3f;
+  return 1.14f * (1 - (share - 0.6f) / 0.4f);
+}
+float growing(float share) { return share < 0.6f ? 1.16f * share / 0.6f : 1.16f - 0.16f * (share - 0.6f) / 0.4f; }
+
+MaterialMapper::MaterialPtr bordered(const MaterialMapper::MaterialPtr& material, bool on) {
+  MaterialMapper& looks = MaterialMapper::Instance();
+  return on ? looks.RemapMaterial(material, MaterialMapType::SUBDIVISION_BORDER)
+            : looks.RestoreMaterial(material, MaterialMapType::SUBDIVISION_BORDER);
+}
+
+// The ground of a piece of land, without what grows on it.
+template <class F>
+void eachGround(const SceneObject& land, F&& visit) {
+  const SceneObject* ground = land.find("Model");
+  if (ground) ground->each<engine::MeshRenderer>(visit, engine::Search::All);
+}
+}  // namespace
 
 void GameboardViewEmpty::onFollow() {
   land_.end();
@@ -23,7 +57,15 @@ void GameboardViewEmpty::onFollow() {
         if (update != SubdivisionVisualUpdate::EnlargeScale) return;
         for (const ProtoTileCoordinate& tile : tiles) redraw(tile.ToTileCoordinates());
       });
+  land_ += models().land.OnSubdivisionInspect.on([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
+    showBorders(tiles, entered || edits_, entered);
+  });
+  land_ += models().board.RoadsChanged.on([this] { onRoadsChanged(); });
   land_ += models().plan.OnChanged.on([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); });
+  land_ += models().plan.BuildMode.Changed.on([this] { onBuildModeChanged(); });
+  land_ += models().plan.IsBuildPanel.Changed.on([this] {
+    if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // who builds wants to see where
+  });
 }
 
 void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool) {
@@ -31,51 +73,235 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   shown.data = data;
   if (data->ZoneType(models().db) != ZoneType::EMPTY) return;
   GameboardRandom random = models().board.GetRNG(data->Seed);
-  shown.go = models().land.IsUnlocked(tile.index) ? spawnOpenLand(tile, random) : spawnLocked(tile, random);
+  // What is being opened stays paper until its turn comes.
+  const auto turning = turns_.find(tile.index);
+  const bool waits = turning != turns_.end() && turning->second.time < kTurn / 2;
+  shown.go = models().land.IsUnlocked(tile.index) && !waits ? spawnOpenLand(tile, random) : spawnLocked(tile, random);
   onPlanned(tile, 0);
 }
 
+// ---- opening land ----------------------------------------------------------------------------------------------------
+
 void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
   const ProtoSubdivision* area = models().land.GetSubdivision(std::string_view(subdivisionId));
-  if (!area) return;
-  double wait = kFirstFlip;
-  for (const ProtoTileCoordinate& tile : area->Tiles) {
-    flips_[tile.GetIndex()] = -wait;
-    wait += kNextFlip;
+  if (!area || area->Tiles.empty()) return;
+  const TileCoordinates sign = (area->SignCoordinate ? *area->SignCoordinate : area->Tiles.front()).ToTileCoordinates();
+  std::vector<std::pair<float, TileCoordinates>> order;
+  for (const ProtoTileCoordinate& one : area->Tiles) {
+    const TileCoordinates tile = one.ToTileCoordinates();
+    order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)), tile);
   }
+  std::ranges::stable_sort(order, {}, &std::pair<float, TileCoordinates>::first);
+  float wait = kFirst;
+  for (const auto& [far, tile] : order) {
+    const glm::vec2 away(tile.x - sign.x, tile.y - sign.y);
+    turns_[tile.index] = {-wait, far > 0 ? away / far : glm::vec2(0, 1)};
+    wait += kNext;
+  }
+  foldSign(sign);
+}
+
+SceneObject* GameboardViewEmpty::SignAt(TileCoordinates tile) const {
+  const auto found = signs_.find(tile.index);
+  return found == signs_.end() ? nullptr : found->second.get();
+}
+
+void GameboardViewEmpty::foldSign(TileCoordinates tile) {
+  SceneObject* sign = SignAt(tile);
+  if (!sign) return;
+  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
+  RaiseAudio("Fireworks01");
+  if (look().DemolishEffect) {
+    SceneObject& puffs = engine::copy(*look().DemolishEffect, &object());
+    puffs.transform().setPosition(sign->transform().position());
+    engine::destroyLater(&puffs, 3);
+  }
+  const Ref<SceneObject> folded(sign);
+  const glm::vec3 size = sign->transform().localScale();
+  QTween::Instance().Custom(folded, kFolds, {}, [folded, size](float share) {
+    if (folded) folded->transform().setLocalScale(size * std::max(0.001f, folding(share)));
+  });
 }
 
 void GameboardViewEmpty::FinishUnlocks() {
-  for (const auto& [tile, seconds] : flips_) redraw(TileCoordinates(tile));
-  flips_.clear();
+  for (const auto& [tile, turn] : std::exchange(turns_, {})) {
+    redraw(TileCoordinates(tile));
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tile) + step);
+  }
 }
 
 void GameboardViewEmpty::RealizeChanges(bool) {
-  const double delta = engine::frameTime().delta;
-  for (auto at = flips_.begin(); at != flips_.end();) {
-    const double before = at->second;
-    at->second += delta;
-    const bool goesOn = at->second <= 0 || flip(TileCoordinates(at->first), before, at->second);
-    at = goesOn ? std::next(at) : flips_.erase(at);
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  for (auto at = turns_.begin(); at != turns_.end();) {
+    const float before = at->second.time;
+    at->second.time += seconds;
+    const TileCoordinates tile(at->first);
+    const bool goesOn = at->second.time <= 0 || turn(tile, at->second, before);
+    at = goesOn ? std::next(at) : turns_.erase(at);
+    if (goesOn) continue;
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city ends there now
+      if (models().board.Get(tile + step) && !models().land.IsUnlocked((tile + step).index)) redraw(tile + step);
+    }
   }
 }
 
 // Half a turn with the paper up, half a turn with the lawn. False when it has landed, or somebody has built there.
-bool GameboardViewEmpty::flip(TileCoordinates tile, double from, double to) {
+bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
   Data* shown = shownAt(tile);
   if (!shown || !shown->go || !shown->data || shown->data->ZoneType(models().db) != ZoneType::EMPTY) return false;
-  if (from <= 0) RaiseAudio("TileFlip");
-  if (from < kFlip / 2 && to >= kFlip / 2) Set(tile, shown->data, *shown, false);
+  if (before <= 0) RaiseAudio("TileFlip");
+  if (before < kTurn / 2 && turn.time >= kTurn / 2) {
+    Set(tile, shown->data, *shown, false);
+    if (shown->go) grow(*shown->go);
+  }
   if (!shown->go) return false;
-  const auto share = static_cast<float>(std::min(1.0, to / kFlip));
+  const float share = inOut(std::min(1.0f, turn.time / kTurn));
   engine::Transform& place = shown->go->transform();
-  glm::vec3 at = place.localPosition();
-  at.y = share < 1 ? 0.8f * std::sin(share * static_cast<float>(M_PI)) : 0;
-  place.setLocalPosition(at);
-  place.setLocalEuler({share < 1 ? 180 * (share < 0.5f ? share : share - 1) : 0, 0, 0});
-  if (share < 1) return true;
-  if (look().DemolishEffect) engine::destroyLater(&engine::copy(*look().DemolishEffect, &*shown->go), 3);
-  return false;
+  const glm::vec3 at = place.localPosition();
+  place.setLocalPosition({at.x, share < 1 ? kHigh * std::sin(share * 3.1416f) : 0, at.z});
+  const glm::vec3 hinge(turn.away.y, 0, -turn.away.x);  // it tips over away from the sign
+  const float angle = 3.1416f * (share < 0.5f ? share : share - 1);
+  place.setLocalRotation(share < 1 ? glm::angleAxis(angle, hinge) : glm::quat(1, 0, 0, 0));
+  return share < 1;
+}
+
+// Trees and flowers come up once the lawn lies there.
+void GameboardViewEmpty::grow(SceneObject& land) const {
+  for (SceneObject* child : land.children()) {
+    if (!child->below<engine::MeshRenderer>() || child->name() == "Model") continue;
+    const Ref<SceneObject> plant(child);
+    const glm::vec3 size = child->transform().localScale();
+    child->transform().setLocalScale(glm::vec3(0.001f));
+    QTween::Instance().Custom(
+        plant, kGrows, {},
+        [plant, size](float share) {
+          if (plant) plant->transform().setLocalScale(size * std::max(0.001f, growing(share)));
+        },
+        kTurn / 2);
+  }
+}
+
+// ---- how the city will go on -----------------------------------------------------------------------------------------
+
+// Streets that end at the border go on in pencil for a while.
+int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
+  constexpr int32_t kReach = 5;
+  const auto isRoad = [&](TileCoordinates at) {
+    const TilePtr standing = models().board.Get(at);
+    return standing && standing->ZoneType(models().db) == ZoneType::ROAD;
+  };
+  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+    const TileCoordinates step = TileCoordinates::CardinalNeighbors[side];
+    TileCoordinates at = tile + step;
+    for (int32_t far = 1; far < kReach && !models().land.IsUnlocked(at.index); ++far) at = at + step;
+    if (models().land.IsUnlocked(at.index) && isRoad(at) && isRoad(at + step)) return static_cast<int32_t>(side);
+  }
+  return -1;
+}
+
+GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {
+  constexpr int32_t kHouses = 2;  // tiles from the border
+  Draft draft{streetFrom(tile), -1};
+  if (draft.street >= 0 || models().land.IsActiveSign(tile.index)) return draft;
+  bool near = false;
+  for (int32_t x = -kHouses; x <= kHouses; ++x) {
+    for (int32_t y = -kHouses; y <= kHouses; ++y) {
+      const TileCoordinates at = tile + TileCoordinates(x, y);
+      near |= models().board.Get(at) && models().land.IsUnlocked(at.index);
+    }
+  }
+  for (size_t side = 0; near && side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+    const TileCoordinates beside = tile + TileCoordinates::CardinalNeighbors[side];
+    if (!models().land.IsUnlocked(beside.index) && streetFrom(beside) >= 0) draft.house = static_cast<int32_t>(side);
+  }
+  return draft;
+}
+
+void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, const Draft& draft) const {
+  if (draft.street >= 0 && look().DraftRoad) {
+    SceneObject& street = engine::copy(*look().DraftRoad, &land, engine::Attach::Fresh);
+    street.transform().setLocalEuler({0, draft.street % 2 ? 90.0f : 0.0f, 0});
+  }
+  if (draft.house < 0 || look().DraftHouses.empty()) return;
+  GameboardRandom random = models().board.GetRNG(tile.index);
+  const auto kind = static_cast<size_t>(random.Next(static_cast<int32_t>(look().DraftHouses.size())));
+  const BuildingVariation found = BuildingAsset::GetBuildingAsset(look().DraftHouses[kind]).Find(random);
+  if (!found.Prefab) return;
+  SceneObject& house = engine::copy(*found.Prefab, &land, engine::Attach::Fresh);
+  house.transform().setLocalEuler({0, yawOf(draft.house), 0});
+  house.each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
+    engine::ValueBlock values;
+    part.read(values);
+    values.set(engine::propertyId("_Bare"), 1.0f);
+    part.write(values);
+  });
+}
+
+// Where the city ends one sees how thick the card is.
+void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const {
+  if (!look().Rim) return;
+  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+    const TileCoordinates beside = tile + TileCoordinates::CardinalNeighbors[side];
+    if (!models().board.Get(beside) || !models().land.IsUnlocked(beside.index)) continue;
+    SceneObject& rim = engine::copy(*look().Rim, &land, engine::Attach::Fresh);
+    rim.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
+  }
+}
+
+void GameboardViewEmpty::onRoadsChanged() {
+  for (const auto& [tile, draft] : drafts_) {
+    if (!models().land.IsUnlocked(tile) && !(draft == draftOf(TileCoordinates(tile)))) redraw(TileCoordinates(tile));
+  }
+}
+
+// ---- which land is opened next ---------------------------------------------------------------------------------------
+
+// Four rows of four fields: the first row lies at +z, the first column at +x. A marked field borders on other land.
+void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) const {
+  const base::OptText area = models().land.GetSubdivisionId(tile.index);
+  const auto ends = [&](int32_t x, int32_t y) {
+    return !models().land.IsCoordInSubdivision((tile + TileCoordinates(x, y)).index, area);
+  };
+  glm::mat4 fields(0);  // [column][row]
+  for (int i = 0; i < 4; ++i) {
+    if (ends(0, 1)) fields[i][0] = 1;
+    if (ends(0, -1)) fields[i][3] = 1;
+    if (ends(1, 0)) fields[0][i] = 1;
+    if (ends(-1, 0)) fields[3][i] = 1;
+  }
+  if (ends(1, 1)) fields[0][0] = 1;
+  if (ends(1, -1)) fields[0][3] = 1;
+  if (ends(-1, 1)) fields[3][0] = 1;
+  if (ends(-1, -1)) fields[3][3] = 1;
+  eachGround(land, [&](engine::MeshRenderer& ground) {
+    engine::ValueBlock values;
+    ground.read(values);
+    values.set(engine::propertyId("_Rows"), fields);
+    ground.write(values);
+  });
+}
+
+void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp) const {
+  for (const ProtoTileCoordinate& tile : tiles) {
+    const Data* shown = find(tile.ToTileCoordinates());
+    if (!shown || !shown->go || models().land.IsUnlocked(tile.GetIndex())) continue;
+    eachGround(*shown->go, [&](engine::MeshRenderer& ground) {
+      auto materials = ground.materials();
+      for (auto& material : materials) material = bordered(material, on);
+      ground.setMaterials(std::move(materials));
+      engine::ValueBlock values;
+      ground.read(values);
+      values.set(engine::propertyId("_GridFade"), lightsUp ? 1.0f : 0.0f);
+      ground.write(values);
+    });
+  }
+}
+
+void GameboardViewEmpty::onBuildModeChanged() {
+  const BuildModeType mode = models().plan.BuildMode.Value();
+  const bool edits = mode == BuildModeType::ROAD || mode == BuildModeType::ZONE || mode == BuildModeType::ERASE;
+  if (std::exchange(edits_, edits) == edits) return;
+  for (const ProtoSubdivision* area : models().land.GetActiveSignSubdivisions()) showBorders(area->Tiles, edits, false);
 }
 
 // Land that is planned upon steps aside and comes back with the plan's end.
@@ -88,7 +314,7 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
 }
 
 // The city's score that opens the area, in digits side by side.
-void GameboardViewEmpty::writePrice(engine::SceneObject& sign, int32_t price) const {
+void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
   constexpr float kStep = 0.185f;
   const std::string text = std::to_string(std::max(0, price));
   float x = kPriceAt.x - kStep * static_cast<float>(text.size() - 1) / 2;
@@ -100,25 +326,37 @@ void GameboardViewEmpty::writePrice(engine::SceneObject& sign, int32_t price) co
   }
 }
 
-engine::SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRandom& random) {
+SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRandom& random) {
   const ProtoSubdivision* area = models().land.GetSubdivision(tile.index);
   const std::string& own = area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
   const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  engine::SceneObject* land = place(BuildingAsset::GetBuildingAsset(own).Find(random).Prefab, middle, 0);
+  SceneObject* land = place(BuildingAsset::GetBuildingAsset(own).Find(random).Prefab, middle, 0);
   if (!land) return nullptr;
+  markBorder(*land, tile);
+  const auto next = edits_ ? models().land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
+  if (area && std::ranges::find(next, area) != next.end())
+    eachGround(*land, [](engine::MeshRenderer& ground) {
+      auto materials = ground.materials();
+      for (auto& material : materials) material = bordered(material, true);
+      ground.setMaterials(std::move(materials));
+    });
+  drawRim(*land, tile);
+  const Draft draft = drafts_[tile.index] = draftOf(tile);
+  drawDraft(*land, tile, draft);
   if (!models().land.IsActiveSign(tile.index)) {
-    addWild(*land, tile, look().WildLocked, random);
+    if (draft == Draft()) addWild(*land, tile, look().WildLocked, random);
     return land;
   }
   const bool premium = area && area->LandType == SubdivisionType::Premium;
   const auto& original = premium ? look().EmptyLockedPremiumSign : look().EmptyLockedSign;
   if (!original) return land;
-  engine::SceneObject& sign = engine::copy(*original, land);
+  SceneObject& sign = engine::copy(*original, land);
   sign.transform().setLocalEuler({0, 60, 0});  // until somebody looks
   sign.add<FacesEye>();
   sign.transform().setLocalScale(glm::vec3(models().land.IsClosestUnlock(tile.index) ? 1.3f : 1.0f));
   if (!premium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());
+  signs_[tile.index] = Ref<SceneObject>(&sign);
   return land;
 }
 

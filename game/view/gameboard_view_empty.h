@@ -9,8 +9,10 @@ namespace game {
 
 class GameboardViewEmpty final : public GameboardView {
  public:
-  // Newly opened land turns over tile by tile; this shows all of it at once, for a screen that needs it.
+  // Newly opened land turns over tile by tile, away from its sign; this shows all of it at once.
   void FinishUnlocks();
+  bool IsTurning() const { return !turns_.empty(); }
+  engine::SceneObject* SignAt(TileCoordinates tile) const;
 
  private:
   void onFollow() override;
@@ -19,10 +21,38 @@ class GameboardViewEmpty final : public GameboardView {
   void writePrice(engine::SceneObject& sign, int32_t price) const;
   void onPlanned(TileCoordinates tile, int32_t neighborhood);
   void RealizeChanges(bool anyChangesLeft) override;
-  void unlock(const std::string& subdivisionId);
-  bool flip(TileCoordinates tile, double from, double to);
 
-  std::map<int32_t, double> flips_;  // tile to the seconds since it began to turn; below 0: it still waits
+  // ---- opening land ----
+  struct Turn {
+    float time;      // seconds since it began; below 0 it still waits
+    glm::vec2 away;  // from the sign
+  };
+  void unlock(const std::string& subdivisionId);
+  void foldSign(TileCoordinates tile);
+  bool turn(TileCoordinates tile, Turn& turn, float before);
+  void grow(engine::SceneObject& land) const;
+
+  // ---- how the city will go on ----
+  struct Draft {
+    int32_t street = -1;  // the side from which a street comes, by its place among the neighbours
+    int32_t house = -1;   // the side to which a house looks
+    friend bool operator==(const Draft&, const Draft&) = default;
+  };
+  int32_t streetFrom(TileCoordinates tile) const;
+  Draft draftOf(TileCoordinates tile) const;
+  void drawDraft(engine::SceneObject& land, TileCoordinates tile, const Draft& draft) const;
+  void drawRim(engine::SceneObject& land, TileCoordinates tile) const;
+  void onRoadsChanged();
+
+  // ---- which land is opened next ----
+  void markBorder(engine::SceneObject& land, TileCoordinates tile) const;
+  void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp) const;
+  void onBuildModeChanged();
+
+  std::map<int32_t, Turn> turns_;
+  std::map<int32_t, engine::Ref<engine::SceneObject>> signs_;
+  std::map<int32_t, Draft> drafts_;
+  bool edits_ = false;  // a tool is in use for which free land matters
   base::Subscriptions land_;
 };
 

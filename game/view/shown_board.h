@@ -7,6 +7,8 @@
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
 #include "game/view/gameboard_view_merge.h"
+#include "game/view/ghost_houses.h"
+#include "game/view/road_glow.h"
 
 namespace game {
 
@@ -16,6 +18,8 @@ struct ShownBoard {
   GameboardViewCity& city;
   GameboardViewBuild& plan;
   GameboardViewMerge& merge;
+  GhostHouses& ghosts;
+  RoadGlow& glow;
 };
 
 ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);

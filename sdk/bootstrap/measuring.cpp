@@ -49,10 +49,6 @@ void ZarediVireve::buildAttribution() {
   attributionEvents_ += Paused.on([this](bool paused) {
     if (!paused) attribution_->OnApplicationResumed();
   });
-  if (authentication_) {
-    attributionEvents_ +=
-        authentication_->Flow()->Registered.on([this](Snid network) { attribution_->OnRegistration(network); });
-  }
   if (analytics_) {
     analytics::Hooks& hooks = analytics_->Hooks;
     attributionEvents_ += hooks.LevelUp.on([this](const std::string& level) { attribution_->OnLeveledUp(level); });
@@ -60,7 +56,8 @@ void ZarediVireve::buildAttribution() {
     attributionEvents_ +=
         hooks.TutorialCompleted.on([this](const std::string& name) { attribution_->OnTutorialCompleted(name); });
     attributionEvents_ += hooks.GameAction.on([this](const analytics::Counted& action) {
-      if (!attribution_->HasEventDefinition(action.Name)) return;
+      if (!attribution_->HasEventDefinition(action.Name))
+        return SdkLog::Trace("Attribution has no event for {0}.", action.Name);
       attribution::Parameters pairs;
       for (const base::OptText& parameter : action.Parameters)
         pairs.emplace_back("key" + std::to_string(pairs.size()), parameter.value_or(""));
@@ -92,8 +89,12 @@ void ZarediVireve::buildPayments() {
           },
       .Callbacks = []() -> PluginCallbacks& { return PluginCallbackBridge::Instance().Callbacks(); },
       .FindResource = settings_->FindResource});
+  paymentsEvents_ += Paused.on([this](bool paused) {
+    if (!paused) payments_->InAppPurchaser()->OnResume();
+  });
+  // Completed purchases are told of until they are finished; the money came once.
   paymentsEvents_ +=
-      payments_->InAppPurchaser()->PurchaseCompleted.on([this](const payments::PurchaseEventArgs& bought) {
+      payments_->InAppPurchaser()->PurchaseFinished.on([this](const payments::PurchaseEventArgs& bought) {
         if (!attribution_) return;
         const auto item = bought.Request ? bought.Request->PurchasableItem : nullptr;
         if (!item) return SdkLog::Error("Nobody knows the price of what was bought; attribution does not hear of it.");

@@ -77,6 +77,11 @@ using Switch = FeaturesEnabledSwitch;
 const ZarediVireve::Step ZarediVireve::kSteps[] = {
     {&Switch::CommonEnabled, "Common disabled", [](ZarediVireve& sdk) { sdk.buildCommon(); },
      [](ZarediVireve& sdk) { sdk.releaseCommon(); }},
+    {&Switch::TesselEnabled, "ZarediVireveTessel disabled", [](ZarediVireve& sdk) { sdk.buildTessel(); },
+     [](ZarediVireve& sdk) {
+       sdk.tesselEvents_.end();
+       Step::drop<&ZarediVireve::tessel_>(sdk);
+     }},
     {&Switch::LogEnabled, "ZarediVireveLog disabled", [](ZarediVireve& sdk) { sdk.buildLog(); },
      [](ZarediVireve& sdk) { sdk.log_.reset(); }},
     {&Switch::TrackEnabled, "ZarediVireveTrack disabled", [](ZarediVireve& sdk) { sdk.buildTrack(); },
@@ -86,38 +91,33 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
        sdk.analyticsEvents_.end();
        sdk.analytics_.reset();
      }},
-    Step::simple<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled, "ZarediVireveIdentity disabled"),
-    {&Switch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
-     [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
     {&Switch::UserAcquisitionEnabled, "ZarediVireveUserAcquisition disabled",
      [](ZarediVireve& sdk) { sdk.buildAttribution(); },
      [](ZarediVireve& sdk) {
        sdk.attributionEvents_.end();
        sdk.attribution_.reset();
      }},
+    Step::simple<&ZarediVireve::identity_, IdentityPackage>(&Switch::IdentityEnabled, "ZarediVireveIdentity disabled"),
+    Step::simple<&ZarediVireve::messaging_, MessagingPackage>(&Switch::MessagingEnabled,
+                                                              "ZarediVireveMessaging disabled"),
+    {&Switch::AuthenticationEnabled, "ZarediVireveAuthentication disabled",
+     [](ZarediVireve& sdk) { sdk.buildAuthentication(); }, Step::drop<&ZarediVireve::authentication_>},
     Step::simple<&ZarediVireve::storage_, StoragePackage>(&Switch::StorageEnabled, "ZarediVireveStorage disabled"),
     Step::simple<&ZarediVireve::profile_, ProfilePackage>(&Switch::ProfileEnabled, "ZarediVireveProfile disabled"),
-    {&Switch::TesselEnabled, "ZarediVireveTessel disabled", [](ZarediVireve& sdk) { sdk.buildTessel(); },
-     [](ZarediVireve& sdk) {
-       sdk.tesselEvents_.end();
-       Step::drop<&ZarediVireve::tessel_>(sdk);
-     }},
     Step::notified<&ZarediVireve::conversation_, ConversationPackage, TesselConversationNotifier>(
         &Switch::ConversationEnabled, "ZarediVireveConversation disabled"),
     Step::notified<&ZarediVireve::guilds_, GuildsPackage, TesselGuildsNotifier>(&Switch::GuildsEnabled,
                                                                                 "ZarediVireveGuilds disabled"),
-    Step::simple<&ZarediVireve::messaging_, MessagingPackage>(&Switch::MessagingEnabled,
-                                                              "ZarediVireveMessaging disabled"),
-    Step::simple<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
-                                                                    "ZarediVireveLeaderboard disabled"),
-    Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
-                                                                          "ZarediVireve Profanity Filter disabled"),
-    Step::simple<&ZarediVireve::csReport_, CsReportPackage>(&Switch::CsReportEnabled, "ZarediVireveCsReport disabled"),
     {&Switch::PaymentsEnabled, "ZarediVirevePayments disabled", [](ZarediVireve& sdk) { sdk.buildPayments(); },
      [](ZarediVireve& sdk) {
        sdk.paymentsEvents_.end();
        Step::drop<&ZarediVireve::payments_>(sdk);
      }},
+    Step::simple<&ZarediVireve::leaderboard_, LeaderboardV2Package>(&Switch::LeaderboardEnabled,
+                                                                    "ZarediVireveLeaderboard disabled"),
+    Step::simple<&ZarediVireve::csReport_, CsReportPackage>(&Switch::CsReportEnabled, "ZarediVireveCsReport disabled"),
+    Step::simple<&ZarediVireve::profanityFilter_, ProfanityFilterPackage>(&Switch::ProfanityFilterEnabled,
+                                                                          "ZarediVireve Profanity Filter disabled"),
 };
 
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
@@ -227,39 +227,38 @@ void ZarediVireve::buildTessel() {
     net_ = std::make_shared<NetPackage>(net_->WebClient(), threadDispatcher_, net_->Settings(),
                                         std::make_shared<TesselNetStatus>(tessel_->Client(), asking));
   }
-  // Each login brings a token of its own.
+  // Each login brings a token of its own. Nobody hears of the login before the line does.
   const auto client = servicesCommon_->Client();
-  tesselEvents_ += client->Events().Ready.on([this, client = client.get()] {
-    if (const ServiceSessionPtr session = client->Session())
-      tessel_->Client()->EstablishSession(session->Token(), session->Snid(), settings_->AppId);
+  tesselEvents_ += client->Events().SessionIsSet.on([this, client = client.get()] {
+    if (!client->HasUserAuth()) return;
+    const ServiceSessionPtr session = client->Session();
+    tessel_->Client()->EstablishSession(session->Token(), session->Snid(), settings_->AppId);
   });
   tesselEvents_ += Paused.on([this](bool paused) { tessel_->Client()->OnApplicationPause(paused); });
 }
 
-// The messaging service comes later, but before any login.
-EmailConsent ZarediVireve::consent() {
-  if (!FeaturesEnabledSwitch::Current().MessagingEnabled) return {};
+// Whether the player may be asked about the maker's mails, and what he has answered.
+EmailConsent ZarediVireve::consent() const {
+  if (!messaging_) return {};
+  const auto service = messaging_->Service();
   using Asked = Result<ShowOptInConsentResult, ShowOptInConsentError>;
   return {.ShouldShowConsentPrompt =
-              [this](std::string address) {
-                return CallbackOrForwardErrors(messaging_->Service()->ShouldShowConsentPrompt(std::move(address), {}),
-                                               [](const Task<Asked>& ended) {
-                                                 const Asked& asked = ended.value();
-                                                 return asked.IsSuccessful()
-                                                            ? std::optional(asked.SuccessValue().ShowConsent)
-                                                            : std::nullopt;
-                                               });
+              [service](std::string address) {
+                return CallbackOrForwardErrors(
+                    service->ShouldShowConsentPrompt(std::move(address), {}), [](const Task<Asked>& ended) {
+                      const Asked& asked = ended.value();
+                      return asked.IsSuccessful() ? std::optional(asked.SuccessValue().ShowConsent) : std::nullopt;
+                    });
               },
           .SaveEmailContact =
-              [this](std::string address, std::string locale, std::optional<bool> optIn) {
+              [service](std::string address, std::string locale, std::optional<bool> optIn) {
                 using Saved = Result<SaveEmailContactError>;
-                CallbackOrLogErrors(
-                    messaging_->Service()->SaveEmailContact(std::move(address), std::move(locale), optIn, {}),
-                    FlowLog::Instance(), "Save Email Contact", [](const Task<Saved>& ended) {
-                      if (ended.value().IsSuccessful()) return;
-                      FlowLog::Error("Save Email Contact Failed - {0}",
+                CallbackOrLogErrors(service->SaveEmailContact(std::move(address), std::move(locale), optIn, {}),
+                                    FlowLog::Instance(), "Save Email Contact", [](const Task<Saved>& ended) {
+                                      if (ended.value().IsSuccessful()) return;
+                                      FlowLog::Error("Save Email Contact Failed - {0}",
                                                      base::nameOf(ended.value().ErrorValue()));
-                    });
+                                    });
               }};
 }
 
@@ -295,11 +294,17 @@ void ZarediVireve::buildAuthentication() {
                                   .Levels = {names.Kingdom, names.Phylum, names.Class, names.Family, names.Genus}});
     };
   }
-  authentication_ = std::make_shared<AuthenticationPackage>(
-      flow, *servicesCommon_, *preferences_,
-      AuthenticationPackage::Needs{
-          .Identity = identity_->Service(), .LoginChannels = channels, .Consent = consent(),
-          .AccountsCopy = settings_->AccountsCopy});
+  authentication_ =
+      std::make_shared<AuthenticationPackage>(flow, *servicesCommon_, *preferences_,
+                                              AuthenticationPackage::Needs{.Identity = identity_->Service(),
+                                                                           .LoginChannels = std::move(channels),
+                                                                           .Counts = std::move(counts),
+                                                                           .Consent = consent(),
+                                                                           .AccountsCopy = settings_->AccountsCopy});
+  if (attribution_) {
+    attributionEvents_ +=
+        authentication_->Flow()->Registered.on([this](Snid network) { attribution_->OnRegistration(network); });
+  }
   if (settings_->AcquiredSessionDelegate) {
     WhenReady(
         [acquired = settings_->AcquiredSessionDelegate](const ServiceSession& session) { acquired(session.Snid()); });

@@ -85,7 +85,7 @@ class ZarediVireve {
   void buildAttribution();
   void buildPayments();
   void buildAuthentication();
-  EmailConsent consent();
+  EmailConsent consent() const;
   void buildTessel();
   void releaseCommon();
 

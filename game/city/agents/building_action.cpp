@@ -25,9 +25,15 @@ std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tile
 }
 
 void BuildingAction::sleep(float seconds) {
-  sim_.Timeline.Insert(seconds, [self = weak_from_this()] {
-    if (const auto action = self.lock()) action->run();
-  });
+  sim_.Timeline.Insert(
+      seconds,
+      [self = weak_from_this()] {
+        if (const auto action = self.lock()) action->run();
+      },
+      [self = weak_from_this(), tile = TileCoordinates(coord_)] {
+        const auto action = self.lock();
+        return tile.ToString() + " BuildingAction " + (action ? action->building_.id : "killed");
+      });
 }
 
 void BuildingAction::tellIsolated() {

@@ -70,6 +70,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   // The player is being asked to collect them. Until he has, nothing else may be banked: each banking begins the time
   // anew for which the bank still owes him.
   bool OfflineEarningsWait() const { return offlineEarningsWait_; }
+  void EndOfflineWait() { offlineEarningsWait_ = false; }  // nobody will ask him any more
   base::Event<const base::OrderedMap<std::string, int32_t>&> OfflineEarningsBanked;
 
   // ---- what the player may do ----

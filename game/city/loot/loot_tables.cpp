@@ -44,6 +44,17 @@ const ProtoCityItem* LootTables::Unlocked(std::string_view id) const {
   return item && item->IsUnlocked(db_, blob_) ? item : nullptr;
 }
 
+// Of drops that exclude each other one comes, by its weight.
+base::OrderedMap<std::string, float> LootTables::Expected(const std::string& id, float amount) const {
+  base::OrderedMap<std::string, float> all;
+  Expand(
+      id, amount, [&](const std::string& item, float some) { all.set(item, all.valueOr(item, 0.0f) + some); },
+      [](const auto& group, float total, const auto& take) {
+        for (const auto* drop : group) take(*drop, drop->Weighted->Weight / total);
+      });
+  return all;
+}
+
 base::OrderedMap<std::string, LootTables::Group> LootTables::groups(const ProtoCityLootTable& table) const {
   base::OrderedMap<std::string, Group> groups;
   for (const ProtoCityLootDrop& drop : table.WeightedDrops) {

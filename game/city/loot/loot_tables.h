@@ -27,6 +27,9 @@ class LootTables {
   // Null for locked items and for what is none.
   const ProtoCityItem* Unlocked(std::string_view id) const;
 
+  // What so much of it is worth on the average, by item.
+  base::OrderedMap<std::string, float> Expected(const std::string& id, float amount) const;
+
   // `plain(id, amount)` gets what holds nothing else. `choose(drops, total, take)` gets drops that exclude each other,
   // with the sum of their weights, and calls take(drop, times) for those that come.
   template <class Plain, class Choose>

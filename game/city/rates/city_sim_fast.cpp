@@ -101,12 +101,7 @@ void CitySimFast::grant(int32_t tile, const std::string& item, float times, bool
   if (!std::isfinite(times)) return;
   const auto add = [](Yields& to, const std::string& id, float value) { to.set(id, to.valueOr(id, 0.0f) + value); };
   Yields expansion;
-  const auto plain = [&](const std::string& id, float amount) { add(expansion, id, amount); };
-  // One of each group comes, by its weight.
-  const auto choose = [](const auto& group, float total, const auto& take) {
-    for (const auto* drop : group) take(*drop, drop->Weighted->Weight / total);
-  };
-  if (board_.Blob()) LootTables(db_, *board_.Blob()).Expand(item, times, plain, choose);
+  if (board_.Blob()) expansion = LootTables(db_, *board_.Blob()).Expected(item, times);
   if (!expansion.contains(item)) expansion.set(item, times);
   Yields& ofTile = perTile_[tile];
   for (const auto& [id, value] : expansion) {

@@ -54,6 +54,7 @@ class RoutingSystem {
   RouteMapPtr FindAllRoutes(int32_t source);
   void Enqueue(int32_t source);
   void ClearRoutes();
+  void Forget(int32_t source) { routes_.erase(source); }  // no way leads out of open land; now something stands there
 
   // ---- choosing among targets ----
   // Those that are built and no open land, and pass the test.

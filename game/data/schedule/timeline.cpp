@@ -1,12 +1,14 @@
 #include "game/data/schedule/timeline.h"
 
+#include "base/text/format.h"
+
 namespace game {
 
-void Timeline::Insert(float timeFromNow, Action action) {
+void Timeline::Insert(float timeFromNow, Action action, Description what) {
   auto next = events_.begin();
   while (next != events_.end() && timeFromNow >= next->deltaSeconds) timeFromNow -= (next++)->deltaSeconds;
   if (next != events_.end()) next->deltaSeconds -= timeFromNow;
-  events_.insert(next, {timeFromNow, std::move(action)});
+  events_.insert(next, {timeFromNow, std::move(action), std::move(what)});
 }
 
 void Timeline::Update(float dt) {
@@ -21,6 +23,16 @@ void Timeline::Update(float dt) {
     events_.pop_front();
     if (action) action();
   }
+}
+
+std::string Timeline::DebugString() const {
+  std::string all;
+  float time = 0;
+  for (const Event& event : events_) {
+    time += event.deltaSeconds;
+    all += base::format("{0} {1}\n", time, event.what ? event.what() : "something");
+  }
+  return all;
 }
 
 void Timeline::RunToEnd() {

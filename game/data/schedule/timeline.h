@@ -10,15 +10,17 @@
 
 #include <deque>
 #include <functional>
+#include <string>
 
 namespace game {
 
 class Timeline {
  public:
   using Action = std::function<void()>;
+  using Description = std::function<std::string()>;
 
   // After those that are due at the same time. Whatever lies in the past runs with the next update.
-  void Insert(float timeFromNow, Action action);
+  void Insert(float timeFromNow, Action action, Description what = {});
   void Update(float dt);
   // Everything that is still to come, at once.
   void RunToEnd();
@@ -26,11 +28,13 @@ class Timeline {
   bool HasEvents() const { return !events_.empty(); }
   size_t Count() const { return events_.size(); }
   void Reset() { events_.clear(); }
+  std::string DebugString() const;  // a line for each that is to come: in how many seconds, and what
 
  private:
   struct Event {
     float deltaSeconds;  // after the one before it
     Action action;
+    Description what;
   };
   std::deque<Event> events_;
 };

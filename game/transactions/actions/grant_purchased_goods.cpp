@@ -26,6 +26,12 @@ void remember(Turn& turn, const std::string& purchase, const base::OffsetDate& t
 
 }  // namespace
 
+bool GrantPurchasedGoods::IsGranted(const PlayerBlob& blob, const std::string& purchaseTransactionId) {
+  return std::ranges::any_of(blob.PurchaseHistory.Items(), [&](const base::OptText& line) {
+    return line && line->find(purchaseTransactionId) != std::string::npos;
+  });
+}
+
 const ProtoInAppPurchase* GrantPurchasedGoods::ProtoIapByPurchasableItemProductCode(const std::string& code,
                                                                                     const IProtoDatabase& db) {
   if (code.empty()) return nullptr;
@@ -52,13 +58,8 @@ ProgressLossInfo GrantPurchasedGoods::GetProgressLossInfo(const TransactionResul
 
 base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(OperationContext& operation) {
   Turn turn(*this, operation);
-  const auto& history = turn.blob.PurchaseHistory.Items();
-  if (std::any_of(history.begin(), history.end(),
-                  [this](const base::OptText& line) {
-                    return line && line->find(PurchaseTransactionId) != std::string::npos;
-                  })) {
+  if (IsGranted(turn.blob, PurchaseTransactionId))
     co_return Outcome(TransactionResultType::GoodsAlreadyGranted).result();
-  }
   if (turn.session.IsServer()) {
     auto question = isValid(operation);
     const bool valid = co_await question;

@@ -20,6 +20,7 @@ struct GrantPurchasedGoods final : TimeBasedTransaction {
         ProductCode(std::move(productCode)),
         Store(std::move(store)) {}
 
+  static bool IsGranted(const PlayerBlob& blob, const std::string& purchaseTransactionId);
   static const ProtoInAppPurchase* ProtoIapByPurchasableItemProductCode(const std::string& code,
                                                                         const IProtoDatabase& db);
   // The fourth of the parts of a store's id, which dots separate; the whole id when it has fewer.

@@ -77,6 +77,7 @@ class ClientTransactionProcessor {
   // gives that back.
   bool ServerIsBehind() const { return serverIsBehind_; }
   std::function<bool()> MayGiveBack = [] { return true; };  // the save is that of who is logged in
+  base::Event<> PlayerChanged;                              // another player has logged in, and now the save is his
   IRecentResults* RecentResults = nullptr;
   bool LogBlobContents = false, LogFailedResponses = false;
 
@@ -115,6 +116,7 @@ class ClientTransactionProcessor {
   void keepTaken();
   void forgetSyncedSum();
   void forgetServer();
+  void handOver();
 
   base::Task<PullResult> pull(OperationContext& operation, bool forceTakeRemoteBlob);
   base::Task<InitEndpointResponse> callInit();
@@ -139,6 +141,9 @@ class ClientTransactionProcessor {
   std::optional<sdk::Cas> lastSyncedCas_;
   int32_t lastProcessedChecksum_ = 0;
   bool suspended_ = false, serverIsBehind_ = false;
+  // Somebody else has logged in, and his save has not come yet. The files stay those of the player before him, who goes
+  // on with them if it never comes.
+  bool saveIsAnothers_ = false;
   TransactionBatchList taken_;  // by the server, since both sides last agreed
   base::AsyncLock lock_;
   base::Life life_;

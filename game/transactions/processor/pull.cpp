@@ -78,7 +78,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   variantHash_ = *answer->VariantHash;
   Variants.SetValue(answer->Variants);
   save_.Variants.TakeSnapshot(answer->Variants);
-  serverIsBehind_ = isBehind(*answer);
+  serverIsBehind_ = !saveIsAnothers_ && isBehind(*answer);
   if (!answer->Blob) {
     log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
     co_return end(PullResultType::NoRemoteBlob);
@@ -99,7 +99,8 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(remote.Version));
   }
 
-  serverIsBehind_ = serverIsBehind_ || isAnotherCity(*answer, remote);
+  if (saveIsAnothers_) Batcher.Clear();  // what was done meanwhile belongs to the other city
+  serverIsBehind_ = serverIsBehind_ || (!saveIsAnothers_ && isAnotherCity(*answer, remote));
   if (serverIsBehind_) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
                          toText(*answer->Cas), toText(*lastSyncedCas_));
@@ -145,6 +146,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   rememberSynced(checksum, answer->Cas, std::move(synced));
   Batcher.Save();
   save_.Blob.TakeSnapshot();
+  handOver();
   if (result.RebaseResult->NumSuccessfulTransactions > 0) result.ResultType = PullResultType::Rebased;
   if (LogBlobContents && result.ResultType == PullResultType::Rebased) {
     log.AppendLineFormat(Info, "Resulting LocalBlob: {0}", PrimaryPlayerBlob.Serialize());

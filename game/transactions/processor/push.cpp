@@ -34,6 +34,10 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
     co_return PushResult{PushResultType::Suspended};
   }
   const TransactionPtr first = Batcher.GetFirstTransaction();
+  if (saveIsAnothers_) {
+    log.AppendLine(Warn, "Push: the save is another player's; that of who is logged in must come first");
+    co_return PushResult{PushResultType::HandledCASMismatch};
+  }
   if (serverIsBehind_ && (!first || !first->BeginsNewSave())) {
     const auto giving = giveBack(operation);
     const bool given = co_await giving;
@@ -86,8 +90,8 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
   co_return state.result;
 }
 
-// What both sides last had in common, with the work that the server had taken since. What waits is sent behind it, to be
-// judged like any other.
+// What both sides last had in common, with the work that the server had taken since. What waits is sent behind it, to
+// be judged like any other.
 base::Task<bool> ClientTransactionProcessor::giveBack(OperationContext& operation) {
   if (!lastSyncedCas_ || lastSyncedCas_->Value == 0 || !MayGiveBack()) co_return false;
   std::string common;

@@ -13,6 +13,11 @@ void ClientTransactionProcessor::forgetServer() {
   if (lastSyncedChecksum_) forgetSyncedSum();
   if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);
   if (!taken_.Batches.empty()) save_.Taken.TakeSnapshot(taken_ = {});
+  handOver();
+}
+
+void ClientTransactionProcessor::handOver() {
+  if (std::exchange(saveIsAnothers_, false)) PlayerChanged.raise();
 }
 
 base::Task<SyncResult> ClientTransactionProcessor::SynchronizeAsync() {
@@ -67,14 +72,19 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
     operation.OperationLog().AppendLine(Error, "Push Failed");
     co_return HardSyncResult{HardSyncResultType::PushFailed};
   }
+  const sdk::Pid player = context_.PrimaryPid();
   const auto working = taskFunction();
   co_await base::within(life_, working);
-  Batcher.Clear();
-  save_.SetAside();
-  forgetServer();  // it is another player's save that comes now
+  if (context_.PrimaryPid() != player) {
+    Batcher.Clear();
+    save_.SetAside();
+    saveIsAnothers_ = true;
+  }
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;
-  co_return HardSyncResult{pulled.ResultType == PullResultType::NoRemoteBlob  ? HardSyncResultType::NoRemoteBlob
+  // One that the server has lost is no reason to begin a new one.
+  const bool none = pulled.ResultType == PullResultType::NoRemoteBlob && !serverIsBehind_;
+  co_return HardSyncResult{none                                               ? HardSyncResultType::NoRemoteBlob
                            : pulled.ResultType == PullResultType::FastForward ? HardSyncResultType::Success
                                                                               : HardSyncResultType::PullFailed};
 }

@@ -97,24 +97,37 @@ class CollectOfflineDialogController final : public CollectDialogController {
  public:
   explicit CollectOfflineDialogController(std::string cityId) : CollectDialogController(HIGH, std::move(cityId)) {}
 
-  // A visit may have begun, or somebody else has collected, while it waited for its turn.
-  State CheckState() override {
-    const ModelRoot& root = ModelRoot::Instance();
-    const GameboardModel& board = *root.GameboardModel;
-    const bool waits = !board.visiting() && board.City() &&
-                       CollectBank::AnythingToCollect(*root.ProtoDB, root.LocalPlayerInfo->Blob, *board.City(), now());
-    return waits ? State::READY : State::ABORT;
+  State CheckState() override { return waits() ? State::READY : State::ABORT; }
+  // A tutorial lets no dialog come; the money comes all the same.
+  void Cleanup() override {
+    CollectDialogController::Cleanup();
+    if (!booked_ && waits()) book(cityId_);
+    ModelRoot::Instance().GameboardModel->EndOfflineWait();
   }
 
  private:
+  // A visit may have begun, or somebody else has collected, while it waited for its turn.
+  static bool waits() {
+    const ModelRoot& root = ModelRoot::Instance();
+    const GameboardModel& board = *root.GameboardModel;
+    return board.OfflineEarningsWait() && !board.visiting() &&
+           CollectBank::AnythingToCollect(*root.ProtoDB, root.LocalPlayerInfo->Blob, *board.City(), now());
+  }
+  static void book(const std::string& city) {
+    sdk::LogExceptions(ModelRoot::Instance().GameboardModel->CollectBankAction(city, now()));
+  }
   void fill(CollectViewModel& model) override {
     const ModelRoot& root = ModelRoot::Instance();
     const auto bank = CollectBank::GetBank(*root.ProtoDB, root.LocalPlayerInfo->Blob, *root.GameboardModel->City(), now());
     model.InitializeFor(CollectViewModel::Mode::OFFLINE, bank, [screen = weak_from_this(), city = cityId_] {
-      sdk::LogExceptions(ModelRoot::Instance().GameboardModel->CollectBankAction(city, now()));
-      if (const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock())) open->Close();
+      book(city);
+      const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
+      if (!open) return;
+      open->booked_ = true;
+      open->Close();
     });
   }
+  bool booked_ = false;
 };
 
 class CollectMinigameDialogController final : public CollectDialogController {

@@ -77,6 +77,8 @@ struct base::Fields<game::UIRootViewModel> {
       prop<&T::GetHoldAlpha>("GetHoldAlpha"),
       prop<&T::GetHoldPosition>("GetHoldPosition"),
       prop<&T::GetInspectState>("GetInspectState"),
+      field<&T::inspectTargetTop>("inspectTargetTop"),
+      field<&T::inspectTargetBottom>("inspectTargetBottom"),
       prop<&T::GetBuildShake>("GetBuildShake"),
       field<&T::toolShakePosX>("toolShakePosX"),
       field<&T::toolShakePosY>("toolShakePosY"),
@@ -389,6 +391,8 @@ engine::Routine UIRootViewModel::remind() {
     }
     co_yield engine::NextFrame{};
     if (InputSystem::Instance().Limits.hintUI()) continue;  // somebody points at something else
+    const auto& offered = root_->GameboardModel->GhostTileList;
+    if (offered && !offered().empty()) continue;  // a house that is offered asks for taps itself
     lastShake_ = engine::frameTime().realNow;
     bool any = false;
     for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})

@@ -77,6 +77,7 @@ class UIRootViewModel final : public ViewModelBase {
   void ShowBuildPanel();
   Observable<int32_t> TaskAssistantHides;  // screens that cover the assistant
   std::string GetInspectState() const;
+  engine::Ref<engine::SceneObject> inspectTargetTop, inspectTargetBottom;  // what the player looks at stands between them
 
   // ---- tools that remind of themselves ----
   engine::Curve toolShakePosX, toolShakePosY, toolShakeRotZ, toolShakeScale;  // over 0 to 1

@@ -5,15 +5,11 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
-#include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/context/ui_context.h"
-#include "game/ui/hud/hud_panels.h"
-#include "game/ui/hud/hud_root.h"
 #include "game/ui/hud/hud_tween.h"
 #include "game/ui/merge/build_mode_view_model.h"
 #include "game/ui/merge/refusal.h"
@@ -27,16 +23,9 @@
 
 namespace game {
 
-namespace {
-constexpr const char* kStepsAside[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
-}
-
 BuildAllController::BuildAllController(ModelRoot& root)
-    : ModalController("BuildAll", MID),
-      root_(root),
+    : PlanningController(root, "BuildAll", {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"}),
       tool_(*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem) {}
-
-engine::SceneObject* BuildAllController::Root() const { return UIContext::Instance().PanelRoot.get(); }
 
 std::string BuildAllController::kingdom() const {
   const BuildModeType mode = root_.BuildModeModel->BuildMode.Value();
@@ -54,8 +43,7 @@ void BuildAllController::count(const char* what, const base::OptText& genus, int
 }
 
 void BuildAllController::Initialize(engine::SceneObject& object) {
-  for (const char* piece : kStepsAside) HUDTween::Hide(piece);
-  HUDPanels::Show("BuildTip");
+  PlanningController::Initialize(object);
   view_ = object.get<BuildModeViewModel>();
   if (!view_) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
@@ -85,9 +73,6 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
   }
   count("view");
-  // The city can be touched, and the counters.
-  enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
-  if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
 }
 
 // ---- tools -----------------------------------------------------------------------------------------------------------
@@ -182,10 +167,7 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 
 void BuildAllController::Apply() {
   const int32_t planned = root_.BuildModeModel->GetPlanningCount();
-  ++waiting_;
-  const auto self = shared_from_this();
-  if (!tool_.Apply([self] { self->Exit(); })) {
-    --waiting_;
+  if (!CarryOut([this](BuildModeModel::Done done) { return tool_.Apply(std::move(done)); })) {
     if (view_) view_->ShowCannotAfford();
     return;
   }
@@ -203,16 +185,7 @@ bool BuildAllController::OnBackButton() {
   return true;
 }
 
-void BuildAllController::WhenDialogIsHidden(const std::function<void()>& hidden) {
-  root_.BuildModeModel->IsBuildPanel.SetValue(false);
-  cameraLock_.release();
-  ModalController::WhenDialogIsHidden(hidden);
-}
-
-void BuildAllController::Exit() {
-  if (--waiting_ > 0) return;
-  for (const char* piece : kStepsAside) HUDTween::Show(piece);
-  HUDTween::Hide("BuildTip");
+void BuildAllController::Leave() {
   HUDTween::Show("QuestCard");
   following_.end();
   cameraLock_.release();
@@ -220,10 +193,7 @@ void BuildAllController::Exit() {
     GuitarPick::Kill(arrows_->object());
     engine::destroy(engine::Ref<engine::SceneObject>(arrows_->object()));
   }
-  root_.BuildModeModel->IsBuildPanel.SetValue(false);
   tool_.PutAway();
-  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
-  ModalController::Exit();
 }
 
 void ShowBuildTools() {

@@ -3,16 +3,15 @@
 #pragma once
 
 #include "game/city/tools/build_tool.h"
-#include "game/ui/screens/modal_controller.h"
+#include "game/ui/merge/planning_controller.h"
 
 namespace game {
 
 class BuildModeViewModel;
 class RoadArrows;
 class ZoningToolViewModel;
-struct ModelRoot;
 
-class BuildAllController final : public ModalController {
+class BuildAllController final : public PlanningController {
  public:
   using Target = BuildModeModel::Target;
   explicit BuildAllController(ModelRoot& root);
@@ -26,14 +25,10 @@ class BuildAllController final : public ModalController {
   const BuildTool& Tool() const { return tool_; }
 
   bool OnBackButton() override;
-  void Exit() override;
-
- protected:
-  engine::SceneObject* Root() const override;
-  void Initialize(engine::SceneObject& object) override;
-  void WhenDialogIsHidden(const std::function<void()>& hidden) override;
 
  private:
+  void Initialize(engine::SceneObject& object) override;
+  void Leave() override;
   void take(std::optional<Target> target);
   void confirm(std::function<void()> leave);
   void click(TileCoordinates tile);
@@ -44,14 +39,12 @@ class BuildAllController final : public ModalController {
   void count(const char* what, const base::OptText& genus = {}, int64_t value = 1) const;
   std::string kingdom() const;
 
-  ModelRoot& root_;
   BuildTool tool_;
   engine::Ref<BuildModeViewModel> view_;
   engine::Ref<RoadArrows> arrows_;
   engine::Ref<ZoningToolViewModel> zoningTool_;
   base::Hold cameraLock_;
   base::Subscriptions following_;
-  int waiting_ = 1;  // the sheet, and a plan that is being carried out
 };
 
 }  // namespace game

@@ -14,7 +14,6 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   base::Subscriptions asked;
   GameboardInputSystem& input = *root.GameboardInputSystem;
   asked += input.MergeAsked.on(ShowMerge);
-  asked += input.InspectAsked.on([&input](TileCoordinates) { input.inspectCoords.SetValue({}); });  // no screen for it yet
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* building =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;

@@ -3,17 +3,12 @@
 #include "game/city/tools/held_building.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
-#include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/shell/statistics.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/hud/hud_panels.h"
-#include "game/ui/hud/hud_root.h"
+#include "game/ui/hud/building_stat.h"
 #include "game/ui/hud/hud_tween.h"
 #include "game/ui/merge/merge_compass.h"
 #include "game/ui/merge/merge_handle.h"
@@ -29,36 +24,24 @@
 namespace game {
 
 namespace {
-constexpr const char* kStepsAside[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "QuestCard"};
 constexpr float kPales = 0.3f, kColours = 0.25f;  // seconds
 }  // namespace
 
-MergeController::MergeController(ModelRoot& root) : ModalController("Merge", MID), root_(root) {}
-
-engine::SceneObject* MergeController::Root() const { return UIContext::Instance().PanelRoot.get(); }
+MergeController::MergeController(ModelRoot& root)
+    : PlanningController(root, "Merge", {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "QuestCard"}) {}
 
 void MergeController::count(const char* what, const base::OptText& family, int64_t value) const {
-  const std::string& id = root_.BuildModeModel->LastTargetBuildingId;
-  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
-  TrackCount({.counter = "game_action",
-              .kingdom = id.empty() ? "other" : ProtoBuilding::Find(*root_.ProtoDB, id).GetZoneTrackingName(),
-              .phylum = id,
-              .class_ = what,
-              .family = family,
-              .genus = std::to_string(score),
-              .value = value});
+  CountOnBuilding(root_, root_.BuildModeModel->LastTargetBuildingId, what, family, value);
 }
 
 void MergeController::Initialize(engine::SceneObject& object) {
-  for (const char* piece : kStepsAside) HUDTween::Hide(piece);
+  PlanningController::Initialize(object);
   HUDTween::Show("BuildTip");
-  HUDPanels::Show("BuildTip");
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
-  enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   const UIContext& context = UIContext::Instance();
-  for (const auto& part : {context.HUDRoot, context.GuitarPickRoot, context.CompassRoot}) {
+  for (const auto& part : {context.GuitarPickRoot, context.CompassRoot}) {
     if (part) enabledUI_.push_back(part);
   }
   plan.IsBuildPanel.SetValue(true);
@@ -130,13 +113,14 @@ void MergeController::Apply(bool preserveConstructionTime) {
   const int32_t planned = plan.GetPlanningCount();
   if (planned > 0) count("apply", {}, planned);
   RaiseAudio("BuildConfirm");
-  EndWhenDone([&](std::function<void()> done) { plan.ApplyPlanning(std::move(done), preserveConstructionTime); });
+  EndWhenDone([&](BuildModeModel::Done done) { plan.ApplyPlanning(std::move(done), preserveConstructionTime); });
 }
 
-void MergeController::EndWhenDone(const std::function<void(std::function<void()>)>& begin) {
-  ++waiting_;
-  const auto self = shared_from_this();
-  begin([self] { self->Exit(); });
+void MergeController::EndWhenDone(const std::function<void(BuildModeModel::Done)>& begin) {
+  CarryOut([&](BuildModeModel::Done done) {
+    begin(std::move(done));
+    return true;
+  });
   Close();
 }
 
@@ -163,26 +147,13 @@ void MergeController::Suspend() {
   if (handle_) handle_->Interrupt();
 }
 
-void MergeController::WhenDialogIsHidden(const std::function<void()>& hidden) {
-  root_.BuildModeModel->IsBuildPanel.SetValue(false);
-  ModalController::WhenDialogIsHidden(hidden);
-}
-
-void MergeController::Exit() {
-  if (--waiting_ > 0) return;
-  for (const char* piece : kStepsAside) HUDTween::Show(piece);
-  HUDTween::Hide("BuildTip");
+void MergeController::Leave() {
   if (handle_) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
-  BuildModeModel& plan = *root_.BuildModeModel;
-  plan.IsBuildPanel.SetValue(false);
-  plan.ClearPlanning();
-  plan.BuildMode.SetValue(BuildModeType::NONE);
-  if (root_.ShownBoard) {
-    root_.ShownBoard->merge.Reset();
-    GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColours);
-  }
-  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
-  ModalController::Exit();
+  root_.BuildModeModel->ClearPlanning();
+  root_.BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
+  if (!root_.ShownBoard) return;
+  root_.ShownBoard->merge.Reset();
+  GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColours);
 }
 
 static void show() {

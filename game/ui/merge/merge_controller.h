@@ -1,44 +1,36 @@
 // A building is in the hand, or the store is open: until it has a place, or is back where it was.
 #pragma once
 
-#include "game/city/planning/build_mode_model.h"
-#include "game/ui/screens/modal_controller.h"
+#include "game/ui/merge/planning_controller.h"
 
 namespace game {
 
 class MergeHandleViewModel;
 class MergeModeViewModel;
-struct ModelRoot;
 
-class MergeController final : public ModalController {
+class MergeController final : public PlanningController {
  public:
   explicit MergeController(ModelRoot& root);
 
   // Carries out what is planned, then the screen ends. `preserveConstructionTime`: buildings keep their finish times.
   void Apply(bool preserveConstructionTime = false);
   void TryClose();  // the city stays as it is
-  void EndWhenDone(const std::function<void(std::function<void()>)>& begin);  // something is under way
+  void EndWhenDone(const std::function<void(BuildModeModel::Done)>& begin);  // something is under way
   // A building that is new to the board; the finger that holds it goes on with it.
   MergeHandleViewModel& Place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 
   void Suspend() override;
   bool OnBackButton() override;
-  void Exit() override;
-
- protected:
-  engine::SceneObject* Root() const override;
-  void Initialize(engine::SceneObject& object) override;
-  void WhenDialogIsHidden(const std::function<void()>& hidden) override;
 
  private:
+  void Initialize(engine::SceneObject& object) override;
+  void Leave() override;
   void pickUp(TileCoordinates tile);
   void markTwins(TileCoordinates held);
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
 
-  ModelRoot& root_;
   engine::Ref<MergeModeViewModel> view_;
   engine::Ref<MergeHandleViewModel> handle_;
-  int waiting_ = 1;  // the screen, and what is being carried out
 };
 
 }  // namespace game

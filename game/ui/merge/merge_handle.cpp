@@ -10,13 +10,12 @@
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/pick.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/progress/daily_task_helper.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/shell/statistics.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/hud/building_stat.h"
 #include "game/ui/merge/merge_controller.h"
 #include "game/ui/merge/merge_sequence.h"
 #include "game/ui/merge/refusal.h"
@@ -342,10 +341,7 @@ void MergeHandleViewModel::updateStates() {
 // ---- what becomes of it ----------------------------------------------------------------------------------------------
 
 void MergeHandleViewModel::count(const char* what, const base::OptText& family) const {
-  const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or(""));
-  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
-  TrackCount({.counter = "game_action", .kingdom = building.GetZoneTrackingName(), .phylum = building.id,
-              .class_ = what, .family = family, .genus = std::to_string(score)});
+  CountOnBuilding(*root_, held_->Data().Id.value_or(""), what, family);
 }
 
 void MergeHandleViewModel::ConfirmButton() {
@@ -363,7 +359,7 @@ void MergeHandleViewModel::ConfirmButton() {
       isResting.SetValue(false);
       engine::destroy(footprint_);
       root_->ShownBoard->merge.ClearMergeHighlights();
-      screen->EndWhenDone([this](std::function<void()> done) {
+      screen->EndWhenDone([this](BuildModeModel::Done done) {
         PlayMerge(*root_, std::move(held_), model_, std::move(done));
       });
       return;
@@ -388,7 +384,7 @@ void MergeHandleViewModel::putDown() {
   if (swaps) ExpectBuilding(*root_, held_->Origin(), {.from = glm::vec3(middleAt(held_->Origin()).x, 0.5f, middleAt(held_->Origin()).y), .delay = 0.05f, .paints = false});
   RaiseAudio("BuildConfirm");
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  screen->EndWhenDone([this](std::function<void()> done) {
+  screen->EndWhenDone([this](BuildModeModel::Done done) {
     if (!held_->PutDown(done)) done();
   });
 }

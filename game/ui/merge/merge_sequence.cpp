@@ -88,6 +88,15 @@ engine::Routine tellResult(Ref<SceneObject> board, std::string discovered, int32
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board);
 }
 
+// Who has come so far is offered new houses for the plots that the merge has freed.
+void offerPlots(ModelRoot& root, std::span<const int32_t> freed, ZoneType zone, int32_t rotation) {
+  if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
+  for (const int32_t tile : freed) {
+    const ProtoBuilding* house = ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::chance().between(0, 65535), true);
+    if (house) root.ShownBoard->ghosts.Offer(TileCoordinates(tile), *house, rotation, {}, false);
+  }
+}
+
 engine::Routine play(std::shared_ptr<Merge> merge) {
   ModelRoot& root = *merge->root;
   HeldBuilding& held = *merge->held;
@@ -169,6 +178,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     if (drop) drop->transform().setLocalScale(glm::vec3(1));
     co_return;
   }
+  offerPlots(root, std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all))),
+             building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   flyOff("CostFlyoff", cost, over, board.root);
   board.root.start(tellResult(&board.root, isFirst && !better->ConstructionData.Celebrate ? better->id : "",

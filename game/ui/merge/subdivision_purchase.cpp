@@ -32,8 +32,15 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
 };
 
 void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
-  ShowScreen<SubdivisionPurchaseViewModel, PanelController>({"SubdivisionPurchaseDialog", GameController::MID},
-                                                            [&land](auto& model) { model.land = &land; });
+  const auto look = [&land](bool entered) {  // its outline shows what one would get
+    if (land.SignCoordinate)
+      ModelRoot::Instance().LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), entered);
+  };
+  ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
+      {"SubdivisionPurchaseDialog", GameController::MID, [look] { look(false); }}, [&land, look](auto& model) {
+        model.land = &land;
+        look(true);
+      });
 }
 
 }  // namespace game

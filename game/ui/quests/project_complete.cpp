@@ -148,18 +148,12 @@ std::string ProjectCompleteViewModel::Words() const {
 }
 
 // Names of things stand within sentences elsewhere: "a town house". Alone they begin like one.
-static std::string asTitle(const std::string& name) {
-  size_t first = name.empty() ? 0 : 1;
-  while (first < name.size() && (name[first] & 0xC0) == 0x80) ++first;
-  return playersCulture().upper(name.substr(0, first)) + name.substr(first);
-}
-
 std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
-  if (type == Type::TownSquare) return asTitle(T("Dialogs", "BuildingTownSquare_name"));
+  if (type == Type::TownSquare) return AsTitle(T("Dialogs", "BuildingTownSquare_name"));
   if (type == Type::CapRaise || subject.empty()) return "";
-  return asTitle(T("Dialogs", subject + "_name"));
+  return AsTitle(T("Dialogs", subject + "_name"));
 }
 
 std::string ProjectCompleteViewModel::RewardIcon() const {

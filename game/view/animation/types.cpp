@@ -1,5 +1,7 @@
 #include "game/view/animation/types.h"
 
+#include "game/view/animation/accents.h"
+#include "game/view/animation/attached.h"
 #include "game/view/animation/event_helper.h"
 #include "game/view/animation/movers.h"
 #include "game/view/animation/random_start.h"
@@ -19,6 +21,13 @@ void registerAnimationTypes() {
   engine::registerComponent<ItemShake>();
   engine::registerComponent<SelfDestruct>();
   engine::registerComponent<RandomStartingTransform>();
+  engine::registerComponent<AttachParticle>();
+  engine::registerComponent<AttachRandomPrefab>();
+  engine::registerComponent<BillboardVideo>();
+  engine::registerComponent<AccentPiece>();
+  engine::registerComponent<AccentSpawner>();
+  engine::registerAsset<AccentAnimCurve>();
+  engine::registerAsset<AccentData>();
   engine::registerAsset<AttachPropBehavior>();
   engine::registerAsset<RemovePropBehavior>();
   engine::registerAsset<ChangeMixerSnapshotBehavior>();

@@ -62,7 +62,7 @@ void CityHand::answer(TileCoordinates tile, const glm::vec2& point) {
   const auto* camera = eye_->object().get<engine::Camera>();
   if (camera && TapSomebody && TapSomebody(*camera, point)) return;
   const TilePtr standing = models_->board.GetWithOffsets(tile);
-  if (!standing || board_->city.HandlePop(tile)) return;
+  if (!standing || board_->ghosts.Take(tile) || board_->city.HandlePop(tile)) return;
   AnswerTouch(*board_, *models_, tile);
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
@@ -77,17 +77,31 @@ void CityHand::answer(TileCoordinates tile, const glm::vec2& point) {
 
 void CityHand::OnDragStarted(PointerEvent& event) {
   const auto tile = tileAt(event.pressPosition);
+  if (tile && !ToDoList::Busy() && board_->ghosts.At(*tile)) {
+    swiped_ = tile;
+    still_ = CameraLockSystem::GetHandle();
+  }
   if (input_ && tile) input_->BeginDrag(*tile, event.pressPosition);  // who draws there locks the camera
   if (eye_) eye_->HandleDragBegin(event.pressPosition);
 }
 
 void CityHand::OnDragMoved(PointerEvent& event) {
   const auto tile = tileAt(event.position);
+  if (swiped_ && tile && !(*tile == *swiped_)) {
+    board_->ghosts.Take(*tile);
+    board_->ghosts.Take(*swiped_);
+  }
   if (input_ && tile) input_->Drag(*tile, event);
   if (eye_) eye_->HandleDrag(event);
 }
 
+void CityHand::endSwipe() {
+  swiped_.reset();
+  still_ = {};
+}
+
 void CityHand::OnDragStopped(PointerEvent& event) {
+  endSwipe();
   if (input_) input_->DragEnd(event);
   if (eye_) eye_->HandleDragEnd();
 }

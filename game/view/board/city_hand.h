@@ -2,6 +2,7 @@
 // the thing that one sees there. Everything is told to the board's input system, in tiles.
 #pragma once
 
+#include "base/data/hold.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_controller.h"
@@ -41,17 +42,21 @@ class CityHand final : public engine::Component,
   void OnTiltPeek(engine::PointerEvent& middle) override;
   void OnEndTiltPeek(engine::PointerEvent& middle) override;
   void OnScroll(glm::vec2 position, float scrollAmount) override;
+  void onDisabled() override { endSwipe(); }
 
  private:
   std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   void answer(TileCoordinates tile, const glm::vec2& point);
+  void endSwipe();
 
   GameboardInputSystem* input_ = nullptr;
   engine::Ref<GameboardCameraController> eye_;
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<BuildingMarkers> markers_;
+  std::optional<TileCoordinates> swiped_;  // the stroke began on an offered house: it takes all that it meets
+  base::Hold still_;                       // and the camera waits
 };
 
 }  // namespace game

@@ -25,6 +25,16 @@ void GameboardInputSystem::Inspect(TileCoordinates tile) {
   InspectAsked.raise(tile);
 }
 
+void GameboardInputSystem::InspectCar(const std::shared_ptr<Agent>& car) {
+  inspectCar.SetValue(car);
+  CarInspectAsked.raise(car);
+}
+
+void GameboardInputSystem::InspectCitizen(const std::shared_ptr<Agent>& hero) {
+  inspectCitizen.SetValue(hero);
+  CitizenInspectAsked.raise(hero);
+}
+
 void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screenPosition) {
   holdStart_ = engine::frameTime().now;
   holding_ = true;

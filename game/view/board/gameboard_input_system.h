@@ -38,10 +38,13 @@ class GameboardInputSystem {
   Observable<std::optional<TileCoordinates>> inspectCoords;
   Observable<std::shared_ptr<Agent>> inspectCar, inspectCitizen;
   void Inspect(TileCoordinates tile);
+  void InspectCar(const std::shared_ptr<Agent>& car);
+  void InspectCitizen(const std::shared_ptr<Agent>& hero);
   bool Inspecting() const;
   // Those who can show it hang themselves in here.
   base::Event<> MergeAsked;  // the building is the plan's target
   base::Event<TileCoordinates> InspectAsked;
+  base::Event<const std::shared_ptr<Agent>&> CarInspectAsked, CitizenInspectAsked;
 
   // ---- for whoever watches the board ----
   void PointerPressed(TileCoordinates tile, glm::vec2 screenPosition);

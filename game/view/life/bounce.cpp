@@ -1,9 +1,14 @@
 #include "game/view/life/bounce.h"
 
+#include <cmath>
+
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/records/city.h"
 #include "game/shell/sound.h"
+#include "game/view/faces_eye.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -55,7 +60,20 @@ void Bounce::onUpdate() {
   if (elapsed_ >= std::rbegin(kKeys)->time) elapsed_ = -1;
 }
 
+// What is closed shakes its head.
+static void refuse(engine::SceneObject& sign) {
+  constexpr float kSeconds = 0.4f, kTimes = 3, kDegrees = 9;
+  RaiseAudio("No");
+  const engine::Ref<FacesEye> plate(sign.get<FacesEye>());
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&sign), 0, 1, kSeconds, Ease::Linear, [plate](float share) {
+    if (plate) plate->lean = kDegrees * (1 - share) * std::sin(share * kTimes * 6.2832f);
+  });
+}
+
 void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile) {
+  const ProtoSubdivision* area = models.land.IsActiveSign(tile.index) ? models.land.GetSubdivision(tile.index) : nullptr;
+  engine::SceneObject* sign = area ? board.land.SignAt(tile) : nullptr;
+  if (sign && models.board.CityScore.Value() < area->UnlockAmount) return refuse(*sign);
   const TileCoordinates origin = models.board.GetOriginTile(tile);
   const TilePtr data = models.board.Get(origin);
   const ZoneType zone = data ? data->ZoneType(models.db) : ZoneType::EMPTY;

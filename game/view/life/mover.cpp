@@ -7,11 +7,15 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/shell/sound.h"
+#include "game/view/material_mapper.h"
+#include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
+#include "game/view/life/mood.h"
 
 namespace game {
 
 namespace {
+constexpr float kFades = 0.25f;  // seconds
 constexpr float kRoad = 0.004f, kDegrees = 57.29578f;
 constexpr float kNarrow = 150;                                   // degrees a second, in the narrowest curve
 constexpr float kSettle = 8;                                     // of the difference, each second
@@ -22,6 +26,7 @@ float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
 
 void Mover::Appear() {
+  if (auto* blips = object().get<BlipQueue>()) blips->Clear();
   const auto looks = object().children();
   const auto chosen = static_cast<size_t>(base::chance().between(0, std::max(static_cast<int32_t>(looks.size()), 1)));
   for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == chosen);
@@ -29,8 +34,31 @@ void Mover::Appear() {
   object().each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; },
                                       engine::Search::All);
   placed_ = false;
+  fade(0);
   leaning_ = 0, touched_ = -1;
   stride_ = base::chance().between(0.0f, 1.0f);
+}
+
+void Mover::Show(bool visible) {
+  const float step = static_cast<float>(engine::frameTime().delta) / kFades;
+  const float now = std::clamp(opacity_ + (visible ? step : -step), 0.0f, 1.0f);
+  if (now != opacity_) fade(now);
+  object().setActive(opacity_ > 0);
+}
+
+void Mover::fade(float opacity) {
+  MaterialMapper& looks = MaterialMapper::Instance();
+  if (opacity_ >= 1) looks.RemapMaterials(object(), MaterialMapType::FADE);
+  if (opacity >= 1) looks.RestoreMaterials(object(), MaterialMapType::FADE);
+  opacity_ = opacity;
+  object().each<engine::MeshRenderer>(
+      [opacity](engine::MeshRenderer& part) {
+        engine::ValueBlock values;
+        part.read(values);
+        values.set(engine::propertyId("_Fade"), opacity);
+        part.write(values);
+      },
+      engine::Search::All);
 }
 
 void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
@@ -71,6 +99,10 @@ void Mover::Touch() {
 void registerLifeTypes() {
   engine::registerComponent<Mover>();
   engine::registerComponent<Bounce>();
+  engine::registerComponent<Mood>();
+  engine::registerComponent<Blip>();
+  engine::registerComponent<BlipQueue>();
+  engine::registerComponent<HappinessSettings>();
 }
 
 }  // namespace game

@@ -13,6 +13,8 @@ namespace game {
 
 using engine::SceneObject;
 
+static constexpr float kOverSign = 1.25f;
+
 void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
@@ -20,12 +22,15 @@ void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity&
   types_.push_back(makeVisitMarkers(models.board));
   types_.push_back(makeCollectMarkers(models.board));
   types_.push_back(makeLevelUpMarkers(models));
+  types_.push_back(makeUnlockMarkers(models));
   if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
     addComplaintMarkers(*root->City, [this] { refresh(); }, types_);
   following_ += models.board.OnGameboardInitialized.on([this] { refresh(); });
   following_ += models.board.CitizenActions.CollectionModified.on([this](const auto&) { refresh(); });
   following_ += models.board.VisitData.CollectionModified.on([this](const auto&) { refresh(); });
   following_ += models.board.TilesChanged.on([this] { refresh(); });
+  following_ += models.board.CityScore.Changed.on([this] { refresh(); });
+  following_ += models.land.SubdivisionUnlock.on([this](const std::string&) { refresh(); });
   following_ += models.board.TapToCollectData.CollectionModified.on([this](const auto&) { refresh(); });
 }
 
@@ -53,6 +58,7 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   const SceneObject* building = city_->GetBuilding(tile);
   const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
   if (anchor) place.y = anchor->transform().position().y;
+  if (models_->land.IsActiveSign(tile.index)) place.y = kOverSign;
   SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
   handle.transform().setPosition(place);
   return handle;

@@ -13,6 +13,7 @@ class CitySystems;
 
 std::unique_ptr<IBuildingPickType> makeCollectMarkers(GameboardModel& board);
 std::unique_ptr<IBuildingPickType> makeLevelUpMarkers(const BoardModels& models);
+std::unique_ptr<IBuildingPickType> makeUnlockMarkers(const BoardModels& models);
 std::unique_ptr<IBuildingPickType> makeCitizenActionMarkers(GameboardModel& board);
 std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board);
 // Of all three kinds; `changed`: there are others now.

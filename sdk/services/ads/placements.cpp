@@ -16,6 +16,18 @@ constexpr Methods kMethods[] = {
     {"createRewardedAd", "precacheRewardedAd", "isAvailable", "showRewardedAd", "destroyRewardedAd"}};
 const Methods& of(Kind kind) { return kMethods[static_cast<size_t>(kind)]; }
 
+// The library's object goes with what holds it here. So there is one of these for each, as long as the game keeps it.
+template <class T>
+std::shared_ptr<T> theOnly(const NativeObjectPtr& object, int32_t hash, const char* destroy) {
+  static std::map<int32_t, std::weak_ptr<T>> known;
+  if (auto one = known[hash].lock()) return one;
+  std::erase_if(known, [](const auto& one) { return one.second.expired(); });
+  if (!object) return nullptr;
+  const auto one = std::make_shared<T>(Handle(object, hash, destroy));
+  known[hash] = one;
+  return one;
+}
+
 Handle make(Kind kind, const base::OptText& slot) {
   if (!slot || !library()) return {};
   NativeObjectPtr place = NativePlugins::Current().CurrentActivity();
@@ -63,8 +75,12 @@ bool Placement::Hear(const std::string& event, const std::vector<std::string>& f
 }
 
 RewardPtr RewardedAd::Reward() const {
-  Handle reward(handle_.Do<NativeObjectPtr>("getReward"), "destroyReward");
-  return reward ? std::make_shared<ads::Reward>(std::move(reward)) : nullptr;
+  const auto reward = handle_.Do<NativeObjectPtr>("getReward");
+  return reward ? ads::Reward::Of(reward, call<int32_t>(reward, "hashCode")) : nullptr;
+}
+RewardPtr Reward::Of(const NativeObjectPtr& object, int32_t hash) {
+  const RewardPtr reward = theOnly<Reward>(object, hash, "destroyReward");
+  return reward ? reward : std::make_shared<Reward>(Handle());
 }
 
 // ---- credits ----
@@ -74,16 +90,8 @@ base::Event<const std::shared_ptr<Credit>&>& Credit::Available() {
   return event;
 }
 
-// The same object for as long as the game holds it.
 std::shared_ptr<Credit> Credit::of(int32_t hash) {
-  static std::map<int32_t, std::weak_ptr<Credit>> known;
-  if (auto credit = known[hash].lock()) return credit;
-  std::erase_if(known, [](const auto& one) { return one.second.expired(); });
-  NativeObjectPtr object = call<NativeObjectPtr>(library(), "getCreditFromMap", {hash});
-  if (!object) return nullptr;
-  const auto credit = std::make_shared<Credit>(Handle(std::move(object), hash, "destroyCredit"));
-  known[hash] = credit;
-  return credit;
+  return theOnly<Credit>(call<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash, "destroyCredit");
 }
 
 void Credit::Validate(Good onSuccess, Bad onFailure) {

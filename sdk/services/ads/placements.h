@@ -56,6 +56,7 @@ class PrestitialAd : public Placement {
 class Reward {
  public:
   explicit Reward(Handle handle) : handle_(std::move(handle)) {}
+  static std::shared_ptr<Reward> Of(const NativeObjectPtr& object, int32_t hash);  // never none
   std::string Type() const { return handle_.Do<std::string>("getRewardType"); }
   std::string Value() const { return handle_.Do<std::string>("getRewardValue"); }
   std::string Validity() const { return handle_.Do<std::string>("getValidity"); }

@@ -123,9 +123,8 @@ void receive(const std::string& name, const std::string& payload) try {
       const Fields words = fieldsOf(fields[1], '-');
       const bool told = words.size() >= 2;
       for (const auto& call : bad) call(told ? words[0] : "Unknown", told ? words[1] : "System error");
-    } else if (const auto reward = hashIn(fields, 1)) {
-      const auto given = std::make_shared<Reward>(
-          Handle(call<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward, "destroyReward"));
+    } else if (const auto reward = hashIn(fields, 1); reward && !good.empty()) {
+      const RewardPtr given = Reward::Of(call<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
       for (const auto& call : good) call(given);
     }
     return;

@@ -68,7 +68,8 @@ class Telemetry {
     try {
       const R result = co_await task;
       if (result.IsSuccessful()) co_return std::nullopt;
-      co_return result.ErrorInfo() ? result.ErrorInfo()->Message : std::string("unknown");
+      const base::Any error = static_cast<const Result<>&>(result).ErrorValue();  // not its message: outcomes are few
+      co_return error ? error.text() : std::string("unknown");
     } catch (const base::Cancelled&) {
       co_return std::string("TaskCanceled");
     } catch (...) {

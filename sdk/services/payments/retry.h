@@ -36,49 +36,59 @@ class Retry {
  public:
   using Attempt = std::function<Task<R>()>;
   Retry(std::string name, Attempt attempt, RetryPolicy policy)
-      : core_(std::make_shared<Core>(std::move(name), std::move(attempt), policy)) {}
+      : work_(std::make_shared<Work>(std::move(name), std::move(attempt), policy)) {}
 
-  Task<R> Run() const { return run(core_); }
+  Task<R> Run() const { return run(work_, reins_); }
   void ForceRetryNow() const {  // ends the wait that began last
-    if (auto waiting = core_->waiting) waiting->cancel();
+    if (auto waiting = reins_->waiting) waiting->cancel();
   }
-  void Stop() const { core_->stopped = true; }  // the next attempt is the last one
+  void Stop() const { reins_->stopped = true; }  // the next attempt is the last one
 
  private:
   // Outlives the owner until the last attempt has ended.
-  struct Core {
-    Core(std::string name, Attempt attempt, RetryPolicy policy)
+  struct Work {
+    Work(std::string name, Attempt attempt, RetryPolicy policy)
         : name(std::move(name)), attempt(std::move(attempt)), policy(policy) {}
     const std::string name;
     const Attempt attempt;
     const RetryPolicy policy;
+  };
+  // By these the owner, and nobody else, holds what runs: a wait that held the means to end it would hold itself.
+  struct Reins {
     bool stopped = false;
     std::optional<base::CancelSource> waiting;
   };
 
-  static Task<R> run(std::shared_ptr<Core> core) {
-    base::TimeSpan delay = core->policy.InitialDelay;
+  static Task<R> run(std::shared_ptr<const Work> work, std::weak_ptr<Reins> reins) {
+    base::TimeSpan delay = work->policy.InitialDelay;
     for (int32_t retries = 0;; ++retries) {
-      const Task<R> trying = core->attempt();
+      const Task<R> trying = work->attempt();
       const Task<> ended = settled(trying);
       co_await ended;
-      const bool last = core->stopped || retries >= core->policy.MaxRetries;
+      const bool last = isStopped(reins) || retries >= work->policy.MaxRetries;
       if (last || trying.end() == base::End::Cancelled || (trying.done() && trying.value().IsSuccessful()))
         co_return trying.value();
       if (trying.done()) {
-        Log<RetryLog>::Warn("Could not {0}, will retry in {1} seconds. Error: {2}", core->name, delay.totalSeconds(),
+        Log<RetryLog>::Warn("Could not {0}, will retry in {1} seconds. Error: {2}", work->name, delay.totalSeconds(),
                             trying.value().ErrorInfo() ? trying.value().ErrorInfo()->Message : "");
       } else {
-        Log<RetryLog>::Warn(trying.errors().front(), "Could not {0}, will retry in {1} seconds.", core->name,
+        Log<RetryLog>::Warn(trying.errors().front(), "Could not {0}, will retry in {1} seconds.", work->name,
                             delay.totalSeconds());
       }
-      const base::CancelSource source;
-      core->waiting = source;
-      const Task<> waited = settled(base::delay(delay, source.token()));
+      const Task<> waited = wait(reins, delay);
       co_await waited;
-      core->waiting.reset();
-      delay = core->policy.After(delay);
+      delay = work->policy.After(delay);
     }
+  }
+  static bool isStopped(const std::weak_ptr<Reins>& reins) {
+    const auto held = reins.lock();
+    return held && held->stopped;
+  }
+  static Task<> wait(const std::weak_ptr<Reins>& reins, base::TimeSpan delay) {
+    const auto held = reins.lock();
+    if (!held) return settled(base::delay(delay));
+    held->waiting.emplace();
+    return settled(base::delay(delay, held->waiting->token()));
   }
   // Done however the other ends.
   template <class T>
@@ -91,7 +101,8 @@ class Retry {
     return source.task();
   }
 
-  std::shared_ptr<Core> core_;
+  std::shared_ptr<const Work> work_;
+  std::shared_ptr<Reins> reins_ = std::make_shared<Reins>();
 };
 
 }  // namespace sdk::payments

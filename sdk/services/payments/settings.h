@@ -32,8 +32,9 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   RetryPolicy StoreCatalog{3, seconds(5), seconds(60)};
   RetryPolicy StoreInit{RetryPolicy::Forever, seconds(1), seconds(300)};
   RetryPolicy IntroPricing{2, seconds(5), seconds(10)};
-  RetryPolicy CompleteTransaction{10, seconds(0.06), seconds(1)};
+  RetryPolicy CompleteTransaction{RetryPolicy::Forever, seconds(0.06), seconds(1)};  // until somebody listens
   RetryPolicy Transaction{100, seconds(60), seconds(300)};
+  RetryPolicy FetchUnconsumed{4, seconds(1), seconds(300)};
 
   std::string InitialWebCurrency = "USD", InitialWebLocale = "en_US";   // of stores in a browser
   std::shared_ptr<ISimulatorStoreController> SimulatorStoreController;  // none: every purchase succeeds

@@ -180,8 +180,7 @@ Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> St
 Task<CasResult> StorageService::CreateBlob(BlobId blobId, BlobType type, std::string blobData, Ttl ttl) {
   StorageLog::Trace("Create blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
   return one<Cas>(blobId, StorageError::AlreadyExists,
-                  on(WebMethod::Post, blobId, type).body(payload({{"ttl", seconds(ttl)}, {"value", blobData}})),
-                  casIn);
+                  on(WebMethod::Post, blobId, type).body(payload({{"ttl", seconds(ttl)}, {"value", blobData}})), casIn);
 }
 
 Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) {
@@ -212,8 +211,7 @@ Task<CasResult> StorageService::SaveBlob(BlobId blobId, std::string blobData, st
 
 Task<Result<StorageError>> StorageService::DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) {
   StorageLog::Trace("Delete blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
-  return plain(one<bool>(blobId, StorageError::DoesNotExist,
-                         on(WebMethod::Delete, blobId, type).query("cas", cas),
+  return plain(one<bool>(blobId, StorageError::DoesNotExist, on(WebMethod::Delete, blobId, type).query("cas", cas),
                          [](const Value&) { return true; }));
 }
 
@@ -221,8 +219,7 @@ Task<AppendResult> StorageService::AppendToBlob(BlobId blobId, std::string text,
   StorageLog::Trace("Append to blob called, blobId = {0}", blobId);
   return one<int64_t>(
       blobId, StorageError::Unknown,
-      on(WebMethod::Put, blobId, BlobType::Append).body(payload({{"ttl", seconds(ttl)}, {"value", text}})),
-      lengthIn);
+      on(WebMethod::Put, blobId, BlobType::Append).body(payload({{"ttl", seconds(ttl)}, {"value", text}})), lengthIn);
 }
 
 Task<Result<StorageError>> StorageService::CreateIncrementBlob(BlobId blobId, int32_t value, Ttl ttl) {
@@ -248,13 +245,15 @@ Task<IncrementResult> StorageService::IncrementBlob(BlobId blobId, int32_t value
 
 // ---- many blobs ----
 Task<MultiBlobDataResult> StorageService::GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) {
-  const Request request =
-      onMany(isAppend).query("delete-on-get", onlyIf(deleteOnGet)).body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
+  const Request request = onMany(isAppend)
+                              .query("delete-on-get", onlyIf(deleteOnGet))
+                              .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return many<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) {
-  const Request request = onMany(isAppend).query("cas-only", 1).body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
+  const Request request =
+      onMany(isAppend).query("cas-only", 1).body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
   return many<Cas>(std::move(blobIds), request, casIn);
 }
 

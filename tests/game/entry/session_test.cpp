@@ -12,6 +12,7 @@
 #include "game/entry/session.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/statistics.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/registry.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -84,7 +85,10 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
   phone.start(0);
   EXPECT_TRUE(phone->IsFirstLoad);
+  std::vector<std::string> told;
+  const auto telling = CountTracked().on([&](const CountStat& stat) { told.push_back(stat.kingdom.value_or("")); });
   phone.build();
+  EXPECT_NE(std::ranges::find(told, "city_score"), told.end()) << "the statistics hear of the city";
   const int32_t homes = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   const auto coins = [&] { return phone->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"); };
   const int32_t before = coins();

@@ -4,10 +4,9 @@
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/shell/client_packages.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "game/ui/quests/quest_card.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 
@@ -39,20 +38,20 @@ TEST(Start, IsToldToTheServices) {
                            backend::allServices());
   kit::Start start(backend.port());
   const ModelRoot& root = start.play();
-  root.ClientPackages->Sdk().Analytics()->OnFtueCompleted();
+  QuestViewModel::FirstTimeFlowCompleted().raise();
 
   std::set<std::string> told;
   const auto hear = [&] {
     for (const base::Value& event : backend.received("tracking")) {
       const std::string all = base::writeJson(event);
-      for (const char* one :
-           {"cold_start", "\"install\"", "\"visit\"", "adjust_device_tracking", "FTUEComplete", "backgrounded"})
+      for (const char* one : {"cold_start", "\"install\"", "\"visit\"", "adjust_device_tracking", "FTUEComplete",
+                              "backgrounded", "qis_auth"})
         if (all.find(one) != std::string::npos) told.insert(one);
     }
     for (const base::Value& metric : backend.received("logs")) {
       if (metric["category"] == base::Value("cold_boot")) told.insert("load time");
     }
-    return told.size() == 7;
+    return told.size() == 8;
   };
   start.stage.app->pause(true);
   start.stage.app->pause(false);

@@ -1,5 +1,5 @@
-// Whose city it is. Whatever becomes of the key to the account, here or at the services, the player comes back to his own
-// city, and no stranger takes it over.
+// Whose city it is. Whatever becomes of the key to the account, here or at the services, the player comes back to his
+// own city, and no stranger takes it over.
 #include <gtest/gtest.h>
 
 #include "backend/players/players.h"
@@ -8,6 +8,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/login_prompts.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 
@@ -149,6 +150,37 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   EXPECT_NE(city(), salt);
   EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json")));
   EXPECT_TRUE(base::fileExists(file("replaced/account.key")));
+}
+
+TEST_F(HeldCity, ChangesWithThePlayer) {
+  serve("services");
+  const auto asBen = [] { return base::finished(base::OptText("ben/long password")); };
+  const auto flow = [&] { return game->ClientPackages->Sdk().Authentication()->Flow(); };
+  start("ben");
+  agree();
+  const sdk::Pid ben = game->ClientPackages->Pid.Value();
+  const int32_t his = city();
+  game->ClientPackages->Prompts().AskNetworkUser = asBen;
+  const auto attaching = flow()->Attach(sdk::AuthenticationMethod::Facebook);
+  device.run([&] { return attaching.ended(); });
+  ASSERT_TRUE(attaching.value().IsSuccessful()) << attaching.value().ToString();
+
+  start("ada");
+  agree();
+  ASSERT_NE(city(), his);
+  game->ClientPackages->Prompts().AskNetworkUser = asBen;
+  const auto changing = game->TransactionProcessor->HardSynchronizeAsync([&]() -> base::Task<> {
+    const auto logging = flow()->Login(sdk::AuthenticationMethod::Facebook, false);
+    co_await logging;
+  });
+  device.run([&] { return changing.ended(); });
+  EXPECT_EQ(changing.value().ResultType, HardSyncResultType::Success);
+  for (int i = 0; i < 2; ++i) {  // now, and after the next start
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
+    EXPECT_EQ(city(), his);
+    start("ada");
+    agree();
+  }
 }
 
 // Two failures at once: nothing here can be read, and the services have no copy.

@@ -8,6 +8,7 @@
 #include "engine/draw/camera.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/light.h"
+#include "engine/draw/mesh_renderer.h"
 #include "engine/draw/types.h"
 #include "engine/draw/visible.h"
 #include "engine/scene/faults.h"
@@ -115,7 +116,13 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
   city->stage.frames(9, 1);
   EXPECT_TRUE(at(4, 4).starts_with("site_")) << at(4, 4);
+  EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "it has grown meanwhile";
+  std::vector<std::string> unwrapped;
+  const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
+    unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
+  });
   city->stage.frames(3, 1);
+  EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
   EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
   EXPECT_TRUE(isBuilt(*city->board.Get({4, 4}))) << "the save knows it too";
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
@@ -144,15 +151,68 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
 }
 
-TEST_F(ShownCity, TurnsOpenedLandOverTileByTile) {
+TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
+  show({"....", "....", "....", "....", "....", "...."});
+  ASSERT_TRUE(board->land.SignAt({2, 5}));
+  city->device.Do<UnlockLandSubdivision>("0", "meadow");
+  city->stage.frames(6, 0.1);
+  EXPECT_TRUE(at(2, 5).starts_with("- lawn")) << at(2, 5);
+  EXPECT_EQ(at(0, 0), "- paper") << "the far corner comes last";
+  city->stage.frames(20, 0.1);
+  EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
+  EXPECT_FALSE(board->land.IsTurning());
+  EXPECT_EQ(board->land.find({0, 0})->go->transform().localPosition().y, 0);
+}
+
+TEST_F(ShownCity, ShowsAllOfTheNewLandToWhoWantsToBuild) {
   show({"....", "....", "...."});
   city->device.Do<UnlockLandSubdivision>("0", "meadow");
-  city->stage.frames(17, 0.1);
-  EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
-  EXPECT_EQ(at(2, 2), "- paper");
-  board->land.FinishUnlocks();
+  city->stage.frames(2, 0.1);
+  city->plan.IsBuildPanel.SetValue(true);
   city->stage.frame();
-  EXPECT_TRUE(at(2, 2).starts_with("- lawn")) << at(2, 2);
+  EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
+}
+
+TEST_F(ShownCity, OffersHousesThatATapBuilds) {
+  show({".....", ".....", ".....", "..###", "....."});
+  city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
+  city->device.Processor().InitializeLastProcessedChecksum();
+  const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
+  board->ghosts.Offer({4, 2}, home, 1, {}, false);
+  board->ghosts.Offer({4, 4}, home, 1, {}, true);
+  board->ghosts.Offer({3, 3}, home, 1, {}, true);
+  EXPECT_FALSE(board->ghosts.At({3, 3})) << "there is a road";
+  EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates reckon with them";
+  city->stage.frames(620, 0.1);
+  EXPECT_FALSE(board->ghosts.At({4, 2})) << "nobody took it";
+  ASSERT_TRUE(board->ghosts.Take({4, 4}));
+  EXPECT_FALSE(board->ghosts.Take({4, 4}));
+  city->stage.frames(10, 0.05);
+  const TilePtr built = city->board.Get({4, 4});
+  EXPECT_EQ(built->Id, "BuildingHome");
+  EXPECT_EQ(built->Rotation, 1);
+
+  board->ghosts.Offer({4, 2}, home, 1, {}, true);
+  ASSERT_TRUE(board->ghosts.Take({4, 2}));
+  city->build(4, 2, '#');
+  city->stage.frames(10, 0.05);
+  EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "whoever came first stays";
+}
+
+TEST_F(ShownCity, LightsTheStreets) {
+  show({".....", ".....", ".....", "..###", "....."});
+  const auto ribbons = [&] { return board->glow.object().all<engine::MeshRenderer>().size(); };
+  for (const int32_t x : {2, 3, 4}) board->glow.SetRoadGlow({x, 3}, 5);
+  EXPECT_EQ(ribbons(), 3u + 4u) << "a knot on each road, and an arm to each neighbour";
+  board->glow.SetRoadGlow({4, 4}, 5);
+  EXPECT_EQ(board->glow.LevelOf({4, 4}), 0) << "that is no road";
+  city->build(3, 3, '.');
+  city->stage.frame();
+  EXPECT_EQ(board->glow.LevelOf({3, 3}), 0) << "the light goes with its road";
+  board->glow.SpawnRoadGlowTerminator({4, 3}, {4, 4}, false, 5);
+  board->glow.RestoreAllRoads();
+  city->stage.frame();
+  EXPECT_EQ(ribbons(), 0u);
 }
 
 TEST_F(ShownCity, FindsTheTileUnderAPoint) {

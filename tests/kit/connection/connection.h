@@ -14,6 +14,7 @@ namespace kit {
 
 struct Connection {
   explicit Connection(const std::string& url, const std::string& appId = "7") {
+    queue->adopt();  // a test before this one may have had another
     sdk::ServicesSettings settings;
     settings.QorvaneAppId = appId;
     settings.QorvaneServiceUrl = url;

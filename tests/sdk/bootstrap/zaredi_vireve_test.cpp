@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
+#include "base/io/files.h"
 #include "tests/kit/connection/connection.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -71,6 +72,29 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
   EXPECT_EQ(order, (std::vector<std::string>{"session QisGameAccount",
                                              logging.value().SuccessValue().GameAccount->PlayerId.ToString()}));
   EXPECT_EQ(backend.received("logs").front()["message"].asText(), "nobody is logged in yet");
+}
+
+// The player may have paid while the store's own screen was in front.
+TEST_F(TheSdk, LooksForPurchasesWhenTheGameComesBack) {
+  backend::Backend backend({.allowCheats = true}, backend::allServices());
+  const base::TempFolder folder;
+  payments::InAppPurchaseSettings store;
+  store.StoreOverride = payments::Store::Simulator;
+  store.AssetHost = "127.0.0.1:1";  // nobody answers there
+  store.Folder = folder.path();
+  settings.InAppPurchaseSettings = store.Build();
+  settings.CommonSettings.QorvaneServiceUrl = backend.url();
+  ZarediVireve sdk(settings.Build());
+  const auto logging = sdk.Authentication()->Flow()->Login(true);
+  run([&] { return logging.ended(); });
+  payments::InAppPurchaser& purchaser = *sdk.Payments()->InAppPurchaser();
+  int told = 0;
+  const auto hearing = purchaser.PurchaseCompleted.on([&](const payments::PurchaseEventArgs&) { ++told; });
+  LogExceptions(purchaser.Purchase(payments::PurchaseRequest("com.example.gems.pack1")));
+  run([&] { return told == 1; });
+  sdk.Pause(true);
+  sdk.Pause(false);
+  run([&] { return told == 2; });
 }
 
 TEST_F(TheSdk, HearsFaultsThatNobodyRead) {

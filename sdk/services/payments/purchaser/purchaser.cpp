@@ -117,16 +117,18 @@ void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, con
   unfinished_.set(id, PurchaseEventArgs{transaction, request});
   count("purchase", {"complete_queued", sanitizedProductId(transaction.ProductId), sessionId_, id},
         requestIdOf(request));
-  const Retry<Result<>> telling(
-      "tell of a completed purchase",
-      [this, life = life_.ref()] { return life ? complete() : base::cancelled<Result<>>(); },
-      settings_->CompleteTransaction);
-  LogExceptions(telling.Run());
+  LogExceptions(tell());
 }
 
-// Everybody hears of all that is unfinished.
-Task<Result<>> InAppPurchaser::complete() {
-  if (PurchaseCompleted.empty()) return base::finished(failure("Nobody listens to completed purchases."));
+// Everybody hears of all that is unfinished: as soon as there is anybody, however long that takes.
+Task<> InAppPurchaser::tell() {
+  if (std::exchange(telling_, true)) co_return;
+  const RetryPolicy& policy = settings_->CompleteTransaction;
+  for (base::TimeSpan delay = policy.InitialDelay; PurchaseCompleted.empty(); delay = policy.After(delay)) {
+    const Task<> waiting = base::delay(delay);
+    co_await base::within(life_, waiting);
+  }
+  telling_ = false;
   const auto all = unfinished_;  // a listener may finish one at once
   for (const auto& [id, bought] : all) {
     EventsUtil::SafeInvoke(PurchaseCompleted, PurchaserLog::Instance(), bought);
@@ -134,7 +136,12 @@ Task<Result<>> InAppPurchaser::complete() {
           requestIdOf(bought.Request),
           bought.Request ? std::optional(bought.Request->MillisecondsSinceStart()) : std::nullopt);
   }
-  return base::finished(Result<>::Success());
+}
+
+Task<> InAppPurchaser::tellAgain() {
+  const Task<> waiting = base::delay(settings_->Transaction.InitialDelay);
+  co_await base::within(life_, waiting);
+  if (unfinished_.size() > 0) LogExceptions(tell());
 }
 
 void InAppPurchaser::FinishTransaction(const std::string& transactionId) {
@@ -158,16 +165,18 @@ Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
     const Result<> result = co_await base::within(life_, finishing);
     if (!result.IsSuccessful()) trouble = result.ErrorInfo()->Message;
   }
-  if (!trouble.empty()) {  // it will be told of again
+  if (!trouble.empty()) {
     PurchaserLog::Warn("Could not finish transaction {0}: {1}", id, trouble);
     count("finishPurchase", {"failed", product, trouble, id}, request);
+    LogExceptions(tellAgain());
     co_return;
   }
-  finished_.insert(id);
+  if (!finished_.insert(id).second) co_return;  // somebody has finished it twice
   unfinished_.remove(id);
   if (bought.Request) requests_->Remove(request);
   count("finishPurchase", {"completed", product, "", id}, request,
         bought.Request ? std::optional(bought.Request->MillisecondsSinceStart()) : std::nullopt);
+  EventsUtil::SafeInvoke(PurchaseFinished, PurchaserLog::Instance(), bought);
 }
 
 void InAppPurchaser::OnPurchaseFailed(const TransactionData& transaction, const Passthrough& request) {

@@ -47,6 +47,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   base::Event<const PurchaseEventArgs&> PurchaseWarningOccurred, PurchaseCompleted, PurchaseFailed, PurchaseCancelled,
       PurchasePendingApprovalOccurred;
+  base::Event<const PurchaseEventArgs&> PurchaseFinished;  // granted and consumed: told once
   base::Event<const PurchasePendingEventArgs&> PurchasePending;
   base::Event<bool> PurchaseRestored;
   base::Event<const Items&, const Items&> CatalogUpdated;  // before and now
@@ -100,7 +101,8 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<Result<>> purchase(PurchaseRequest request);
   bool refuse(const PaymentsAnswer& screened, const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* why);
-  Task<Result<>> complete();
+  Task<> tell();
+  Task<> tellAgain();
   Task<> finish(PurchaseEventArgs bought);
   Task<> askIntroPricing();
   using Texts = std::initializer_list<base::OptText>;
@@ -128,6 +130,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   std::optional<Retry<Result<>>> starting_;
   base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // by transaction
   std::set<std::string> finished_;                               // of this run: a store may tell of them once more
+  bool telling_ = false;
   base::Life life_;
 };
 

@@ -29,6 +29,13 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
   co_return StoreProductsResult::Success(std::move(found));
 }
 
+Task<Result<>> consumed(Task<ConsumeResult> asking) {
+  const ConsumeResult result = co_await asking;
+  // Refused where it was consumed before, and only the answer was lost.
+  if (result == ConsumeResult::Successful || result == ConsumeResult::Unfulfilled) co_return Result<>::Success();
+  co_return failure("The purchase could not be consumed: " + base::nameOf(result));
+}
+
 }  // namespace
 
 Task<StoreProductsResult> SimulationStore::FetchProducts(std::vector<std::string> productIds) {
@@ -68,6 +75,29 @@ Task<Result<>> SimulationStore::purchase(PurchaseRequest request) {
   saver_.Save(transaction, asked);
   countEnd("simulator_store", &transaction, needs_.Purchaser.SessionId(), asked);
   co_return Result<>::Success();
+}
+
+Task<Result<>> SimulationStore::FinishPurchase(const TransactionData& transaction) {
+  if (!Preconditions::True(transaction.Purchase.has_value(), "There is no purchase to finish."))
+    return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
+  return consumed(needs_.Service->Consume(transaction.TransactionId()));
+}
+
+void SimulationStore::OnResume() { LogExceptions(tellOfUnfinished()); }
+
+Task<> SimulationStore::tellOfUnfinished() {
+  using Open = Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>;
+  const Retry<Open> asking(
+      "ask for unfinished purchases", [service = needs_.Service] { return service->FetchUnconsumed(); },
+      needs_.Settings->FetchUnconsumed);
+  const Task<Open> running = asking.Run();
+  const Open open = co_await base::within(life_, running);
+  if (!open.IsSuccessful()) co_return;  // the next start asks again
+  for (const UnconsumedTransaction& one : open.SuccessValue()) {
+    TransactionData transaction{.ProductId = one.ProductId, .State = TransactionState::Completed};
+    transaction.Purchase.emplace(TransactionData::PurchaseData{one.TransactionId, "", one.TransactionDate});
+    saver_.Save(transaction, needs_.Requests->FindByRequestId(one.RequestId));
+  }
 }
 
 }  // namespace sdk::payments

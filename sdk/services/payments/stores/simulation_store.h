@@ -1,5 +1,5 @@
 // A store without a platform: a controller decides each purchase. Whether it then counts is still up to the payments
-// service, as with any other store.
+// service, as with any other store; the service also keeps the books, and knows what was bought and never finished.
 #pragma once
 
 #include "sdk/services/payments/stores/store.h"
@@ -24,10 +24,13 @@ class SimulationStore final : public StoreBase {
   Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
   Task<StoreProductsResult> FetchProducts(std::vector<std::string> productIds) override;
   Task<Result<>> Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) override;
-  Task<Result<>> FinishPurchase(const TransactionData&) override { return base::finished(Result<>::Success()); }
+  Task<Result<>> FinishPurchase(const TransactionData& transaction) override;
+  void PostInitialize() override { OnResume(); }
+  void OnResume() override;
 
  private:
   Task<Result<>> purchase(PurchaseRequest request);
+  Task<> tellOfUnfinished();
   base::Life life_;
 };
 

@@ -1,5 +1,6 @@
 // A whole town of the game's own content lives for an hour.
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
@@ -51,6 +52,12 @@ TEST(LivingCity, LetsEverybodyComeAndGo) {
   EXPECT_EQ(heroes.size(), 4u) << "each gets his turn";
 }
 
+// What is held now; 0 where the sanitizers keep the books.
+int64_t memoryHeld() {
+  const struct mallinfo2 all = mallinfo2();
+  return static_cast<int64_t>(all.uordblks + all.hblkhd);
+}
+
 // A grown city is left alone. CITY_HOURS=10 gives it a whole day at the office.
 TEST(LivingCity, StaysInItsRhythm) {
   const char* asked = std::getenv("CITY_HOURS");
@@ -60,12 +67,14 @@ TEST(LivingCity, StaysInItsRhythm) {
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   int64_t before = town.Collected("Coin");
   size_t firstHour = 0;
+  int64_t held = 0;
   for (int hour = 1; hour <= hours; ++hour) {
     town.Live(3600);
     const int64_t now = town.Collected("Coin");
     EXPECT_NEAR(static_cast<double>(now - std::exchange(before, now)) / rate, 0.96, 0.08) << "hour " << hour;
     const size_t about = town.sim.Agents().size() + town.sim.Traffic.Queued();
-    if (hour == 1) firstHour = about;
+    if (hour == 1) firstHour = about, held = memoryHeld();
+    EXPECT_LT(memoryHeld() - held, 2'000'000) << "hour " << hour;  // as many cars more or less
     EXPECT_LT(about, firstHour * 3 / 2 + 20) << "hour " << hour;
   }
 }

@@ -62,5 +62,21 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   EXPECT_EQ(city.cones(), 205);
 }
 
+// What a neighbour's city earned under the visitor's eyes is not his, and must not make the bank forget what it owes.
+TEST(Offline, PaysForTheTimeOfAVisit) {
+  Away city(base::TimeSpan::exact(60), false);
+  city.Show();
+  const auto neighbour = std::make_shared<PlayerBlob>(0, &city.db);
+  const auto theirs = std::make_shared<CityData>();
+  theirs->TileDict.Set(District::at(2, 0), std::make_shared<TileData>("BuildingShop", 1));
+  city.board.Visit(sdk::Pid(int64_t{42}), neighbour, "0", theirs);
+  city.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
+  CityData& mine = *city.device.Blob().Cities["0"];
+  mine.LastBankTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-7200));
+  city.device.Processor().InitializeLastProcessedChecksum();
+  city.board.EndVisit();
+  EXPECT_EQ(city.cones(), 200);
+}
+
 }  // namespace
 }  // namespace game

@@ -25,6 +25,14 @@ TEST(Routing, ReachesOverRoadsAndAroundCorners) {
   EXPECT_EQ(way.front(), TileCoordinates(0, 0));
 }
 
+TEST(Routing, WhoeverMovesOntoOpenLandFindsHisWayAtOnce) {
+  District city({".##S"});
+  city.Show();
+  EXPECT_FALSE(city.routing.Route(District::at(0, 0))->contains(District::at(3, 0)));
+  city.build(0, 0, 'H');
+  EXPECT_TRUE(city.routing.Route(District::at(0, 0))->contains(District::at(3, 0)));
+}
+
 TEST(Routing, NobodyCrossesBetweenRoadsThatRunSideBySide) {
   District city({"#####", "#####"});
   city.Show();

@@ -11,7 +11,16 @@ namespace game {
 
 // Puts coins into the inventory, in one of several good and bad ways.
 struct Give final : Transaction {
-  enum Way : int32_t { Well, Refused, ChangedThenRefused, ChangedThenThrown, NeedsStorage, NeedsFriend, NeedsDefinitions, Broken };
+  enum Way : int32_t {
+    Well,
+    Refused,
+    ChangedThenRefused,
+    ChangedThenThrown,
+    NeedsStorage,
+    NeedsFriend,
+    NeedsDefinitions,
+    Broken
+  };
   int32_t Amount = 0, How = Well;
   bool First = false;
 
@@ -493,6 +502,25 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   EXPECT_EQ(coins(), 77);
 }
 
+// Between the login of another player and the arrival of his save, the city on show is not his.
+TEST_F(Processor, GivesNoCityToWhoLogsInNext) {
+  give(5);
+  device.Processor().PushAsync().value();
+  int changed = 0;
+  const auto heard = device.Processor().PlayerChanged.on([&] { ++changed; });
+  const auto logIn = [&] { return device.Player.SetValue(sdk::Pid(8)), base::finished(); };
+  server.Fail = 9;
+  EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
+  give(1000);
+  server.Sent.clear();
+  server.Fail = 0;
+  server.Init.Blob = savedWith(77);
+  device.Processor().SynchronizeAsync().value();
+  EXPECT_TRUE(server.Sent.empty());
+  EXPECT_EQ(coins(), 77);
+  EXPECT_EQ(changed, 1);
+}
+
 TEST_F(Processor, ActionsOnTrialAreKeptOrUndone) {
   give(5);
   EXPECT_EQ(device.Processor().SuspendAsync().value(), SuspendState::Suspended);
@@ -581,7 +609,8 @@ TEST(Endpoints, ReadTheServersReplies) {
 }
 
 TEST(Endpoints, TakeNoAnswerToAnotherQuestion) {
-  const base::Value named = base::Value::map({{"question", "b"}, {"time", 1'700'000'000}}), unnamed = base::Value::map();
+  const base::Value named = base::Value::map({{"question", "b"}, {"time", 1'700'000'000}}),
+                    unnamed = base::Value::map();
   EXPECT_THROW(EndpointResultParser::ParseInitResponse(200, named, "a"), base::BadFormat);
   EXPECT_THROW(EndpointResultParser::ParseBatchResponse(200, named, "a"), base::BadFormat);
   EXPECT_EQ(EndpointResultParser::ParseInitResponse(200, named, "b").ServerTime->unixSeconds(), 1'700'000'000);

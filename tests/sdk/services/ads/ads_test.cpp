@@ -15,6 +15,7 @@ class Library : public testing::Test, protected NativePlugins {
       if (method == "hashCode") return hash;
       library.calls.push_back(method);
       if (method == "getRewardValue") return std::string("50");
+      if (method == "getReward") return std::make_shared<Thing>(library, 77);
       if (method == "getCreditFromMap" || method == "getRewardFromMap")
         return std::make_shared<Thing>(library, std::get<int32_t>(arguments[0]));
       if (method.starts_with("create") || method == "getApplicationContext")
@@ -67,6 +68,14 @@ TEST_F(Library, TellsEachPlaceOfItsAd) {
     EXPECT_EQ(heard, "loaded paid left show");
   }
   EXPECT_EQ(Called("destroyRewardedAd"), 1);
+}
+
+TEST_F(Library, KeepsARewardForAllWhoHoldIt) {
+  library() = Class("");
+  const RewardedAd ad("coins");
+  const RewardPtr held = ad.Reward();
+  EXPECT_EQ(ad.Reward()->Value(), "50");
+  EXPECT_EQ(Called("destroyReward"), 0) << "of the one who still holds it";
 }
 
 TEST_F(Library, ValidatesACreditOnce) {

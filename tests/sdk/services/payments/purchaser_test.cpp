@@ -1,7 +1,4 @@
 #include <gtest/gtest.h>
-#ifdef __SANITIZE_ADDRESS__
-#include <sanitizer/lsan_interface.h>
-#endif
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
@@ -29,9 +26,6 @@ std::string catalogue() {
 }
 
 class Purchases : public testing::Test {
-#ifdef __SANITIZE_ADDRESS__
-  __lsan::ScopedDisabler killed_;  // a killed game frees nothing: requests and waits stay open
-#endif
  protected:
   // What the game server keeps of a player's purchases.
   using Ledger = std::map<std::string, int>;
@@ -251,6 +245,43 @@ TEST_F(Purchases, OfTheSimulationStoreAreJudgedToo) {
     const auto open = line.wait(InAppPurchaseService(line.client, settings.Build()).FetchUnconsumed());
     EXPECT_EQ(open.SuccessValue().size(), backend == &cheating ? 1u : 0u);
   }
+}
+
+TEST_F(Purchases, WaitForWhoeverGrantsThem) {
+  backend::Backend backend(backend::Options{.allowCheats = true}, backend::allServices());
+  backend.loop().call([&] { backend.tokens().allow("anna", anna_.ToString()); });
+  const base::TempFolder folder;
+  Settings.StoreOverride = Store::Simulator;
+  Settings.Folder = folder.path();
+  kit::Connection line(backend.url());
+  line.login("anna", anna_);
+  std::optional<InAppPurchaser> purchaser;
+  std::set<std::string> steps;
+  const auto start = [&] {
+    steps.clear();
+    purchaser.emplace(InAppPurchaser::Needs{
+        .Client = line.client, .Web = line.web, .Settings = Settings.Build(), .Count = [&](const PurchaseCount& count) {
+          steps.insert(count.phylum.value_or(""));
+        }});
+  };
+  const auto until = [&](const auto& reached) { kit::waitUntil(reached, [&] { line.step(); }); };
+  start();
+  LogExceptions(purchaser->Purchase(PurchaseRequest(kGems)));
+  until([&] { return steps.contains("complete_queued"); });
+  start();  // before anybody has heard of it
+  until([&] { return steps.contains("complete_queued"); });
+  const base::TimeSpan patience = base::steadyNow() + base::TimeSpan::exact(0.1);
+  until([&] { return base::steadyNow() > patience; });
+  int told = 0, finished = 0;
+  const auto completed = purchaser->PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
+    if (++told == 1) backend.fault("payments", "503");  // it stays unfinished, and is told of again
+    purchaser->FinishTransaction(bought.Transaction.TransactionId());
+  });
+  const auto end = purchaser->PurchaseFinished.on([&](const PurchaseEventArgs&) { ++finished; });
+  until([&] { return finished > 0; });
+  EXPECT_EQ(told, 2);
+  const auto open = line.wait(InAppPurchaseService(line.client, Settings.Build()).FetchUnconsumed());
+  EXPECT_TRUE(open.SuccessValue().empty());
 }
 
 }  // namespace

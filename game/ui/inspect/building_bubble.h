@@ -1,0 +1,90 @@
+// The bubble over a building that the player looks at: its name and level, and in rows what it earns, who comes, who
+// lives there. Whatever the rates tell follows them while it is shown.
+#pragma once
+
+#include "game/data/records/tile_coordinates.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/inspect/building_rates.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+struct ModelRoot;
+
+// What a row says when it is tapped: its words, and how the number comes about.
+class InspectTooltipViewModel final : public TooltipViewModel {
+ public:
+  void Say(std::vector<std::string> lines);
+  std::string GetLines() const { return lines_; }
+  bool HasLines() const { return !lines_.empty(); }
+
+ private:
+  std::string lines_;
+};
+
+// In the order in which they stand.
+enum class InspectRow : int32_t {
+  GAME,      // how long until one can play here again
+  LAND,      // what opens this land
+  EARNED,    // what guests leave here
+  ARRIVING,  // how many come
+  LOADS,     // what its cars bring home
+  LEAVING,   // how many cars it sends
+  MOOD,
+  PEOPLE,
+};
+
+class InspectBuildingViewModel final : public ViewModelBase {
+ public:
+  void Show(ModelRoot& root, TileCoordinates tile);
+
+  std::vector<InspectRow> GetRows() const { return rows_; }
+  std::string GetTypeName() const;
+  std::string GetMood() const;  // a face
+  bool ShowLevel() const;
+  int32_t LevelNum() const;
+
+  // ---- for the rows ----
+  const BuildingRates& Rates() const { return *rates_; }
+  bool IsRecalculating() const;
+  const ModelRoot& Root() const { return *root_; }
+  TileCoordinates Tile() const { return tile_; }
+  const TileData& Data() const;
+  const ProtoBuilding& Building() const;
+  std::string GetPopulationIcon() const;
+  // The words for this kind of building, else for its car, else for all.
+  std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
+
+  void onDestroyed() override;
+
+ private:
+  void choose();
+  ModelRoot* root_ = nullptr;
+  TileCoordinates tile_;
+  std::optional<BuildingRates> rates_;
+  std::vector<InspectRow> rows_;
+  base::Subscriptions following_;
+};
+
+class InspectRowViewModel final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
+
+  std::string GetIcon() const;
+  std::string GetLocKey() const;
+  std::string GetValue() const;
+  bool IsFirst() const { return place_ == 1; }
+
+ private:
+  const InspectBuildingViewModel* of() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
+  void explain();
+  InspectRow row_ = InspectRow::PEOPLE;
+  int32_t place_ = 1;
+  base::Subscription tapped_;
+};
+
+}  // namespace game
+
+BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, ShowLevel, LevelNum);
+BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines);
+BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetLocKey, GetValue, IsFirst);

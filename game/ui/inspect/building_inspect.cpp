@@ -1,0 +1,73 @@
+#include "game/ui/inspect/building_inspect.h"
+
+#include "engine/scene/world.h"
+#include "game/city/board/footprint.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/ui/hud/building_stat.h"
+#include "game/ui/inspect/building_bubble.h"
+#include "game/ui/inspect/inspect_panel.h"
+#include "game/ui/inspect/show.h"
+#include "game/view/board/gameboard_input_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+namespace {
+constexpr float kCloser = 0.15f;
+
+TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
+}  // namespace
+
+BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
+    : InspectScreen(root, "BuildingInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
+      tile_(tile),
+      locked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)) {}
+
+BuildingInspectController::Light BuildingInspectController::Lit() {
+  const TilePtr held = standing(root_, tile_);
+  if (!held) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
+  const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, held->Id.value_or("")), held->Rotation);
+  return {{static_cast<float>(tile_.x) + ground.centreX(), static_cast<float>(tile_.y) + ground.centreZ()},
+          {ground.x, ground.z}};
+}
+
+void BuildingInspectController::Open() {
+  const TilePtr held = standing(root_, tile_);
+  if (!held) return Close();
+  if (InspectPanelViewModel* panel = Panel()) panel->ShowBuilding(*this, root_, tile_);
+  const engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(tile_);
+  const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  const glm::vec2 middle = Lit().middle;
+  const glm::vec3 anchor(middle.x, roof ? roof->transform().position().y : 0, middle.y);
+  LookAt(anchor);
+  root_.GameboardCameraSystem->SetExtraZoom(kCloser, kWay, false);
+  CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
+  if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
+  if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
+
+  engine::SceneObject& place = engine::makeObject("Inspected", &root_.ShownBoard->root);
+  place.transform().setPosition(anchor);
+  place_ = engine::Ref<engine::SceneObject>(place);
+  GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickBuilding");
+  bubble.Owner = bubble.Follow = place_;
+  bubble.SetLayer(*this);
+  if (auto* shown = bubble.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, tile_);
+  enabledUI_.emplace_back(&bubble.object());
+}
+
+void BuildingInspectController::Leave() {
+  GuitarPick::KillLayer(*this);
+  if (place_) engine::destroy(place_);
+  root_.GameboardInputSystem->inspectCoords.SetValue({});
+  if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect({});
+  if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, false);
+}
+
+void ShowBuildingInspect(TileCoordinates tile) {
+  ToDoList::Instance().Add(std::make_shared<BuildingInspectController>(ModelRoot::Instance(), tile));
+}
+
+}  // namespace game

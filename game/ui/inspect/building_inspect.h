@@ -1,0 +1,24 @@
+// The player looks at a building of the city, or at land that waits to be opened.
+#pragma once
+
+#include "game/data/records/tile_coordinates.h"
+#include "game/ui/inspect/inspect_screen.h"
+#include "game/view/markers/guitar_pick.h"
+
+namespace game {
+
+class BuildingInspectController final : public InspectScreen {
+ public:
+  BuildingInspectController(ModelRoot& root, TileCoordinates tile);  // where it begins
+
+ private:
+  void Open() override;
+  void Leave() override;
+  Light Lit() override;
+
+  const TileCoordinates tile_;
+  const bool locked_;
+  engine::Ref<engine::SceneObject> place_;  // the bubble points there
+};
+
+}  // namespace game

@@ -1,0 +1,20 @@
+// Which fingers open the screens of this room.
+#include "game/city/agents/car.h"
+#include "game/city/agents/citizen.h"
+#include "game/shell/model_root.h"
+#include "game/ui/inspect/show.h"
+#include "game/view/board/gameboard_input_system.h"
+
+namespace game {
+
+base::Subscriptions connectInspectScreens(ModelRoot& root) {
+  base::Subscriptions asked;
+  GameboardInputSystem& input = *root.GameboardInputSystem;
+  asked += input.InspectAsked.on(ShowBuildingInspect);
+  asked += input.CarInspectAsked.on([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); });
+  asked += input.CitizenInspectAsked.on(
+      [](const auto& agent) { ShowCitizenInspect(std::static_pointer_cast<Citizen>(agent)); });
+  return asked;
+}
+
+}  // namespace game

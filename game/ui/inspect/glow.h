@@ -1,0 +1,31 @@
+// How joy travels from the parks along the streets up to the doors: as lights that go on one after the other, a tile
+// every quarter of a second.
+//
+//   for (const Glow& light : GlowOfPark(board, happiness, park)) timeline.Insert(light.time, [=] { show(light); });
+#pragma once
+
+#include "game/city/happiness/happiness_system.h"
+
+namespace game {
+
+struct Glow {
+  enum class Kind : uint8_t {
+    Road,   // this road shines
+    Arm,    // from here to the neighbour, in the light of `at`
+    House,  // joy has come to this building
+  };
+  Kind kind = Kind::Road;
+  float time = 0;  // seconds from the first light
+  TileCoordinates at, towards;
+  bool fromSource = false;  // the arm leads to a park
+  int32_t level = 0;        // 1 to 5; 0: dark
+
+  friend bool operator==(const Glow&, const Glow&) = default;
+};
+
+// In the order in which they were found; equal times keep it.
+std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem& happiness, TileCoordinates park);
+// Streets that several parks reach shine brighter.
+std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSystem& happiness);
+
+}  // namespace game

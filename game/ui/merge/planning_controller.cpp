@@ -1,0 +1,45 @@
+#include "game/ui/merge/planning_controller.h"
+
+#include "game/input/input_system.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/hud/hud_panels.h"
+#include "game/ui/hud/hud_root.h"
+#include "game/ui/hud/hud_tween.h"
+
+namespace game {
+
+PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<const char*> stepAside)
+    : PanelController(std::move(id), MID), root_(root), stepAside_(std::move(stepAside)) {}
+
+// The city can be touched, and the counters.
+void PlanningController::Initialize(engine::SceneObject&) {
+  for (const char* piece : stepAside_) HUDTween::Hide(piece);
+  HUDPanels::Show("BuildTip");
+  enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
+  if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
+}
+
+bool PlanningController::CarryOut(const std::function<bool(BuildModeModel::Done)>& begin) {
+  ++waiting_;
+  const bool begun = begin([self = shared_from_this()] { self->Exit(); });
+  if (!begun) --waiting_;
+  return begun;
+}
+
+void PlanningController::WhenDialogIsHidden(const std::function<void()>& hidden) {
+  root_.BuildModeModel->IsBuildPanel.SetValue(false);
+  PanelController::WhenDialogIsHidden(hidden);
+}
+
+void PlanningController::Exit() {
+  if (--waiting_ > 0) return;
+  for (const char* piece : stepAside_) HUDTween::Show(piece);
+  HUDTween::Hide("BuildTip");
+  root_.BuildModeModel->IsBuildPanel.SetValue(false);
+  Leave();
+  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+  PanelController::Exit();
+}
+
+}  // namespace game

@@ -1,0 +1,34 @@
+// A screen in which the player changes his city. The counters step aside while he plans; what he has decided is carried
+// out while the screen already leaves, and only then is the city his own again.
+#pragma once
+
+#include "game/city/planning/build_mode_model.h"
+#include "game/ui/screens/modal_controller.h"
+
+namespace game {
+
+struct ModelRoot;
+
+class PlanningController : public PanelController {
+ public:
+  void Exit() final;
+
+ protected:
+  // `stepAside`: pieces of the interface that make room.
+  PlanningController(ModelRoot& root, std::string id, std::vector<const char*> stepAside);
+
+  void Initialize(engine::SceneObject& object) override;
+  void WhenDialogIsHidden(const std::function<void()>& hidden) override;
+  virtual void Leave() = 0;  // everything is as before
+
+  // `begin` gets what to call in the end; false: there is nothing to carry out.
+  bool CarryOut(const std::function<bool(BuildModeModel::Done)>& begin);
+
+  ModelRoot& root_;
+
+ private:
+  const std::vector<const char*> stepAside_;
+  int waiting_ = 1;  // the screen, and what is being carried out
+};
+
+}  // namespace game

@@ -1,0 +1,73 @@
+#include "game/ui/widgets/fitted.h"
+
+#include "base/data/random.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+
+namespace game {
+
+void ButtonShine::onEnabled() {
+  const auto* above = object().parent() ? object().parent()->get<engine::Rect>() : nullptr;
+  const float end = (above ? above->size().x / 2 : 0) + XPosPadding;
+  stopRoutines();
+  start(slide(this, -end, end));
+}
+
+engine::Routine ButtonShine::slide(engine::Ref<ButtonShine> self, float from, float to) {
+  auto& rect = self->object().need<engine::Rect>();
+  const auto place = [&rect](float x) { rect.setAnchored(glm::vec2(x, rect.anchored().y)); };
+  place(from);
+  while (true) {
+    co_yield engine::Seconds{base::chance().between(self->MinDelaySeconds, self->MaxDelaySeconds)};
+    for (float time = 0; time < self->Duration; time += static_cast<float>(engine::frameTime().delta)) {
+      place(from + (to - from) * self->Curve.at(time / self->Duration));
+      co_yield engine::NextFrame{};
+    }
+    place(to);
+  }
+}
+
+void RectTo3DTransformScaler::onResized() {
+  const auto* rect = object().get<engine::Rect>();
+  if (!rect || !NormalTransformToControl) return;
+  const glm::vec2 size = rect->size();
+  std::optional<float> scale;
+  for (int axis = 0; axis < 2; ++axis) {
+    if (Reference2DRect[axis] <= 0) continue;
+    const float fits = size[axis] / Reference2DRect[axis];
+    scale = scale ? std::min(*scale, fits) : fits;
+  }
+  NormalTransformToControl->transform().setLocalScale(Reference3DScale * scale.value_or(1));
+}
+
+void RectToFullScreenImage::onLateUpdate() {
+  const auto* picture = object().get<engine::Picture>();
+  const engine::Sprite* sprite = picture ? picture->shown() : nullptr;
+  auto* own = object().get<engine::Rect>();
+  if (!ViewportRect || !sprite || !own || sprite->size.x <= 0) return;
+  glm::vec2 size = ViewportRect->size();
+  const float tall = sprite->size.y / sprite->size.x;
+  if (tall > size.y / std::max(size.x, 1.0f))
+    size.y = tall * size.x;
+  else
+    size.x = size.y / tall;
+  if (own->size() == size) return;
+  own->setSize(0, size.x);
+  own->setSize(1, size.y);
+}
+
+void RectToCameraViewport::onLateUpdate() {
+  engine::Camera* camera = DestCamera ? DestCamera.get() : object().get<engine::Camera>();
+  if (!ViewportRect || !camera) return;
+  const auto corners = ViewportRect->corners();  // bottom left, top left, top right
+  if (ParentCamera) {
+    const glm::vec3 low = ParentCamera->worldToViewport(corners[0]), high = ParentCamera->worldToViewport(corners[2]);
+    camera->part = {low.x, low.y, high.x - low.x, high.y - low.y};
+  }
+  if (!SetCameraPosition || !camera->parallel) return;
+  camera->height = corners[1].y - corners[0].y;
+  const glm::vec3 middle = (corners[0] + corners[2]) * 0.5f;
+  camera->transform().setPosition(middle - glm::vec3(0, 0, (camera->farthest - camera->nearest) / 2));
+}
+
+}  // namespace game

@@ -1,0 +1,55 @@
+// Things that take their size from a piece of the interface, and the light that runs over a button.
+#pragma once
+
+#include "engine/draw/camera.h"
+#include "engine/motion/curve.h"
+#include "engine/ui/picture.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+// Slides across the object above, again and again, after a pause of any length.
+class ButtonShine final : public engine::Component {
+ public:
+  float XPosPadding = 50, Duration = 1, MinDelaySeconds = 0.5f, MaxDelaySeconds = 2;
+  engine::Curve Curve = engine::Curve::linear();
+  void onEnabled() override;
+
+ private:
+  static engine::Routine slide(engine::Ref<ButtonShine> self, float from, float to);
+};
+
+// A model among panels grows with its rectangle, and keeps its proportions.
+class RectTo3DTransformScaler final : public engine::Component, public engine::RectFollower {
+ public:
+  engine::Ref<engine::SceneObject> NormalTransformToControl;
+  glm::vec2 Reference2DRect{0};  // a side of 0 does not count
+  glm::vec3 Reference3DScale{1};
+  void onStarted() override { onResized(); }
+  void onResized() override;
+};
+
+// A picture that covers another rectangle wholly; what is too much hangs over.
+class RectToFullScreenImage final : public engine::Component {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;
+  engine::Ref<engine::Rect> ViewportRect;
+  void onLateUpdate() override;
+};
+
+// A camera that shows its picture in a piece of the interface.
+class RectToCameraViewport final : public engine::Component {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;
+  engine::Ref<engine::Rect> ViewportRect;
+  engine::Ref<engine::Camera> ParentCamera, DestCamera;  // none: its own
+  bool SetCameraPosition = false;                        // and sees what lies behind it, without perspective
+  void onLateUpdate() override;
+};
+
+}  // namespace game
+
+AUTHORED(ButtonShine, XPosPadding, Duration, MinDelaySeconds, MaxDelaySeconds, Curve);
+AUTHORED(RectTo3DTransformScaler, NormalTransformToControl, Reference2DRect, Reference3DScale);
+AUTHORED(RectToFullScreenImage, ViewportRect);
+AUTHORED(RectToCameraViewport, ViewportRect, ParentCamera, DestCamera, SetCameraPosition);

@@ -1,0 +1,123 @@
+#include "game/view/animation/accents.h"
+
+#include <algorithm>
+
+#include "base/data/random.h"
+#include "engine/motion/particles.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+using engine::Ref;
+
+float AccentData::Duration() const {
+  float longest = 0;
+  for (const auto& curve : AnimationCurves) {
+    if (curve) longest = std::max(longest, curve->Duration);
+  }
+  return longest;
+}
+
+void AccentPiece::ScheduleAnimateInOut(bool spawn, float delay, bool activeBeforeStart, bool activeAtEnd) {
+  const Ref<AccentData>& data = spawn ? SpawnData : DespawnData;
+  if (!data) return;
+  if (running_.running()) {
+    std::exchange(running_, {}).stop();
+    rest();
+    return object().setActive(activeAtEnd);
+  }
+  position_ = transform().localPosition();
+  rotation_ = transform().localRotation();
+  scale_ = transform().localScale();
+  object().setActive(activeBeforeStart);
+  if (activeBeforeStart) apply(*data, 0);
+  // The part itself is off while it waits, and its model may be, too.
+  running_ = object().root().start(animate(this, data, delay, activeBeforeStart, activeAtEnd));
+}
+
+void AccentPiece::rest() {
+  transform().setLocalPosition(position_);
+  transform().setLocalRotation(rotation_);
+  transform().setLocalScale(scale_);
+}
+
+void AccentPiece::apply(const AccentData& data, float time) {
+  for (const auto& curve : data.AnimationCurves) {
+    if (!curve || curve->Curve.empty()) continue;
+    const float value = curve->Curve.at(time / std::max(curve->Duration, 0.001f));
+    if (curve->TransformAxis == AccentAnimCurve::TransformAndAxis::ScaleAll)
+      transform().setLocalScale(scale_ * value);
+    else
+      transform().setLocalPosition(position_ + glm::vec3(0, value, 0));
+  }
+}
+
+engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data, float delay, bool activeAtStart,
+                                     bool activeAtEnd) {
+  if (delay > 0) co_yield engine::Seconds{delay};
+  if (!self || !data) co_return;
+  if (!activeAtStart) self->object().setActive(true);
+  if (data->VFXPrefab && self->active()) {
+    constexpr double kEffectSeconds = 3;
+    engine::SceneObject& effect = engine::copy(*data->VFXPrefab);
+    effect.transform().setPosition(self->transform().position());
+    engine::destroyLater(&effect, kEffectSeconds);
+  }
+  const float duration = data->Duration();
+  for (float time = 0; time < duration; time += static_cast<float>(engine::frameTime().delta)) {
+    self->apply(*data, time);
+    co_yield engine::NextFrame{};
+    if (!self || !data) co_return;
+  }
+  self->rest();
+  if (!activeAtEnd) self->object().setActive(false);
+}
+
+// Into as many drawers as there are priorities; each is taken out in any order.
+template <class F>
+static std::vector<AccentPiece*> inOrder(const AccentSpawner::Pieces& pieces, F&& drawer) {
+  std::vector<std::pair<int32_t, AccentPiece*>> order;
+  for (AccentPiece* piece : pieces) {
+    if (piece) order.emplace_back(drawer(std::clamp(piece->Priority, 0, AccentPiece::kLastPriority)), piece);
+  }
+  for (size_t i = order.size(); i > 1; --i)
+    std::swap(order[i - 1], order[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(i)))]);
+  std::ranges::stable_sort(order, {}, &std::pair<int32_t, AccentPiece*>::first);
+  std::vector<AccentPiece*> found;
+  for (const auto& [place, piece] : order) found.push_back(piece);
+  return found;
+}
+
+void AccentSpawner::SpawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart,
+                                 bool activeAtEnd) {
+  const Pieces order = inOrder(pieces, [](int32_t priority) { return priority; });
+  for (size_t i = 0; i < order.size(); ++i) {
+    const float share = static_cast<float>(i) / static_cast<float>(order.size());
+    order[i]->ScheduleAnimateInOut(true, delay + duration * share, activeAtStart, activeAtEnd);
+  }
+}
+
+void AccentSpawner::DespawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart,
+                                   bool activeAtEnd) {
+  const Pieces order = inOrder(pieces, [](int32_t priority) { return -priority; });
+  const auto stay = static_cast<size_t>(
+      std::ranges::count_if(order, [](const AccentPiece* piece) { return piece->Priority >= AccentPiece::kLastPriority; }));
+  for (size_t i = stay; i < order.size(); ++i) {
+    const float share = static_cast<float>(i - stay) / static_cast<float>(order.size());
+    order[i]->ScheduleAnimateInOut(false, delay + duration * share, activeAtStart, activeAtEnd);
+  }
+}
+
+void AccentSpawner::HideAccents() {
+  for (AccentPiece* piece : pieces()) piece->object().setActive(false);
+}
+
+void AccentSpawner::SpawnAccents(float duration, bool keepActive) {
+  HideAccents();
+  SpawnAccents(pieces(), duration, InitialDelay, keepActive, true);
+}
+
+void AccentSpawner::DespawnAccents(float duration) { DespawnAccents(pieces(), duration, InitialDelay, true, false); }
+
+}  // namespace game

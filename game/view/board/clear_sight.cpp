@@ -1,0 +1,58 @@
+#include "game/view/board/clear_sight.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "engine/scene/frame_time.h"
+
+namespace game {
+
+namespace {
+constexpr float kClear = 0.22f, kSeconds = 0.3f;  // how much is left of it, and how soon
+constexpr float kHighest = 4;                     // no house reaches an eye above this
+constexpr float kStep = 0.3f, kSpares = 1.6f;     // tiles; what stands beside the place is not in front of it
+constexpr float kAim = 0.35f, kBeside = 0.6f;
+}  // namespace
+
+void ClearSight::follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
+  board_.emplace(board);
+  models_.emplace(models);
+  eye_ = engine::Ref<GameboardCameraController>(&eye);
+}
+
+std::vector<TileCoordinates> ClearSight::inTheWay() const {
+  std::vector<TileCoordinates> found;
+  const glm::vec3 from = eye_->transform().position();
+  if (from.y > kHighest || models_->plan.IsBuildPanel.Value()) return found;
+  const glm::vec2 focus = eye_->CameraSystem().FocusPoint.Value();
+  const glm::vec3 right = eye_->transform().right();
+  for (const float side : {-kBeside, 0.0f, kBeside}) {
+    const glm::vec3 way = glm::vec3(focus.x, kAim, focus.y) + right * side - from;
+    const float length = glm::length(way);
+    for (float at = 0; at < length - kSpares; at += kStep) {
+      const glm::vec3 point = from + way * (at / length);
+      const TileCoordinates tile = models_->board.GetOriginTile(tileAt(board_->root.transform(), point));
+      const engine::SceneObject* building = board_->city.GetBuilding(tile);
+      const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+      if (roof && roof->transform().position().y > point.y && std::ranges::find(found, tile) == found.end())
+        found.push_back(tile);
+    }
+  }
+  return found;
+}
+
+void ClearSight::onLateUpdate() {
+  if (!eye_ || !board_) return;
+  const std::vector<TileCoordinates> hides = inTheWay();
+  for (const TileCoordinates tile : hides) opacities_.try_emplace(tile.index, 1.0f);
+  const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
+  for (auto at = opacities_.begin(); at != opacities_.end();) {
+    const TileCoordinates tile(at->first);
+    const bool clears = std::ranges::find(hides, tile) != hides.end();
+    at->second = std::clamp(at->second + (clears ? -step : step), kClear, 1.0f);
+    board_->city.SetOpacity(tile, at->second);
+    at = !clears && at->second >= 1 ? opacities_.erase(at) : std::next(at);
+  }
+}
+
+}  // namespace game

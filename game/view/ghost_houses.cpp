@@ -1,0 +1,186 @@
+#include "game/view/ghost_houses.h"
+
+#include <cmath>
+
+#include "base/data/random.h"
+#include "base/tasks/clock.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/detached.h"
+#include "game/view/building_model.h"
+#include "game/view/material_mapper.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+constexpr float kTurn = 5, kLife = 60;                 // seconds
+constexpr float kVanishes = 0.35f, kBuilt = 0.4f;      // after it was taken
+constexpr float kHigh = 0.07f, kBob = 0.03f, kBobTime = 2.4f;
+constexpr float kClear = 0.82f;
+
+bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
+}  // namespace
+
+void GhostHouses::follow(const BoardModels& models, engine::Ref<BoardLook> look) {
+  models_.emplace(models);
+  look_ = look;
+  models.board.GhostTileList = [this] {
+    base::OrderedMap<int32_t, std::string> offered;
+    for (const Ghost& ghost : ghosts_) {
+      if (!ghost.taken()) offered.set(ghost.tile.index, ghost.id);
+    }
+    return offered;
+  };
+  engine::Component::follow(models.board.OnGameboardInitialized, [this] {
+    for (const Ghost& ghost : std::exchange(ghosts_, {})) engine::destroy(ghost.object);
+  });
+}
+
+void GhostHouses::onDestroyed() {
+  if (models_) models_->board.GhostTileList = nullptr;
+}
+
+const GhostHouses::Ghost* GhostHouses::find(TileCoordinates tile) const {
+  const auto found = std::ranges::find_if(ghosts_, [&](const Ghost& one) { return one.tile == tile && !one.taken(); });
+  return found == ghosts_.end() ? nullptr : &*found;
+}
+
+bool GhostHouses::isFree(TileCoordinates tile) const {
+  const TilePtr standing = models_->board.Get(tile);
+  return standing && standing->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index);
+}
+
+void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation,
+                        const base::OptText& palette, bool stays) {
+  const ZoneType zone = building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY;
+  if (!models_ || models_->board.visiting() || !isOffered(zone) || !isFree(tile)) return;
+  if (const Ghost* there = find(tile)) {
+    const_cast<Ghost*>(there)->stays |= stays;
+    return;
+  }
+  SceneObject& plot = engine::makeObject("GhostHouse", &object());
+  plot.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
+  if (look_ && look_->Offer) engine::copy(*look_->Offer, &plot, engine::Attach::Fresh);
+  SceneObject& turning = engine::makeObject("Turning", &plot);
+  TileData shown(building.id, tile.index);
+  shown.PaletteId = palette;
+  if (SceneObject* house = makeBuilding(*models_, shown, tile, turning)) {
+    house->transform().setLocalPosition(glm::vec3(0));
+    MaterialMapper::Instance().RemapMaterials(*house, MaterialMapType::FADE);
+    house->each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
+      engine::ValueBlock values;
+      part.read(values);
+      values.set(engine::propertyId("_Fade"), kClear);
+      values.set(engine::propertyId("_Bare"), 1.0f);
+      part.write(values);
+    });
+  }
+  ghosts_.push_back({tile, building.id, zone, rotation, palette, stays, &plot, &turning});
+  RaiseAudio("GhostCupcakeAppear");
+  models_->board.EconomyChanged.raise(true);
+}
+
+bool GhostHouses::Take(TileCoordinates tile) {
+  auto* ghost = const_cast<Ghost*>(find(tile));
+  if (!ghost) return false;
+  ghost->takenAt = ghost->time;
+  RaiseAudio("GhostCupcakeTapped");
+  count(*ghost);
+  models_->board.EconomyChanged.raise(true);
+  return true;
+}
+
+void GhostHouses::onUpdate() {
+  if (ghosts_.empty()) return;
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  std::vector<Ghost> ended;
+  for (auto at = ghosts_.begin(); at != ghosts_.end();) {
+    if (goesOn(*at, seconds)) {
+      ++at;
+      continue;
+    }
+    ended.push_back(std::move(*at));
+    at = ghosts_.erase(at);
+  }
+  for (const Ghost& ghost : ended) {
+    engine::destroy(ghost.object);
+    if (ghost.taken())
+      build(ghost);
+    else
+      models_->board.EconomyChanged.raise(true);
+  }
+  thinOut();
+}
+
+bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
+  const float before = ghost.time;
+  ghost.time += seconds;
+  if (!ghost.object || !ghost.turning) return false;
+  if (!ghost.taken()) {
+    const float share = ghost.time / kTurn, bob = std::sin(ghost.time / kBobTime * 6.2832f);
+    ghost.turning->transform().setLocalEuler({0, 360 * (share - std::floor(share)), 0});
+    ghost.turning->transform().setLocalPosition({0, kHigh + kBob * bob, 0});
+    return isFree(ghost.tile) && (ghost.stays || ghost.time < kLife);
+  }
+  const float since = ghost.time - ghost.takenAt;
+  // It swells and is gone; the site stands there a moment later.
+  const float share = std::min(since / kVanishes, 1.0f), size = share < 0.4f ? 1 + 0.4f * share : 1.16f * (1 - share) / 0.6f;
+  ghost.turning->transform().setLocalScale(glm::vec3(std::max(0.0f, size)));
+  if (before - ghost.takenAt < kVanishes && since >= kVanishes && look_ && look_->DemolishEffect) {
+    SceneObject& puff = engine::copy(*look_->DemolishEffect, &object());
+    puff.transform().setLocalPosition(ghost.object->transform().localPosition());
+    engine::destroyLater(&puff, 3);
+  }
+  return since < kBuilt;
+}
+
+// The city has room for no more of the kind: the oldest go.
+void GhostHouses::thinOut() {
+  for (ZoneType zone = ZoneType::HOME; zone <= ZoneType::FACTORY;
+       zone = static_cast<ZoneType>(static_cast<int32_t>(zone) + 1)) {
+    const int32_t limit = models_->board.GetZoneLimit(zone);
+    if (limit < 0) continue;
+    const auto mine = [&](const Ghost& one) { return one.zone == zone && !one.taken(); };
+    auto tooMany = std::ranges::count_if(ghosts_, mine) - std::max(0, limit - models_->board.GetZoneCount(zone));
+    for (; tooMany > 0; --tooMany) {
+      const auto oldest = std::ranges::find_if(ghosts_, mine);
+      engine::destroy(oldest->object);
+      ghosts_.erase(oldest);
+      models_->board.EconomyChanged.raise(true);
+    }
+  }
+}
+
+void GhostHouses::build(const Ghost& ghost) const {
+  if (!models_->processor || models_->board.visiting() || !isFree(ghost.tile)) return;
+  const auto* building = models_->db.GetDataByTypeAndId<ProtoBuilding>(ghost.id);
+  const auto tile = std::make_shared<TileData>(ghost.id, base::chance().between(0, 65535));
+  tile->Rebuild = true;
+  tile->Rotation = ghost.rotation;
+  tile->PaletteId = ghost.palette;
+  const int64_t seconds = building ? building->ConstructionData.ConstructionSeconds : 0;
+  tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + seconds * base::TimeSpan::kSecond);
+  CommitDetached(models_->processor,
+                 std::make_shared<ModifyCity>(models_->board.CityId.Value(),
+                                              std::vector{ModifyCityAction{ghost.tile.x, ghost.tile.y, tile}}));
+}
+
+void GhostHouses::count(const Ghost& ghost) const {
+  const auto* building = models_->db.GetDataByTypeAndId<ProtoBuilding>(ghost.id);
+  const auto& blob = models_->board.Blob();
+  TrackCount({.counter = "game_action",
+              .kingdom = building ? building->GetZoneTrackingName() : "unknown",
+              .phylum = ghost.id,
+              .class_ = "replace",
+              .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(models_->db, *blob) : 0)});
+}
+
+}  // namespace game

@@ -1,0 +1,62 @@
+// Houses that the game offers on free plots. Each turns slowly in white card until a finger takes it, and is built there.
+// One that nobody takes goes after a minute, unless it shall stay; and no more are offered than the city may still build.
+//
+//   board.ghosts.Offer(tile, home, rotation, {}, true);
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/component.h"
+#include "game/view/board_look.h"
+
+namespace game {
+
+class GhostHouses final : public engine::Component {
+ public:
+  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+
+  // Where one is offered already it only learns to stay.
+  void Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation, const base::OptText& palette,
+             bool stays);
+  bool Take(TileCoordinates tile);  // false: none is offered there
+  bool At(TileCoordinates tile) const { return find(tile) != nullptr; }
+  template <class F>
+  void each(F&& visit) const {
+    for (const Ghost& ghost : ghosts_) {
+      if (ghost.object && !ghost.taken()) visit(ghost.tile, *ghost.object);
+    }
+  }
+
+  void onUpdate() override;
+  void onDestroyed() override;
+
+ private:
+  struct Ghost {
+    TileCoordinates tile;
+    std::string id;
+    ZoneType zone;
+    int32_t rotation;
+    base::OptText palette;
+    bool stays;
+    engine::Ref<engine::SceneObject> object, turning;
+    float time = 0, takenAt = -1;
+    bool taken() const { return takenAt >= 0; }
+  };
+  const Ghost* find(TileCoordinates tile) const;
+  bool isFree(TileCoordinates tile) const;
+  bool goesOn(Ghost& ghost, float seconds);
+  void thinOut();
+  void build(const Ghost& ghost) const;
+  void count(const Ghost& ghost) const;
+
+  std::optional<BoardModels> models_;
+  engine::Ref<BoardLook> look_;
+  std::vector<Ghost> ghosts_;  // the oldest first
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::GhostHouses> {
+  static constexpr std::span<const Entry> list{};
+};

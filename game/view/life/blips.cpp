@@ -1,0 +1,90 @@
+#include "game/view/life/blips.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/draw/camera.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+constexpr float kBend = 0.5f, kDelay = 0.5f;  // of a batch: tiles to the side, seconds until its last one
+constexpr float kLife = 1, kRise = 0.55f;
+constexpr float kPause = 0.35f;      // between two batches whose item says nothing
+constexpr int32_t kMostFlying = 12;  // more than that nobody can follow
+int32_t flyingNow = 0;
+}  // namespace
+
+int32_t Blip::flying() { return flyingNow; }
+void Blip::onEnabled() { ++flyingNow; }
+void Blip::onDisabled() { --flyingNow; }
+
+BlipQueue& BlipQueue::Of(SceneObject& owner) { return owner.getOrAdd<BlipQueue>(); }
+
+void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count) {
+  if (count <= 0 || item.BlipPrefab.empty()) return;
+  queue_.push_back({&item, std::min(count, kMost)});
+  tick(true, false);
+}
+
+void BlipQueue::Clear() {
+  queue_.clear();
+  pause_ = 0;
+}
+
+void BlipQueue::onUpdate() {
+  pause_ -= static_cast<float>(engine::frameTime().delta);
+  if (pause_ > 0) return;
+  if (queue_.empty()) return tick(false, false);
+  const Batch batch = queue_.front();
+  queue_.pop_front();
+  if (object().active() && Blip::flying() < kMostFlying) show(batch);
+  pause_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kPause;
+}
+
+void BlipQueue::show(const Batch& batch) {
+  const auto original = engine::load<SceneObject>(batch.item->BlipPrefab);
+  if (!original) return;
+  const SceneObject* roof = object().find("CoinAnchor");
+  const glm::vec3 from = roof ? roof->transform().position() : transform().position() + glm::vec3(0, 0.25f, 0);
+  const engine::Camera* eye = engine::Camera::main();
+  for (int32_t i = 0; i < batch.amount; ++i) {
+    SceneObject& piece = engine::copy(*original, &object().root());
+    piece.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; }, engine::Search::All);
+    piece.transform().setPosition(from);
+    if (eye) {
+      const glm::vec3 ahead = eye->transform().forward();
+      piece.transform().setEuler({0, std::atan2(ahead.x, ahead.z) * 57.29578f, 0});
+    }
+    piece.add<Blip>().SetBend(i, batch.amount, kBend, kDelay);
+  }
+}
+
+void Blip::SetBend(int32_t index, int32_t count, float mostBend, float mostDelay) {
+  delay = mostDelay / static_cast<float>(std::max(count, 1)) * static_cast<float>(index);
+  const int32_t pairs = (count % 2 ? count : count + 1) / 2;
+  const float step = pairs > 0 ? mostBend / static_cast<float>(pairs) : 0;
+  bend = index % 2 ? -step * static_cast<float>((index + 1) / 2) : step * static_cast<float>(index / 2);
+  from_ = transform().position();
+  transform().setLocalScale(glm::vec3(0));
+}
+
+void Blip::onUpdate() {
+  time_ += static_cast<float>(engine::frameTime().delta);
+  const float share = std::clamp((time_ - delay) / kLife, 0.0f, 1.0f);
+  if (share >= 1) return engine::destroy(engine::Ref<SceneObject>(&object()));
+  const engine::Camera* eye = engine::Camera::main();
+  const glm::vec3 aside = eye ? eye->transform().right() : glm::vec3(1, 0, 0);
+  const float left = 1 - share;
+  transform().setPosition(from_ + aside * (share * bend) + glm::vec3(0, kRise * (1 - left * left), 0));
+  const float size = share < 0.15f ? 1.15f * share / 0.15f : share < 0.25f ? 1.15f - 1.5f * (share - 0.15f) : share < 0.8f ? 1 : left / 0.2f;
+  transform().setLocalScale(glm::vec3(share > 0 ? size : 0));
+}
+
+}  // namespace game

@@ -1,0 +1,54 @@
+// What is earned pops up where it was earned: up to five pieces at once, fanned out, one batch after the other.
+//
+//   BlipQueue::Of(house).AddBlip(coin, 8);
+#pragma once
+
+#include <deque>
+#include <glm/vec3.hpp>
+
+#include "engine/scene/component.h"
+#include "game/data/records/loot.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class BlipQueue final : public engine::Component {
+ public:
+  static constexpr int32_t kMost = 5;
+  static BlipQueue& Of(engine::SceneObject& owner);
+  void AddBlip(const ProtoCityItem& item, int32_t count);
+  size_t waiting() const { return queue_.size(); }
+  void Clear();  // its owner becomes somebody else
+  void onUpdate() override;
+
+ private:
+  struct Batch {
+    const ProtoCityItem* item;
+    int32_t amount;
+  };
+  void show(const Batch& batch);
+  std::deque<Batch> queue_;
+  float pause_ = 0;
+};
+
+// One piece on its way: it rises, bends aside, and is gone.
+class Blip final : public engine::Component {
+ public:
+  // Number `index` of `count`: the first goes straight up, the others alternate to both sides.
+  void SetBend(int32_t index, int32_t count, float mostBend, float mostDelay);
+  void onUpdate() override;
+  static int32_t flying();  // everywhere
+  void onEnabled() override;
+  void onDisabled() override;
+
+  float bend = 0, delay = 0;
+
+ private:
+  glm::vec3 from_{0};
+  float time_ = 0;
+};
+
+}  // namespace game
+
+AUTHORED(BlipQueue);
+AUTHORED(Blip);

@@ -1,0 +1,54 @@
+#include "game/view/life/mood.h"
+
+#include "engine/scene/object.h"
+#include "game/view/animation/accents.h"
+
+namespace game {
+
+static constexpr float kChange = 1, kAfterTheOld = 0.75f;  // seconds
+
+QualityLevel qualityOf(int32_t happiness) {
+  if (happiness == 0) return QualityLevel::ONE;
+  return happiness >= 1 && happiness <= 3 ? QualityLevel::TWO : QualityLevel::THREE;
+}
+
+bool HappinessSettings::At(QualityLevel level) const {
+  switch (level) {
+    case QualityLevel::ONE:
+      return Level1;
+    case QualityLevel::TWO:
+      return Level2;
+    case QualityLevel::THREE:
+      return Level3;
+    default:
+      return false;
+  }
+}
+
+void Mood::SetHappiness(int32_t happiness, float delay, bool animate) {
+  wanted_ = qualityOf(happiness);
+  delay_ = delay;
+  animate_ = animate;
+  if (object().active()) change();
+}
+
+void Mood::change() {
+  if (wanted_ == shown_) return;
+  AccentSpawner::Pieces come, go;
+  object().each<HappinessSettings>(
+      [&](const HappinessSettings& settings) {
+        auto* piece = settings.object().get<AccentPiece>();
+        if (!piece) return;
+        const bool now = settings.At(wanted_), before = animate_ ? settings.At(shown_) : now;
+        if (now != before)
+          (now ? come : go).push_back(piece);
+        else
+          piece->object().setActive(now);
+      },
+      engine::Search::All);
+  shown_ = wanted_;
+  AccentSpawner::SpawnAccents(come, kChange, delay_ + kAfterTheOld, false, true);
+  AccentSpawner::DespawnAccents(go, kChange, delay_, true, false);
+}
+
+}  // namespace game

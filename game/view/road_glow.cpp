@@ -1,0 +1,97 @@
+#include "game/view/road_glow.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/world.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+constexpr float kGrows = 0.22f;  // seconds
+constexpr glm::vec4 kFaint{1.0f, 0.93f, 0.76f, 1}, kBright{1.0f, 0.77f, 0.23f, 1};
+bool isRoad(const BoardModels& models, TileCoordinates tile) {
+  const TilePtr standing = models.board.Get(tile);
+  return standing && standing->ZoneType(models.db) == ZoneType::ROAD;
+}
+}  // namespace
+
+void RoadGlow::follow(const BoardModels& models, Ref<BoardLook> look) {
+  models_.emplace(models);
+  look_ = look;
+  engine::Component::follow(models.board.OnChanged, [this](TileCoordinates tile) {
+    if (ribbons_.contains(tile.index) && !isRoad(*models_, tile)) SetRoadGlow(tile, 0);
+  });
+  engine::Component::follow(models.board.OnGameboardInitialized, [this] { RestoreAllRoads(); });
+}
+
+int32_t RoadGlow::LevelOf(TileCoordinates road) const {
+  const auto found = ribbons_.find(road.index);
+  return found == ribbons_.end() ? 0 : found->second.level;
+}
+
+// One piece of the ribbon, lying from the middle of its tile towards a place beside it.
+SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& parent, const glm::vec2& towards,
+                             int32_t level, bool grows) {
+  if (!original) return nullptr;
+  SceneObject& made = engine::copy(*original, &parent, engine::Attach::Fresh);
+  const float share = static_cast<float>(std::clamp(level, 1, kMostGlow) - 1) / (kMostGlow - 1);
+  made.each<engine::MeshRenderer>([&](engine::MeshRenderer& part) {
+    part.throwsShadow = false;
+    engine::ValueBlock values;
+    part.read(values);
+    values.set(engine::propertyId("_Color"), glm::mix(kFaint, kBright, share));
+    values.set(engine::propertyId("_OverrideStrength"), 1.0f);
+    part.write(values);
+  });
+  made.transform().setLocalEuler({0, std::atan2(towards.y, -towards.x) * 57.29578f, 0});
+  const float length = std::max(1.0f, glm::length(towards));  // across a corner it is farther
+  made.transform().setLocalScale({grows ? 0.02f : length, 1, 1});
+  if (grows) QTween::Instance().ScaleTo(Ref<SceneObject>(&made), {length, 1, 1}, kGrows, Ease::EaseOutCubic);
+  return &made;
+}
+
+void RoadGlow::join(TileCoordinates road, TileCoordinates neighbour, int32_t level) {
+  const auto found = ribbons_.find(road.index);
+  if (found == ribbons_.end() || !found->second.object) return;
+  const glm::vec2 towards(neighbour.x - road.x, neighbour.y - road.y);
+  piece(look_->GlowArm, *found->second.object, towards, level, true);
+}
+
+void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
+  if (!models_ || !look_ || LevelOf(road) == std::max(0, level)) return;
+  if (const auto before = ribbons_.extract(road.index)) engine::destroy(before.mapped().object);
+  if (level <= 0 || !isRoad(*models_, road)) return;
+  SceneObject& ribbon = engine::makeObject("Glow", &object());
+  ribbon.transform().setLocalPosition({static_cast<float>(road.x) + 0.5f, 0, static_cast<float>(road.y) + 0.5f});
+  ribbons_[road.index] = {level, Ref<SceneObject>(&ribbon)};
+  piece(look_->GlowKnot, ribbon, {-1, 0}, level, false);
+  for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
+    const int32_t other = LevelOf(road + step);
+    if (other <= 0) continue;
+    join(road, road + step, level);
+    join(road + step, road, other);
+  }
+}
+
+void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level) {
+  const TilePtr standing = models_ && look_ ? models_->board.Get(from) : nullptr;
+  if (!standing) return;
+  SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
+  end.transform().setLocalPosition({static_cast<float>(from.x) + 0.5f, 0, static_cast<float>(from.y) + 0.5f});
+  const glm::vec2 way(towards.x - from.x, towards.y - from.y);
+  piece(isRoad(*models_, towards) ? look_->GlowArm : source ? look_->GlowSource : look_->GlowEnd, end, way, level, true);
+  ends_.emplace_back(&end);
+}
+
+void RoadGlow::RestoreAllRoads() {
+  for (const auto& [tile, ribbon] : std::exchange(ribbons_, {})) engine::destroy(ribbon.object);
+  for (const auto& end : std::exchange(ends_, {})) engine::destroy(end);
+}
+
+}  // namespace game

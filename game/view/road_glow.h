@@ -1,0 +1,49 @@
+// Light on the streets: a ribbon that runs along the roads from what gives joy, for as long as a screen shows how far it
+// reaches. Screens ask for it tile by tile, at their own pace:
+//
+//   board.glow.SetRoadGlow(road, 5);
+//   board.glow.SpawnRoadGlowTerminator(road, house, false, 5);  // and on to the door
+//   board.glow.RestoreAllRoads();
+#pragma once
+
+#include <map>
+
+#include "engine/scene/component.h"
+#include "game/view/board_look.h"
+
+namespace game {
+
+class RoadGlow final : public engine::Component {
+ public:
+  static constexpr int32_t kMostGlow = 5;
+
+  void follow(const BoardModels& models, engine::Ref<BoardLook> look);
+
+  void SetRoadGlow(TileCoordinates road, int32_t level);  // 0: dark again
+  int32_t LevelOf(TileCoordinates road) const;
+  // From the middle of a road, or of a building, to the neighbour, also the one across the corner. `source`: the joy
+  // comes from there.
+  void SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level);
+  void RestoreAllRoads();
+
+ private:
+  struct Ribbon {
+    int32_t level = 0;
+    engine::Ref<engine::SceneObject> object;
+  };
+  void join(TileCoordinates road, TileCoordinates neighbour, int32_t level);
+  engine::SceneObject* piece(const engine::Ref<engine::SceneObject>& original, engine::SceneObject& parent,
+                             const glm::vec2& towards, int32_t level, bool grows);
+
+  std::optional<BoardModels> models_;
+  engine::Ref<BoardLook> look_;
+  std::map<int32_t, Ribbon> ribbons_;
+  std::vector<engine::Ref<engine::SceneObject>> ends_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::RoadGlow> {
+  static constexpr std::span<const Entry> list{};
+};

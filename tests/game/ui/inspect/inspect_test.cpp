@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include "game/ui/hud/hud_panels.h"
+#include "game/ui/inspect/glow.h"
+#include "game/ui/inspect/inspect_panel.h"
+#include "game/ui/inspect/inspect_screen.h"
+#include "game/ui/inspect/show.h"
+#include "game/ui/inspect/turning.h"
+#include "game/view/board/gameboard_input_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "tests/kit/district/district.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+// ---- turning ---------------------------------------------------------------------------------------------------------
+
+// "A" is two tiles long; it lies along x from (1, 0) on.
+struct Turning {
+  std::vector<std::string> map;
+  std::vector<std::string> changes;  // tile, building, part, rotation
+};
+
+TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
+  const auto longHouse = [](ContentMaker& content) {
+    auto& house = content.add<ProtoBuilding>("BuildingLong");
+    house.ZoneData.emplace().Type = ZoneType::HOME;
+    house.ConstructionData.X = 1, house.ConstructionData.Z = 2;
+  };
+  for (const auto& [map, changes] : std::vector<Turning>{
+           {{"....", "...."}, {"2,0 BuildingEmpty 0 0", "1,0 BuildingLong 0 1", "1,1 BuildingLong 2 0"}},
+           {{"....", ".#.."}, {"1,0 BuildingLong 0 2"}},
+           {{"...."}, {"1,0 BuildingLong 0 2"}}}) {
+    District city(map, longHouse);
+    city.Show();
+    const auto tile = std::make_shared<TileData>("BuildingLong", 0);
+    city.device.Processor()
+        .CommitAsync(std::make_shared<ModifyCity>(
+            city.board.CityId.Value(),
+            std::vector<ModifyCityAction>{{1, 0, tile}, {2, 0, std::make_shared<TileData>("BuildingLong", TileReference::X)}}))
+        .value();
+    std::vector<std::string> found;
+    for (const ModifyCityAction& one : TurnedBuilding(city.db, city.board, {1, 0}))
+      found.push_back(std::to_string(one.X) + "," + std::to_string(one.Z) + " " + one.Data->Id.value_or("") + " " +
+                      std::to_string(static_cast<int>(one.Data->Offset)) + " " + std::to_string(one.Data->Rotation));
+    EXPECT_EQ(found, changes) << map.back();
+  }
+}
+
+// ---- how joy travels -------------------------------------------------------------------------------------------------
+
+std::vector<std::string> told(const std::vector<Glow>& lights) {
+  std::vector<std::string> all;
+  for (const Glow& one : lights) {
+    constexpr const char* kKinds[] = {"road", "arm", "house"};
+    const auto place = [](TileCoordinates tile) { return " " + std::to_string(tile.x) + "," + std::to_string(tile.y); };
+    all.push_back(std::to_string(static_cast<int>(one.time * 100)) + " " + kKinds[static_cast<size_t>(one.kind)] + place(one.at) +
+                  (one.kind == Glow::Kind::Arm ? place(one.towards) : "") + " " + std::to_string(one.level));
+  }
+  std::ranges::sort(all);
+  return all;
+}
+
+TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
+  District city({"P##", ".H."});
+  city.Show();
+  city.happiness.FloodHappiness();
+  const std::vector<std::string> lights{"0 arm 1,0 0,0 5", "0 road 2,0 0",  // where the light ends it stays dark
+                                        "25 road 1,0 5", "50 arm 1,0 1,1 5", "50 arm 2,0 1,0 5", "50 house 1,1 0"};
+  EXPECT_EQ(told(GlowOfAllParks(city.board, city.happiness)), lights);
+  std::vector<std::string> andThePark = lights;
+  andThePark.push_back("0 house 0,0 0");
+  std::ranges::sort(andThePark);
+  EXPECT_EQ(told(GlowOfPark(city.board, city.happiness, {0, 0})), andThePark);
+}
+
+
+// ---- the screen ------------------------------------------------------------------------------------------------------
+
+class Inspecting : public testing::Test {
+ protected:
+  void look(TileCoordinates tile) {
+    root.GameboardInputSystem->Inspect(tile);
+    stage.frames(70);
+  }
+  void close() {
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
+  InspectPanelViewModel& panel() { return *HUDPanels::Instance()->Find("InspectPanel")->object().get<InspectPanelViewModel>(); }
+  base::OptText paintOf(TileCoordinates tile) { return root.GameboardModel->Get(tile)->PaletteId; }
+
+  kit::PlayedCity city;
+  kit::Stage& stage = city.stage;
+  ModelRoot& root = *city.root;
+  const TileCoordinates shop{-8, -2};
+};
+
+TEST_F(Inspecting, LeavesTheCityAsItWas) {
+  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  const float zoom = camera.Zoom.Value();
+  look(shop);
+  ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "BuildingInspect");
+  EXPECT_EQ(HUDPanels::Instance()->GetTopId(), "InspectPanel");
+  EXPECT_GT(camera.ExtraZoom.Value(), 0);
+  engine::PointerEvent finger;
+  for (const float pixels : {2.0f, 3.0f}) {  // a trembling finger means nothing
+    finger.delta = {pixels, 0};
+    root.GameboardInputSystem->OnDrag.raise(shop, finger);
+    stage.frames(30);
+    EXPECT_EQ(ToDoList::Busy(), pixels == 2) << pixels;
+  }
+  stage.frames(60);
+  EXPECT_FALSE(root.GameboardInputSystem->Inspecting());
+  EXPECT_FALSE(panel().object().active());
+  EXPECT_EQ(camera.Zoom.Value(), zoom);
+  EXPECT_EQ(camera.ExtraZoom.Value(), 0);
+  EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
+}
+
+TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
+  look(shop);
+  auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
+  ASSERT_TRUE(paints.Show(root, shop));  // as if the player had won the paint
+  const std::string chosen = paints.GetPalettes().back();
+  ASSERT_NE(paintOf(shop), chosen);
+  paints.OnPaintSelect(chosen);
+  EXPECT_NE(paintOf(shop), chosen);  // it may still be another
+  close();
+  EXPECT_EQ(paintOf(shop), chosen);
+  // Nothing of it is left for the next building that is looked at.
+  const TileCoordinates other(-8, 2);
+  const base::OptText before = paintOf(other);
+  look(other);
+  close();
+  EXPECT_EQ(paintOf(other), before);
+}
+
+}  // namespace
+}  // namespace game
