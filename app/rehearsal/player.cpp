@@ -19,6 +19,7 @@
 #include "engine/ui/widgets/button.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
+#include "game/social/compliance/consent.h"
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/performance/frame_rate.h"
@@ -58,6 +59,7 @@ Player::Player(const Options& options, const std::string& content, const std::st
       run_(options) {
   clock_->advance(base::TimeSpan{life.clock});
   base::chance() = base::Random(kLuck);
+  game::AgreesUnasked() = !life.isNew;
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   product_ = std::make_unique<Product>(run_.app(), options, content);
@@ -302,6 +304,11 @@ void Player::does(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "listen") {
     life_.listens = true;
+    return;
+  }
+  if (verb == "newcomer") {
+    life_.isNew = true;
+    game::AgreesUnasked() = false;
     return;
   }
   const bool touches = verb == "tap" || verb == "drag" || verb == "carry" || verb == "hold" || verb == "down" || verb == "look" || verb == "stand" ||

@@ -30,6 +30,7 @@ class Player {
     int64_t clock = 0;     // ticks that have passed since the beginning
     bool started = false;
     bool listens = false;  // the script itself answers the people of the town
+    bool isNew = false;    // he has not agreed to anything yet
   };
 
   Player(const Options& options, const std::string& content, const std::string& pictures, Life& life);

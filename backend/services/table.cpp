@@ -4,6 +4,7 @@ namespace backend {
 
 // Each stands in the file of its name.
 std::unique_ptr<Service> makeAccounts(Backend& backend);
+std::unique_ptr<Service> makeCompliance(Backend& backend);
 std::unique_ptr<Service> makeContent(Backend& backend);
 std::unique_ptr<Service> makeConversation(Backend& backend);
 std::unique_ptr<Service> makeExperiments(Backend& backend);
@@ -27,7 +28,7 @@ std::unique_ptr<Service> makeTracking(Backend& backend);
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
       makePlayers,   makeAccounts,     makeRealtime, makePayments, makeExperiments,  // the others use these
-      makeContent,   makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
+      makeCompliance, makeContent,  makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
       makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeReports, makeStorage, makeTown,
       makeTracking,
   };

@@ -6,6 +6,7 @@
 #include "engine/device/console.h"
 #include "engine/device/facts.h"
 #include "engine/device/preferences.h"
+#include "engine/device/reminders.h"
 #include "engine/device/screen.h"
 #include "engine/device/window.h"
 #include "engine/draw/camera.h"
@@ -46,7 +47,10 @@ class GameRun::Parts {
 
   void poll() {
     window_.poll();
-    while (app_.paused() && !leaving_) window_.wait(0.5);
+    while (app_.paused() && !leaving_) {
+      window_.wait(0.5);
+      showDueReminders();
+    }
   }
 
   void frame(double seconds, bool drawn) {

@@ -1,10 +1,16 @@
 #include "engine/device/reminders.h"
 
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdlib>
 
 #include "base/data/json.h"
 #include "base/error/error.h"
+#include "base/tasks/clock.h"
+#include "engine/device/console.h"
 
 namespace engine {
 
@@ -49,10 +55,29 @@ base::Any Reminders::call(std::string_view method, const NativeArguments& argume
   return {};
 }
 
+static std::weak_ptr<Reminders>& standIn() {
+  static std::weak_ptr<Reminders> list;
+  return list;
+}
+
 std::shared_ptr<Reminders> standInForReminders(std::string className) {
   auto list = std::make_shared<Reminders>();
+  standIn() = list;
   NativeBridge::current().add(std::move(className), list, [list](const NativeArguments&) { return list; });
   return list;
+}
+
+void showDueReminders() {
+  const auto list = standIn().lock();
+  if (!list) return;
+  for (const Reminders::Planned& one : list->takeDue(static_cast<int64_t>(base::utcNow().unixSeconds()))) {
+    std::string title(textOf(one.content, "alertTitle")), words(textOf(one.content, "alertBody"));
+    writeConsole(ConsoleKind::Log, title + ": " + words, "Reminder");
+    std::string program = "notify-send", end = "--";
+    char* const arguments[] = {program.data(), end.data(), title.data(), words.data(), nullptr};
+    pid_t shown = 0;
+    if (posix_spawnp(&shown, program.c_str(), nullptr, nullptr, arguments, environ) == 0) waitpid(shown, nullptr, 0);
+  }
 }
 
 }  // namespace engine

@@ -29,4 +29,7 @@ class Reminders final : public NativeTarget {
 // Puts the list in the place of a native class.
 std::shared_ptr<Reminders> standInForReminders(std::string className);
 
+// Shows on the desktop what is due by now. The game has to run for that, at least in the background.
+void showDueReminders();
+
 }  // namespace engine

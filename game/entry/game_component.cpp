@@ -8,6 +8,7 @@
 #include "engine/ui/rect.h"
 #include "game/data/records/setting.h"
 #include "game/shell/crash_reporting.h"
+#include "game/shell/erased_player.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/registry.h"
 #include "game/view/tween/tween.h"
@@ -58,6 +59,7 @@ void GameComponent::onCreated() {
   LoadReport.RecordStart("ClientPackagesInit");
   registerActions();
   const Places& places = Places::Current();
+  FinishErasing(places.player);
   assets_.emplace(places.program);
   texts_.emplace(*assets_);
   engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));

@@ -15,6 +15,10 @@
 #include "game/shell/statistics.h"
 #include "game/shell/synchronisation.h"
 #include "game/shell/wardling.h"
+#include "game/social/accounts/accounts.h"
+#include "game/social/compliance/compliance_helper.h"
+#include "game/social/compliance/consent.h"
+#include "game/social/notifications/notification_manager.h"
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
@@ -86,9 +90,13 @@ struct Session::Parts {
   base::Subscriptions variants;
   base::Subscription lookAt, offline, counted, upgrade, rollback;
   base::Subscriptions aboutSave;
+  const Consent consent;
+  ComplianceHelper compliance;
   base::Subscription introduced;
   std::optional<PurchasedGoods> purchasedGoods;  // where something is sold
   std::optional<SocialSystems> social;
+  std::optional<Accounts> accounts;
+  std::optional<NotificationManager> notifications;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
 };
@@ -123,7 +131,15 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
       screens(root, host, protoDB),
       sounds(host, protoDB),
       gameSounds(sounds, screens.BackButton),
-      synchronisation(root, save, packages, processor, realtimeScheduler) {
+      synchronisation(root, save, packages, processor, realtimeScheduler),
+      consent(player.Blob, protoDB, [&packages](bool agreed) { packages.SetAgreedToTracking(agreed); }),
+      compliance({.Client = packages.Client(),
+                  .IsOnline = [&packages] { return packages.IsOnline(); },
+                  .LocalPlayer = player,
+                  .ProtoDB = protoDB,
+                  .Processor = processor,
+                  .AppId = ClientPackages::AppId,
+                  .Folder = folder}) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
@@ -168,6 +184,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.ExpressionEvalContext = &parts_->expressions;
   Root.RealtimeScheduler = &parts_->realtimeScheduler;
   Root.SessionStartStats = &parts_->startStats;
+  Root.ComplianceHelper = &parts_->compliance;
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
@@ -187,6 +204,12 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.LandSubdivisionSystem = city.LandSubdivisionSystem.get();
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
   parts_->social.emplace(Root, packages, host);
+  parts_->accounts.emplace(Root);
+  Root.NotificationManager = &parts_->notifications.emplace(
+      [this](NotificationManager& manager) { PlanReminders(Root, manager); },
+      [this] { return parts_->player.Pid.Value().Value(); });
+  parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
+  NotificationManager::ClearPhone();  // he is here
   Root.FTUESystem = &parts_->tutorials.emplace(Root);
   parts_->cityStands = Root.GameboardModel->OnGameboardInitialized.on([parts = parts_.get()] {
     const auto once = std::move(parts->cityStands);
@@ -220,6 +243,8 @@ void Session::LateUpdate(float seconds) {
 
 void Session::OnPaused(bool paused) {
   parts_->performance.OnApplicationPause(paused);
+  if (!paused) parts_->gameSounds.Apply();  // the phone may have changed them meanwhile
+  parts_->notifications->OnApplicationPause(paused);
   if (paused) {
     parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
     parts_->processor.SaveWhatIsLeft();

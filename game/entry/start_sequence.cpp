@@ -7,6 +7,8 @@
 #include "game/play/player_city.h"
 #include "game/view/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
+#include "game/social/compliance/compliance_helper.h"
+#include "game/social/compliance/show.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
@@ -109,7 +111,12 @@ base::Task<> GameComponent::start() {
     const auto initializing = initialize();
     co_await base::within(life_, initializing);
   }
-  if (ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) co_return block();
+  if (session_->Root.ComplianceHelper->CheckGDPRFlag()) co_return block();
+  if (ForceUpgrade::IsForceUpgradeRequired(ProtoDB)) {
+    block();
+    ForceUpgrade::Show();
+    co_return;
+  }
   say("CheckingForNewContent", kNewContent);
   {
     const Segment segment(LoadReport, "Tier1DLCStartup");
@@ -124,7 +131,6 @@ void GameComponent::block() {
   if (loading_) loading_->Leave();
   content_->Coordinator.CrashRecovery.OnGameLoadBlocked();
   DLCStartupBlocked.SetValue(true);
-  ForceUpgrade::Show();
 }
 
 // The first try decides whether this start talks to the server at once; the city itself needs none.
@@ -159,6 +165,7 @@ base::Task<> GameComponent::showCity() {
   }
   auto* city = engine::World::current().first<PlayerCity>();
   if (!city) throw base::NotFound("The scene " + GameboardSceneName + " has no city.");
+  ShowTermsOfService();  // before anybody else may speak
   city->Show(session_->Root, *texts_);
 }
 

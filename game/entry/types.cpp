@@ -7,6 +7,8 @@
 #include "game/minigame/pachinko.h"
 #include "game/play/player_city.h"
 #include "game/shell/game_thread.h"
+#include "game/social/accounts/show.h"
+#include "game/social/compliance/show.h"
 #include "game/social/table.h"
 #include "game/ui/binding/types.h"
 #include "game/ui/hud/types.h"
@@ -44,6 +46,8 @@ void registerGameTypes() {
   registerMinigameTypes();
   registerPerformanceTypes();
   registerSocialTypes();
+  registerComplianceTypes();
+  registerAccountTypes();
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();

@@ -152,6 +152,8 @@ ClientPackages::~ClientPackages() {
 
 bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
 
+void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed); }
+
 void ClientPackages::OnPaused(bool paused) { sdk_->Pause(paused); }
 
 void ClientPackages::Start() {

@@ -56,6 +56,8 @@ class ClientPackages final : public IServiceLocator {
   void KeepAccount();
   bool IsOwnCity() const;  // and not that of somebody who has played here before
 
+  void SetAgreedToTracking(bool agreed);  // false until the player's save says otherwise
+
   sdk::ZarediVireve& Sdk() { return *sdk_; }
   const std::shared_ptr<sdk::ServiceClientBase>& Client() const { return client_; }
 

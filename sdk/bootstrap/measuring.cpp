@@ -64,6 +64,12 @@ void ZarediVireve::buildAttribution() {
       attribution_->TrackCustomEvent(action.Name, pairs);
     });
   }
+}
+
+void ZarediVireve::SetAgreedToTracking(bool agreed) {
+  if (track_) track_->Service()->SetAgreed(agreed);
+  if (log_) log_->Service()->HoldMetrics(!agreed);
+  if (!attribution_ || !agreed || std::exchange(attributing_, true)) return;
   WhenReady([this](const ServiceSession& session) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),
                                         .GameId = settings_->AppId,

@@ -130,6 +130,7 @@ ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings)
       SdkLog::Info("{0}", step.disabled);
     }
   }
+  SetAgreedToTracking(false);
 }
 
 void ZarediVireve::Dispose() {

@@ -71,6 +71,10 @@ class ZarediVireve {
   base::Event<float> Frame;
   base::Event<bool> Paused;
 
+  // Until the player has agreed to it, nobody is told how he plays: events and figures wait on his device. Errors are
+  // told all the same.
+  void SetAgreedToTracking(bool agreed);
+
   // Work for the first login of this run, in the order in which it was asked for.
   void WhenReady(std::function<void(const ServiceSession&)> work);
 
@@ -103,6 +107,7 @@ class ZarediVireve {
   std::shared_ptr<AuthenticationPackage> authentication_;
   std::shared_ptr<attribution::UATracker> attribution_;
   base::Subscriptions attributionEvents_;
+  bool attributing_ = false;
   std::shared_ptr<StoragePackageBase> storage_;
   std::shared_ptr<ProfilePackage> profile_;
   std::shared_ptr<TesselPackage> tessel_;

@@ -69,6 +69,7 @@ Service::Service(Needs needs, std::shared_ptr<const Settings> settings, AppLoadI
     });
     lane->stored->Load();
   }
+  hold();
 }
 
 Service::~Service() { Dispose(); }
@@ -190,18 +191,28 @@ void Service::tellDropped() {
 }
 
 void Service::SendImmediately() {
-  if (disposed_) return;
+  if (disposed_ || !agreed_) return;
   for (const bool high : {true, false}) lanes_[high]->batcher->SendBatchImmediately();
 }
 bool Service::IsIdle() const {
   return std::all_of(lanes_.begin(), lanes_.end(),
                      [](const auto& lane) { return lane->batcher->QueuedJobs() == 0 && lane->underWay == 0; });
 }
+void Service::SetAgreed(bool agreed) {
+  agreed_ = agreed;
+  hold();
+}
 void Service::Pause() {
-  for (const auto& lane : lanes_) lane->batcher->Pause();
+  paused_ = true;
+  hold();
 }
 void Service::Resume() {
-  for (const auto& lane : lanes_) lane->batcher->Resume();
+  paused_ = false;
+  hold();
+}
+// Batches that were offered all the same would count as a flood.
+void Service::hold() {
+  for (const auto& lane : lanes_) paused_ || !agreed_ ? lane->batcher->Pause() : lane->batcher->Resume();
 }
 
 void Service::Dispose() {

@@ -39,6 +39,8 @@ class Service final : public Tracker {
     return disposed_ ? std::nullopt : ids_.Refresh(action, analyticsTriggered);
   }
 
+  // Until the player has agreed, what he does is queued and kept on his device, and nothing is sent.
+  void SetAgreed(bool agreed);
   void SendImmediately();  // also while paused
   void Pause();            // events are still queued and kept
   void Resume();
@@ -67,6 +69,7 @@ class Service final : public Tracker {
             const Batcher<EventPtr>::Done& done);
   void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
   void tellDropped();
+  void hold();
   void flushed(bool success, bool highPriority);
 
   const Needs needs_;
@@ -79,7 +82,7 @@ class Service final : public Tracker {
   std::array<int64_t, 7> dropped_{};  // by cause, until the server knows
   base::Subscriptions events_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  bool disposed_ = false;
+  bool disposed_ = false, agreed_ = false, paused_ = false;
 };
 
 }  // namespace sdk::track

@@ -211,6 +211,11 @@ void BatchedLogService::ResumeBatchers() {
   metricBatcher_->Resume();
 }
 
+void BatchedLogService::HoldMetrics(bool hold) {
+  if (disposed_) return;
+  hold ? metricBatcher_->Pause() : metricBatcher_->Resume();
+}
+
 void BatchedLogService::Dispose() {
   if (std::exchange(disposed_, true)) return;
   events_.end();

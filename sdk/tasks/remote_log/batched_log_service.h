@@ -47,6 +47,7 @@ class BatchedLogService : public ILogService {
   void Flush();  // also while paused
   void PauseBatchers();
   void ResumeBatchers();
+  void HoldMetrics(bool hold);  // entries still go out
   void Dispose() override;
 
   base::Event<const LogEntryDroppedEventArgs&> OnCallDropped;

@@ -136,6 +136,7 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   askForProof();
   start("ada");
   EXPECT_EQ(city(), salt) << "it does not wait for the proof";
+  game->ClientPackages->Prompts().AskCode = nullptr;  // he closes it
   game->ClientPackages->Prompts().TryAgain = [] { return base::finished(false); };
   bool left = false;
   const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });

@@ -3,6 +3,7 @@
 #include "engine/draw/camera.h"
 #include "engine/ui/theme.h"
 #include "game/entry/types.h"
+#include "game/social/compliance/consent.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
 
@@ -27,6 +28,7 @@ void Start::begin() {
   end();
   interface.emplace(*stage.app);
   game::Places::Current() = places;
+  game::AgreesUnasked() = agreed;
   stage.app->assets().addFolder(places.program);
   engine::Theme::use("ui/theme");
   stage.app->scenes().load("Tallmast");

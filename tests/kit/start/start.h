@@ -28,6 +28,7 @@ class Start {
     });
   }
 
+  bool agreed = true;  // he has accepted the terms before he is asked
   Stage stage;
   std::optional<engine::InterfaceSteps> interface;
   base::TempFolder player;

@@ -17,6 +17,7 @@ struct Device {
     settings.AppVersion = "1.2";
     package.emplace(Service::Needs{line.client, [this] { return online; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
                     preferences, settings);
+    service().SetAgreed(true);
   }
   Service& service() { return *package->Service(); }
   void login() {

@@ -1,0 +1,56 @@
+// What a player can ask about his data. The game fetches a pin in his name, and with it he opens his page in a browser;
+// there he can have his account deleted.
+#include "backend/front/backend.h"
+#include "backend/services/data_protection.h"
+#include "base/data/guid.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+constexpr size_t kMostPins = 1000;
+
+Reply page(const std::string& words) {
+  return {.body = "<!doctype html><meta charset=\"utf-8\"><title>Your data</title>"
+                  "<body style=\"font:20px sans-serif;max-width:30em;margin:3em auto\"><h1>Your data</h1>" + words,
+          .type = "text/html; charset=utf-8",
+          .headers = {{"Cache-Control", "no-store"}, {"Referrer-Policy", "no-referrer"}}};
+}
+
+class Compliance : public Service {
+ public:
+  explicit Compliance(Backend& backend) : Service("compliance") {
+    on("POST", "compliance/v1/apps/{app}/players/{player}/pin", [this](const Call& call) {
+      if (call["player"] != call.player())
+        throw Refusal(envelopeError(403, 1, "compliance.notYou", "Everybody asks for himself."));
+      if (pins_.size() >= kMostPins) pins_.clear();
+      const std::string pin = base::Guid::random().text();
+      pins_[pin] = call.player();
+      return envelope(Value::map(
+          {{"app_id", std::string(call["app"])}, {"player_id", std::stoll(call.player())}, {"pin", pin}}));
+    });
+    on("GET", "portal", [this](const Call& call) {
+      const std::string pin(call.request.queried("pin"));
+      if (!pins_.contains(pin)) return page("<p>This page has expired. Please open it from the game.</p>");
+      return page("<p>We keep your city, the names you have signed in with, and how you have played.</p>"
+                  "<form method=\"post\" action=\"portal/delete?pin=" + pin +  // one of ours, so it needs no care
+                  "\"><button>Delete my account and my city</button></form>");
+    });
+    on("POST", "portal/delete", [this, &backend](const Call& call) {
+      const auto pin = pins_.find(std::string(call.request.queried("pin")));
+      if (pin == pins_.end()) return page("<p>This page has expired. Please open it from the game.</p>");
+      if (auto* protection = backend.find<DataProtection>()) protection->Mark(pin->second, 3);
+      pins_.erase(pin);
+      return page("<p>Your account is deleted. The game clears your device as soon as it hears of it.</p>");
+    });
+  }
+
+ private:
+  std::map<std::string, std::string> pins_;  // whose page each opens
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeCompliance(Backend& backend) { return std::make_unique<Compliance>(backend); }
+
+}  // namespace backend

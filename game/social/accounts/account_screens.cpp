@@ -1,0 +1,157 @@
+// The account as the settings show it, and the page of a player who has signed in.
+#include "base/tasks/life.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/social/accounts/accounts.h"
+#include "game/social/accounts/show.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/screen.h"
+#include "game/ui/screens/show.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+// What both show, and what their buttons do.
+class SocialLoginViewModel : public ScreenModel {
+ public:
+  using Source = sdk::TrackAuthenticationPromptSource;
+  virtual Source GetTrackSource() const = 0;
+
+  int32_t GetState() const { return accounts() ? static_cast<int32_t>(accounts()->GetState()) : 0; }
+  int64_t PlayerID() const {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->LocalPlayerInfo ? root->LocalPlayerInfo->Pid.Value().Value() : 0;
+  }
+  int32_t GetEmailState() const { return accounts() ? static_cast<int32_t>(accounts()->GetEmailState()) : 0; }
+  std::string GetEmailAddress() const { return accounts() ? accounts()->GetEmailAddress() : ""; }
+  std::string GetErrorLocKey() const {
+    return HasError() ? "AuthError_" + base::nameOf(accounts()->Error()) : std::string();
+  }
+  bool HasError() const { return accounts() && accounts()->Error() != Accounts::ErrorState::None; }
+  bool IsAuthWorking() const { return accounts() && accounts()->IsWorking(); }
+  bool ShouldHideEmailLogin() const {
+    return GetState() == static_cast<int32_t>(Accounts::State::Anonymous) &&
+           ModelRoot::Instance().ProtoDB->SettingAsText("fb_master_onoff") == "1";
+  }
+  std::string GetTrackSourceString() const { return base::nameOf(GetTrackSource()); }
+
+  void onStarted() override {
+    if (!accounts()) return;
+    accounts()->ForgetError();
+    changed_ = accounts()->Changed.on([this] { Refresh(); });
+    TrackCount({"fb_connect", GetTrackSourceString(), "view"});
+    NotifyAllPropertiesChanged();
+  }
+  virtual void Refresh() { NotifyAllPropertiesChanged(); }
+
+  void ShowLoginDialog() {
+    if (accounts()) sdk::LogExceptions(accounts()->Switch(GetTrackSource()));
+  }
+  void ConnectToFacebook() {
+    connect(sdk::AuthenticationMethod::Facebook);
+    TrackCount({"fb_connect", GetTrackSourceString(), "click_connect"});
+  }
+  void AttachWithSsoToken() { connect(sdk::AuthenticationMethod::QorvaneSso); }
+  void LoginUsingEmail() { connect(sdk::AuthenticationMethod::QorvaneEmailUnverified); }
+  void AttachEmail() {
+    if (GetEmailState() == 0) begin(false);
+  }
+  void OnTap_QorvaneAuth() {
+    switch (static_cast<Accounts::State>(GetState())) {
+      case Accounts::State::QorvaneUserAccount:
+        return ShowProfileCenter();
+      case Accounts::State::None:
+        ShowOfflineUnless(ModelRoot::Instance().ClientPackages->IsOnline());
+        return;
+      case Accounts::State::Anonymous:
+        TrackCount({"QIS_Auth", GetTrackSourceString(), "click_signup"});
+        sdk::LogExceptions(signIn());
+    }
+  }
+
+ protected:
+  static Accounts* accounts() { return Accounts::Current(); }
+
+ private:
+  void connect(sdk::AuthenticationMethod method) {
+    if (accounts()) sdk::LogExceptions(accounts()->Connect(method, GetTrackSource()));
+  }
+  void begin(bool learnMore) {
+    ModelRoot::Instance().UIContext->QISLearnMore = learnMore;
+    LoginUsingEmail();
+  }
+  base::Task<> signIn() {
+    const auto asking = AskHowToSignIn();
+    const EntryChoice choice = co_await base::within(life_, asking);
+    if (choice != EntryChoice::Cancel && GetEmailState() == 0) begin(choice == EntryChoice::LearnMore);
+  }
+  base::Subscription changed_;
+  base::Life life_;
+};
+
+class AuthInterstitialViewModel final : public SocialLoginViewModel {
+ public:
+  Source GetTrackSource() const override { return Source::Interstitial; }
+  // The player's address in another of the maker's games on this device.
+  std::string Email() const {
+    const auto& package = ModelRoot::Instance().ClientPackages->Sdk().Authentication();
+    const auto token = package && package->SsoTokenStore() ? package->SsoTokenStore()->Get() : std::nullopt;
+    return token && token->UserAccount && token->UserAccount->Email ? token->UserAccount->Email->Id : "";
+  }
+  bool HasEmail() const {
+    return !ShouldHideEmailLogin() && !Email().empty() &&
+           ModelRoot::Instance().ProtoDB->SettingAsText("fb_connect_recognize_player_interstitial") == "1";
+  }
+  std::string StatClass() const { return Email().empty() ? "signup" : "existing"; }
+  void OnTap_ContinueWithEmail() { OnTap_QorvaneAuth(); }
+  void OnTap_Close() { Close(); }
+};
+
+class QISProfileCenterViewModel final : public SocialLoginViewModel {
+ public:
+  Source GetTrackSource() const override { return Source::SettingsPage; }
+  void OnTap_Logout() {
+    const auto& package = ModelRoot::Instance().ClientPackages->Sdk().Authentication();
+    if (package) package->Tracking()->SettingsAction(sdk::TrackSettingsAction::Logout);
+    ShowLoginDialog();
+  }
+  void Refresh() override {
+    SocialLoginViewModel::Refresh();
+    const auto screen = Controller.lock();
+    if (screen && GetState() != static_cast<int32_t>(Accounts::State::QorvaneUserAccount)) screen->Close();
+  }
+  // Other games of the maker, by the numbers that their cards know.
+  std::vector<int32_t> GetConnectedGames() const { return {0}; }
+  std::vector<int32_t> GetOtherGames() const { return {1, 2}; }
+};
+
+void ShowProfileCenter() { ShowScreen<QISProfileCenterViewModel>({"qis_profile", GameController::HIGH}); }
+
+}  // namespace game
+
+BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetEmailState, GetEmailAddress, GetErrorLocKey, HasError,
+         IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, ShowLoginDialog, ConnectToFacebook,
+         AttachWithSsoToken, LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth);
+BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, StatClass, OnTap_ContinueWithEmail,
+         OnTap_Close);
+BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, GetConnectedGames, GetOtherGames);
+
+namespace game {
+
+void registerQuestions();
+void registerEmailDialogs();
+void registerNetworkLogin();
+
+void registerAccountTypes() {
+  registerQuestions();
+  registerEmailDialogs();
+  registerNetworkLogin();
+  engine::registerComponent<AuthInterstitialViewModel>();
+  engine::registerComponent<QISProfileCenterViewModel>();
+}
+
+}  // namespace game

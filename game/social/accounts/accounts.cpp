@@ -1,0 +1,239 @@
+#include "game/social/accounts/accounts.h"
+
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/login_prompts.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/social/accounts/show.h"
+#include "game/social/network/social_manager.h"
+#include "game/transactions/actions/new_player.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/show.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+using Log = sdk::Log<Accounts>;
+
+static constexpr double kSecondsOfLater = 600;  // until somebody who puts it off is asked again who he is
+
+static Accounts* current = nullptr;
+
+Accounts* Accounts::Current() { return current; }
+
+// The login asks by these screens for as long as there is an interface.
+Accounts::Accounts(ModelRoot& root) : root_(root) {
+  current = this;
+  LoginPrompts& prompts = root_.ClientPackages->Prompts();
+  prompts.AskEmail = [this](sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), root_.UIContext->QISLearnMore); };
+  prompts.AskCode = ShowCodeEntry;
+  prompts.AskNetworkUser = AskNetworkUser;
+  prompts.ConfirmCreate = [](std::string address) {
+    return sdk::CallbackOrForwardErrors(AskToConfirm(AuthQuestion::EmailCreate, std::move(address)),
+                                        [](const auto& answered) { return answered.value().value_or(false); });
+  };
+  prompts.TryAgain = [this]() -> base::Task<bool> {
+    const auto asking = AskToConfirm(AuthQuestion::ChallengeCancel);
+    const std::optional<bool> again = co_await base::within(life_, asking);
+    if (again) co_return *again;
+    const auto playing = base::delay(kSecondsOfLater);  // only who says so leaves his city
+    co_await base::within(life_, playing);
+    co_return true;
+  };
+}
+
+Accounts::~Accounts() {
+  LoginPrompts& prompts = root_.ClientPackages->Prompts();
+  prompts.AskEmail = nullptr;
+  prompts.AskCode = nullptr;
+  prompts.AskNetworkUser = nullptr;
+  prompts.ConfirmCreate = nullptr;
+  prompts.TryAgain = nullptr;
+  current = nullptr;
+}
+
+sdk::AuthenticationFlow* Accounts::flow() const {
+  const auto& package = root_.ClientPackages->Sdk().Authentication();
+  return package ? package->Flow().get() : nullptr;
+}
+sdk::AuthenticationFlowTracking& Accounts::tracking() const {
+  return *root_.ClientPackages->Sdk().Authentication()->Tracking();
+}
+
+// ---- as it is now --------------------------------------------------------------------------------------------------
+
+Accounts::State Accounts::GetState() const {
+  const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
+  return !account ? State::None : account->UserAccount ? State::QorvaneUserAccount : State::Anonymous;
+}
+
+static const sdk::EmailState* emailOf(const sdk::AccountDetails* account) {
+  return account && account->UserAccount && account->UserAccount->Email ? &*account->UserAccount->Email : nullptr;
+}
+Accounts::EmailState Accounts::GetEmailState() const {
+  const sdk::EmailState* email = emailOf(flow() ? flow()->Account() : nullptr);
+  return !email ? EmailState::None : email->Verified ? EmailState::Verified : EmailState::Unverified;
+}
+std::string Accounts::GetEmailAddress() const {
+  const sdk::EmailState* email = emailOf(flow() ? flow()->Account() : nullptr);
+  return email ? email->Id : "";
+}
+
+bool Accounts::IsWorking() const { return root_.SocialManager && root_.SocialManager->IsAuthWorking; }
+void Accounts::setWorking(bool working) {
+  if (root_.SocialManager) root_.SocialManager->IsAuthWorking = working;
+  Changed.raise();
+}
+void Accounts::setError(ErrorState error) {
+  error_ = error;
+  Changed.raise();
+}
+void Accounts::ForgetError() {
+  if (!IsWorking()) setError(ErrorState::None);
+}
+
+// ---- changes -------------------------------------------------------------------------------------------------------
+
+base::Task<> Accounts::Switch(Source source) {
+  if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
+  const base::Hold ended([this, alive = life_.ref()] {
+    if (alive) setWorking(false);
+  });
+  setWorking(true);
+  tracking().AuthenticationPrompt(Source::TitleScreen);
+  const auto asking = AskWhoPlays();
+  const LoginChoice choice = co_await base::within(life_, asking);
+  if (choice == LoginChoice::Cancel) co_return;
+  std::optional<Method> login;
+  if (choice == LoginChoice::Facebook) login = Method::Facebook;
+  if (choice == LoginChoice::Email) login = Method::QorvaneEmailUnverified;
+  tracking().AuthenticationPrompt(Source::TitleScreen, login);
+  const auto changing = change([this, login, source] { return switchTo(login, source); });
+  const HardSyncResultType result = co_await base::within(life_, changing);
+  if (result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed) setError(ErrorState::Unknown);
+}
+
+base::Task<> Accounts::Connect(Method method, Source source) {
+  if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
+  const base::Hold ended([this, alive = life_.ref()] {
+    if (alive) setWorking(false);
+  });
+  setWorking(true);
+  tracking().AuthenticationPrompt(source, method);
+  const auto changing = change([this, method, source] { return attach(method, source); });
+  const HardSyncResultType result = co_await base::within(life_, changing);
+  if (result != HardSyncResultType::PushFailed) co_return;
+  Log::Info("{0} was not attached: what the player has done cannot be sent.", base::nameOf(method));
+  setError(method == Method::Facebook     ? ErrorState::ChannelFailedLoginFacebook
+           : method == Method::QorvaneSso ? ErrorState::ChannelFailedLoginSso
+                                          : ErrorState::ChannelFailedLoginEmail);
+}
+
+// `work` may end with another player, whose save comes then. It must not throw: one half of the change would be missing.
+base::Task<HardSyncResultType> Accounts::change(Work work) {
+  const auto guarded = [](base::LifeRef alive, Accounts& self, Work work) -> base::Task<> {
+    try {
+      const auto working = work();
+      co_await base::within(alive, working);
+    } catch (const base::Error& error) {
+      Log::Error(error, "The account could not be changed.");
+      self.setError(ErrorState::Unknown);
+    }
+  };
+  ClientTransactionProcessor& processor = *root_.TransactionProcessor;
+  ClientPackages& packages = *root_.ClientPackages;
+  const sdk::Pid before = packages.Pid.Value();
+  const auto syncing =
+      processor.HardSynchronizeAsync([this, guarded, work = std::move(work)] { return guarded(life_.ref(), *this, work); });
+  const HardSyncResult synced = co_await base::within(life_, syncing);
+  Changed.raise();
+  const bool arrived =
+      synced.ResultType == HardSyncResultType::Success || synced.ResultType == HardSyncResultType::NoRemoteBlob;
+  if (packages.Pid.Value() == before || !arrived) co_return synced.ResultType;
+  if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // he has not played yet
+    processor.BeginAnew();
+    const auto beginning = processor.CommitAsync(std::make_shared<NewPlayer>(false));
+    co_await base::within(life_, beginning);
+    const auto pushing = processor.PushAsync();
+    co_await base::within(life_, pushing);
+  }
+  packages.KeepAccount();
+  packages.CityLeft.raise();
+  co_return synced.ResultType;
+}
+
+// A guest stays who he is; nothing would lead back to his city.
+base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
+  if (!flow()) co_return;
+  if (flow()->Account() && !flow()->Account()->IsAnonymous()) {
+    const auto leaving = flow()->Logout();
+    (co_await base::within(life_, leaving)).PreventUncheckedError();
+    const auto entering = flow()->Login(true);
+    (co_await base::within(life_, entering)).PreventUncheckedError();
+  }
+  Changed.raise();
+  if (!login) co_return;
+  const auto attaching = attach(*login, source);
+  co_await base::within(life_, attaching);
+}
+
+base::Task<> Accounts::attach(Method method, Source source) {
+  setError(ErrorState::None);
+  if (!flow()) co_return;
+  const auto attaching = flow()->Attach(method);
+  const sdk::AttachResult result = co_await base::within(life_, attaching);
+  if (result.IsSuccessful()) {
+    Log::Info("attach of {0} successful, refreshing dialog", base::nameOf(method));
+    co_return Changed.raise();
+  }
+  std::optional<sdk::AttachConflict> conflict;
+  result.ErrorInfo()->Error.Match([&](const sdk::AttachConflict& other) { conflict = other; },
+                                  [&](const sdk::LoginErrorInfo& error) { fail(method, error.LoginError, source); });
+  if (conflict) {
+    const auto recovering = recover(method, *conflict);
+    co_await base::within(life_, recovering);
+  }
+  Changed.raise();
+}
+
+// The login belongs to another player: does he want that city?
+base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
+  using enum sdk::TrackPromptAction;
+  const bool asks = root_.ProtoDB->SettingAsBool("confirmRecoverAccount_ONOFF");
+  if (asks) {
+    tracking().RecoverPrompt(&conflict, View);
+    const auto asking = AskToConfirm(AuthQuestion::SwitchAccount);
+    if (!(co_await base::within(life_, asking)).value_or(false)) {
+      Log::Info("not recovering {0}", base::nameOf(method));
+      co_return tracking().RecoverPrompt(&conflict, Cancel);
+    }
+  }
+  Log::Info("recovering {0}", base::nameOf(method));
+  tracking().RecoverPrompt(&conflict, Submit, asks ? "manual" : "automatic");
+  const auto entering = flow()->Login(conflict.LoginCredentials, false);
+  const sdk::LoginResult result = co_await base::within(life_, entering);
+  if (result.IsSuccessful()) co_return tracking().RecoverPrompt(&conflict, Success);
+  const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
+  tracking().RecoverPrompt(&conflict, Fail, base::nameOf(error));
+  if (error != sdk::LoginError::SecuringCanceledLogin) setError(ErrorState::Unknown);
+}
+
+void Accounts::fail(Method method, sdk::LoginError error, Source source) {
+  const bool network = method == Method::Facebook;
+  using enum sdk::LoginError;
+  if (error != SecuringCanceledLogin) {
+    Log::Warn("Authentication action was not successful: {0}", base::nameOf(error));
+    setError(error == ChannelFailedLogin
+                 ? (network ? ErrorState::ChannelFailedLoginFacebook : ErrorState::ChannelFailedLoginEmail)
+             : error == InvalidEmailAddress ? ErrorState::InvalidEmailAddress
+             : error == AuthMethodAlreadyAttached
+                 ? (network ? ErrorState::AuthMethodAlreadyAttachedFacebook : ErrorState::AuthMethodAlreadyAttachedEmail)
+                 : ErrorState::Unknown);
+  }
+  TrackCount({"fb_connect", base::nameOf(source), "fail_connect", base::nameOf(error)});
+}
+
+}  // namespace game

@@ -1,0 +1,96 @@
+// Who plays on this device, as far as the player changes it himself. What he has done goes to the server before, and the
+// other player's city comes after; the game then starts again with it. Actions wait meanwhile, so each of these ends
+// whatever the player does with its dialogs.
+//
+// A guest keeps his city: signing in adds a login to it, or leads to the city that the login belongs to, if he says so.
+#pragma once
+
+#include "base/data/event.h"
+#include "base/tasks/life.h"
+#include "game/transactions/processor/sync_results.h"
+#include "sdk/services/authentication/flow_tracking.h"
+
+namespace sdk {
+class AuthenticationFlow;
+}
+
+namespace game {
+
+struct ModelRoot;
+
+class Accounts {
+ public:
+  static constexpr std::string_view FullName = "Tallmast.Social.Accounts";
+  enum class State : int32_t { None, Anonymous, QorvaneUserAccount };
+  enum class EmailState : int32_t { None, Unverified, Verified };
+  enum class ErrorState : int32_t {
+    None,
+    ChannelFailedLoginFacebook,
+    ChannelFailedLoginEmail,
+    InvalidEmailAddress,
+    AuthMethodAlreadyAttachedFacebook,
+    AuthMethodAlreadyAttachedEmail,
+    LoginAttachedToDifferentUserAccountFacebook,
+    LoginAttachedToDifferentUserAccountEmail,
+    Unknown,
+    ChannelFailedLoginSso
+  };
+  using Source = sdk::TrackAuthenticationPromptSource;  // the screen from which it was asked for
+
+  explicit Accounts(ModelRoot& root);  // of the session, which has everything else by now
+  ~Accounts();
+  static Accounts* Current();  // of this session
+
+  State GetState() const;
+  EmailState GetEmailState() const;
+  std::string GetEmailAddress() const;
+  ErrorState Error() const { return error_; }
+  void ForgetError();  // for a screen that opens
+  bool IsWorking() const;
+
+  base::Task<> Switch(Source source);  // asks who shall play
+  base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
+  base::Event<> Changed;  // any of the above
+
+ private:
+  using Method = sdk::AuthenticationMethod;
+  using Work = std::function<base::Task<>()>;
+  sdk::AuthenticationFlow* flow() const;
+  sdk::AuthenticationFlowTracking& tracking() const;
+  base::Task<HardSyncResultType> change(Work work);
+  base::Task<> switchTo(std::optional<Method> login, Source source);
+  base::Task<> attach(Method method, Source source);
+  base::Task<> recover(Method method, sdk::AttachConflict conflict);
+  void fail(Method method, sdk::LoginError error, Source source);
+  void setError(ErrorState error);
+  void setWorking(bool working);
+
+  ModelRoot& root_;
+  ErrorState error_ = ErrorState::None;
+  base::Life life_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<sdk::TrackAuthenticationPromptSource> {
+  using enum sdk::TrackAuthenticationPromptSource;
+  static constexpr EnumName list[] = {{"TitleScreen", TitleScreen},   {"SettingsPage", SettingsPage},
+                                      {"FriendsList", FriendsList},   {"Inbox", Inbox},
+                                      {"Interstitial", Interstitial}, {"LevelLeaderboard", LevelLeaderboard}};
+};
+template <>
+struct base::Names<game::Accounts::ErrorState> {
+  using enum game::Accounts::ErrorState;
+  static constexpr EnumName list[] = {
+      {"None", None},
+      {"ChannelFailedLoginFacebook", ChannelFailedLoginFacebook},
+      {"ChannelFailedLoginEmail", ChannelFailedLoginEmail},
+      {"InvalidEmailAddress", InvalidEmailAddress},
+      {"AuthMethodAlreadyAttachedFacebook", AuthMethodAlreadyAttachedFacebook},
+      {"AuthMethodAlreadyAttachedEmail", AuthMethodAlreadyAttachedEmail},
+      {"LoginAttachedToDifferentUserAccountFacebook", LoginAttachedToDifferentUserAccountFacebook},
+      {"LoginAttachedToDifferentUserAccountEmail", LoginAttachedToDifferentUserAccountEmail},
+      {"Unknown", Unknown},
+      {"ChannelFailedLoginSso", ChannelFailedLoginSso}};
+};

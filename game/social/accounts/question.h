@@ -1,0 +1,49 @@
+// A dialog whose answer somebody waits for:
+//
+//   class LoginViewModel final : public QuestionModel<LoginChoice> {
+//     void OnTap_Anonymous() { Answer(LoginChoice::Anonymous); }
+//   };
+//   return Ask<LoginViewModel>("logout", LoginChoice::Cancel);
+//
+// It comes once, when the dialog has gone: the last one given, or the one that it began with.
+#pragma once
+
+#include "game/ui/screens/screen.h"
+
+namespace game {
+
+template <class T>
+struct Asked {
+  explicit Asked(T otherwise) : answer(std::move(otherwise)) {}
+  ~Asked() { source.tryDone(answer); }
+  T answer;
+  base::TaskSource<T> source;
+};
+
+template <class T>
+class QuestionModel : public ScreenModel {
+ public:
+  using Answered = T;
+  std::shared_ptr<Asked<T>> asked;
+
+ protected:
+  void Answer(T answer) {
+    if (asked) asked->answer = std::move(answer);
+    if (const auto screen = Controller.lock()) screen->Close();
+  }
+};
+
+template <class Model>
+base::Task<typename Model::Answered> Ask(std::string dialog, typename Model::Answered otherwise,
+                                         std::function<void(Model&)> fill = {},
+                                         int32_t priority = GameController::MAX) {
+  const auto asked = std::make_shared<Asked<typename Model::Answered>>(std::move(otherwise));
+  const auto answered = asked->source.task();
+  ShowScreen<Model>({std::move(dialog), priority}, [asked, fill = std::move(fill)](Model& model) {
+    model.asked = asked;
+    if (fill) fill(model);
+  });
+  return answered;
+}
+
+}  // namespace game

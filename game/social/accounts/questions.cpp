@@ -1,0 +1,77 @@
+// Who shall play, and is he sure?
+#include "game/social/accounts/question.h"
+#include "game/social/accounts/show.h"
+
+namespace game {
+
+class LoginViewModel final : public QuestionModel<LoginChoice> {
+ public:
+  void OnTap_Cancel() { Answer(LoginChoice::Cancel); }
+  void OnTap_Anonymous() { Answer(LoginChoice::Anonymous); }
+  void OnTap_Facebook() { Answer(LoginChoice::Facebook); }
+  void OnTap_QorvaneAuth() { Answer(LoginChoice::Email); }
+};
+
+class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
+ public:
+  AuthQuestion question = AuthQuestion::EmailCreate;
+  std::string account;
+
+  int32_t GetState() const { return static_cast<int32_t>(question); }
+  std::string GetAccountName() const { return account; }
+  std::string TitleLocKey() const { return key("_Title"); }
+  std::string BodyLocKey() const { return key("_Text"); }
+  std::string YesLocKey() const { return key("_Yes"); }
+  std::string NoLocKey() const { return key("_No"); }
+  void OnConfirmPressed() { Answer(true); }
+  void OnCloseClicked() { Answer(false); }
+
+ private:
+  std::string key(const char* part) const {
+    static constexpr const char* names[] = {"EmailCreate", "FacebookDisconnect", "SwitchAccount", "ChallengeCancel"};
+    return std::string("AuthConfirm_") + names[static_cast<size_t>(question)] + part;
+  }
+};
+
+class QISEntryViewModel final : public QuestionModel<EntryChoice> {
+ public:
+  void OnCreateAccount() { Answer(EntryChoice::CreateAccount); }
+  void OnLogin() { Answer(EntryChoice::Login); }
+  void OnLearnMore() { Answer(EntryChoice::LearnMore); }
+  void OnClose() { Answer(EntryChoice::Cancel); }
+};
+
+base::Task<LoginChoice> AskWhoPlays() { return Ask<LoginViewModel>("logout", LoginChoice::Cancel); }
+
+base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string account) {
+  // Before the entry of an address that has led to it.
+  return Ask<AuthConfirmViewModel>(
+      "AuthConfirm", std::nullopt,
+      [=](auto& model) {
+        model.question = question;
+        model.account = account;
+      },
+      GameController::SUPERMAX);
+}
+
+// Before the settings, which lead here.
+base::Task<EntryChoice> AskHowToSignIn() {
+  return Ask<QISEntryViewModel>("qis_entry", EntryChoice::Cancel, {}, GameController::HIGH);
+}
+
+}  // namespace game
+
+BINDABLE(LoginViewModel, ScreenModel, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook, OnTap_QorvaneAuth);
+BINDABLE(AuthConfirmViewModel, ScreenModel, GetState, GetAccountName, TitleLocKey, BodyLocKey, YesLocKey, NoLocKey,
+         OnConfirmPressed, OnCloseClicked);
+BINDABLE(QISEntryViewModel, ScreenModel, OnCreateAccount, OnLogin, OnLearnMore, OnClose);
+
+namespace game {
+
+void registerQuestions() {
+  engine::registerComponent<LoginViewModel>();
+  engine::registerComponent<AuthConfirmViewModel>();
+  engine::registerComponent<QISEntryViewModel>();
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+// What the player is asked about his account, one question at a time. Each answer comes when its dialog has gone, however
+// that went.
+#pragma once
+
+#include "base/tasks/task.h"
+#include "sdk/services/authentication/prompts.h"
+
+namespace game {
+
+class ClientPackages;
+
+enum class LoginChoice : int32_t { Cancel, Anonymous, Facebook, Email };
+base::Task<LoginChoice> AskWhoPlays();
+
+enum class AuthQuestion : int32_t { EmailCreate, FacebookDisconnect, SwitchAccount, ChallengeCancel };
+base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string account = {});  // none: he has not said
+
+enum class EntryChoice : int32_t { CreateAccount, Login, LearnMore, Cancel };
+base::Task<EntryChoice> AskHowToSignIn();
+
+void ShowProfileCenter();
+void ShowEmailEntry(sdk::LoginFlowPtr flow, bool learnMore);
+void ShowCodeEntry(sdk::AuthCodeFlowPtr flow);
+base::Task<base::OptText> AskNetworkUser();  // "name/password"
+
+void registerAccountTypes();
+
+}  // namespace game

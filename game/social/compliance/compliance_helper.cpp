@@ -1,0 +1,113 @@
+#include "game/social/compliance/compliance_helper.h"
+
+#include "base/text/format.h"
+#include "engine/device/window.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/shell/erased_player.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/words.h"
+#include "game/social/compliance/show.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<ComplianceHelper>;
+using Util = sdk::CollectionsUtil;
+
+static constexpr PrefKey<int32_t> kStored{"GDPR"};
+
+ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
+  marked_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on([this] { CheckGDPRFlag(); });
+}
+
+bool ComplianceHelper::CheckGDPRFlag() {
+  const int32_t mark = needs_.LocalPlayer.Blob.GDPRFlag.Value();
+  if (needs_.IsOnline() && mark != kStored.Value()) kStored.Set(mark);
+  const int32_t stored = kStored.Value();
+  if (stored < 1) return false;
+  const auto state = static_cast<GdprState>(stored);
+  ShowDataProtection(state);
+  if (state == GdprState::Delete || state == GdprState::DeleteNow) deleteAllUserData();
+  if (ClearNotifications) ClearNotifications();
+  return true;
+}
+
+// A pull that is under way still writes the save; so once more when it has ended.
+void ComplianceHelper::deleteAllUserData() {
+  const auto suspending = needs_.Processor.SuspendAsync();
+  ErasePlayer(needs_.Folder);
+  suspending.onEnd([folder = needs_.Folder, suspending] { ErasePlayer(folder); });
+}
+
+base::Task<> ComplianceHelper::OpenPortalUrl() {
+  if (std::exchange(fetchingPin_, true)) co_return;
+  const base::Hold ended([this, alive = life_.ref()] {
+    if (alive) fetchingPin_ = false;
+  });
+  base::OptText pin;
+  try {
+    const auto fetching = getUserPin();
+    pin = co_await base::within(life_, fetching);
+  } catch (const base::Error& error) {
+    Log::Error(error, "The pin cannot be read.");
+  }
+  if (!pin) {
+    if (kStored.Value() == static_cast<int32_t>(GdprState::DeleteNow))
+      CheckGDPRFlag();
+    else
+      ShowDataProtectionError();
+    co_return;
+  }
+  std::string page =
+      base::format(needs_.ProtoDB.SettingAsText("CompliancePortalURL").value_or(""), needs_.AppId,
+                   needs_.LocalPlayer.Pid.Value().ToString(), *pin, std::string(playersCulture().language()));
+  if (page.find("://") == std::string::npos) page = needs_.Client->Settings()->QorvaneServiceUrl + page;
+  if (!engine::openAddress(page)) ShowDataProtectionError();
+}
+
+base::Task<base::OptText> ComplianceHelper::getUserPin() {
+  const auto session = needs_.Client->Session();
+  if (!session || !needs_.Client->HasUserAuth()) {
+    Log::Error("Missing auth token");
+    co_return std::nullopt;
+  }
+  const sdk::Pid player = needs_.LocalPlayer.Pid.Value();
+  const auto asking = needs_.Client->RequestJson(
+      "compliance/v1/apps/" + needs_.AppId + "/players/" + player.ToString() + "/pin", sdk::WebMethod::Post,
+      base::Value::map({}));
+  const sdk::JsonResult result = co_await asking;
+  const base::OptText answer = result.Response ? result.Response->Text : std::nullopt;
+  if (!result.IsSuccessful()) {
+    Log::Error("Pin Request Failure &error={0}", answer.value_or(""));
+    co_return std::nullopt;
+  }
+  co_return DecodePin(answer, needs_.AppId, player.Value());
+}
+
+base::OptText ComplianceHelper::DecodePin(const base::OptText& answer, const std::string& appId, int64_t player) {
+  const auto none = [](const char* what, const auto&... about) {
+    Log::Error(what, about...);
+    return base::OptText();
+  };
+  if (!answer || answer->empty()) return none("No Response text");
+  const base::Value read = sdk::Json::Deserialize(*answer);
+  if (!read.isMap()) return none("No Response Json &test={0}", *answer);
+  const int32_t status = Util::GetInt(read, "status_code");
+  if (const base::Value* error = read.find<base::Kind::Map>("error_data"))
+    return none("Error Response Data &statusCode={0} &error={1}", status, sdk::Json::Serialize(*error));
+  const base::Value* data = read.find<base::Kind::Map>("data");
+  if (!data) return none("No Response Data &statusCode={0}", status);
+  const std::string app = Util::GetString(*data, "app_id", "0");
+  if (app != appId) return none("Bad AppID &gdprAppId={0}", app);
+  const int64_t owner = Util::GetLong(*data, "player_id");
+  if (owner != player) return none("Bad PlayerId &gdprPlayerId={0}", owner);
+  const std::string pin = Util::GetString(*data, "pin");
+  if (pin.empty()) return none("Bad Pin");
+  return pin;
+}
+
+}  // namespace game

@@ -1,0 +1,35 @@
+#include "game/social/compliance/consent.h"
+
+#include "game/data/records/i_proto_database.h"
+#include "game/data/save/player_blob.h"
+#include "game/transactions/actions/accept_terms_of_service.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace game {
+
+int32_t AcceptedTerms(const PlayerBlob& blob) {
+  return blob.Flags.Items().valueOr(PlayerBlob::kTermsOfServiceVersion, 0);
+}
+
+bool HasAcceptedTerms(const PlayerBlob& blob, const IProtoDatabase& db) {
+  return AcceptedTerms(blob) >= db.SettingAsInt("terms_of_service_version");
+}
+
+base::Task<bool> AcceptTerms(ClientTransactionProcessor& processor) {
+  const auto committing = processor.CommitAsync(std::make_shared<AcceptTermsOfService>());
+  const TransactionResultPtr accepted = co_await committing;
+  co_return accepted->IsSuccess();
+}
+
+bool& AgreesUnasked() {
+  static bool agrees = false;
+  return agrees;
+}
+
+Consent::Consent(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool)> tell) {
+  const auto look = [&blob, &db, tell = std::move(tell)] { tell(HasAcceptedTerms(blob, db)); };
+  changed_ = blob.Flags.CollectionModified.on([look](const auto&) { look(); });
+  look();
+}
+
+}  // namespace game

@@ -1,0 +1,88 @@
+// The game has to stop: the player's account rests, or is gone. Nothing leads past this dialog but its own button.
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/social/compliance/compliance_helper.h"
+#include "game/social/compliance/show.h"
+#include "game/ui/screens/screen.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/simple_dialog.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+static void openPortal() {
+  const ModelRoot* root = ModelRoot::Current();
+  if (root && root->ComplianceHelper) sdk::LogExceptions(root->ComplianceHelper->OpenPortalUrl());
+}
+
+class GDPRViewModel final : public ScreenModel {
+ public:
+  GdprState state = GdprState::Clear;
+
+  int32_t GDPRState() const { return static_cast<int32_t>(state); }
+  std::string TitleLocKey() const { return key("_Title"); }
+  std::string BodyLocKey() const { return key("_Body"); }
+  std::string CustomerServiceUrl() const {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->ProtoDB ? root->ProtoDB->SettingAsText("CustomerServiceURL").value_or("") : "";
+  }
+  std::string Pid() const {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->LocalPlayerInfo ? root->LocalPlayerInfo->Pid.Value().ToString() : "";
+  }
+  void OnTap_CheckStatus() { openPortal(); }
+
+ private:
+  std::string key(const char* part) const {
+    const char* name = "GDPR_Suspended";  // also for marks that later services may know
+    if (state == GdprState::PendingDeletion) name = "GDPR_PendingDeletion";
+    if (state == GdprState::Delete || state == GdprState::DeleteNow) name = "GDPR_Deleted";
+    return std::string(name) + part;
+  }
+};
+
+// A button in the settings: what is kept of me?
+class YourDataViewModel final : public ViewModelBase {
+ public:
+  void OnTap_YourData() {
+    const ModelRoot& root = ModelRoot::Instance();
+    if (!ShowOfflineUnless(root.ClientPackages->IsOnline())) openPortal();
+  }
+};
+
+namespace {
+
+class GDPRDialog final : public Screen<GDPRViewModel> {
+ public:
+  explicit GDPRDialog(GdprState state) : Screen({"GDPRDialog", MAX}, [state](auto& model) { model.state = state; }) {}
+  State CheckState() override { return ToDoList::OuterInstance().Controller() ? State::PENDING : State::READY; }
+  bool OnBackButton() override { return true; }
+};
+
+}  // namespace
+
+void ShowDataProtection(GdprState state) { ToDoList::Instance().Add(std::make_shared<GDPRDialog>(state)); }
+
+void ShowDataProtectionError() {
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "GDPR_Error_Header",
+              .BodyKey = "GDPR_Error_Body",
+              .Buttons = {{"Dialogs", "GDPR_Error_Button"}},
+              .BackButton = 0});
+}
+
+}  // namespace game
+
+BINDABLE(GDPRViewModel, ScreenModel, GDPRState, TitleLocKey, BodyLocKey, CustomerServiceUrl, Pid, OnTap_CheckStatus);
+BINDABLE(YourDataViewModel, ViewModelBase, OnTap_YourData);
+
+namespace game {
+
+void registerDataProtection() {
+  engine::registerComponent<GDPRViewModel>();
+  engine::registerComponent<YourDataViewModel>();
+}
+
+}  // namespace game

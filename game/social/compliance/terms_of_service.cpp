@@ -1,0 +1,86 @@
+// The terms and the privacy policy, which every player accepts before he plays, and again when they have changed. There is
+// no other way out; whoever does not want to leaves the game, and his city waits.
+#include "base/tasks/life.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+#include "game/social/compliance/consent.h"
+#include "game/social/compliance/show.h"
+#include "game/ui/screens/screen.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+class TermsOfServiceViewModel final : public ScreenModel {
+ public:
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    isNew_ = AcceptedTerms(ModelRoot::Instance().LocalPlayerInfo->Blob) < 1;
+    ScreenModel::Initialize(parent, models);
+    TrackCount({"ftue", "step_2", "terms_of_service", "view"});
+    TrackCount({"dialog", "terms_of_service", "view"});
+  }
+  std::string Title() const { return T("MainScreen", isNew_ ? "TOS_Title_NewInstall" : "TOS_Title_Update"); }
+  std::string BodyText() const {
+    const ProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
+    return T("MainScreen", isNew_ ? "TOS_Body_NewInstall" : "TOS_Body_Update",
+             {{"ToSUrl", base::Any(db.SettingAsText("ToSURL").value_or(""))},
+              {"PPUrl", base::Any(db.SettingAsText("PrivacyPolicyURL").value_or(""))}});
+  }
+  void OnTap_Accept() {
+    if (!accepting_) sdk::LogExceptions(Handle_OnTap_Accept());
+  }
+  base::Task<> Handle_OnTap_Accept() {
+    accepting_ = true;
+    const auto accepting = AcceptTerms(*ModelRoot::Instance().TransactionProcessor);
+    const base::Hold ended([self = engine::Ref<TermsOfServiceViewModel>(this)] {
+      if (self) self->accepting_ = false;
+    });
+    if (!co_await base::within(life_, accepting)) co_return;  // he can tap again
+    TrackCount({"ftue", "step_2", "terms_of_service", "click", "accept"});
+    TrackCount({"dialog", "terms_of_service", "accept"});
+    if (const auto screen = Controller.lock()) screen->Close();
+  }
+
+ private:
+  bool isNew_ = true, accepting_ = false;
+  base::Life life_;
+};
+
+namespace {
+
+class TermsOfService final : public Screen<TermsOfServiceViewModel> {
+ public:
+  TermsOfService() : Screen({"TermsOfServiceDialog", MAX}, {}) {}
+  State CheckState() override {
+    const ModelRoot& root = ModelRoot::Instance();
+    if (HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB)) return State::ABORT;
+    return root.OuterToDoList->Controller() ? State::PENDING : State::READY;  // a lesson would brush it away
+  }
+  bool OnBackButton() override { return true; }
+};
+
+}  // namespace
+
+void ShowTermsOfService() {
+  if (!AgreesUnasked()) return ToDoList::Instance().Add(std::make_shared<TermsOfService>());
+  const ModelRoot& root = ModelRoot::Instance();
+  if (!HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB))
+    sdk::LogExceptions(AcceptTerms(*root.TransactionProcessor));
+}
+
+}  // namespace game
+
+BINDABLE(TermsOfServiceViewModel, ScreenModel, Title, BodyText, OnTap_Accept);
+
+namespace game {
+
+void registerDataProtection();
+
+void registerComplianceTypes() {
+  engine::registerComponent<TermsOfServiceViewModel>();
+  registerDataProtection();
+}
+
+}  // namespace game

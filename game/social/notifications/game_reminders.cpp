@@ -1,0 +1,104 @@
+// Each reminder replaces the one that was planned under its name before; where there is nothing to say, that one goes.
+#include "base/tasks/clock.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/records/project.h"
+#include "game/minigame/minigame_system.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/social/notifications/notification_manager.h"
+
+namespace game {
+namespace {
+
+constexpr double kDay = 86400;
+constexpr int kWakes = 9, kSleeps = 22;  // o'clock
+
+struct Kind {
+  NotificationType type;
+  const char *id, *category, *words;  // the words are two texts, _Title and _Body
+};
+constexpr Kind kRetention[] = {{NotificationType::Retention1, "local_notif_retention", "retention", "Retention1"},
+                               {NotificationType::Retention2, "local_notif_retention", "retention", "Retention2"},
+                               {NotificationType::Retention3, "local_notif_retention", "retention", "Retention3"}};
+constexpr double kRetentionDays[] = {1, 2, 5};
+constexpr Kind kCoins{NotificationType::CoinWalletFull, "local_notif_coin_wallet_full", "coin_wallet_full", "CoinWalletFull"};
+constexpr Kind kAttraction{NotificationType::AttractionReady, "local_notif_attraction_ready", "attraction_ready", "Attraction"};
+constexpr Kind kProject{NotificationType::ProjectReady, "local_notif_project_ready", "project_ready", "ProjectReady"};
+
+struct Planner {
+  const ModelRoot& root;
+  NotificationManager& manager;
+
+  // In so many seconds; not positive: not at all.
+  void plan(const Kind& kind, const std::string& which, double delay, const sdk::localization::NamedReplacements& words = {}) {
+    const std::string id = kind.id + which;
+    manager.RemoveLocalNotification(id, true);
+    if (delay <= 0) return;
+    const std::string key = std::string("LocalNotif_") + kind.words;
+    manager.ActivateLocalNotification(
+        {.type = kind.type,
+         .uniqueId = id,
+         .trackData = kind.id,
+         .statCategory = kind.category,
+         .triggerTimeSeconds = WhenAwake(static_cast<int64_t>(base::utcNow().unixSeconds() + delay)),
+         .title = T("Notifs", key + "_Title", words),
+         .message = T("Notifs", key + "_Body", words)});
+  }
+
+  // Until so much of a thing is there.
+  double timeFor(const std::string& item, int32_t missing) const {
+    GameboardModel& board = *root.GameboardModel;
+    const int32_t perHour = board.GetAverageCurrencyPerHourObservable(item).Value();
+    if (missing < 1 || perHour < 1 || !board.IsAutoCollectEnabled(item)) return 0;
+    const double seconds = std::min<double>(missing / static_cast<double>(perHour) * 3600, INT32_MAX);
+    return std::max(seconds, GameboardModel::OfflineCollectMinimumDuration.totalSeconds());
+  }
+
+  void coins() {
+    constexpr const char* coin = PlayerBlob::Inventory_Gold_ID;
+    const int32_t most = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+    plan(kCoins, "", timeFor(coin, most - root.GameboardModel->GetInventoryObservable(coin).Value()));
+  }
+  void attractions() {
+    for (const auto& [attraction, played] : root.LocalPlayerInfo->Blob.LastMinigameTimes)
+      plan(kAttraction, "_" + attraction, root.MinigameSystem->GetCooldownSeconds(attraction));
+  }
+  void projects() {
+    double soonest = 0;
+    const ProtoAdvisor* caller = nullptr;
+    for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+      const int32_t step = root.LocalPlayerInfo->Blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
+      const auto* advisor = root.ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule.Advisor);
+      if (!advisor || step < 0 || static_cast<size_t>(step) >= schedule.ProjectChoices.size()) continue;
+      const int32_t have = root.GameboardModel->GetInventoryObservable(schedule.ItemId).Value();
+      const double delay = timeFor(schedule.ItemId, schedule.ProjectChoices[static_cast<size_t>(step)].Points - have);
+      if (delay <= 0 || (caller && delay >= soonest)) continue;
+      soonest = delay;
+      caller = advisor;
+    }
+    plan(kProject, "", soonest, {{"name", base::Any(caller ? T("Dialogs", caller->Name) : std::string())}});
+  }
+};
+
+}  // namespace
+
+int64_t WhenAwake(int64_t unixSeconds) {
+  const base::DateFields local = base::Date::fromUnixSeconds(static_cast<double>(unixSeconds)).toLocal().fields();
+  if (local.hour >= kWakes && local.hour < kSleeps) return unixSeconds;
+  const int hours = local.hour < kWakes ? kWakes - local.hour : 24 + kWakes - local.hour;
+  return unixSeconds + hours * 3600 - local.minute * 60 - local.second;
+}
+
+void PlanReminders(const ModelRoot& root, NotificationManager& manager) {
+  Planner planner{root, manager};
+  for (size_t i = 0; i < std::size(kRetention); ++i)
+    planner.plan(kRetention[i], "_" + std::to_string(i), kRetentionDays[i] * kDay);
+  planner.coins();
+  planner.attractions();
+  planner.projects();
+}
+
+}  // namespace game

@@ -1,0 +1,90 @@
+// What a player has agreed to, and what is left of him when he wants to be forgotten.
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "engine/device/preferences.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/player_prefs.h"
+#include "game/social/compliance/compliance_helper.h"
+#include "game/social/compliance/consent.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/start/start.h"
+
+namespace game {
+namespace {
+
+struct Compliance : testing::Test {
+  Compliance() {
+    engine::openPreferences(game.player.file("preferences.json"));
+  }
+  ~Compliance() override {
+    game.end();
+    engine::openPreferences({});
+  }
+  template <class T>
+  T wait(const base::Task<T>& task) {
+    game.run([&] { return task.ended(); });
+    return task.value();
+  }
+  std::string top() const {
+    const GameController* screen = ToDoList::Instance().Controller();
+    return screen ? screen->Name() : "";
+  }
+  std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
+
+  backend::Backend backend{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
+  kit::Start game{backend.port()};
+};
+
+TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
+  game.agreed = false;
+  game.play();
+  game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value() && top() == "TermsOfServiceDialog"; });
+  game.stage.frames(2000);
+  EXPECT_TRUE(backend.received("tracking").empty());
+  for (const base::Value& line : backend.received("logs")) EXPECT_TRUE(line["metric"].isNull());
+  EXPECT_EQ(top(), "TermsOfServiceDialog");
+
+  EXPECT_TRUE(wait(AcceptTerms(*ModelRoot::Instance().TransactionProcessor)));
+  game.run([&] {
+    const auto told = backend.received("tracking");
+    return std::ranges::any_of(told, [](const base::Value& event) { return event["phylum"] == base::Value("terms_of_service"); });
+  });
+}
+
+TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
+  game.play();
+  const ModelRoot& root = ModelRoot::Instance();
+  game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
+  wait(root.TransactionProcessor->SynchronizeAsync());
+  const std::string before = player();
+  PlayerPrefsManager::PreferredName.Set("Ada");
+  backend.fault("game", "dataProtection", 1, base::Value::map({{"player", before}, {"mark", 3}}));
+  wait(root.TransactionProcessor->PullAsync());
+  game.run([&] { return top() == "GDPRDialog"; });
+  game.stage.frames(100);
+  EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));
+  EXPECT_FALSE(base::fileExists(game.player.file("account.key")));
+  EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), "");
+
+  game.play();  // whatever the running game has left behind is gone, too
+  game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
+  EXPECT_NE(player(), before);
+  EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
+}
+
+TEST(ComplianceHelper, TakesOnlyItsOwnPin) {
+  const auto pin = [](const char* answer) { return ComplianceHelper::DecodePin(base::OptText(answer), "1", 7); };
+  EXPECT_EQ(pin(R"({"data":{"app_id":1,"player_id":"7","pin":"ab"}})"), "ab");
+  for (const char* other : {"", "[]", R"({"data":{"app_id":"2","player_id":7,"pin":"ab"}})",
+                            R"({"data":{"app_id":"1","player_id":8,"pin":"ab"}})",
+                            R"({"data":{"app_id":"1","player_id":7,"pin":""}})",
+                            R"({"error_data":{"code":1},"data":{"app_id":"1","player_id":7,"pin":"ab"}})"})
+    EXPECT_FALSE(pin(other)) << other;
+}
+
+}  // namespace
+}  // namespace game

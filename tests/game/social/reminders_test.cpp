@@ -1,0 +1,84 @@
+// What the phone is asked to show while the player is away.
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "engine/device/reminders.h"
+#include "game/social/notifications/notification_manager.h"
+#include "game/social/notifications/phone_reminders.h"
+
+namespace game {
+namespace {
+
+struct Leaving : testing::Test {
+  static constexpr int64_t kMorning = 1'780'300'800;  // eight o'clock UTC
+
+  ~Leaving() override { engine::NativeBridge::current().remove(PhoneReminders::ClassName); }
+  // Plans one for each of these moments, in seconds from now.
+  void leave(std::vector<int64_t> delays) {
+    due = std::move(delays);
+    manager.OnApplicationPause(true);
+  }
+  void returnAfter(double seconds) {
+    clock->advance(seconds);
+    manager.OnApplicationPause(false);
+  }
+  std::vector<int64_t> planned() const {
+    std::vector<int64_t> moments;
+    for (const auto& one : phone->planned()) moments.push_back(one.due - now());
+    return moments;
+  }
+  static int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+
+  std::shared_ptr<base::ManualClock> clock =
+      std::make_shared<base::ManualClock>(base::Date::fromUnixSeconds(static_cast<double>(kMorning)));
+  const base::Hold clockHold = base::useClock(clock);
+  std::shared_ptr<engine::Reminders> phone = engine::standInForReminders(PhoneReminders::ClassName);
+  std::vector<int64_t> due;
+  NotificationManager manager{[this](NotificationManager& manager) {
+                                for (int i = 0; i < 12; ++i) manager.RemoveLocalNotification(std::to_string(i), true);
+                                for (size_t i = 0; i < due.size(); ++i) {
+                                  const std::string id = std::to_string(i);
+                                  manager.ActivateLocalNotification(
+                                      {.uniqueId = id, .triggerTimeSeconds = now() + due[i], .title = "Hello", .message = "Come back"});
+                                }
+                              },
+                              [] { return int64_t{7}; }};
+};
+
+TEST_F(Leaving, ThePhoneShowsThemOneAfterTheOther) {
+  leave({1000, 1001, 1002, 3000});
+  EXPECT_EQ(planned(), (std::vector<int64_t>{1000, 1005, 1010, 3000}));
+  returnAfter(1007);
+  EXPECT_TRUE(phone->planned().empty());
+}
+
+TEST_F(Leaving, ADayHasTenAndThoseThatWereShownCount) {
+  std::vector<int64_t> many;
+  for (int i = 1; i <= 11; ++i) many.push_back(i * 60);
+  many.push_back(86400);
+  leave(many);
+  EXPECT_EQ(planned().size(), 11u);
+  EXPECT_EQ(planned().back(), 86400);
+  returnAfter(8 * 60 + 1);  // eight have been shown
+  leave({60, 120, 180, 86400});
+  EXPECT_EQ(planned(), (std::vector<int64_t>{60, 120, 86400}));
+  returnAfter(86400);
+  leave({60, 120, 180});
+  EXPECT_EQ(planned().size(), 3u);
+}
+
+TEST(Reminders, NobodyIsWoken) {
+  const auto hourOf = [](int64_t at) {
+    return base::Date::fromUnixSeconds(static_cast<double>(at)).toLocal().fields().hour;
+  };
+  for (int64_t at = Leaving::kMorning; at < Leaving::kMorning + 86400; at += 1801) {
+    const int64_t shown = WhenAwake(at);
+    EXPECT_GE(shown, at);
+    EXPECT_LT(shown, at + 12 * 3600);
+    EXPECT_GE(hourOf(shown), 9);
+    EXPECT_LT(hourOf(shown), 22);
+  }
+}
+
+}  // namespace
+}  // namespace game
