@@ -4,6 +4,7 @@
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/records/building.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/quests/quest_card.h"
@@ -33,7 +34,7 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
 // From the first frame to a pause, as the services hear of it; and the experiments that they choose reach the game.
 TEST(Start, IsToldToTheServices) {
   const base::TempFolder folder;
-  base::writeFile(folder.file("experiments.json"), R"({"roads":{"variants":["A"]}})");
+  base::writeFile(folder.file("experiments.json"), R"({"road_price":{"variants":["cheap"]}})");
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .experiments = folder.file("experiments.json")},
                            backend::allServices());
   kit::Start start(backend.port());
@@ -56,7 +57,10 @@ TEST(Start, IsToldToTheServices) {
   start.stage.app->pause(true);
   start.stage.app->pause(false);
   start.run(hear);
-  start.run([&] { return root.TransactionProcessor->Variants.Value() == R"({"roads":"A"})"; });
+  const auto cost = [&] {
+    return root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>("BuildingRoad_0")->ConstructionData.Cost;
+  };
+  start.run([&] { return cost() == 3; });
 }
 
 TEST(Start, SaysWhatIsWrongAndBeginsAgain) {
