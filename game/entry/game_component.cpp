@@ -123,6 +123,7 @@ void GameComponent::onPaused(bool paused) {
 }
 
 void GameComponent::onQuitting() {
+  JXCrashReportingManager::LeaveBreadcrumb("App Quit t=" + std::to_string(engine::frameTime().now));
   if (session_ && DLCStartupComplete.Value()) session_->OnPaused(true);
 }
 
