@@ -51,7 +51,7 @@ void GameComponent::onCreated() {
   if (instance) return engine::destroy(object());
   instance = this;
   object().setPersistent(true);
-  engine::AssetFileReader::goesOn = true;
+  wentOn_ = std::exchange(engine::AssetFileReader::goesOn, true);
   object().add<QTween>();
   resumed_ = base::steadyNow();
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Error|.*|console"}).Loaded);  // until the content brings rules
@@ -138,7 +138,7 @@ void GameComponent::end() {
   assets_.reset();
   if (instance != this) return;
   instance = nullptr;
-  engine::AssetFileReader::goesOn = false;
+  engine::AssetFileReader::goesOn = wentOn_;
 }
 
 void QDKInit::onCreated() {
