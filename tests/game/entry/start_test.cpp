@@ -24,8 +24,8 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
   EXPECT_TRUE(root.IsFirstLoad);
   EXPECT_TRUE(root.GameboardModel->City());
   EXPECT_EQ(steps, (std::vector<std::string>{"start0", "ClientPackagesInit1", "LogoScreen2", "LoadingScreen3",
-                                             "Tier0DLCStartup4", "Gameboard5", "GameComponentInitialize6",
-                                             "Tier1DLCStartup7"}));
+                                             "ZarediVireveLogin4", "Tier0DLCStartup5", "ApplyVariants6", "UI7", "Sound8",
+                                             "Gameboard9", "GameComponentInitialize10", "Tier1DLCStartup11"}));
   EXPECT_TRUE(base::fileExists(start.player.file("DLC/manifest.zip")));
   EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin")));
   EXPECT_FALSE(start.play().IsFirstLoad);
@@ -46,13 +46,13 @@ TEST(Start, IsToldToTheServices) {
     for (const base::Value& event : backend.received("tracking")) {
       const std::string all = base::writeJson(event);
       for (const char* one : {"cold_start", "\"install\"", "\"visit\"", "adjust_device_tracking", "FTUEComplete",
-                              "backgrounded", "qis_auth"})
+                              "backgrounded", "finish_boot_sequence", "qis_auth", "qis_connected"})
         if (all.find(one) != std::string::npos) told.insert(one);
     }
     for (const base::Value& metric : backend.received("logs")) {
       if (metric["category"] == base::Value("cold_boot")) told.insert("load time");
     }
-    return told.size() == 8;
+    return told.size() == 10;
   };
   start.stage.app->pause(true);
   start.stage.app->pause(false);
