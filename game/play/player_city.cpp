@@ -80,6 +80,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
       if (const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(tile.index))
         ShowSubdivisionPurchase(*land);
     };
+    hand->TakesBuildings = [] {
+      const QuestViewModel* card = QuestViewModel::Instance();
+      return !card || card->TakesBuildingTaps();
+    };
   }
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes

@@ -57,6 +57,23 @@ class ShakyFiles final : public game::SaveFiles {
   bool dead_ = false;
 };
 
+// For long lives: a disk would take most of the time.
+class FilesInMemory final : public game::SaveFiles {
+ public:
+  bool Exists(const std::string& path) override { return files_.contains(path); }
+  std::string Read(const std::string& path) override { return files_.at(path); }
+  std::string ReadFrom(const std::string& path, size_t start) override { return files_.at(path).substr(start); }
+  void Write(const std::string& path, std::string_view bytes) override { files_[path] = bytes; }
+  void Extend(const std::string& path, size_t length, std::string_view bytes) override {
+    files_.at(path).replace(length, std::string::npos, bytes);
+  }
+  void Rename(const std::string& from, const std::string& to) override { files_[to] = std::move(files_.at(from)); }
+  void Remove(const std::string& path) override { files_.erase(path); }
+
+ private:
+  std::map<std::string, std::string> files_;
+};
+
 class Device {
  public:
   Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id = 0);
