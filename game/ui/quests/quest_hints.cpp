@@ -63,6 +63,7 @@ void QuestHints::onStarted() {
   const auto chosen = [this, &plan] {
     if (plan.BuildMode.Value() == BuildModeType::ZONE) ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
   };
+  following_ += root_->LocalPlayerInfo->Blob.CompletedQuest.Changed.on([this] { forced_.reset(); });
   following_ += plan.BuildMode.Changed.on(chosen);
   following_ += plan.BuildZone.Changed.on(chosen);
   SetHints();
