@@ -10,6 +10,7 @@
 #include "game/play/city_moods.h"
 #include "game/play/city_news.h"
 #include "game/screens/city_screen.h"
+#include "game/shell/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/inspect/show.h"
@@ -33,7 +34,7 @@ namespace game {
 
 // The eye stays over the land that is open: beyond it lies only paper.
 static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
-  constexpr float kInside = 2.5f;
+  constexpr float kInside = 1;
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->data();
   if (!tiles) return;
@@ -65,7 +66,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   auto* screen = engine::World::current().first<CityScreen>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
-  screen->Show(root, texts);
+  {
+    const LoadingStep step(root.LoadReport, "UI");
+    screen->Show(root, texts);
+  }
   engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
   if (auto* hand = object().get<CityHand>()) {
     hand->Begin(*root.GameboardInputSystem, *eye, *board_, models, markers);
@@ -75,6 +79,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
     hand->TapSign = [&root](TileCoordinates tile) {
       if (const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(tile.index))
         ShowSubdivisionPurchase(*land);
+    };
+    hand->TakesBuildings = [] {
+      const QuestViewModel* card = QuestViewModel::Instance();
+      return !card || card->TakesBuildingTaps();
     };
   }
   InputModule::Install();
@@ -86,7 +94,14 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
     };
     bound();
     bounds_ += root.GameboardModel->OnGameboardInitialized.on(bound);
-    bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound](const std::string&) { bound(); });
+    bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound, &root](const std::string& id) {
+      bound();
+      const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
+      if (!area || !area->SignCoordinate) return;
+      constexpr float kSeconds = 0.6f;  // what opens is seen
+      root.GameboardCameraSystem->LookAtMe(
+          {static_cast<float>(area->SignCoordinate->X) + 0.5f, static_cast<float>(area->SignCoordinate->Z) + 0.5f}, kSeconds);
+    });
   }
   screens_ = connectMergeScreens(root);
   news_ = tellCityNews(root, *board_, life);
@@ -108,7 +123,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   }
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
-  root.GameSounds->Apply();
+  {
+    const LoadingStep step(root.LoadReport, "Sound");
+    root.GameSounds->Apply();
+  }
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
 }
 

@@ -4,8 +4,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/stat_manager.h"
 #include "game/shell/statistics.h"
-#include "game/transactions/actions/add_milestone_stat_flag.h"
 #include "game/transactions/actions/complete_ftue.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
@@ -128,14 +128,7 @@ base::Task<> FTUEController::completeFTUE() {
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
   const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
   co_await committing;
-  TrackTutorialMilestone(id, 1);
-}
-
-void TrackTutorialMilestone(const std::string& milestone, int32_t value) {
-  const ModelRoot& root = ModelRoot::Instance();
-  if (milestone.empty() || root.LocalPlayerInfo->Blob.Flags.Items().valueOr(milestone, 0) > 0) return;
-  TrackCount({.counter = "milestone", .milestone = milestone, .value = value});
-  sdk::LogExceptions(root.TransactionProcessor->CommitAsync(std::make_shared<AddMilestoneStatFlag>(milestone)));
+  StatManager::TrackMilestone(&root_, id, "1");
 }
 
 void ProtoActionController::Finish() {
