@@ -10,6 +10,7 @@
 #include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/player_stats.h"
 #include "game/shell/purchased_goods.h"
 #include "game/shell/session_start_stats.h"
 #include "game/shell/statistics.h"
@@ -90,6 +91,7 @@ struct Session::Parts {
   base::Subscriptions variants;
   base::Subscription lookAt, offline, counted, upgrade, rollback;
   base::Subscriptions aboutSave;
+  StatManager stats{protoDB, player.Blob, realtimeScheduler};
   const Consent consent;
   ComplianceHelper compliance;
   base::Subscription introduced;
@@ -185,6 +187,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.RealtimeScheduler = &parts_->realtimeScheduler;
   Root.SessionStartStats = &parts_->startStats;
   Root.ComplianceHelper = &parts_->compliance;
+  Root.Stats = &parts_->stats;
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;

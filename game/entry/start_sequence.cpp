@@ -7,6 +7,7 @@
 #include "game/play/player_city.h"
 #include "game/view/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
+#include "game/shell/player_stats.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
 #include "game/shell/statistics.h"
@@ -172,6 +173,7 @@ base::Task<> GameComponent::showCity() {
 void GameComponent::finish() {
   restarts = 0;
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
+  sdk::LogExceptions(TrackMilestone(*session_->Root.TransactionProcessor, "finish_boot_sequence"));
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
   performance.Initialize();
   performance.OnLoadingTransitionStartingToFinish();

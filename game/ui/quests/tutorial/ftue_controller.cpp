@@ -3,9 +3,9 @@
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/player_stats.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
-#include "game/transactions/actions/add_milestone_stat_flag.h"
 #include "game/transactions/actions/complete_ftue.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
@@ -132,10 +132,7 @@ base::Task<> FTUEController::completeFTUE() {
 }
 
 void TrackTutorialMilestone(const std::string& milestone, int32_t value) {
-  const ModelRoot& root = ModelRoot::Instance();
-  if (milestone.empty() || root.LocalPlayerInfo->Blob.Flags.Items().valueOr(milestone, 0) > 0) return;
-  TrackCount({.counter = "milestone", .milestone = milestone, .value = value});
-  sdk::LogExceptions(root.TransactionProcessor->CommitAsync(std::make_shared<AddMilestoneStatFlag>(milestone)));
+  sdk::LogExceptions(TrackMilestone(*ModelRoot::Instance().TransactionProcessor, milestone, std::to_string(value)));
 }
 
 void ProtoActionController::Finish() {
