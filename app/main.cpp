@@ -6,6 +6,8 @@
 #include "base/tasks/task.h"
 #include "engine/app/replay.h"
 #include "engine/device/console.h"
+#include "engine/device/window.h"
+#include "engine/scene/asset_file.h"
 
 // What a task threw and nobody has read. It comes from any thread.
 static void tellUnseen(std::exception_ptr fault) {
@@ -27,6 +29,7 @@ int main(int count, char** words) {
     return 2;
   }
   const base::Subscription faults = base::unseenFaults().on(tellUnseen);
+  engine::AssetFileReader::goesOn = true;
   try {
     const base::FolderLock lock(options.dataFolder);  // before anything there is read
     const std::string content = app::contentFolder(words[0]);
@@ -40,6 +43,7 @@ int main(int count, char** words) {
     return 0;
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";
+    if (!options.offscreen) engine::showTrouble(options.title, error.what());
     return 1;
   }
 }

@@ -45,7 +45,7 @@ static int readCount(const std::string& option, const std::string& value) {
 Options readOptions(int count, char** words) {
   Options options;
   const std::string content = contentFolder(words[0]);
-  options.contentFolders = {base::joinPath(content, "program")};
+  options.contentFolders = {base::joinPath(content, "program"), base::joinPath(content, "spare")};
   options.dataFolder = playersFolder();
   for (int i = 1; i < count; ++i) {
     const std::string option = words[i];

@@ -19,6 +19,9 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
   game::Places::Current() = {options.dataFolder, base::joinPath(content, "program"), base::joinPath(content, "packaged"),
                              parts_->services ? parts_->services->backend.port() : 0};
   game::registerGameTypes();
+  const auto first = game.assets().load<game::GameComponent>("entry/game");
+  if (!first || !first->BuildInfo || !game.assets().load<engine::SceneObject>("scenes/Tallmast"))
+    throw base::BadFormat("City cannot start: its files are damaged. Please install it again; your city stays.");
   parts_->first = game.scenes().load("Tallmast");
 }
 

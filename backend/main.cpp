@@ -1,6 +1,8 @@
 // backend [--port N] [--realtime-port N] [--folder PATH] [--definitions FILE] [--content PATH] [--strict]
-// [--allow-cheats] [--experiments FILE] [--store-key TEXT] [--faults] Prints its address and serves until it gets a signal or its standard input ends, so it
-// never outlives a game that started it.
+// [--allow-cheats] [--restored] [--experiments FILE] [--store-key TEXT] [--faults]
+//
+// Prints its address and serves until it gets a signal or its standard input ends, so it never outlives a game that
+// started it. After a loss, or from a backup, start it with --restored: devices then bring back what it lacks.
 #include <csignal>
 #include <cstdio>
 #include <cstring>
@@ -41,6 +43,8 @@ backend::Options read(int count, char** words) {
       options.seedCitizens = false;
     else if (word == "--allow-cheats")
       options.allowCheats = true;
+    else if (word == "--restored")
+      options.restored = true;
     else if (word == "--experiments")
       options.experiments = next();
     else if (word == "--store-key")

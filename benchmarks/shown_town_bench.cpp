@@ -10,6 +10,7 @@
 #include "game/entry/types.h"
 #include "game/play/city_life.h"
 #include "game/shell/model_root.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/line.h"
@@ -22,6 +23,7 @@ using bench::Figure;
 struct ShownTown {
   kit::Town town{300, 3, true};
   game::ModelRoot root;
+  game::GameboardCameraSystem camera;  // looks after nobody
   engine::Frame frame;
 
   ShownTown() {
@@ -31,6 +33,7 @@ struct ShownTown {
     for (const char* part : {"built-in", "delivered"})
       town.stage.app->assets().addFolder(base::joinPath(content, part));
     root.CitySim = &town.sim;
+    root.GameboardCameraSystem = &camera;
     auto& board = game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}).root;
     engine::makeObject("Life", &board).add<game::CityLife>().follow(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();

@@ -26,6 +26,7 @@ struct Options {
   std::string content;       // packaged content to serve
   bool seedCitizens = true;  // a new city is not empty
   bool allowCheats = false;
+  bool restored = false;  // devices may bring back newer saves than the folder holds
   std::string experiments;  // a file of them, see backend/services/experiments.h
   std::string storeKey;  // by which app stores seal their receipts; empty: none is genuine
   bool faults = false;  // the control path, by which tests from outside make services misbehave

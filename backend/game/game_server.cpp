@@ -36,12 +36,16 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
 void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!given.Blob || !given.Cas) throw base::BadArgument("There is no save.");
   StoredSave save;
+  bool lost = options_.restored;
   try {
     save = players_.save(player);
+    lost = lost || (!save.User && players_.hadSave(player));
   } catch (const base::IoError& error) {
     std::fprintf(stderr, "backend: %s\n", error.what());
+    lost = true;
   }
   if (save.Cas > given.Cas->Value) return;
+  if (!lost) throw base::BadOperation("Nothing was lost here.");
   game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(given.Blob, true);

@@ -19,6 +19,7 @@ namespace backend {
 struct GameServerOptions {
   bool seedCitizens = true;  // a new city is not empty
   bool allowCheats = false;
+  bool restored = false;  // from a backup, or lost as a whole: any device may hold a newer save than this server
 };
 
 class GameServer {
@@ -28,8 +29,8 @@ class GameServer {
 
   game::InitEndpointResponse Init(sdk::Pid player);
   // A device has a newer save than this server, which has lost its own or went back to an older one: it counts from now
-  // on, and what was here is put aside. A newer one of ours stays. Whoever serves devices that he cannot trust must seal
-  // the saves that he hands out, and take only those back.
+  // on, and what was here is put aside. A newer one of ours stays; and where this server knows of no loss, it takes
+  // nothing: a city is what the player has done, not what his device says.
   void TakeBack(sdk::Pid player, const game::SaveGivenBack& given);
   // All steps of `Judging` at once.
   game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);

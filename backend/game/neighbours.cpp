@@ -20,6 +20,8 @@ constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},  {3000
                                      {30000000005, "Aunt Vera", 2, 31, false}, {30000000006, "Noor", 1, 46, true},
                                      {30000000007, "Theo", 0, 12, false}};
 
+constexpr int32_t kCoinsOfAShop = 940;  // in an hour
+
 base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
 // From the north, x from -9 on. The two lower streets are those that every city begins with.
@@ -84,7 +86,12 @@ void moveIn(const Neighbour& neighbour, GameServer& server) {
   server.Batch(sdk::Pid(neighbour.player), args);
   server.Edit(sdk::Pid(neighbour.player), [&](game::PlayerBlob& blob) {
     for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);  // their streets are alive
-    auto& land = blob.Cities["0"]->UnlockedSubdivisions;
+    // No device reckons for them what their shops bring.
+    game::CityData& city = *blob.Cities["0"];
+    int32_t shops = 0;
+    for (const auto& [index, tile] : city.TileDict) shops += tile->Id && tile->Id->starts_with("BuildingShop");
+    city.AverageCurrencyPerHour.Set("Coin", shops * kCoinsOfAShop);
+    auto& land = city.UnlockedSubdivisions;
     if (neighbour.level > 0) land.Add("meadow");
     if (neighbour.level > 1) land.Add("riverside");
   });

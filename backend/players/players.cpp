@@ -6,6 +6,8 @@
 
 namespace backend {
 
+static constexpr const char* kHadSave = "had_save";
+
 Players::Players(const std::string& folder, base::Flush flush)
     : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush) {
   if (folder.empty()) own_.emplace();
@@ -35,7 +37,10 @@ StoredSave Players::save(sdk::Pid player) const {
 void Players::keep(sdk::Pid player, const StoredSave& save) {
   base::makeFolder(folderOf(player));
   writeStored(saveOf(player), save, flush_);
+  if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSave), "");
 }
+
+bool Players::hadSave(sdk::Pid player) const { return base::fileExists(base::joinPath(folderOf(player), kHadSave)); }
 
 void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
 

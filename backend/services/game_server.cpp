@@ -30,7 +30,7 @@ class GameService : public Service, public DataProtection {
         experiments_(backend.find<Experiments>()),
         shelf_(backend.find<Players>()->folder(), backend.options().definitions,
                DefinitionsShelf::LabelIn(backend.options().content)),
-        server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats}) {
+        server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
     game::registerActions();
     server_.Profane = [](const std::string& text) { return !profaneIn(text).empty(); };
     if (const auto* payments = backend.find<Payments>()) {

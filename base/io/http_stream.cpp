@@ -1,7 +1,10 @@
 #include "base/io/http_stream.h"
 
+#include <openssl/ssl.h>
+
 #include <cstring>
 
+#include "base/data/hash.h"
 #include "base/io/curl_easy.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
@@ -34,6 +37,7 @@ struct HttpAnswer::State {
   size_t taken = 0;
   bool begun = false, paused = false, ended = false;
   double readSeconds = 0;
+  decltype(HttpWaits::trusts) trusts;
   CURLcode broken = CURLE_OK;  // told when all that arrived has been read
 
   size_t waiting() const { return ahead.size() - taken; }
@@ -61,6 +65,23 @@ struct HttpAnswer::State {
       state.begun = !goesOn;
     }
     return size * count;
+  }
+
+  static CURLcode onSecuring(CURL*, void* context, void* self) {
+    SSL_CTX_set_cert_verify_callback(static_cast<SSL_CTX*>(context), &State::onCertificates, self);
+    return CURLE_OK;
+  }
+
+  // Only the host's own certificate counts: anybody can send a trusted one along with it. Its name is checked besides.
+  static int onCertificates(X509_STORE_CTX* chain, void* self) {
+    if (X509_verify_cert(chain) == 1) return 1;
+    std::string digest(EVP_MAX_MD_SIZE, '\0');
+    unsigned size = 0;
+    X509_digest(X509_STORE_CTX_get0_cert(chain), EVP_sha1(), reinterpret_cast<unsigned char*>(digest.data()), &size);
+    digest.resize(size);
+    if (!static_cast<State*>(self)->trusts(upperInvariant(hex(digest)))) return 0;
+    X509_STORE_CTX_set_error(chain, X509_V_OK);
+    return 1;
   }
 
   bool has(std::string_view name) const {
@@ -102,6 +123,11 @@ HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_
   curl.set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(waits.answerSeconds * 1000));
   if (from > 0) curl.set(CURLOPT_RANGE, (std::to_string(from) + "-").c_str());
   state_->readSeconds = waits.readSeconds;
+  if (waits.trusts) {
+    state_->trusts = waits.trusts;
+    curl.set(CURLOPT_SSL_CTX_FUNCTION, &State::onSecuring);
+    curl.set(CURLOPT_SSL_CTX_DATA, state_.get());
+  }
   curl_multi_add_handle(state_->multi, curl.get());
   state_->pump(waits.answerSeconds, [this] { return state_->begun; });
   if (!state_->begun && state_->broken != CURLE_OK) throw failure(state_->broken, url);

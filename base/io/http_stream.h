@@ -2,6 +2,7 @@
 // read, with a time-out until the answer begins and another for each read.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -13,6 +14,9 @@ namespace base {
 struct HttpWaits {
   double answerSeconds = 100;
   double readSeconds = 5;
+  // Asked about a host whose certificate no authority vouches for; without an answer it is refused. Gets the SHA-1 of the
+  // host's own certificate, in capital digits.
+  std::function<bool(const std::string& fingerprint)> trusts = nullptr;
 };
 
 // The transfer itself failed: no address, no connection, time-out, broken off. An answer with a bad status is no

@@ -1,6 +1,6 @@
 // release BUILT PACKS OUT: writes the content that was built into the folder BUILT as a release into OUT/packaged, what
 // the game needs before it has one into OUT/program, and what the game server judges by into OUT/data. packs.json says
-// what belongs where.
+// what belongs where. OUT/spare has the templates of the program a second time: without them no game starts.
 //
 // To publish a change to players whose game is installed already, let the services serve such a folder.
 #include <iostream>
@@ -15,14 +15,18 @@ int main(int count, char** words) {
     return 2;
   }
   try {
-    const std::string out = words[3], program = base::joinPath(out, "program");
+    const std::string out = words[3], program = base::joinPath(out, "program"),
+                      spare = base::joinPath(out, "spare");
     const base::Value packs = base::parseJson(base::readText(words[2]), {.comments = true, .uniqueNames = true});
     const content::Packed packed = content::pack(words[1], packs, base::joinPath(out, "packed"));
-    base::removeFolder(program);
-    for (const auto& [path, bytes] : packed.program) {
-      const std::string file = base::joinPath(program, path);
-      base::makeFolder(std::string(base::folderOf(file)));
-      base::writeFile(file, bytes);
+    for (const std::string& folder : {program, spare}) {
+      base::removeFolder(folder);
+      for (const auto& [path, bytes] : packed.program) {
+        if (folder == spare && !path.ends_with(".json")) continue;
+        const std::string file = base::joinPath(folder, path);
+        base::makeFolder(std::string(base::folderOf(file)));
+        base::writeFile(file, bytes);
+      }
     }
     constexpr const char* kDefinitions = "data/game.protodb";
     if (out != words[1]) {

@@ -247,8 +247,36 @@ void checkScores(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
+bool opensBook(const IProtoDatabase& db, const ProtoQuest& quest) {
+  const auto books = db.GetDataByType<ProtoProjectSchedule>();
+  return std::any_of(quest.Rewards.begin(), quest.Rewards.end(), [&](const ProtoQuestReward& reward) {
+    const auto waits = [&](const ProtoProjectSchedule& book) {
+      const auto* points = db.GetDataByTypeAndId<ProtoCityItem>(book.ItemId);
+      return points && points->UnlockFlag == reward.flag;
+    };
+    return !reward.flag.empty() && (reward.flag == "jobs" || std::any_of(books.begin(), books.end(), waits));
+  });
+}
+
+// Whoever has filled every book could not begin another project. So a book must have been opened just before: the first
+// by the flag "jobs", others by the flag that their points wait for. In between one may only look at them.
+void checkProjectQuests(const IProtoDatabase& db, Faults& faults) {
+  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
+  std::set<std::string> possible;
+  for (const ProtoQuest& quest : quests) {
+    const ProtoQuest* next = opensBook(db, quest) ? quests.find(quest.nextQuestId) : nullptr;
+    while (next && next->goalType == QuestGoalType::PROJECT_VIEW && next != &quest) next = quests.find(next->nextQuestId);
+    if (next) possible.insert(next->id);
+  }
+  for (const ProtoQuest& quest : quests) {
+    if (quest.goalType == QuestGoalType::PROJECT_COMPLETE && !possible.contains(quest.id))
+      faults.add(quest.id, "goalType", "could be impossible: no book is opened just before it");
+  }
+}
+
 void checkGoals(const IProtoDatabase& db, Faults& faults) {
   checkScores(db, faults);
+  checkProjectQuests(db, faults);
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   int firsts = 0;
   for (const ProtoQuest& quest : quests) {

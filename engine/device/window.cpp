@@ -259,6 +259,10 @@ void sendToBackground() {
   if (SDL_Window* window = SDL_GL_GetCurrentWindow()) SDL_MinimizeWindow(window);
 }
 
+void showTrouble(const std::string& title, const std::string& text) {
+  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
+}
+
 std::string clipboardText() {
   char* held = SDL_GetClipboardText();
   std::string text = held ? held : "";

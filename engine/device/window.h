@@ -41,6 +41,9 @@ class Window {
 
 void sendToBackground();  // as the home button does
 
+// For trouble that keeps the game from showing anything itself. Without a display nobody sees it.
+void showTrouble(const std::string& title, const std::string& text);
+
 std::string clipboardText();
 void setClipboardText(const std::string& text);
 // In the system's browser. Only http, https and market addresses; anything else answers false.

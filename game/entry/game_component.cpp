@@ -51,7 +51,7 @@ void GameComponent::onCreated() {
   if (instance) return engine::destroy(object());
   instance = this;
   object().setPersistent(true);
-  engine::AssetFileReader::goesOn = true;
+  wentOn_ = std::exchange(engine::AssetFileReader::goesOn, true);
   object().add<QTween>();
   resumed_ = base::steadyNow();
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Error|.*|console"}).Loaded);  // until the content brings rules
@@ -123,6 +123,7 @@ void GameComponent::onPaused(bool paused) {
 }
 
 void GameComponent::onQuitting() {
+  JXCrashReportingManager::LeaveBreadcrumb("App Quit t=" + std::to_string(engine::frameTime().now));
   if (session_ && DLCStartupComplete.Value()) session_->OnPaused(true);
 }
 
@@ -137,7 +138,7 @@ void GameComponent::end() {
   assets_.reset();
   if (instance != this) return;
   instance = nullptr;
-  engine::AssetFileReader::goesOn = false;
+  engine::AssetFileReader::goesOn = wentOn_;
 }
 
 void QDKInit::onCreated() {

@@ -76,6 +76,7 @@ class GameComponent final : public engine::Component {
   void end();
 
   sdk::KilnPreferences preferences_;
+  bool wentOn_ = false;           // where content was damaged, before this began
   bool queueEverything_ = false;  // work for the main thread waits for the next frame
   std::optional<JXAssetManager> assets_;
   std::optional<GameTexts> texts_;

@@ -9,10 +9,11 @@
 #include "game/entry/force_upgrade.h"
 #include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
+#include "game/shell/loading_report.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/player_stats.h"
 #include "game/shell/purchased_goods.h"
 #include "game/shell/session_start_stats.h"
+#include "game/shell/stat_manager.h"
 #include "game/shell/statistics.h"
 #include "game/shell/synchronisation.h"
 #include "game/shell/wardling.h"
@@ -87,11 +88,12 @@ struct Session::Parts {
   GameSounds gameSounds;
   KilnSimulationTimeScheduler simulationScheduler;
   Synchronisation synchronisation;
-  SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); }};
+  StatManager stats{protoDB, player.Blob};
+  SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); },
+                               [this] { return packages.Sdk().Settings()->FacebookSettings.FacebookWrapper->IsLoggedIn(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offline, counted, upgrade, rollback;
+  base::Subscription lookAt, offline, counted, upgrade, rollback, renewed;
   base::Subscriptions aboutSave;
-  StatManager stats{protoDB, player.Blob, realtimeScheduler};
   const Consent consent;
   ComplianceHelper compliance;
   base::Subscription introduced;
@@ -163,6 +165,9 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   aboutSave += synchronisation.SaveMended.on(ShowSaveMended);
   aboutSave += synchronisation.SaveLost.on(ShowSaveLost);
   aboutSave += synchronisation.AccountLost.on([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); });
+  if (const auto& analytics = packages.Sdk().Analytics()) {
+    renewed = analytics->Hooks.RenewSession.on([this](bool) { startStats.LogSessionStartStatsSafe(); });
+  }
   introduced = QuestViewModel::FirstTimeFlowCompleted().on([this] {
     if (const auto& analytics = this->packages.Sdk().Analytics()) analytics->OnFtueCompleted();
   });
@@ -171,12 +176,14 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
     if (this->protoDB.IsLoaded().Value()) applyVariants();
   });
+  const LoadingStep step(root.LoadReport, "ApplyVariants");
   applyVariants();
 }
 
 Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-                 const base::OptText& serverVersion, const BuildInfo* build)
-    : parts_(std::make_unique<Parts>(Root, protoDB, packages, host, folder, serverVersion, build)) {
+                 const base::OptText& serverVersion, const BuildInfo* build, LoadingReport* report) {
+  Root.LoadReport = report;
+  parts_ = std::make_unique<Parts>(Root, protoDB, packages, host, folder, serverVersion, build);
   packages.ServerVersion = [this] { return parts_->processor.BatchLabel(); };
   Root.ProtoDB = &protoDB;
   Root.ClientPackages = &packages;
@@ -185,9 +192,9 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.TransactionContext = &parts_->context;
   Root.ExpressionEvalContext = &parts_->expressions;
   Root.RealtimeScheduler = &parts_->realtimeScheduler;
+  Root.Stats = &parts_->stats;
   Root.SessionStartStats = &parts_->startStats;
   Root.ComplianceHelper = &parts_->compliance;
-  Root.Stats = &parts_->stats;
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;

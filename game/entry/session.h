@@ -26,9 +26,10 @@ class Session {
  public:
   // The folder holds the player's files. `host` runs the routines of the systems and outlives this. `serverVersion` is
   // the server's name for these definitions; without one it judges by its newest. A build for developers may talk to
-  // another server.
+  // another server. `report` hears how long its steps take.
   Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-          const base::OptText& serverVersion = {}, const BuildInfo* build = nullptr);
+          const base::OptText& serverVersion = {}, const BuildInfo* build = nullptr,
+          LoadingReport* report = nullptr);
   ~Session();
 
   ModelRoot Root;

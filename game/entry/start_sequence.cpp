@@ -7,7 +7,7 @@
 #include "game/play/player_city.h"
 #include "game/view/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/player_stats.h"
+#include "game/shell/stat_manager.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
 #include "game/shell/statistics.h"
@@ -41,18 +41,6 @@ engine::SceneObject* showBuiltIn(const std::string& name) {
   return &screen;
 }
 
-// A step of the start, timed until the end of its scope.
-class Segment {
- public:
-  Segment(LoadingReport& report, const char* name) : report_(report), name_(name) { report_.RecordStart(name_); }
-  ~Segment() { report_.RecordEnd(name_); }
-  Segment(const Segment&) = delete;
-
- private:
-  LoadingReport& report_;
-  const char* const name_;
-};
-
 }  // namespace
 
 base::Task<> GameComponent::begin() {
@@ -71,14 +59,14 @@ base::Task<> GameComponent::begin() {
 base::Task<> GameComponent::showLogo() {
   engine::Ref<engine::SceneObject> logo;
   {
-    const Segment segment(LoadReport, "LogoScreen");
+    const LoadingStep step(&LoadReport, "LogoScreen");
     logo = engine::Ref<engine::SceneObject>(showBuiltIn(LogoPrefabName));
     if (logo) {
       const auto moment = base::delay(LogoDurationSeconds);
       co_await base::within(life_, moment);
     }
   }
-  const Segment segment(LoadReport, "LoadingScreen");
+  const LoadingStep step(&LoadReport, "LoadingScreen");
   if (engine::SceneObject* screen = showBuiltIn(LoadingPrefabName)) {
     loading_ = engine::Ref<LoadingScreenController>(screen->below<LoadingScreenController>());
   }
@@ -95,20 +83,23 @@ void GameComponent::say(const char* state, float progress) {
 }
 
 base::Task<> GameComponent::start() {
+  LoadReport.RecordStart("ZarediVireveLogin");
+  const base::Subscription loggingIn =
+      packages_->LoginAttempted.Changed.on([this] { LoadReport.RecordEnd("ZarediVireveLogin"); });
   packages_->Start();
   content_.emplace(Places::Current(), *BuildInfo, ProtoDB, *assets_, *texts_, *packages_);
   {
-    const Segment segment(LoadReport, "Tier0DLCStartup");
+    const LoadingStep step(&LoadReport, "Tier0DLCStartup");
     const auto loading = content_->Tier0DLCStartup(loading_, kTier0, kLogin);
     co_await base::within(life_, loading);
   }
   if (!ProtoDB.IsLoaded().Value()) throw base::BadFormat("The game's definitions cannot be read.");
   say("Authenticating", kLogin);
-  const auto loggingIn = awaitLogin();
-  co_await base::within(life_, loggingIn);
+  const auto attempting = awaitLogin();
+  co_await base::within(life_, attempting);
   say("LoadingBlob", kSave);
   {
-    const Segment segment(LoadReport, "GameComponentInitialize");
+    const LoadingStep step(&LoadReport, "GameComponentInitialize");
     const auto initializing = initialize();
     co_await base::within(life_, initializing);
   }
@@ -120,7 +111,7 @@ base::Task<> GameComponent::start() {
   }
   say("CheckingForNewContent", kNewContent);
   {
-    const Segment segment(LoadReport, "Tier1DLCStartup");
+    const LoadingStep step(&LoadReport, "Tier1DLCStartup");
     const auto loading = content_->Tier1DLCStartup(loading_, kNewContent, kDone);
     co_await base::within(life_, loading);
   }
@@ -144,16 +135,15 @@ base::Task<> GameComponent::awaitLogin() {
 
 base::Task<> GameComponent::initialize() {
   session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
-                   content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, &*BuildInfo);
+                   content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, &*BuildInfo, &LoadReport);
   session_->Root.Texts = &*texts_;
-  session_->Root.LoadReport = &LoadReport;
   const base::Subscription trouble = session_->Root.TransactionProcessor->InTrouble.on([this](SaveTrouble what) {
     if (what == SaveTrouble::Unreadable) say("SaveUnreadable", kSave);  // it is tried again and again
   });
   const auto checking = session_->PerformStartupBlobCheckAsync();
   co_await base::within(life_, checking);
   say("LoadingBlob", kCity);
-  const Segment segment(LoadReport, "Gameboard");
+  const LoadingStep step(&LoadReport, "Gameboard");
   const auto showing = showCity();
   co_await base::within(life_, showing);
 }
@@ -172,8 +162,8 @@ base::Task<> GameComponent::showCity() {
 
 void GameComponent::finish() {
   restarts = 0;
+  StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1");
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
-  sdk::LogExceptions(TrackMilestone(*session_->Root.TransactionProcessor, "finish_boot_sequence"));
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
   performance.Initialize();
   performance.OnLoadingTransitionStartingToFinish();

@@ -10,6 +10,7 @@
 #include "game/play/city_moods.h"
 #include "game/play/city_news.h"
 #include "game/screens/city_screen.h"
+#include "game/shell/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/inspect/show.h"
@@ -65,7 +66,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   auto* screen = engine::World::current().first<CityScreen>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
-  screen->Show(root, texts);
+  {
+    const LoadingStep step(root.LoadReport, "UI");
+    screen->Show(root, texts);
+  }
   engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
   if (auto* hand = object().get<CityHand>()) {
     hand->Begin(*root.GameboardInputSystem, *eye, *board_, models, markers);
@@ -75,6 +79,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
     hand->TapSign = [&root](TileCoordinates tile) {
       if (const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(tile.index))
         ShowSubdivisionPurchase(*land);
+    };
+    hand->TakesBuildings = [] {
+      const QuestViewModel* card = QuestViewModel::Instance();
+      return !card || card->TakesBuildingTaps();
     };
   }
   InputModule::Install();
@@ -108,7 +116,10 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
   }
   root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
   root.InnerToDoList->Enable();
-  root.GameSounds->Apply();
+  {
+    const LoadingStep step(root.LoadReport, "Sound");
+    root.GameSounds->Apply();
+  }
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
 }
 

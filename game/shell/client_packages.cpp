@@ -3,6 +3,7 @@
 #include "base/io/files.h"
 #include "engine/device/facts.h"
 #include "game/shell/crash_reporting.h"
+#include "game/shell/debug_log.h"
 #include "game/shell/login_prompts.h"
 #include "game/shell/statistics.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
@@ -141,6 +142,9 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
   session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of it
     Log::Warn("The services do not know the account any more: {0}", Pid.Value());
     LoggedIn.SetValue(false);
+  });
+  session_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
+    sdk_->Log()->Service()->Log(level, entry);
   });
   session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
 }

@@ -37,4 +37,20 @@ class LoadingReport {
   int32_t recordedSteps_ = 0;
 };
 
+// A step that lasts as long as this; without a report nobody times it.
+class LoadingStep {
+ public:
+  LoadingStep(LoadingReport* report, const char* name) : report_(report), name_(name) {
+    if (report_) report_->RecordStart(name_);
+  }
+  ~LoadingStep() {
+    if (report_) report_->RecordEnd(name_);
+  }
+  LoadingStep(const LoadingStep&) = delete;
+
+ private:
+  LoadingReport* const report_;
+  const char* const name_;
+};
+
 }  // namespace game

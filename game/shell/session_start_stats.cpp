@@ -7,6 +7,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/project.h"
+#include "game/data/records/setting.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/statistics.h"
@@ -39,6 +40,12 @@ void countDevice(bool online, const std::string& session) {
   };
   setting("chat_filter", PlayerPrefsManager::PreFilterChat.Value());
   setting("hints", PlayerPrefsManager::HintsEnabled.Value());
+}
+
+// Who waits for the reward of a first login at the social network has never been there.
+bool hasLoggedIn(const IProtoDatabase& db, const PlayerBlob& blob) {
+  const ProtoSetting* chest = db.GetSetting("fb_connect_chest_id");
+  return !chest || !blob.GrantedChests.Contains(chest->stringValue);
 }
 
 void countWallet(const IProtoDatabase& db, const PlayerBlob& blob, const Counter& count) {
@@ -98,7 +105,9 @@ base::Task<> SessionStartStats::LogSessionStartStats() {
   const PlayerBlob& blob = player_.Blob;
   const int32_t score = DailyTaskHelper::CalculateCityScore(db_, blob);
   const Counter count{std::to_string(score)};
-  countDevice(isOnline_(), std::to_string(blob.SessionInfo.SessionCount.Value()));
+  const std::string session = std::to_string(blob.SessionInfo.SessionCount.Value());
+  countDevice(isOnline_(), session);
+  TrackCount({"session_start", "QIS_connected", onOff(isConnected_() || hasLoggedIn(db_, blob)), {}, session});
   countWallet(db_, blob, count);
   count("population", {}, {}, {}, DailyTaskHelper::CalculatePopulation(blob));
   count("city_score", {}, {}, {}, score);

@@ -15,9 +15,11 @@ class IProtoDatabase;
 
 class SessionStartStats {
  public:
+  // `isConnected`: with the social network.
   SessionStartStats(const IProtoDatabase& db, const LocalPlayerInfo& player, ClientTransactionProcessor& processor,
-                    std::function<bool()> isOnline)
-      : db_(db), player_(player), processor_(processor), isOnline_(std::move(isOnline)) {}
+                    std::function<bool()> isOnline, std::function<bool()> isConnected)
+      : db_(db), player_(player), processor_(processor), isOnline_(std::move(isOnline)),
+        isConnected_(std::move(isConnected)) {}
 
   base::Task<> LogSessionStartStats();
   void LogSessionStartStatsSafe();  // whatever goes wrong stands in the log
@@ -26,7 +28,7 @@ class SessionStartStats {
   const IProtoDatabase& db_;
   const LocalPlayerInfo& player_;
   ClientTransactionProcessor& processor_;
-  const std::function<bool()> isOnline_;
+  const std::function<bool()> isOnline_, isConnected_;
   base::Life life_;
 };
 

@@ -3,6 +3,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/schedule/scheduler.h"
 #include "game/shell/client_packages.h"
+#include "game/shell/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/transactions/actions/new_player.h"
 #include "sdk/tasks/logging/log.h"
@@ -107,9 +108,10 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
 // Whatever the first answer is, the session goes on asking.
 base::Task<> Synchronisation::onLoggedIn() {
   scheduler_.Schedule({scheduler_.Elapsed() + kSyncPeriod, kSyncPeriod, [this] { scheduledSync(); }});
-  const auto pulling = processor_.PullAsync(!rebuilt_);
   PullResult pulled{PullResultType::Exception};
   try {
+    const LoadingStep step(root_.LoadReport, "TransactionProcessorPullAsync");
+    const auto pulling = processor_.PullAsync(!rebuilt_);
     pulled = co_await base::within(life_, pulling);
   } catch (const base::Error& error) {
     Log::Error(error, "The first pull has failed.");

@@ -8,6 +8,7 @@
 #include "game/shell/words.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/quests/show.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
@@ -45,6 +46,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
     following_ += line->Client()->SessionEstablished.on([this](const auto&) { chats_.CatchUp(); });
   following_ += root.GameboardModel->ScoreReported.on([this] { sdk::LogExceptions(tellScore()); });
   following_ += root.GameboardModel->ContestResultsDue.on(ShowContestResults);
+  following_ += AskForName().on(ShowNameSet);
   following_ += root.GameboardModel->VisitFound.on(
       [](sdk::Pid host, const std::string& city, const std::string& minigame) {
         ShowVisit(host.Value(), city, minigame);

@@ -25,6 +25,13 @@ void GlobalShaderManager::SetSpotLight(glm::vec2 middle, glm::vec2 sides, float 
 
 void GlobalShaderManager::SetBend(glm::vec2 place) { send("_BendParams", {place, 0, 0}); }
 
+void GlobalShaderManager::ShowGrid(engine::SceneObject& city, bool shown) {
+  constexpr float kSeconds = 0.25f;
+  grid_.Reset();
+  grid_.Number(engine::Ref<engine::SceneObject>(&city), gridNow_, shown ? 1.0f : 0.0f, kSeconds, Ease::EaseInOutSine,
+               [this](float now) { engine::globalValues().set(engine::propertyId("_GridFade"), gridNow_ = now); });
+}
+
 void GlobalShaderManager::FadeTo(engine::SceneObject& city, float merge, float seconds) {
   fading_.Reset();
   fading_.Number(engine::Ref<engine::SceneObject>(&city), MergeFade.Value(), merge, seconds, Ease::EaseInOutSine,
@@ -33,6 +40,8 @@ void GlobalShaderManager::FadeTo(engine::SceneObject& city, float merge, float s
 
 void GlobalShaderManager::Reset() {
   fading_.Reset();
+  grid_.Reset();
+  engine::globalValues().set(engine::propertyId("_GridFade"), gridNow_ = 0);
   MergeFade.SetValue(1);
   SetSpotLight({0, 0}, {1, 1}, 0);
 }

@@ -16,6 +16,7 @@ class GlobalShaderManager {
   // The ground that keeps its colour: its middle, its sides, and how much the rest has paled.
   void SetSpotLight(glm::vec2 middle, glm::vec2 sides, float power);
   void SetBend(glm::vec2 place);
+  void ShowGrid(engine::SceneObject& city, bool shown);  // the tiles, while something is planned on them
   Observable<float> MergeFade{1};  // 0: a building is in the hand
   void FadeTo(engine::SceneObject& city, float merge, float seconds);
   void Reset();
@@ -24,7 +25,8 @@ class GlobalShaderManager {
 
  private:
   base::Subscription faded_;
-  Sequence fading_;
+  Sequence fading_, grid_;
+  float gridNow_ = 0;
 };
 
 }  // namespace game

@@ -5,6 +5,7 @@
 
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/world.h"
+#include "game/view/material_mapper.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
@@ -49,6 +50,7 @@ SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& pare
     values.set(engine::propertyId("_OverrideStrength"), 1.0f);
     part.write(values);
   });
+  MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // the rest of the city may have paled
   made.transform().setLocalEuler({0, std::atan2(towards.y, -towards.x) * 57.29578f, 0});
   const float length = std::max(1.0f, glm::length(towards));  // across a corner it is farther
   made.transform().setLocalScale({grows ? 0.02f : length, 1, 1});

@@ -43,8 +43,18 @@ HttpFileSystem::HttpFileSystem(LoggerPtr logger, std::string remoteUriRoot, int3
   while (root_.ends_with('/')) root_.pop_back();
 }
 
+bool SslCertificateValidator::ValidateCertificate(const std::string& hash) const {
+  if (trusted_.contains(hash)) return true;
+  Error(logger_, "SslCertificateValidator rejected certificate: {0}", hash);
+  return false;
+}
+
 base::HttpWaits HttpFileSystem::waits() const {
-  return {TimeoutForRequestsInMilliseconds / 1000.0, TimeoutForReadWriteInMilliseconds / 1000.0};
+  base::HttpWaits waits{TimeoutForRequestsInMilliseconds / 1000.0, TimeoutForReadWriteInMilliseconds / 1000.0};
+  if (CertificateValidator) {
+    waits.trusts = [check = CertificateValidator](const std::string& hash) { return check->ValidateCertificate(hash); };
+  }
+  return waits;
 }
 
 bool HttpFileSystem::FileExists(const std::string& path) {

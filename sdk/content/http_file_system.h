@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <set>
 
 #include "base/io/http_stream.h"
 #include "sdk/content/file_system.h"
@@ -10,12 +11,25 @@
 
 namespace sdk::content {
 
+// Lets the hosts of a list in, though no authority vouches for them. The game has none.
+class SslCertificateValidator {
+ public:
+  SslCertificateValidator(LoggerPtr logger, std::set<std::string> trustedCertificateHashes)
+      : logger_(std::move(logger)), trusted_(std::move(trustedCertificateHashes)) {}
+  bool ValidateCertificate(const std::string& hash) const;  // SHA-1 of the host's own, in capital digits
+
+ private:
+  const LoggerPtr logger_;
+  const std::set<std::string> trusted_;
+};
+
 class HttpFileSystem final : public FileSystem {
  public:
   HttpFileSystem(LoggerPtr logger, std::string remoteUriRoot, int32_t timeoutForRequestsInMilliseconds,
                  int32_t timeoutForReadWriteInMilliseconds);
   // For requests that begin from now on.
   std::atomic<int32_t> TimeoutForRequestsInMilliseconds, TimeoutForReadWriteInMilliseconds;
+  std::shared_ptr<const SslCertificateValidator> CertificateValidator;  // none: as everywhere
 
   bool CanSeek() const override { return true; }
   std::string GetFullPath(const std::string& path) const override { return root_ + "/" + path; }

@@ -18,7 +18,7 @@ ManifestPtr ManifestLoader::Load(bool copyToPersistentDataPath, std::optional<Fi
   }
   if (!chosen.manifest) {
     Error(config_->Logger, "No manifests could be loaded!");
-  } else if (copyToPersistentDataPath && !(*chosen.file == persistent_)) {
+  } else if (copyToPersistentDataPath && !keeps(chosen)) {
     Trace(config_->Logger, "Copying manifest {0} to persistent location: {1}", *chosen.file, persistent_);
     persistent_.FileSystem()->ReplaceFile(persistent_.Path(), chosen.bytes);
   }
@@ -27,6 +27,11 @@ ManifestPtr ManifestLoader::Load(bool copyToPersistentDataPath, std::optional<Fi
     if (chosen.file) from->emplace(*chosen.file);
   }
   return chosen.manifest;
+}
+
+// Most starts find there what they have chosen, and write nothing.
+bool ManifestLoader::keeps(const Candidate& chosen) const {
+  return *chosen.file == persistent_ || (persistent_.Exists() && persistent_.ReadAll() == chosen.bytes);
 }
 
 ManifestLoader::Candidate ManifestLoader::loadBest(const std::vector<FileRef>& files) {

@@ -34,6 +34,7 @@ class ManifestLoader {
     std::optional<FileRef> file;
     std::string bytes;
   };
+  bool keeps(const Candidate& chosen) const;
   Candidate loadBest(const std::vector<FileRef>& files);
   Candidate loadFirst(const std::vector<FileRef>& files);
   Candidate load(const FileRef& file);

@@ -1,6 +1,8 @@
 #include "sdk/net/file_job_storage.h"
 
+#include <deque>
 #include <filesystem>
+#include <fstream>
 #include <map>
 
 #include "base/io/files.h"
@@ -132,27 +134,32 @@ void JobFiles::load(const ReadLine& read) {
 
 void JobFiles::loadFile(const std::string& file, const ReadLine& read) {
   StorageLog::Info("Loading jobs from file {0}.", file);
-  const std::string text = base::readText(file);
-  std::vector<std::string> lines = base::split(text, "\n");
-  if (!lines.back().empty()) {  // the program ended in the middle of it
-    StorageLog::Error("Error while deserializing saved call from line: {0} in file {1} -- skipping line.", lines.back(),
-                      file);
-  }
-  lines.pop_back();
-  std::erase_if(lines, [](const std::string& line) { return line.empty(); });
+  std::ifstream text(file, std::ios::binary);
+  if (!text) throw base::IoError::fromErrno(errno, "Cannot open " + file);
   const size_t most = static_cast<size_t>(std::max(settings_->MaxQueuedJobs, 0));
-  const size_t dropped = lines.size() > most ? lines.size() - most : 0;
+  std::deque<std::string> lines;  // never more than are wanted, however long the file is
+  size_t dropped = 0;
+  for (std::string line; std::getline(text, line);) {
+    if (line.empty()) continue;
+    if (text.eof()) {  // the program ended in the middle of it
+      StorageLog::Error("Error while deserializing saved call from line: {0} in file {1} -- skipping line.", line, file);
+      break;
+    }
+    lines.push_back(std::move(line));
+    if (lines.size() <= most) continue;
+    lines.pop_front();
+    ++dropped;
+  }
   if (dropped > 0) StorageLog::Info("Dropped {0} calls from {1} due to queue size limits.", dropped, file);
-  for (size_t i = dropped; i < lines.size(); ++i) {
+  for (const std::string& line : lines) {
     try {
-      mainThread_->Invoke(read(lines[i]));
+      mainThread_->Invoke(read(line));
     } catch (...) {
       StorageLog::Error(std::current_exception(),
-                        "Error while deserializing saved call from line: {0} in file {1} -- skipping line.", lines[i],
-                        file);
+                        "Error while deserializing saved call from line: {0} in file {1} -- skipping line.", line, file);
     }
   }
-  StorageLog::Info("Loaded {0} calls from {1}.", lines.size() - dropped, file);
+  StorageLog::Info("Loaded {0} calls from {1}.", lines.size(), file);
 }
 
 void JobFiles::open(int id) {

@@ -25,22 +25,27 @@ void describeVertices() {
   attribute(3, 4, GL_FLOAT, false, offsetof(Vertex, uv));
 }
 
+constexpr GLuint kFirstInstanceValue = 4, kInstanceValues = 10;
+
+void enableInstances() {
+  for (GLuint i = 0; i < kInstanceValues; ++i) {
+    glEnableVertexAttribArray(kFirstInstanceValue + i);
+    glVertexAttribDivisor(kFirstInstanceValue + i, 1);
+  }
+}
+
 void describeInstances(uint32_t first) {
   const size_t start = first * sizeof(Instance);
   const auto attribute = [start](GLuint place, size_t at) {
-    glEnableVertexAttribArray(place);
     glVertexAttribPointer(place, 4, GL_FLOAT, GL_FALSE, sizeof(Instance), offset(start + at));
-    glVertexAttribDivisor(place, 1);
   };
   for (GLuint row = 0; row < 3; ++row) attribute(4 + row, offsetof(Instance, rows) + 16 * row);
   attribute(7, offsetof(Instance, color));
   attribute(8, offsetof(Instance, amounts));
   attribute(9, offsetof(Instance, flash));
   for (GLuint half = 0; half < 2; ++half) {
-    glEnableVertexAttribArray(10 + half);
     glVertexAttribIPointer(10 + half, 4, GL_UNSIGNED_INT, sizeof(Instance),
                            offset(start + offsetof(Instance, palette) + 16 * half));
-    glVertexAttribDivisor(10 + half, 1);
   }
   attribute(12, offsetof(Instance, clip));
   attribute(13, offsetof(Instance, more));
@@ -95,20 +100,44 @@ void Surface::free() {
 }
 
 void Store::MeshCopy::free() {
-  glDeleteVertexArrays(1, &array);
+  for (const Array& array : arrays) glDeleteVertexArrays(1, &array.id);
   glDeleteBuffers(1, &vertices);
   glDeleteBuffers(1, &indices);
 }
 
+void Store::MeshCopy::bind(GLuint instances, uint32_t first) {
+  constexpr size_t kArrays = 12;  // several parts, seen by the camera and by the sun, from three buffers in turn
+  const auto same = [&](const Array& array) { return array.instances == instances && array.first == first; };
+  if (const auto known = std::ranges::find_if(arrays, same); known != arrays.end()) {
+    known->lastUse = ++uses;
+    return glBindVertexArray(known->id);
+  }
+  Array* array;
+  if (arrays.size() < kArrays) {
+    array = &arrays.emplace_back();
+    glGenVertexArrays(1, &array->id);
+    glBindVertexArray(array->id);
+    glBindBuffer(GL_ARRAY_BUFFER, vertices);
+    describeVertices();
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
+    enableInstances();
+  } else {
+    array = &*std::ranges::min_element(arrays, {}, &Array::lastUse);
+    glBindVertexArray(array->id);
+  }
+  glBindBuffer(GL_ARRAY_BUFFER, instances);
+  describeInstances(first);
+  array->instances = instances, array->first = first, array->lastUse = ++uses;
+}
+
 void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
   MeshCopy& copy = meshes_[mesh.id()];
-  if (!copy.array) {
-    glGenVertexArrays(1, &copy.array);
+  if (!copy.vertices) {
     glGenBuffers(1, &copy.vertices);
     glGenBuffers(1, &copy.indices);
   }
   copy.lastFrame = frame_;
-  glBindVertexArray(copy.array);
+  copy.bind(instances, first);
   if (copy.version != mesh.version()) {
     // What was changed once will change again.
     const GLenum use = copy.version ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
@@ -124,12 +153,9 @@ void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
     };
     send(GL_ARRAY_BUFFER, copy.vertices, mesh.vertices().data(), mesh.vertices().size() * sizeof(Vertex),
          copy.vertexBytes);
-    describeVertices();
     send(GL_ELEMENT_ARRAY_BUFFER, copy.indices, mesh.indices().data(), mesh.indices().size() * 4, copy.indexBytes);
     copy.version = mesh.version();
   }
-  glBindBuffer(GL_ARRAY_BUFFER, instances);
-  describeInstances(first);
 }
 
 void Store::send(TextureCopy& copy, const Texture& texture, GLenum target) {

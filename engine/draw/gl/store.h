@@ -5,6 +5,7 @@
 #include <GLES3/gl3.h>
 
 #include <unordered_map>
+#include <vector>
 
 #include "engine/draw/mesh.h"
 #include "engine/draw/queue.h"
@@ -39,10 +40,18 @@ class Store {
 
  private:
   struct MeshCopy {
-    GLuint array = 0, vertices = 0, indices = 0;
+    // What is drawn as in a frame before is bound in one call, not described anew.
+    struct Array {
+      GLuint id = 0, instances = 0;
+      uint32_t first = 0;
+      uint64_t lastUse = 0;
+    };
+    std::vector<Array> arrays;
+    GLuint vertices = 0, indices = 0;
     uint32_t version = 0;
     size_t vertexBytes = 0, indexBytes = 0;
-    uint64_t lastFrame = 0;
+    uint64_t lastFrame = 0, uses = 0;
+    void bind(GLuint instances, uint32_t first);
     void free();
   };
   struct TextureCopy {

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
+#include "engine/ui/paint/sprite.h"
+#include "engine/ui/text/colour_letter.h"
 #include "engine/ui/text/letters.h"
 
 namespace engine {
@@ -73,12 +76,34 @@ void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, f
                       const RichText* source, const Color& color) {
   Letters& letters = Letters::all();
   for (const PlacedText::Letter& letter : text.letters) {
+    if (isColoured(*letter.face)) continue;
     const Letters::Cell& cell = letters.cell(*letter.face, letter.glyph);
     if (cell.empty) continue;
     const Color32 paint = one ? *one : source->spans[letter.span].color.value_or(color);
     const glm::vec2 origin = at + letter.at;
     add(vertices, {origin + cell.place.low * letter.size, origin + cell.place.high * letter.size}, cell.uv,
         {edge, soft}, form(Letter), paint, paint);
+  }
+}
+
+static void colouredLetters(Painter& painter, const PlacedText& text, const glm::vec2& at, float opacity) {
+  struct Known {
+    Sprite sprite;
+    Box place;
+  };
+  static auto* known = new std::map<std::pair<const Face*, uint32_t>, Known>();  // labels may die after static objects
+  for (const PlacedText::Letter& letter : text.letters) {
+    if (!isColoured(*letter.face)) continue;
+    const auto [found, fresh] = known->try_emplace({letter.face, letter.glyph});
+    if (fresh) {
+      const ColourLetter picture = colourLetter(*letter.face, letter.glyph);
+      if (picture.image.width) found->second = {makeSprite("Letter", picture.image), picture.place};
+    }
+    const auto& [sprite, place] = found->second;
+    const glm::vec2 origin = at + letter.at;
+    if (sprite.texture)
+      paintSprite(painter, {origin + place.low * letter.size, origin + place.high * letter.size}, sprite,
+                  {Color(1, 1, 1, opacity)});
   }
 }
 
@@ -95,6 +120,7 @@ void Painter::text(const PlacedText& text, const RichText& source, const glm::ve
   }
   if (outline > 0) letters(text, topLeft, grown, 0, &paint.outlineColor, nullptr, {});
   letters(text, topLeft, kEdge, 0, nullptr, &source, paint.color);
+  colouredLetters(*this, text, topLeft, paint.color.a);
 }
 
 }  // namespace engine

@@ -16,6 +16,7 @@
 #include "base/io/files.h"
 #include "engine/draw/shader.h"
 #include "engine/ui/text/bundled.h"
+#include "engine/ui/text/colour_letter.h"
 
 namespace engine {
 
@@ -48,19 +49,29 @@ struct Fonts {
   }
 };
 
-// Letters that none of our fonts has come from the device's own: one font for each part of Unicode, looked for when such
-// a letter is first shown.
+// Letters that none of our fonts has come from the device's own. Those of one part of Unicode mostly stand in one font;
+// it is looked for when such a letter is first shown.
 class DeviceFonts {
  public:
   const Face* faceFor(char32_t character) {
     const auto code = static_cast<UChar32>(character);
     if (!u_isgraph(code) || u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return nullptr;
-    const auto [found, fresh] = byBlock_.try_emplace(ublock_getCode(code), nullptr);
-    if (fresh) found->second = search(character);
-    return found->second && found->second->has(character) ? found->second : nullptr;
+    Block& block = byBlock_[ublock_getCode(code)];
+    for (const Face* face : block.faces) {
+      if (face->has(character)) return face;
+    }
+    if (block.searchedInVain) return nullptr;  // a look into hundreds of files: not for every letter
+    const Face* found = search(character);
+    found ? block.faces.push_back(found) : void(block.searchedInVain = true);
+    return found;
   }
 
  private:
+  struct Block {
+    std::vector<const Face*> faces;
+    bool searchedInVain = false;
+  };
+
   const Face* search(char32_t character) {
     for (const auto& face : opened_) {
       if (face->has(character)) return face.get();
@@ -69,7 +80,7 @@ class DeviceFonts {
     for (const std::string& file : files_) {
       FT_Face probe = nullptr;
       if (FT_New_Face(freetype(), file.c_str(), 0, &probe)) continue;
-      const bool fits = FT_IS_SCALABLE(probe) && FT_Get_Char_Index(probe, character);
+      const bool fits = (FT_IS_SCALABLE(probe) || FT_HAS_COLOR(probe)) && FT_Get_Char_Index(probe, character);
       FT_Done_Face(probe);
       if (!fits) continue;
       try {
@@ -81,7 +92,7 @@ class DeviceFonts {
     return nullptr;
   }
 
-  // Bold and plain ones first: they sit well among ours.
+  // Coloured ones first, then bold and plain ones: they sit well among ours.
   void list() {
     std::error_code error;
     for (const char* folder : {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"}) {
@@ -92,7 +103,7 @@ class DeviceFonts {
     }
     const auto rank = [](const std::string& file) {
       const auto says = [&](const char* word) { return file.find(word) != std::string::npos; };
-      return (says("Bold") ? 0 : 1) + (says("Italic") || says("Oblique") || says("Mono") || says("Serif") ? 2 : 0);
+      return (says("Emoji") ? -4 : 0) + (says("Bold") ? 0 : 1) + (says("Italic") || says("Oblique") || says("Mono") || says("Serif") ? 2 : 0);
     };
     std::ranges::sort(files_, [&](const std::string& a, const std::string& b) {
       return std::pair(rank(a), a) < std::pair(rank(b), b);
@@ -102,7 +113,7 @@ class DeviceFonts {
   std::vector<std::string> files_;
   std::deque<std::string> bytes_;
   std::vector<std::unique_ptr<Face>> opened_;
-  std::map<int, const Face*> byBlock_;
+  std::map<int, Block> byBlock_;
 };
 
 }  // namespace
@@ -119,15 +130,18 @@ Face::Face(std::string_view name, std::string_view file) : name_(name) {
   shaper_ = hb_font_create(face);
   hb_face_destroy(face);
 
-  const float em = outlines_->units_per_EM;
-  ascent_ = static_cast<float>(outlines_->ascender) / em;
-  descent_ = static_cast<float>(-outlines_->descender) / em;
-  const auto height = [this](char32_t letter) {
+  const bool coloured = isColoured(*this);
+  const auto em = static_cast<float>(hb_face_get_upem(hb_font_get_face(shaper_)));
+  hb_font_extents_t line{};
+  hb_font_get_h_extents(shaper_, &line);
+  ascent_ = static_cast<float>(coloured ? line.ascender : outlines_->ascender) / em;
+  descent_ = static_cast<float>(coloured ? -line.descender : -outlines_->descender) / em;
+  const auto height = [&](char32_t letter) {
     hb_codepoint_t glyph = 0;
     hb_glyph_extents_t box{};
     const bool known =
         hb_font_get_nominal_glyph(shaper_, letter, &glyph) && hb_font_get_glyph_extents(shaper_, glyph, &box);
-    return known ? static_cast<float>(box.y_bearing) / static_cast<float>(outlines_->units_per_EM) : 0;
+    return known ? static_cast<float>(box.y_bearing) / em : 0;
   };
   capitals_ = height('H');
   small_ = height('x');

@@ -348,12 +348,12 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
   out.lines.back().right = pen;
   if (!frame.stops) return;
   // Behind the last letter, where spaces hang over, and at the end of the text.
+  float behind = fromRight ? out.lines.back().left : pen;
   for (uint32_t i = end; i < line.end; ++i) {
-    out.stops.push_back({clusters_[i].from, fromRight ? out.lines.back().left : pen, lineIndex});
-    if (!fromRight) pen += clusters_[i].advance * frame.size;
+    out.stops.push_back({clusters_[i].from, behind, lineIndex});
+    behind += (fromRight ? -1 : 1) * clusters_[i].advance * frame.size;
   }
-  if (line.end == clusters_.size())
-    out.stops.push_back({text_.text.size(), fromRight ? out.lines.back().left : pen, lineIndex});
+  if (line.end == clusters_.size()) out.stops.push_back({text_.text.size(), behind, lineIndex});
 }
 
 const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {

@@ -52,6 +52,7 @@ base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   ClientTransactionProcessor& processor = *session_.Processor;
   const auto synchronizing = processor.SynchronizeAsync();  // both sides must agree on what was consumed last
   co_await base::within(life_, synchronizing);
+  if (session_.LocalPlayer() == sdk::Pid()) co_return;  // nobody is logged in yet
   const base::OffsetDate timestamp = now();
   const sdk::BlobId id(session_.LocalPlayer(), VisitText::BlobName(cityId, VisitText::Week(timestamp)));
   const auto reading = session_.Storage->GetBlob(id, sdk::BlobType::Append, std::nullopt);

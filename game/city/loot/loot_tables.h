@@ -26,6 +26,7 @@ class LootTables {
 
   // Null for locked items and for what is none.
   const ProtoCityItem* Unlocked(std::string_view id) const;
+  static inline std::string Withheld;  // what a quest keeps back for a while
 
   // What so much of it is worth on the average, by item.
   base::OrderedMap<std::string, float> Expected(const std::string& id, float amount) const;

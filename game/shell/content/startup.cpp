@@ -63,7 +63,12 @@ ManifestPtr DLCSystemCoordinator::loadStartupManifest() {
   ManifestLoader_Zip loader(config_, FileRef(config_->PersistentDataFileSystem, kManifest));
   loader.PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifest);
   loader.RequireManifestAppVersion = config_->AppVersion;
-  return loader.Load(true);
+  try {
+    return loader.Load(true);
+  } catch (const base::IoError& error) {  // what is here can be played, though the disk is full
+    Warn(config_->Logger, "The manifest cannot be kept; {0}", error.message());
+    return loader.Load(false);
+  }
 }
 
 base::Task<> DLCSystemCoordinator::DoTier1Startup() {

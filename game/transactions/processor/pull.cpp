@@ -192,6 +192,12 @@ void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<
   save_.Taken.TakeSnapshot(taken_);
 }
 
+// A fault may pass; one that comes on both sides, however often the action is sent, will not.
+static bool isHopeless(const TransactionResult& result, const TransactionBatch& batch) {
+  constexpr int32_t kManyTimes = 10;
+  return result.ResultType == TransactionResultType::Exception && batch.PushCount >= kManyTimes;
+}
+
 // Runs all pending work again on the save as it is now; its data is at hand. `dropRefused`: what can never succeed on
 // it is gone for good. The caller keeps the list.
 base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& operation, bool dropRefused) {
@@ -217,7 +223,9 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
       const TransactionPtr& transaction = batch->Transactions[i];
       if (transaction) total.TransactionResults.set(transaction, results[i]);
       ++(results[i]->IsSuccess() ? total.NumSuccessfulTransactions : total.NumFailedTransactions);
-      if (results[i]->IsSuccess() || (transaction && (!dropRefused || !transaction->IsUnrecoverableError(*results[i]))))
+      const bool lost = dropRefused && transaction &&
+                        (transaction->IsUnrecoverableError(*results[i]) || isHopeless(*results[i], *batch));
+      if (results[i]->IsSuccess() || (transaction && !lost))
         kept.push_back(transaction);
       else
         log.AppendLine(Info, "Client side failure; removing from batch.");

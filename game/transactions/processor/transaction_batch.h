@@ -20,6 +20,7 @@ using TransactionBatchPtr = std::shared_ptr<TransactionBatch>;
 
 struct TransactionBatchList {
   std::vector<TransactionBatchPtr> Batches;
+  void JoinPieces();
   void RemoveNulls();  // actions of unknown kinds read as null
 };
 

@@ -9,10 +9,25 @@ void TransactionBatchList::RemoveNulls() {
   std::erase_if(Batches, [](const TransactionBatchPtr& batch) { return !batch || batch->Transactions.empty(); });
 }
 
+// Each action was written as a piece of its batch, behind what was there.
+void TransactionBatchList::JoinPieces() {
+  std::vector<TransactionBatchPtr> whole;
+  for (const auto& piece : Batches) {
+    if (!piece) continue;
+    if (whole.empty() || whole.back()->Guid != piece->Guid)
+      whole.push_back(piece);
+    else
+      std::ranges::copy(piece->Transactions, std::back_inserter(whole.back()->Transactions));
+  }
+  Batches = std::move(whole);
+}
+
 void TransactionBatcher::Load() {
   BatchList = {};
   CurrentBatch = nullptr;
+  isStored_ = false;
   BatchList = storage_.Load();
+  BatchList.JoinPieces();
   BatchList.RemoveNulls();
   for (const auto& batch : BatchList.Batches) {
     for (const auto& transaction : batch->Transactions) {
@@ -20,6 +35,18 @@ void TransactionBatcher::Load() {
     }
   }
   if (!BatchList.Batches.empty()) CurrentBatch = BatchList.Batches.back();
+}
+
+void TransactionBatcher::Save() {
+  storage_.TakeSnapshot(BatchList);
+  isStored_ = true;
+}
+
+// Costs the same however many wait already.
+void TransactionBatcher::add(const TransactionPtr& transaction) {
+  if (!isStored_) return Save();
+  storage_.Extend({{std::make_shared<TransactionBatch>(TransactionBatch{
+      {transaction}, CurrentBatch->VariantHash, CurrentBatch->ServerLabel, CurrentBatch->Guid})}});
 }
 
 bool TransactionBatcher::WouldStartNewBatch(const base::OptText& variantHash, const base::OptText& serverLabel) const {
@@ -37,13 +64,17 @@ void TransactionBatcher::AddTransaction(TransactionPtr transaction, const base::
         std::make_shared<TransactionBatch>(TransactionBatch{{}, variantHash, serverLabel, base::Guid::random()});
     BatchList.Batches.push_back(CurrentBatch);
   }
-  CurrentBatch->Transactions.push_back(std::move(transaction));
-  if (saveToStorage) Save();
+  CurrentBatch->Transactions.push_back(transaction);
+  if (saveToStorage)
+    add(transaction);
+  else
+    isStored_ = false;
 }
 
 bool TransactionBatcher::RemoveBatch(const TransactionBatchPtr& batch, bool saveToStorage) {
   const bool removed = std::erase(BatchList.Batches, batch) > 0;
   if (batch == CurrentBatch) EndCurrentBatch();  // else what joins it would be neither saved nor sent
+  if (removed) isStored_ = false;
   if (removed && saveToStorage) Save();
   return removed;
 }

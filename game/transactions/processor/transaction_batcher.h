@@ -8,7 +8,7 @@ namespace game {
 // Keeps the pending batches and decides when a new one begins.
 class TransactionBatcher {
  public:
-  TransactionBatcher(IObjectStorage<TransactionBatchList>& storage, std::shared_ptr<const IPatcher> patcher)
+  TransactionBatcher(ProtobufStorage<TransactionBatchList>& storage, std::shared_ptr<const IPatcher> patcher)
       : storage_(storage), patcher_(std::move(patcher)) {}
 
   TransactionBatchList BatchList;
@@ -17,7 +17,7 @@ class TransactionBatcher {
 
   // What was stored last. Throws when that cannot be read; the list is empty then.
   void Load();
-  void Save() { storage_.TakeSnapshot(BatchList); }
+  void Save();
 
   bool WouldStartNewBatch(const base::OptText& variantHash, const base::OptText& serverLabel) const;
   void AddTransaction(TransactionPtr transaction, const base::OptText& variantHash, const base::OptText& serverLabel,
@@ -32,7 +32,10 @@ class TransactionBatcher {
   TransactionPtr GetLastTransaction() const;
 
  private:
-  IObjectStorage<TransactionBatchList>& storage_;
+  void add(const TransactionPtr& transaction);
+
+  ProtobufStorage<TransactionBatchList>& storage_;
+  bool isStored_ = false;  // but for what comes next, the storage has this very list
   std::shared_ptr<const IPatcher> patcher_;
 };
 

@@ -15,13 +15,23 @@ void note(OperationLog* log, std::string_view format, A... args) {
 
 std::optional<std::string> BackingStoreFile::Read(const std::optional<SaveSeal>& seal) const {
   std::optional<std::string> bytes = ReadIfThere(*files_, Path);
-  if (seal && !seal->Fits(std::string(base::fileName(Path)), bytes))
+  if (!seal) return bytes;
+  const std::string name(base::fileName(Path));
+  if (!seal->Fits(name, bytes))
     throw base::BadFormat(Path + (bytes ? " is damaged, or belongs to another save." : " is gone."));
-  return bytes;
+  return seal->Counted(name, std::move(bytes));
 }
 
 void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
   if (!snapshot.IsDirty) return;
+  if (snapshot.Written > 0) {
+    const size_t before = std::exchange(snapshot.Written, 0);  // whatever goes wrong now, next time it is written whole
+    extend(*snapshot.Bytes, before);
+    snapshot.Written = before;
+    note(log, "{0}: Added {1} bytes.", Path, snapshot.Bytes->size() - before);
+    staged_ = true;
+    return;
+  }
   try {
     if (snapshot.Bytes) {
       files_->Write(TempPath, *snapshot.Bytes);
@@ -38,15 +48,23 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
   staged_ = true;
 }
 
+void BackingStoreFile::extend(std::string_view bytes, size_t before) const {
+  files_->Extend(Path, before, bytes.substr(before));
+  if (files_->ReadFrom(Path, before) != bytes.substr(before)) throw base::Error("Data verification failed.");
+}
+
 void BackingStoreFile::Commit(Snapshot& snapshot, OperationLog* log) {
   if (!staged_) return;
-  if (snapshot.Bytes) {
+  if (snapshot.Written > 0) {
+    // It is in place already.
+  } else if (snapshot.Bytes) {
     files_->Rename(TempPath, Path);
     note(log, "Rename Staged: {0} to {1}", TempPath, Path);
   } else {
     files_->Remove(Path);
   }
   snapshot.IsDirty = false;
+  snapshot.Written = snapshot.Bytes ? snapshot.Bytes->size() : 0;
   staged_ = false;
 }
 
@@ -60,10 +78,18 @@ void BackingStoreFile::DeleteStagedData(OperationLog* log) {
 void Storage::Open(const std::optional<SaveSeal>& seal) {
   try {
     if (file_) snapshot_ = {file_->Read(seal)};
+    summed_ = {};
   } catch (...) {
     unreadable_ = std::current_exception();
     throw;
   }
+}
+
+std::string Storage::Sum() const {
+  if (!snapshot_.Bytes) return SaveSeal::SumOf(std::nullopt);
+  summed_.sum.add(std::string_view(*snapshot_.Bytes).substr(summed_.length));
+  summed_.length = snapshot_.Bytes->size();
+  return SaveSeal::SumOf(summed_.sum);
 }
 
 const std::optional<std::string>& Storage::read() const {
@@ -108,7 +134,11 @@ void StageAndCommitGroup::writeSeal() {
     const std::string* now = seal_.Sums.find(name);
     if (now ? !child->File()->Staged() : !child->Held().Bytes) continue;
     if (now) next.Before.set(name, *now);
-    next.Sums.set(name, SaveSeal::SumOf(child->Held().Bytes));
+    next.Sums.set(name, child->Sum());
+    if (child->Held().Bytes)
+      next.Lengths.set(name, std::ssize(*child->Held().Bytes));
+    else
+      next.Lengths.remove(name);
   }
   next.Write(*files_, folder_);
   seal_ = std::move(next);

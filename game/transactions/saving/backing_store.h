@@ -1,6 +1,7 @@
 // Saving in two steps. First every changed file is written whole to a twin beside it and read back; only when all twins
-// stand, the seal names them, and each is moved over its main file. A twin that no seal names means nothing. What holds
-// when something breaks stands in README.md.
+// stand, the seal names them, and each is moved over its main file. A twin that no seal names means nothing. A file that
+// only grows needs no twin: what is written behind its end counts once the seal names the new length. What holds when
+// something breaks stands in README.md.
 #pragma once
 
 #include <memory>
@@ -19,6 +20,7 @@ class FlushedCopy;
 struct Snapshot {
   std::optional<std::string> Bytes;
   bool IsDirty = false;  // not written yet
+  size_t Written = 0;    // the file begins with so many of the bytes; the rest comes behind them
 };
 
 class BackingStoreFile {
@@ -37,6 +39,8 @@ class BackingStoreFile {
   void DeleteStagedData(OperationLog* log);
 
  private:
+  void extend(std::string_view bytes, size_t before) const;
+
   std::shared_ptr<SaveFiles> files_;
   bool staged_ = false;
 };
@@ -50,6 +54,7 @@ class Storage {
 
   const Snapshot& Held() const { return snapshot_; }
   const BackingStoreFile* File() const { return file_.get(); }
+  std::string Sum() const;  // of what is held; costs what came since it was asked for last
   // What is in the file now, before anybody asks for it. Throws as reading does; whoever asks then hears of it too.
   void Open(const std::optional<SaveSeal>& seal);
   void Stage(OperationLog* log) {
@@ -68,12 +73,23 @@ class Storage {
   bool isThere() const { return unreadable_ || snapshot_.Bytes; }
   void take(std::optional<std::string> bytes) {
     snapshot_ = {std::move(bytes), true};
+    summed_ = {};
     unreadable_ = nullptr;
+  }
+  void extend(std::string_view end) {
+    if (!snapshot_.Bytes) return take(std::string(end));
+    *snapshot_.Bytes += end;
+    snapshot_.IsDirty = true;
   }
 
  private:
   std::unique_ptr<BackingStoreFile> file_;
   Snapshot snapshot_;
+  struct Summed {
+    base::RunningSha256 sum;
+    size_t length = 0;
+  };
+  mutable Summed summed_;
   std::exception_ptr unreadable_;
 };
 

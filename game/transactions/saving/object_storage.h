@@ -67,6 +67,8 @@ class ProtobufStorage final : public IObjectStorage<T> {
       this->take(GeneratedSerializer::Serialize(value));
     }
   }
+  // A message behind another reads as one that holds the lists of both.
+  void Extend(const T& more) { this->extend(GeneratedSerializer::Serialize(more)); }
 };
 
 class PlayerBlobStorage final : public Storage {

@@ -8,7 +8,7 @@
 
 CITY_FIELDS(SaveSeal);
 CITY_TABLE(SaveSeal, field<&T::Save>("Save").wire(1), field<&T::Number>("Number").wire(2),
-           field<&T::Sums>("Sums").wire(3), field<&T::Before>("Before").wire(4));
+           field<&T::Sums>("Sums").wire(3), field<&T::Before>("Before").wire(4), field<&T::Lengths>("Lengths").wire(5));
 
 namespace game {
 
@@ -27,9 +27,13 @@ SaveSeal SaveSeal::New() {
   return seal;
 }
 
+static std::string sumOf(std::string_view digest) { return base::hex(digest).substr(0, 32); }
+
 std::string SaveSeal::SumOf(const std::optional<std::string>& bytes) {
-  return bytes ? base::hex(base::sha256(*bytes)).substr(0, 32) : std::string();
+  return bytes ? sumOf(base::sha256(*bytes)) : std::string();
 }
+
+std::string SaveSeal::SumOf(const base::RunningSha256& bytes) { return sumOf(bytes.soFar()); }
 
 std::string SaveSeal::Bytes() const { return base::sealed(GeneratedSerializer::Serialize(*this), {Number, Save}); }
 
@@ -45,13 +49,21 @@ std::optional<SaveSeal> SaveSeal::From(const std::string& bytes) {
 }
 
 void SaveSeal::Write(SaveFiles& files, const std::string& folder) const {
-  const std::string path = base::joinPath(folder, kFileName), twin = path + ".temp";
-  files.Write(twin, Bytes());
+  const std::string path = base::joinPath(folder, kFileName), twin = path + ".temp", bytes = Bytes();
+  files.Write(twin, bytes);
+  if (files.Read(twin) != bytes) throw base::Error("Data verification failed.");
   files.Rename(twin, path);
 }
 
+std::optional<std::string> SaveSeal::Counted(const std::string& name, std::optional<std::string> bytes) const {
+  const int64_t* length = Lengths.find(name);
+  if (!bytes || !length || std::ssize(*bytes) <= *length) return bytes;
+  std::optional<std::string> counted = bytes->substr(0, static_cast<size_t>(*length));
+  return SumOf(counted) == *Sums.find(name) ? counted : bytes;
+}
+
 bool SaveSeal::Fits(const std::string& name, const std::optional<std::string>& bytes) const {
-  const std::string sum = SumOf(bytes);
+  const std::string sum = SumOf(Counted(name, bytes));
   const std::string *now = Sums.find(name), *before = Before.find(name);
   return !now || sum == *now || (before && sum == *before);
 }
@@ -67,7 +79,7 @@ std::vector<std::string> SaveSeal::Misfits(SaveFiles& files, const std::string& 
 void SaveSeal::finish(SaveFiles& files, const std::string& folder) const {
   for (const auto& [name, sum] : Sums) {
     const std::string path = base::joinPath(folder, name), twin = path + ".temp";
-    if (SumOf(ReadIfThere(files, path)) == sum) continue;
+    if (SumOf(Counted(name, ReadIfThere(files, path))) == sum) continue;
     if (sum.empty())
       files.Remove(path);
     else if (SumOf(ReadIfThere(files, twin)) == sum)

@@ -61,6 +61,7 @@ struct base::Fields<game::UIRootViewModel> {
       game::detail::ofZone<&T::ZoneCountRemaining, Z::zone>("ZoneCountRemaining" #name),        \
       game::detail::ofZone<&T::GetZonePercent, Z::zone>("GetZonePercent" #name),                \
       game::detail::ofZone<&T::CakeCost, Z::zone>("Get" #name "Cost"),                          \
+      game::detail::ofZone<&T::GetToolShake, Z::zone>("Get" #name "Shake"),                     \
       game::detail::pressed<Z::zone>("OnBuild" #name "Pressed"),
   static constexpr Entry list[] = {
       ZONES(ZONE)
@@ -394,25 +395,36 @@ engine::Routine UIRootViewModel::remind() {
     const auto& offered = root_->GameboardModel->GhostTileList;
     if (offered && !offered().empty()) continue;  // a house that is offered asks for taps itself
     lastShake_ = engine::frameTime().realNow;
-    bool any = false;
-    for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
-      any |= GetZoneStatus(zone) == ZoneToolStatus::Active || GetZoneStatus(zone) == ZoneToolStatus::New;
-    if (any) start(shakeOnce());
+    ZoneType emptiest = ZoneType::EMPTY;
+    float least = 2;
+    for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
+      const auto forced = forced_.find(zone);
+      const bool locked = forced != forced_.end() && forced->second;
+      if (locked || !NotAtZoneLimit(zone) || GetZonePercent(zone) >= least) continue;
+      least = GetZonePercent(zone);
+      emptiest = zone;
+    }
+    if (emptiest != ZoneType::EMPTY) start(shakeOnce(emptiest));
   }
 }
 
-engine::Routine UIRootViewModel::shakeOnce() {
+engine::Routine UIRootViewModel::shakeOnce(ZoneType zone) {
+  shaken_ = zone;
+  const auto tell = [this] {
+    for (const char* name : {"GetBuildShake", "GetHomeShake", "GetShopShake", "GetOfficeShake", "GetFactoryShake"})
+      NotifyPropertyChanged(name);
+  };
   for (float elapsed = 0; elapsed < toolShakeDuration;) {
     elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), toolShakeDuration);
     const float at = elapsed / toolShakeDuration;
     shake_ = {{toolShakePosX.at(at), toolShakePosY.at(at), 0},
               toolShakeRotZ.at(at),
               toolShakeScale.empty() ? 1 : toolShakeScale.at(at)};
-    NotifyPropertyChanged("GetBuildShake");
+    tell();
     co_yield engine::NextFrame{};
   }
   shake_ = {};
-  NotifyPropertyChanged("GetBuildShake");
+  tell();
 }
 
 void registerHudRoot() { engine::registerComponent<UIRootViewModel>(); }

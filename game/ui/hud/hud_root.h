@@ -83,6 +83,7 @@ class UIRootViewModel final : public ViewModelBase {
   engine::Curve toolShakePosX, toolShakePosY, toolShakeRotZ, toolShakeScale;  // over 0 to 1
   float toolShakeDuration = 0.6f;
   BuildToolShake GetBuildShake() const { return shake_; }
+  BuildToolShake GetToolShake(ZoneType zone) const { return zone == shaken_ ? shake_ : BuildToolShake(); }
 
   void onStarted() override;
   void onDestroyed() override;
@@ -95,7 +96,7 @@ class UIRootViewModel final : public ViewModelBase {
   base::Task<> advancePopulation();
   void updateChecker();
   engine::Routine remind();
-  engine::Routine shakeOnce();
+  engine::Routine shakeOnce(ZoneType zone);
 
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_, ofCity_;
@@ -104,6 +105,7 @@ class UIRootViewModel final : public ViewModelBase {
   float hold_ = 0;
   glm::vec2 holdPlace_{0};
   BuildToolShake shake_;
+  ZoneType shaken_ = ZoneType::EMPTY;  // of which the fewest stand
   double lastTouch_ = 0, lastShake_ = -1e9;
   engine::RoutineRef checker_;
   base::Life life_;

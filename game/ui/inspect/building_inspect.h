@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
+#include "game/ui/inspect/glow_lights.h"
 #include "game/ui/inspect/inspect_screen.h"
 #include "game/view/markers/guitar_pick.h"
 
@@ -15,9 +16,13 @@ class BuildingInspectController final : public InspectScreen {
   void Open() override;
   void Leave() override;
   Light Lit() override;
+  void highlight();
 
   const TileCoordinates tile_;
   const bool locked_;
+  GlowLights lights_;
+  bool changed_ = false;  // the happiness of somebody, in this frame
+  base::Subscription happiness_;
   engine::Ref<engine::SceneObject> place_;  // the bubble points there
 };
 

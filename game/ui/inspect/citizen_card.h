@@ -19,6 +19,7 @@ class InspectCitizenViewModel final : public ViewModelBase {
   std::string GetModel() const { return hero_ ? hero_->TemplatePath() : ""; }
   int32_t GetLevel() const { return hero_ ? hero_->Data().Level + 1 : 1; }
   std::vector<std::string> GetActions() const { return hero_ ? hero_->Actions() : std::vector<std::string>(); }
+  float GetHeight() const { return 160 + 106 * static_cast<float>(std::max<size_t>(GetActions().size(), 1)); }  // of the card
   void OnInspectClose();
 
   // ---- for the rows ----
@@ -55,7 +56,7 @@ class InspectCitizenActionCell final : public ViewModelBase {
 
 }  // namespace game
 
-BINDABLE(InspectCitizenViewModel, ViewModelBase, HasActions, GetName, GetTypeName, GetModel, GetLevel, GetActions,
+BINDABLE(InspectCitizenViewModel, ViewModelBase, HasActions, GetName, GetTypeName, GetModel, GetLevel, GetActions, GetHeight,
          OnInspectClose);
 BINDABLE(InspectCitizenActionCell, ViewModelBase, GetName, GetDuration, GetRewardIcon, GetRewardAmount, HasBuilding,
          GetTypeRequirement, ShouldShowRequirements, OnButtonPressed);

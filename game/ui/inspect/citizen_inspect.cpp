@@ -39,6 +39,7 @@ class CitizenInspectController final : public InspectScreen {
     card_ = engine::Ref<engine::SceneObject>(card);
     if (auto* shown = card.below<InspectCitizenViewModel>(engine::Search::All)) shown->Show(*this, root_, hero_);
     enabledUI_.push_back(card_);
+    rest_ = card.transform().localPosition();
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const glm::vec2 at = hero_->Sample().position;
     LookAt({at.x, kHigh, at.y});
@@ -67,7 +68,7 @@ class CitizenInspectController final : public InspectScreen {
     const engine::Camera* screen = context.UICamera.get();
     if (!card_ || !screen || !context.InspectCitizenHead || !context.InspectCitizenFoot) return {0, 0};
     const glm::vec3 place = card_->transform().localPosition();
-    card_->transform().setLocalPosition({0, 0, place.z});
+    card_->transform().setLocalPosition(rest_);
     const glm::vec2 head(screen->worldToViewport(context.InspectCitizenHead->transform().position())),
         foot(screen->worldToViewport(context.InspectCitizenFoot->transform().position()));
     card_->transform().setLocalPosition(place);
@@ -84,6 +85,7 @@ class CitizenInspectController final : public InspectScreen {
 
   const std::shared_ptr<Citizen> hero_;
   engine::Ref<engine::SceneObject> card_;
+  glm::vec3 rest_{0};  // where the card lies in the end
   base::Hold still_;
 };
 

@@ -4,6 +4,7 @@
 #include "game/shell/model_root.h"
 #include "game/ui/inspect/show.h"
 #include "game/view/board/gameboard_input_system.h"
+#include "game/view/markers/collect_marker.h"
 
 namespace game {
 
@@ -11,6 +12,7 @@ base::Subscriptions connectInspectScreens(ModelRoot& root) {
   base::Subscriptions asked;
   GameboardInputSystem& input = *root.GameboardInputSystem;
   asked += input.InspectAsked.on(ShowBuildingInspect);
+  asked += AllHappinessAsked().on(ShowHappinessInspect);
   asked += input.CarInspectAsked.on([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); });
   asked += input.CitizenInspectAsked.on(
       [](const auto& agent) { ShowCitizenInspect(std::static_pointer_cast<Citizen>(agent)); });

@@ -102,6 +102,7 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
       plan.road(reached, tile, strength, full, full);
     } else {
       const auto time = plan.building(reached, tile, full);
+      if (board.GetOriginTile(TileCoordinates(tile)) == park) continue;  // its own bubble stands there
       plan.house(tile, time.value_or(plan.delay(plan.most() - strength)));
     }
   }

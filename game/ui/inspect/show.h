@@ -11,6 +11,7 @@ class Citizen;
 struct ModelRoot;
 
 void ShowBuildingInspect(TileCoordinates tile);  // where the building begins
+void ShowHappinessInspect();  // where the parks of the city are felt
 void ShowCarInspect(std::shared_ptr<Car> car);
 void ShowCitizenInspect(std::shared_ptr<Citizen> hero);
 

@@ -18,6 +18,7 @@
 #include "game/ui/merge/tool_callouts.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/view/board/gameboard_input_system.h"
+#include "game/view/global_shader_manager.h"
 #include "game/view/markers/guitar_pick.h"
 #include "game/view/shown_board.h"
 
@@ -65,6 +66,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   take(asked ? asked : mode == BuildModeType::NONE ? std::nullopt : std::optional(Target{mode, plan.BuildZone.Value()}));
   view_->Show(*this, root_);
   if (root_.ShownBoard) {
+    GlobalShaderManager::Instance().ShowGrid(root_.ShownBoard->root, true);
     arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
     arrows_->Hide();
     GuitarPick& left = GuitarPick::Spawn("ZoningGuitarPick");
@@ -187,6 +189,7 @@ bool BuildAllController::OnBackButton() {
 
 void BuildAllController::Leave() {
   HUDTween::Show("QuestCard");
+  if (root_.ShownBoard) GlobalShaderManager::Instance().ShowGrid(root_.ShownBoard->root, false);
   following_.end();
   cameraLock_.release();
   if (arrows_) {

@@ -24,6 +24,9 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   if (auto* hud = UIRootViewModel::Instance()) {
     asked += hud->BuildAsked.on(ShowBuildTools);
     asked += hud->MergeAsked.on(ShowStorage);
+    asked += input.HoldPercent.Changed.on([&input] {
+      if (auto* hud = UIRootViewModel::Instance()) hud->ShowHold(input.HoldPercent.Value(), input.HoldPoint);
+    });
   }
   return asked;
 }

@@ -12,6 +12,7 @@
 
 namespace game {
 
+void registerPlanningButton();
 void registerSubdivisionPurchase();
 
 void registerMergeTypes() {
@@ -27,6 +28,7 @@ void registerMergeTypes() {
   engine::registerComponent<MergeCompassViewModel>();
   engine::registerComponent<MergeHandleViewModel>();
   engine::registerComponent<StorageCellViewModel>();
+  registerPlanningButton();
   registerSubdivisionPurchase();
 }
 

@@ -360,7 +360,7 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
     const auto tile = placeOf(*goal);
     if (!tile) return;
     Close();
-    if (goal->goalType != Goal::PLAY_MINIGAME) return root().GameboardInputSystem->PointerClicked(*tile);
+    if (goal->goalType != Goal::PLAY_MINIGAME) return root().GameboardInputSystem->Inspect(*tile);
     const ProtoBuilding& stadium = ProtoBuilding::Find(*root().ProtoDB, "BuildingStadiumSoccer");
     const glm::vec2 half(0.5f * static_cast<float>(stadium.ConstructionData.X), 0.5f * static_cast<float>(stadium.ConstructionData.Z));
     root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + half, 0.5f);

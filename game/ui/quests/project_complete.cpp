@@ -76,6 +76,7 @@ class ProjectCompleteViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
 
   void Begin();
+  void Leave();   // while it is still there
   void Finish();  // once it is closed
 
  private:
@@ -243,13 +244,7 @@ void hintZones(const std::string& buffId) {
     const ZoneType zone = effect.Tile->TileType;
     if (root().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
     hud->ForceLockZone(zone, false);
-    const char* button = zone == ZoneType::HOME      ? "HUDZoneSelectButtonHome"
-                         : zone == ZoneType::SHOP    ? "HUDZoneSelectButtonShop"
-                         : zone == ZoneType::OFFICE  ? "HUDZoneSelectButtonOffice"
-                         : zone == ZoneType::FACTORY ? "HUDZoneSelectButtonFactory"
-                                                     : nullptr;
-    QuestHints* hints = QuestHints::Instance();
-    if (button && hints) hints->ForceHint(QuestHintType::TOOLS, button, 2);
+    if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
   }
 }
 
@@ -294,11 +289,17 @@ base::Event<>& AskForName() {
   return asked;
 }
 
+// New points show where they belong: to their book.
+void ProjectCompleteViewModel::Leave() {
+  if (type != Type::EPDiscovered) return;
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
+  run->Run([anchor = _buildingAnchor](const std::string&) { return anchor.get(); }, {.least = 0.5f}, [] {});
+}
+
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
   if (project) complete(*project);
-  if (type != Type::EPDiscovered) return;
-  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------
@@ -321,6 +322,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool shown = model_.untilBuried() != nullptr;
     ProjectCompleteViewModel* model = model_.untilBuried();
     if (shown) count("close");
+    if (model && !finished_) model->Leave();
     Screen::Exit();
     if (model && !std::exchange(finished_, true)) model->Finish();
   }

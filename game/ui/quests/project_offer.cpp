@@ -155,6 +155,12 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   const engine::Ref<EnhancementContentViewModel> self(this);
   const engine::Ref<EnhancementDialogViewModel> dialog = dialog_;
   const ProtoProject& project = *project_;
+  struct Once {
+    engine::Ref<EnhancementContentViewModel> offer;
+    ~Once() {
+      if (offer) offer->completing_ = false;
+    }
+  } const once{self};
   completing_ = true;
   root().GameboardModel->Banking.raise();
   base::Hold paused = root().GameboardModel->PauseGoldAccumulation();
@@ -162,7 +168,6 @@ base::Task<> EnhancementContentViewModel::completeProject() {
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::OffsetDate::utc(base::utcNow())));
   const TransactionResultPtr result = co_await committing;
   paused.release();
-  if (self) self->completing_ = false;
   if (!result || !result->IsSuccess() || !ModelRoot::Current()) co_return;
   TrackCount({.counter = "hud_click", .kingdom = "project", .phylum = "complete", .class_ = project.ProjectScheduleId,
               .family = project.id,

@@ -4,12 +4,15 @@
 #include "engine/scene/frame_time.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/loot/loot_tables.h"
+#include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/project.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/quests/advisor.h"
@@ -48,6 +51,11 @@ void QuestViewModel::Begin() {
     const ProtoQuest* quest = current();
     if (quest && root_->LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
   });
+  const auto grown = [this] {
+    for (const char* name : {"GetProgress", "GetProgressRatio"}) NotifyPropertyChanged(name);
+  };
+  following_ += root_->GameboardModel->CityScore.Changed.on(grown);
+  following_ += root_->CitySimFast->OnReport.on(grown);
   following_ += root_->InnerToDoList->OnControllerChanged.on([this] {
     if (!ToDoList::Busy()) nudge();
   });
@@ -57,6 +65,7 @@ void QuestViewModel::Begin() {
 
 void QuestViewModel::onDestroyed() {
   following_.end();
+  LootTables::Withheld.clear();
   if (root_ && root_->GameboardCameraSystem) root_->GameboardCameraSystem->HeldByTutorial = nullptr;
   if (instance().untilBuried() == this) instance() = nullptr;
   ViewModelBase::onDestroyed();
@@ -68,6 +77,11 @@ const ProtoQuest* QuestViewModel::current() const {
 
 int32_t QuestViewModel::score() const {
   return DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
+}
+
+int32_t QuestViewModel::earnsAnHour() const {
+  const auto& city = root_->GameboardModel->City();
+  return city ? city->AverageCurrencyPerHour[PlayerBlob::Inventory_Gold_ID] : 0;
 }
 
 // ---- coming and going ----------------------------------------------------------------------------------------------
@@ -132,8 +146,11 @@ bool QuestViewModel::HasRewards() const { return RewardAnchor && !RewardAnchor->
 
 int32_t QuestViewModel::GetProgress() const {
   if (!visible_) return 0;
-  const bool running = visible_ == current() && !completePending_;
-  return running ? std::min(root_->LocalPlayerInfo->Blob.QuestProgress.Value(), GetGoal()) : GetGoal();
+  if (visible_ != current() || completePending_) return GetGoal();
+  const int32_t now = visible_->goalType == QuestGoalType::CITY_SCORE       ? score()
+                      : visible_->goalType == QuestGoalType::COINS_PER_HOUR ? earnsAnHour()
+                                                                            : root_->LocalPlayerInfo->Blob.QuestProgress.Value();
+  return std::min(now, GetGoal());
 }
 
 void QuestViewModel::SpawnRewards() {
@@ -159,6 +176,23 @@ void QuestViewModel::setHints() const {
   if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
 }
 
+// A score or an income that was reached before anybody asked for it counts, too; but only an action can say so. An empty
+// plot that stays one is such an action.
+void QuestViewModel::countWhatIsThere(const ProtoQuest& quest) const {
+  if (root_->GameboardModel->visiting()) return;
+  if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root_->CitySimFast->Recalculate();
+  const auto& city = root_->GameboardModel->City();
+  if (quest.goalType != QuestGoalType::CITY_SCORE || !city || score() < quest.goalAmount) return;
+  for (const auto& [index, tile] : city->TileDict) {
+    if (!tile->IsEmptyPlot()) continue;
+    const TileCoordinates at(index);
+    CommitDetached(root_->TransactionProcessor,
+                   std::make_shared<ModifyCity>(root_->GameboardModel->CityId.Value(),
+                                                std::vector{ModifyCityAction{at.x, at.y, tile->Clone()}}));
+    return;
+  }
+}
+
 void QuestViewModel::refreshDailyTasks() {
   if (root_->GameboardModel->visiting()) return;
   CommitDetached(root_->TransactionProcessor,
@@ -181,11 +215,7 @@ engine::Routine QuestViewModel::remindOfZones() {
   if (!quest || quest->id != "Quest005" || ToDoList::Busy() || !hints) co_return;
   const GameboardModel& board = *root_->GameboardModel;
   const auto room = [&](ZoneType zone) { return board.GetZoneLimit(zone) > board.GetZoneCount(zone); };
-  if (room(ZoneType::HOME)) {
-    hints->ForceHint(QuestHintType::TOOLS, "HUDZoneSelectButtonHome", 0);
-  } else if (room(ZoneType::SHOP)) {
-    hints->ForceHint(QuestHintType::TOOLS, "HUDZoneSelectButtonShop", 0);
-  }
+  if (room(ZoneType::HOME) || room(ZoneType::SHOP)) hints->HintTool(room(ZoneType::HOME) ? ZoneType::HOME : ZoneType::SHOP, 0);
 }
 
 void registerQuestCard() {

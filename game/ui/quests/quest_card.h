@@ -50,7 +50,7 @@ class QuestViewModel final : public ViewModelBase {
   bool IsCompletePending() const { return completePending_; }  // the goal is reached, the card does not say so yet
   bool IsCameraLockedForFTUE() const { return cameraLocked_; }
   bool TakesBuildingTaps() const;
-  bool BlockHints = false, BlockYellowEP = false;
+  bool BlockHints = false;
   bool IsTelling() const { return introWaits_ || introRuns_ || outroRuns_; }  // a beginning or an end is under way
   static base::Event<>& Told();                                               // now it no longer is
   static base::Event<>& FirstTimeFlowCompleted();
@@ -94,6 +94,8 @@ class QuestViewModel final : public ViewModelBase {
   bool cutShort() const { return completePending_ || introWaits_; }
   void setHints() const;
   int32_t score() const;
+  int32_t earnsAnHour() const;
+  void countWhatIsThere(const ProtoQuest& quest) const;
 
   engine::Routine waitIntro();
   engine::Routine intro();

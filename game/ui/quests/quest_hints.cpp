@@ -27,6 +27,20 @@ engine::Ref<QuestHints>& instance() {
   return instance;
 }
 bool is(const GameController* top, std::string_view name) { return top && top->Name() == name; }
+std::string toolOf(ZoneType zone) {
+  switch (zone) {
+    case ZoneType::HOME:
+      return "Tools/Home";
+    case ZoneType::SHOP:
+      return "Tools/Shop";
+    case ZoneType::OFFICE:
+      return "Tools/Office";
+    case ZoneType::FACTORY:
+      return "Tools/Factory";
+    default:
+      return "";
+  }
+}
 constexpr const char *kBuild = "BuildAll", *kMerge = "Merge", *kProjects = "EnhancementDialog";
 }  // namespace
 
@@ -44,7 +58,14 @@ void QuestHints::onStarted() {
   limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
   following_ += root_->InnerToDoList->Settled.on([this] { SetHints(); });
   following_ += root_->InnerToDoList->OnControllerChanged.on([this] { SetHints(); });
-  following_ += root_->BuildModeModel->TilesChanged.on([this] { SetHints(); });
+  BuildModeModel& plan = *root_->BuildModeModel;
+  following_ += plan.TilesChanged.on([this] { SetHints(); });
+  const auto chosen = [this, &plan] {
+    if (plan.BuildMode.Value() == BuildModeType::ZONE) ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
+  };
+  following_ += root_->LocalPlayerInfo->Blob.CompletedQuest.Changed.on([this] { forced_.reset(); });
+  following_ += plan.BuildMode.Changed.on(chosen);
+  following_ += plan.BuildZone.Changed.on(chosen);
   SetHints();
 }
 
@@ -96,6 +117,10 @@ void QuestHints::ProcessForcedHint(QuestHintType type, std::string_view source) 
   SetHints();
 }
 
+void QuestHints::HintTool(ZoneType zone, float delay) {
+  if (std::string tool = toolOf(zone); !tool.empty()) ForceHint(QuestHintType::TOOLS, std::move(tool), delay);
+}
+
 void QuestHints::FreezeHints() {
   if (frozen_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
 }
@@ -127,6 +152,7 @@ void QuestHints::compute() {
   if (is(top, kBuild)) {
     if (!hintTiles(top)) hintButtons(QuestHintType::BUILD);
     hintGestures(top);
+    hintForced(QuestHintType::TOOLS);
   } else if (is(top, kMerge)) {
     hintTiles(top);
     const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
@@ -139,6 +165,7 @@ void QuestHints::compute() {
     hintGestures(top);
     const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing("CityPanel");
     if (!hintTiles(top)) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
+    hintForced(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
   }
 
   const auto limited = [&] { return enabledUI_ && !enabledUI_->empty(); };
@@ -191,11 +218,16 @@ bool QuestHints::hintTiles(const GameController* top) {
   return waits;
 }
 
+// It never keeps the player from doing something else, and one hand is enough.
+void QuestHints::hintForced(QuestHintType type, engine::SceneObject* wayThere) {
+  if (!forced_ || forced_->first != type || !wishedGestures_.empty()) return;
+  engine::SceneObject* found = engine::World::current().find(forced_->second);
+  if (found || wayThere) wishedButtons_.emplace_back(found ? found : wayThere);
+}
+
 void QuestHints::hintButtons(QuestHintType type) {
   const engine::World& world = engine::World::current();
-  if (forced_ && forced_->first == type) {
-    if (engine::SceneObject* found = world.find(forced_->second)) wishedButtons_.emplace_back(found);
-  }
+  if (type != QuestHintType::TOOLS) hintForced(type);
   const ProtoQuest* now = quest();
   if (!now) return;
   InputLimits::Roots found;

@@ -31,6 +31,7 @@ class QuestHints final : public engine::Component {
   // One hand more, for now: until the button says that it was pressed.
   void ForceHint(QuestHintType type, std::string target, float delay);
   void ProcessForcedHint(QuestHintType type, std::string_view source);
+  void HintTool(ZoneType zone, float delay);  // of that kind of building; first the way to the tool box
 
   // While frozen, they stay with the quest of that moment.
   void FreezeHints();
@@ -57,6 +58,7 @@ class QuestHints final : public engine::Component {
   InputLimits::Roots board() const;
   bool hintTiles(const GameController* top);
   void hintButtons(QuestHintType type);
+  void hintForced(QuestHintType type, engine::SceneObject* wayThere = nullptr);
   void hintGestures(const GameController* top);
   void reconcile();
   void publish();

@@ -4,6 +4,9 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/loot/loot_tables.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
@@ -136,6 +139,7 @@ engine::Routine QuestViewModel::intro() {
         left -= static_cast<float>(engine::frameTime().delta);
       }
     }
+    if (quest && quest == current()) countWhatIsThere(*quest);
   }
   setHints();
   Told().raise();
@@ -217,6 +221,9 @@ void QuestViewModel::flyRewards() {
   if (const int32_t coins = GetCoinReward(); coins > 0) {
     const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, coins}});
     run->Run(from, {.least = 2}, [frozen] {});
+  }
+  for (const ProtoQuestReward& reward : visible_->Rewards) {
+    if (reward.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON) root_->City->CritterSystem->SpawnHotAirBalloon(true);
   }
   for (const ProtoQuestReward& reward : visible_->Rewards) {
     if (!reward.buildingId.empty()) return FlyBuilding(reward.buildingId, DooberAnchor.get(), [frozen] {});
@@ -317,7 +324,7 @@ QuestViewModel::Pause QuestViewModel::perform(const ProtoQuestSequence& step, co
       break;
     case BLOCK_YELLOW_EP:
     case ALLOW_YELLOW_EP:
-      if (!intro) BlockYellowEP = step.type == BLOCK_YELLOW_EP;
+      if (!intro) LootTables::Withheld = step.type == BLOCK_YELLOW_EP ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
       break;
     case BLOCK_HINTS:
     case ALLOW_HINTS:

@@ -62,7 +62,8 @@ void CityHand::answer(TileCoordinates tile, const glm::vec2& point) {
   const auto* camera = eye_->object().get<engine::Camera>();
   if (camera && TapSomebody && TapSomebody(*camera, point)) return;
   const TilePtr standing = models_->board.GetWithOffsets(tile);
-  if (!standing || board_->ghosts.Take(tile) || board_->city.HandlePop(tile)) return;
+  const bool takes = !TakesBuildings || TakesBuildings();
+  if (!standing || board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(tile))) return;
   AnswerTouch(*board_, *models_, tile);
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
@@ -72,7 +73,7 @@ void CityHand::answer(TileCoordinates tile, const glm::vec2& point) {
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
   const ZoneType zone = standing->ZoneType(models_->db);
   const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(*standing);
-  if (building || !models_->land.IsUnlocked(tile.index)) input_->Inspect(origin);
+  if (takes && (building || !models_->land.IsUnlocked(tile.index))) input_->Inspect(origin);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {

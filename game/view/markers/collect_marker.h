@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "base/data/event.h"
 #include "game/view/markers/building_markers.h"
 
 namespace game {
@@ -20,6 +21,7 @@ std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board);
 void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IBuildingPickType>>& types);
 void CollapseComplaints();  // back to their faces
+base::Event<>& AllHappinessAsked();  // the player wants to see where people are happy
 
 void registerCollectMarker();
 void registerCitizenActionMarker();

@@ -1,4 +1,5 @@
 // A building has a sad face over it. A tap lets it say why; another one sends it away.
+#include "base/data/per_run.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/city_systems.h"
 #include "game/city/happiness/happiness_system.h"
@@ -70,6 +71,10 @@ class ComplaintViewModel final : public ViewModelBase {
     controller_->OnClose();
     close_(controller_->tileIndex);
   }
+  void ViewAllHappiness() {
+    Close();
+    AllHappinessAsked().raise();
+  }
 
  private:
   engine::Ref<ComplaintDataController> controller_;
@@ -140,12 +145,17 @@ void addComplaintMarkers(const CitySystems& city, const std::function<void()>& c
   add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated");
 }
 
+base::Event<>& AllHappinessAsked() {
+  static base::PerRun<base::Event<>> asked;
+  return *asked;
+}
+
 void CollapseComplaints() { ComplaintDataController::CollapseAll.raise(); }
 
 }  // namespace game
 
 AUTHORED(ComplaintDataController);
-BINDABLE(ComplaintViewModel, ViewModelBase, IsExpanded, IsBlighted, Close);
+BINDABLE(ComplaintViewModel, ViewModelBase, IsExpanded, IsBlighted, Close, ViewAllHappiness);
 
 namespace game {
 

@@ -23,7 +23,7 @@ static bool holds(ParticlePerfLevel setting, DevicePerformanceLevel level) {
 void ParticlePerformanceController::onCreated() {
   auto* particles = object().get<engine::ParticleSystem>();
   const auto level = GetDpl();
-  if (!particles || !level || *level == DPL_High) return;
+  if (!particles || !level) return;
   off_ = holds(_disableOn, *level);
   if (off_) return object().setActive(false);
   engine::ParticleBudget budget;

@@ -118,7 +118,7 @@ void TransportCommon::Send(const std::string& message) {
 
 void TransportCommon::Dispose() {
   if (disposed_) return;
-  if (current_) Disconnect();
+  if (State() != State::Disconnected) Disconnect();
   disposed_ = true;
 }
 

@@ -20,10 +20,13 @@ constexpr Operation kOperations[] = {
     {"rebase", [](kit::World& world) { world.Phone.Processor().LoadLastSyncedBlobAndRebaseAsync().errors(); }},
 };
 
-class BrokenSaving : public testing::TestWithParam<std::tuple<Operation, bool>> {};
+enum class Disk { Refuses, EndsTheGame, WritesHalfAndIsPleased };
+
+class BrokenSaving : public testing::TestWithParam<std::tuple<Operation, Disk>> {};
 
 TEST_P(BrokenSaving, LosesAndRepeatsNothing) {
-  const auto& [operation, dies] = GetParam();
+  const auto& [operation, disk] = GetParam();
+  const bool dies = disk == Disk::EndsTheGame;
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the trouble is wanted
   kit::Device &phone = world.Phone, &tablet = world.Tablet;
@@ -45,7 +48,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNothing) {
     phone.Kill();
     phone.Files = files;
     phone.Start();
-    files->Left = step, files->Dies = dies;
+    files->Left = step, files->Dies = dies, files->Lies = disk == Disk::WritesHalfAndIsPleased;
     operation.run(world);
     broke = files->Left < 0;
     if (dies) {
@@ -72,10 +75,14 @@ TEST_P(BrokenSaving, LosesAndRepeatsNothing) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Every, BrokenSaving, testing::Combine(testing::ValuesIn(kOperations), testing::Bool()),
+constexpr const char* kDisks[] = {"Refused", "Dies", "Half"};
+
+INSTANTIATE_TEST_SUITE_P(Every, BrokenSaving,
+                         testing::Combine(testing::ValuesIn(kOperations),
+                                          testing::Values(Disk::Refuses, Disk::EndsTheGame, Disk::WritesHalfAndIsPleased)),
                          [](const auto& info) {
                            return std::string(std::get<0>(info.param).name) +
-                                  (std::get<1>(info.param) ? "Dies" : "Refused");
+                                  kDisks[static_cast<int>(std::get<1>(info.param))];
                          });
 
 }  // namespace

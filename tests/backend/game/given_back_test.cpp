@@ -30,7 +30,7 @@ struct GivenBack : testing::Test {
   }
   std::string saveFile() const { return world.Folder.file("players/" + world.Player.ToString() + "/save.bin"); }
 
-  kit::World world{{.seedCitizens = false}};
+  kit::World world{{.seedCitizens = false, .restored = true}};
 };
 
 TEST_F(GivenBack, WhateverBecameOfTheServersCopy) {
@@ -76,6 +76,23 @@ TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
   for (const char* text : {"", "{}", "{\"Ver\":5}", "nothing"})
     EXPECT_THROW(world.Server.TakeBack(world.Player, {text, sdk::Cas{1000}}), base::Error) << text;
   expectAgreed(4);
+}
+
+// A device that was tampered with brings a city that nobody has built.
+TEST(NotGivenBack, WhereNothingWasLost) {
+  kit::World world({.seedCitizens = false});
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  world.Begin(world.Phone);
+  world.Mark(world.Phone);
+  world.Phone.Processor().SynchronizeAsync().value();
+  const base::OptText rich = world.Players.save(world.Player).User;
+  const sdk::Pid fresh(20000000002);
+  EXPECT_THROW(world.Server.TakeBack(world.Player, {rich, sdk::Cas{1000}}), base::BadOperation);
+  EXPECT_THROW(world.Server.TakeBack(fresh, {rich, sdk::Cas{1000}}), base::BadOperation);
+  EXPECT_EQ(world.Players.save(fresh).User, std::nullopt);
+  world.Players.forget(world.Player);
+  world.Server.TakeBack(world.Player, {rich, sdk::Cas{1000}});
+  EXPECT_EQ(world.Players.save(world.Player).User, rich);
 }
 
 }  // namespace

@@ -137,7 +137,9 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   "b": {"type": "ProtoQuest", "goalTileId": "home", "goalAmount": 2, "nextQuestId": "c",
     "Outro": [{"type": "QUEST_COMPLETE"}],
     "Rewards": [{"buffId": "two"}]},
-  "c": {"type": "ProtoQuest", "goalType": "MERGE_ZONE", "GoalZoneType": "HOME", "goalAmount": 3,
+  "c": {"type": "ProtoQuest", "goalType": "MERGE_ZONE", "GoalZoneType": "HOME", "goalAmount": 3, "nextQuestId": "d",
+    "Outro": [{"type": "QUEST_COMPLETE"}]},
+  "d": {"type": "ProtoQuest", "goalType": "PROJECT_COMPLETE", "goalAmount": 1,
     "Outro": [{"type": "QUEST_COMPLETE"}]}
 })";
   game::registerRecords();
@@ -150,7 +152,8 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   });
   checkRecords(db, json("{}"), faults);
   EXPECT_EQ(faults.lines(),
-            Lines{"a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible"});
+            (Lines{"a.json:11: d.goalType: could be impossible: no book is opened just before it",
+                   "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible"}));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/records/building.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/quests/quest_card.h"
@@ -23,8 +24,8 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
   EXPECT_TRUE(root.IsFirstLoad);
   EXPECT_TRUE(root.GameboardModel->City());
   EXPECT_EQ(steps, (std::vector<std::string>{"start0", "ClientPackagesInit1", "LogoScreen2", "LoadingScreen3",
-                                             "Tier0DLCStartup4", "Gameboard5", "GameComponentInitialize6",
-                                             "Tier1DLCStartup7"}));
+                                             "ZarediVireveLogin4", "Tier0DLCStartup5", "ApplyVariants6", "UI7", "Sound8",
+                                             "Gameboard9", "GameComponentInitialize10", "Tier1DLCStartup11"}));
   EXPECT_TRUE(base::fileExists(start.player.file("DLC/manifest.zip")));
   EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin")));
   EXPECT_FALSE(start.play().IsFirstLoad);
@@ -33,7 +34,7 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
 // From the first frame to a pause, as the services hear of it; and the experiments that they choose reach the game.
 TEST(Start, IsToldToTheServices) {
   const base::TempFolder folder;
-  base::writeFile(folder.file("experiments.json"), R"({"roads":{"variants":["A"]}})");
+  base::writeFile(folder.file("experiments.json"), R"({"road_price":{"variants":["cheap"]}})");
   backend::Backend backend({.definitions = kit::shippedDefinitions(), .experiments = folder.file("experiments.json")},
                            backend::allServices());
   kit::Start start(backend.port());
@@ -45,18 +46,21 @@ TEST(Start, IsToldToTheServices) {
     for (const base::Value& event : backend.received("tracking")) {
       const std::string all = base::writeJson(event);
       for (const char* one : {"cold_start", "\"install\"", "\"visit\"", "adjust_device_tracking", "FTUEComplete",
-                              "backgrounded", "qis_auth"})
+                              "backgrounded", "finish_boot_sequence", "qis_auth", "qis_connected"})
         if (all.find(one) != std::string::npos) told.insert(one);
     }
     for (const base::Value& metric : backend.received("logs")) {
       if (metric["category"] == base::Value("cold_boot")) told.insert("load time");
     }
-    return told.size() == 8;
+    return told.size() == 10;
   };
   start.stage.app->pause(true);
   start.stage.app->pause(false);
   start.run(hear);
-  start.run([&] { return root.TransactionProcessor->Variants.Value() == R"({"roads":"A"})"; });
+  const auto cost = [&] {
+    return root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>("BuildingRoad_0")->ConstructionData.Cost;
+  };
+  start.run([&] { return cost() == 3; });
 }
 
 TEST(Start, SaysWhatIsWrongAndBeginsAgain) {

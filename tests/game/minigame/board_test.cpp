@@ -5,23 +5,25 @@
 namespace game {
 namespace {
 
+// FAIR_BALLS=1000000 plays until chance has nothing left to say.
 TEST(Fair, EveryBallEndsAndEveryDoorIsWorthAiming) {
   kit::Fair fair;
   base::Random random(7);
-  constexpr int kBalls = 2000;
+  const char* asked = std::getenv("FAIR_BALLS");
+  const int balls = asked ? std::atoi(asked) : 2000;
   std::map<std::string, int> doors;
   double coins = 0;
-  for (int i = 0; i < kBalls; ++i) {
+  for (int i = 0; i < balls; ++i) {
     const auto ball = fair.play(random.between(0.0f, 2.0f));
     ++doors[ball.pocket];
     coins += ball.won.valueOr("Coin", 0) * ball.factor;
     ASSERT_LT(ball.seconds, 20);
     ASSERT_TRUE(!ball.pocket.empty() || ball.won.valueOr("Coin", 0) == 0) << "it lay still beside the doors";
   }
-  EXPECT_LT(doors[""], kBalls / 7) << "balls that win nothing";
-  EXPECT_GT(doors["middle"], kBalls / 10);
+  EXPECT_LT(doors[""], balls / 7) << "balls that win nothing";
+  EXPECT_GT(doors["middle"], balls / 10);
   EXPECT_GT(doors["inner"], doors["middle"]);
-  EXPECT_NEAR(coins / kBalls, 50, 10);
+  EXPECT_NEAR(coins / balls, 50, 10);
 }
 
 }  // namespace

@@ -21,8 +21,10 @@ class HeldCity : public testing::Test {
 
   void serve(const std::string& services) {
     backend.reset();
-    backend.emplace(backend::Options{.folder = folder.file(services), .definitions = kit::shippedDefinitions()},
-                    backend::allServices());
+    backend.emplace(
+        backend::Options{
+            .folder = folder.file(services), .definitions = kit::shippedDefinitions(), .restored = true},
+        backend::allServices());
   }
   void start(const std::string& player) {
     stop();

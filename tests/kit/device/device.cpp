@@ -41,16 +41,25 @@ base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::B
   return base::finished(sdk::Result<StorageError>::Error(StorageError::Unknown));
 }
 
-void ShakyFiles::Write(const std::string& path, std::string_view bytes) {
+void ShakyFiles::write(std::string_view bytes, const std::function<void(std::string_view)>& put) {
   if (Full) throw base::IoError(base::IoKind::NoSpace, "no space");
-  if (Left == 0 && !dead_) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2));
+  const bool spoils = Left == 0 && !dead_;
+  if (spoils) put(bytes.substr(0, bytes.size() / 2));
   step();
-  SaveFiles::Write(path, bytes);
+  if (!spoils) put(bytes);
+}
+
+void ShakyFiles::Write(const std::string& path, std::string_view bytes) {
+  write(bytes, [&](std::string_view kept) { SaveFiles::Write(path, kept); });
+}
+
+void ShakyFiles::Extend(const std::string& path, size_t length, std::string_view bytes) {
+  write(bytes, [&](std::string_view kept) { SaveFiles::Extend(path, length, kept); });
 }
 
 void ShakyFiles::step() {
   if (dead_) throw base::Error("gone");
-  if (Left < 0 || Left-- > 0) return;
+  if (Left < 0 || Left-- > 0 || Lies) return;
   dead_ = Dies;
   throw base::IoError(base::IoKind::NoSpace, "no space");
 }

@@ -33,23 +33,45 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   std::vector<std::string> Tracked;
 };
 
-// A disk that refuses one call, or is the last thing the program sees. Of a refused write half of the bytes stand.
+// A disk that refuses one call, or is the last thing the program sees. Of a refused write half of the bytes stand; or it
+// writes half and says that all went well.
 class ShakyFiles final : public game::SaveFiles {
  public:
   int Left = -1;      // calls until it fails; below 0: never
   bool Dies = false;  // and takes none afterwards
+  bool Lies = false;
   bool Full = false;  // nothing can be written
   bool Dead() const { return dead_; }
 
   bool Exists(const std::string& path) override { return step(), SaveFiles::Exists(path); }
   std::string Read(const std::string& path) override { return step(), SaveFiles::Read(path); }
+  std::string ReadFrom(const std::string& path, size_t start) override { return step(), SaveFiles::ReadFrom(path, start); }
   void Write(const std::string& path, std::string_view bytes) override;
+  void Extend(const std::string& path, size_t length, std::string_view bytes) override;
   void Rename(const std::string& from, const std::string& to) override { step(), SaveFiles::Rename(from, to); }
   void Remove(const std::string& path) override { step(), SaveFiles::Remove(path); }
 
  private:
   void step();
+  void write(std::string_view bytes, const std::function<void(std::string_view)>& put);
   bool dead_ = false;
+};
+
+// For long lives: a disk would take most of the time.
+class FilesInMemory final : public game::SaveFiles {
+ public:
+  bool Exists(const std::string& path) override { return files_.contains(path); }
+  std::string Read(const std::string& path) override { return files_.at(path); }
+  std::string ReadFrom(const std::string& path, size_t start) override { return files_.at(path).substr(start); }
+  void Write(const std::string& path, std::string_view bytes) override { files_[path] = bytes; }
+  void Extend(const std::string& path, size_t length, std::string_view bytes) override {
+    files_.at(path).replace(length, std::string::npos, bytes);
+  }
+  void Rename(const std::string& from, const std::string& to) override { files_[to] = std::move(files_.at(from)); }
+  void Remove(const std::string& path) override { files_.erase(path); }
+
+ private:
+  std::map<std::string, std::string> files_;
 };
 
 class Device {

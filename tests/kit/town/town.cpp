@@ -13,19 +13,6 @@ namespace {
 
 constexpr double kSyncSeconds = 60;
 
-// Keeps no files: a town banks every five seconds.
-class NoFiles final : public game::SaveFiles {
- public:
-  bool Exists(const std::string& path) override { return files_.contains(path); }
-  std::string Read(const std::string& path) override { return files_.at(path); }
-  void Write(const std::string& path, std::string_view bytes) override { files_[path] = bytes; }
-  void Rename(const std::string& from, const std::string& to) override { files_[to] = std::move(files_.at(from)); }
-  void Remove(const std::string& path) override { files_.erase(path); }
-
- private:
-  std::map<std::string, std::string> files_;
-};
-
 std::string anyBuilding(base::Random& random, int level) {
   const int32_t draw = random.between(0, 100);
   const char* kind = draw < 38   ? "BuildingHomeBasic_"
@@ -53,7 +40,7 @@ base::Task<game::BatchEndpointResponse> Town::CallBatchEndpointAsync(game::Batch
 game::CitySession Town::begin() {
   game::registerActions();
   if (!db.LoadFile(shippedDefinitions())) throw base::NotFound("The build has made no definitions.");
-  device.Files = std::make_shared<NoFiles>();
+  device.Files = std::make_shared<FilesInMemory>();
   device.Start();
   return {db, device.Blob(), host, &device.Processor()};
 }

@@ -9,6 +9,7 @@
 #include "sdk/content/ram_file_system.h"
 #include "sdk/content/write_only_streams.h"
 #include "sdk/content/zip_file_system.h"
+#include "tests/kit/secure_front.h"
 #include "tests/kit/web_server.h"
 
 namespace sdk::content {
@@ -43,6 +44,21 @@ TEST(ContentFiles, AFolderKeepsToItself) {
   sweep.Keep(FileRef(files, "a.bin"));
   sweep.DeleteAllFilesNotInFilesToKeep();
   EXPECT_EQ(files->ListAllFiles().size(), 1u);
+}
+
+TEST(ContentFiles, AHostOfTheListNeedsNoAuthority) {
+  kit::WebServer server;
+  server.on("a.bytes", {200, "abc"});
+  const kit::SecureFront front(server.loop(), server.port(), kit::Certificate::UnknownAuthority);
+  const auto host = std::make_shared<HttpFileSystem>(nullptr, front.url(), 2000, 1000);
+  const auto read = [&](const LoggerPtr& log, std::set<std::string> trusted) {
+    host->CertificateValidator = std::make_shared<SslCertificateValidator>(log, std::move(trusted));
+    return FileRef(host, "a.bytes").ReadAll();
+  };
+  const auto log = std::make_shared<RamLogger>();
+  EXPECT_THROW(read(log, {"00"}), base::HttpFailure);
+  const std::string line = log->GetAllLinesAsOneString();
+  EXPECT_EQ(read(nullptr, {line.substr(line.rfind(' ') + 1)}), "abc");
 }
 
 TEST(ContentFiles, AnArchiveIsReadByOneAtATime) {

@@ -3,8 +3,8 @@
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/player_stats.h"
 #include "game/shell/model_root.h"
+#include "game/shell/stat_manager.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/complete_ftue.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -128,11 +128,7 @@ base::Task<> FTUEController::completeFTUE() {
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
   const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
   co_await committing;
-  TrackTutorialMilestone(id, 1);
-}
-
-void TrackTutorialMilestone(const std::string& milestone, int32_t value) {
-  sdk::LogExceptions(TrackMilestone(*ModelRoot::Instance().TransactionProcessor, milestone, std::to_string(value)));
+  StatManager::TrackMilestone(&root_, id, "1");
 }
 
 void ProtoActionController::Finish() {

@@ -87,7 +87,6 @@ class FTUEController final : public GameController {
 // By the name of its class; what no step is called does nothing.
 std::shared_ptr<ProtoActionController> makeTutorialStep(const std::string& actionType);
 
-void TrackTutorialMilestone(const std::string& milestone, int32_t value);  // once for each player
 void registerTutorialTypes();
 
 }  // namespace game

@@ -4,7 +4,9 @@
 #include "engine/scene/world.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
+#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/shell/stat_manager.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/quests/tutorial/focus_rect.h"
@@ -180,7 +182,9 @@ class MilestoneStep final : public ProtoActionController {
  public:
   void Enter() override { IsComplete = true; }
   void Finish() override {
-    TrackTutorialMilestone(data_.milestone, data_.integer);
+    if (!data_.milestone.empty()) {
+      StatManager::TrackMilestone(ModelRoot::Current(), data_.milestone, std::to_string(data_.integer));
+    }
     ProtoActionController::Finish();
   }
 };

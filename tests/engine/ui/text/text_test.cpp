@@ -2,9 +2,11 @@
 
 #include <glm/gtc/matrix_transform.hpp>
 
+#include "base/io/files.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/shader.h"
 #include "engine/ui/paint/painter.h"
+#include "engine/ui/text/colour_letter.h"
 #include "engine/ui/text/letters.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -76,6 +78,8 @@ TEST(Text, ReadsFromTheRightWithNumbersFromTheLeft) {
   const PlacedText placed = label.arrange({.size = 10, .width = 300, .stops = true});
   EXPECT_NEAR(placed.lines[0].right, 300, 0.1f) << "such a text starts at the right";
   EXPECT_GT(placed.stopOf(0).x, placed.stopOf(2).x) << "the second letter stands left of the first";
+  const PlacedText open = shaped("مدينة ").arrange({.size = 10, .width = 300, .stops = true});
+  EXPECT_LT(open.stopOf(11).x, open.lines[0].left) << "a space moves the cursor on to the left";
   const size_t two = label.source().text.find('2');
   EXPECT_LT(placed.stopOf(two).x, placed.stopOf(two + 1).x);
 }
@@ -91,6 +95,18 @@ TEST(Text, EveryScriptHasLettersAndAnUnknownFontIsNamedOnce) {
   onMissing({});
   ASSERT_EQ(told.size(), 1u);
   EXPECT_NE(told[0].find("\"Comic\""), std::string::npos);
+}
+
+// The file has one letter, a house, as the fonts of phones have their emoji: no outline, only a picture.
+TEST(Text, SomeLettersArePictures) {
+  const std::string file = base::readFile("tests/engine/ui/text/house.ttf");
+  const Face face("Emoji", file);
+  ASSERT_TRUE(isColoured(face) && face.has(U'\U0001F3E0'));
+  const ColourLetter house = colourLetter(face, 1);
+  ASSERT_GT(house.image.width, 50);
+  EXPECT_EQ(house.image.at(house.image.width / 2, house.image.height / 2)[3], 255);
+  EXPECT_NEAR(house.place.size().y, 1.17f, 0.1f);
+  EXPECT_GT(face.ascent(), 0.5f);
 }
 
 TEST(Text, FindsLinksAndPlacesOfTheCursor) {

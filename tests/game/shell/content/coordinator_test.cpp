@@ -12,6 +12,7 @@
 #include "game/shell/content/level_helper.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/manifest_json.h"
+#include "sdk/content/ram_file_system.h"
 #include "sdk/tasks/logging/config.h"
 
 namespace game {
@@ -87,6 +88,7 @@ class ContentStarts : public testing::Test {
     const auto config = std::make_shared<TavrinMatchDlcConfig>(
         TavrinMatchDlcConfig::Places{device, packaged.path(), host.url() + "content/1/linux"});
     config->AppVersion = "1";
+    if (disk) config->PersistentDataFileSystem = disk;
     config->IsOnline = [this] { return online; };
     start->content = std::make_unique<DLCSystemCoordinator>(config);
     start->content->RegisterDLCSystem(std::make_unique<GlobalDataDLCSystem>());
@@ -130,6 +132,7 @@ class ContentStarts : public testing::Test {
 
   base::TempFolder device, packaged, served;
   backend::Backend host{backend::Options{.content = served.path()}, backend::allServices()};
+  sdk::content::FileSystemPtr disk;  // instead of the device's folder
   bool online = true, ready = false;
   const base::Subscription stats = CountTracked().on([this](const CountStat& stat) {
     if (stat.kingdom == "DLC_manifest" && stat.class_ == "background") ready = true;
@@ -203,6 +206,27 @@ TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
     happen();
     expectRelease(*start(), 5);
   }
+}
+
+TEST_F(ContentStarts, GoOnWithAFullDisk) {
+  struct Disk : base::MemoryStream {
+    explicit Disk(const bool& full) : full(full) {}
+    void write(std::string_view bytes) override {
+      if (full) throw base::IoError(base::IoKind::NoSpace, "full");
+      MemoryStream::write(bytes);
+    }
+    const bool& full;
+  };
+  bool full = false;
+  const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
+  files->CreateStreamHandler = [&](const std::string&) { return std::make_shared<Disk>(full); };
+  disk = files;
+  expectRelease(*start(), 1);
+  full = true;
+  publish(served.path(), 2);
+  expectRelease(*start(), 1);
+  publish(packaged.path(), 1, true);  // another manifest of the same files has come with the game
+  expectRelease(*start(), 1);
 }
 
 // The folder as a killed program would leave it, at many moments of an update.

@@ -18,7 +18,8 @@ struct Give final : Transaction {
     ChangedThenThrown,
     NeedsStorage,
     NeedsFriend,
-    NeedsDefinitions
+    NeedsDefinitions,
+    Broken
   };
   int32_t Amount = 0, How = Well;
   bool First = false;
@@ -31,6 +32,7 @@ struct Give final : Transaction {
     return Transaction::RequestData(operation);
   }
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override {
+    if (How == Broken) throw base::Error("broken");
     if (How == NeedsDefinitions) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();
     PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
     if (How == Refused || blob.GetInventoryAmount("Coin") + Amount < 0)
@@ -164,16 +166,19 @@ TEST_F(Processor, GoesOnAfterABrokenAction) {
   EXPECT_EQ(give(5), Success);
 }
 
-// Every file call of a commit fails once, and is once the last one before the program dies.
+// Every file call of a commit fails once, and is once the last one before the program dies. The first action after a
+// start is saved in another way than those behind it.
 TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
   int32_t expected = 0;
-  for (const bool dies : {false, true}) {
+  for (const int way : {0, 1, 2, 3}) {
+    const bool dies = way & 1, later = way & 2;
     bool reached = true;
     for (int step = 0; reached; ++step) {
       const auto files = std::make_shared<kit::ShakyFiles>();
       device.Files = files;
       restart();
       ASSERT_EQ(coins(), expected) << step;
+      if (later) expected += give(1) == Success;
       int failures = 0;
       const auto seen = device.Processor().SaveFailed.on([&](std::exception_ptr) { ++failures; });
       files->Left = step, files->Dies = dies;
@@ -197,6 +202,39 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
       EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
     }
   }
+}
+
+class CountingFiles final : public SaveFiles {
+ public:
+  size_t Written = 0;
+  void Write(const std::string& path, std::string_view bytes) override {
+    Written += bytes.size();
+    SaveFiles::Write(path, bytes);
+  }
+  void Extend(const std::string& path, size_t length, std::string_view bytes) override {
+    Written += bytes.size();
+    SaveFiles::Extend(path, length, bytes);
+  }
+};
+
+// After a day offline a tap costs what the first one did.
+TEST_F(Processor, WritesOnlyWhatIsNewOfAllThatWaits) {
+  const auto files = std::make_shared<CountingFiles>();
+  device.Files = files;
+  restart();
+  const auto cost = [&] {
+    const size_t before = files->Written;
+    EXPECT_EQ(give(1), Success);
+    return files->Written - before;
+  };
+  cost();
+  const size_t early = cost();
+  for (int i = 0; i < 500; ++i) cost();
+  EXPECT_LT(cost(), early + 50);
+  EXPECT_TRUE(restart());
+  EXPECT_EQ(coins(), 503);
+  ASSERT_EQ(pending(), 1);
+  EXPECT_EQ(device.Processor().Batcher.AllTransactions().size(), 503);
 }
 
 // The disk stays full while he plays, and the game goes on; when there is room again, all of it is written.
@@ -415,6 +453,19 @@ TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   EXPECT_EQ(coins(), 108);
   ASSERT_EQ(pending(), 1);
   EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides";
+}
+
+TEST_F(Processor, GivesUpWhatFailsOnBothSidesForEver) {
+  const auto broken = std::make_shared<Give>(5);
+  device.Processor().CommitAsync(broken).value();
+  broken->How = Give::Broken;
+  server.Init.Blob = savedWith(100);
+  server.Answers.assign(99, {BatchResultType::TransactionFailure, {}, {answer(Exception)}});
+  device.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(pending(), 1) << "it may have been a passing fault";
+  for (int i = 0; i < 9; ++i) device.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(pending(), 0);
+  EXPECT_EQ(coins(), 100);
 }
 
 TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {

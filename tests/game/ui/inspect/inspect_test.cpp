@@ -1,6 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "game/city/agents/city_sim.h"
+#include "game/data/save/player_blob.h"
+#include "game/shell/local_player_info.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/hud/hud_panels.h"
+#include "game/ui/inspect/citizen_card.h"
 #include "game/ui/inspect/glow.h"
 #include "game/ui/inspect/inspect_panel.h"
 #include "game/ui/inspect/inspect_screen.h"
@@ -71,10 +76,7 @@ TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
   const std::vector<std::string> lights{"0 arm 1,0 0,0 5", "0 road 2,0 0",  // where the light ends it stays dark
                                         "25 road 1,0 5", "50 arm 1,0 1,1 5", "50 arm 2,0 1,0 5", "50 house 1,1 0"};
   EXPECT_EQ(told(GlowOfAllParks(city.board, city.happiness)), lights);
-  std::vector<std::string> andThePark = lights;
-  andThePark.push_back("0 house 0,0 0");
-  std::ranges::sort(andThePark);
-  EXPECT_EQ(told(GlowOfPark(city.board, city.happiness, {0, 0})), andThePark);
+  EXPECT_EQ(told(GlowOfPark(city.board, city.happiness, {0, 0})), lights);
 }
 
 
@@ -137,6 +139,40 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   look(other);
   close();
   EXPECT_EQ(paintOf(other), before);
+}
+
+TEST_F(Inspecting, AHeroWaitsUntilHeIsSentOrLeftAlone) {
+  const auto data = std::make_shared<CitizenData>();
+  data->Id = "CitizenGardener", data->Number = 1;
+  root.LocalPlayerInfo->Blob.Citizens.Add(data);
+  Heroes& heroes = root.CitySim->Heroes;
+  heroes.PickAllCitizens = true;
+  const auto out = [&]() -> std::shared_ptr<Citizen> {
+    for (const auto& [number, hero] : heroes.Wandering()) {
+      if (hero->IsPicked() && !hero->IsHidden() && !ToDoList::Busy()) return hero;
+    }
+    return nullptr;
+  };
+  for (int i = 0; i < 8000 && !out(); ++i) {
+    if (i % 100 == 0) heroes.Wanted();
+    stage.frame(0.05);
+  }
+  const std::shared_ptr<Citizen> hero = out();
+  ASSERT_TRUE(hero);
+  root.GameboardInputSystem->InspectCitizen(hero);
+  const glm::vec2 place = hero->Sample().position;
+  stage.frames(70);
+  EXPECT_EQ(hero->Sample().position, place);
+  engine::SceneObject* card = UIContext::Instance().DialogRoot->below<InspectCitizenViewModel>()->object().find("Actions");
+  auto* wish = card->below<InspectCitizenActionCell>();
+  ASSERT_TRUE(wish);
+  EXPECT_EQ(wish->GetRewardAmount(), 1);
+  wish->OnButtonPressed();  // the town has no park
+  EXPECT_TRUE(wish->ShouldShowRequirements());
+  EXPECT_EQ(wish->GetTypeRequirement(), "RoutingTag_PARK");
+  close();
+  EXPECT_FALSE(root.GameboardInputSystem->Inspecting());
+  EXPECT_NE(hero->Sample().position, place);
 }
 
 }  // namespace

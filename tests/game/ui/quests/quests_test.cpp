@@ -130,7 +130,7 @@ TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
 TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   for (int i = 0; i < 3; ++i) {
     const auto task = std::make_shared<DailyTaskData>();
-    task->GoalId = "task_score", task->RewardId = "reward_coins_100";
+    task->GoalId = "task_score", task->RewardId = "reward_coins_250";
     task->Requirement = 3, task->StartAmount = 5;
     task->Progress.SetValue(i == 0 ? 2 : 3);
     save.DailyTasks.push_back(task);
@@ -158,11 +158,11 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
     row->Collect();
   }
   ASSERT_TRUE(until([&] { return dialog.GetDailyTaskState() == DynamicQuestDialogViewModel::DailyTaskState::READY; }));
-  EXPECT_EQ(save.Inventory["Coin"], before + 300);
+  EXPECT_EQ(save.Inventory["Coin"], before + 750);
   dialog.DailyTaskCollectCrate();
   dialog.DailyTaskCollectCrate();
   ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
-  EXPECT_GT(save.Inventory["Coin"], before + 300);
+  EXPECT_GT(save.Inventory["Coin"], before + 750);
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
 }
 

@@ -1,0 +1,249 @@
+// The whole line of quests, played by mayors who do what comes to their minds. They may do only what the game lets them do:
+// within their purse, their room and their land. None may ever come to a quest that cannot be done, and in the end the
+// server has seen the same story.
+#include <gtest/gtest.h>
+
+#include "base/data/random.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/merge_tiles.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "game/transactions/actions/unlock_land_subdivision.h"
+#include "game/transactions/actions/view_project.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/line/world.h"
+
+namespace backend {
+namespace {
+
+using namespace game;
+
+constexpr const char* kCity = "0";
+constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
+
+class Mayor : public kit::World {
+ public:
+  explicit Mayor(uint64_t seed) : random_(seed) {
+    Phone.Kill();
+    Phone.Files = std::make_shared<kit::FilesInMemory>();
+    Phone.Start();
+    Begin(Phone);
+    const auto* plan = db.GetDataByTypeAndId<ProtoCity>("city_0");
+    const CityDimensions size = plan->GetDimensions();
+    for (int32_t x = size.MinX; x <= size.MaxX; ++x) {
+      for (int32_t z = size.MinZ; z <= size.MaxZ; ++z) land_[""].insert(TileCoordinates::Index(x, z));
+    }
+    for (const ProtoSubdivision& part : plan->Subdivisions) {
+      for (const ProtoTileCoordinate tile : part.Tiles) {
+        land_[""].erase(tile.GetIndex());
+        land_[part.SubdivisionId].insert(tile.GetIndex());
+      }
+    }
+  }
+
+  // A few things, whatever they are, and then the city earns for an hour.
+  void Act() {
+    Clock->advance(3600);
+    earn();
+    void (Mayor::*const deeds[])() = {&Mayor::build, &Mayor::build, &Mayor::merge, &Mayor::merge, &Mayor::layRoad,
+                                      &Mayor::clear, &Mayor::place, &Mayor::beginProject, &Mayor::openLand, &Mayor::play};
+    for (int i = 0; i < 8; ++i) (this->*deeds[below(std::size(deeds))])();
+    if (quest() && quest()->goalType == QuestGoalType::CITY_SCORE) look();
+    if (++acts_ % 100 == 0) Phone.Processor().SynchronizeAsync().value();
+  }
+
+  const ProtoQuest* quest() { return QuestHelper::GetQuest(blob(), db); }
+  PlayerBlob& blob() { return Phone.Blob(); }
+  const IProtoDatabase& db = Shelf.Get({}, {});
+  double Hours = 0;
+
+  int32_t coins() { return blob().Inventory["Coin"]; }
+  int32_t score() { return DailyTaskHelper::CalculateCityScore(db, blob()); }
+  int32_t earnsAnHour() {
+    double all = 0;
+    int32_t shops = 0;
+    for (const auto& [index, tile] : city().TileDict) {
+      const ProtoBuilding* one = building(*tile);
+      if (!one) continue;
+      all += one->Home ? 2.9 * one->CarsPerHour : 0;
+      shops += one->OutingData.OutingTarget;
+    }
+    return shops ? static_cast<int32_t>(all) : 0;
+  }
+
+ private:
+  CityData& city() { return **blob().Cities.TryGetValue(kCity); }
+  const ProtoBuilding* building(const TileData& tile) const {
+    return tile.Offset == TileReference::O ? db.GetDataByTypeAndId<ProtoBuilding>(tile.Id.value_or("")) : nullptr;
+  }
+  int32_t below(size_t count) { return random_.between(0, static_cast<int32_t>(count)); }
+
+  std::vector<int32_t> where(const std::function<bool(const TileData&)>& fits) {
+    std::vector<int32_t> found;
+    for (const auto& [id, tiles] : land_) {
+      if (!id.empty() && !city().UnlockedSubdivisions.Contains(id)) continue;
+      for (const int32_t index : tiles) {
+        const auto* tile = city().TileDict.TryGetValue(index);
+        if (tile && fits(**tile)) found.push_back(index);
+      }
+    }
+    return found;
+  }
+  std::vector<int32_t> all(const std::string& id) {
+    return where([&](const TileData& tile) { return tile.Offset == TileReference::O && tile.Id == id; });
+  }
+  int32_t room(ZoneType zone) {
+    const auto taken = where([&](const TileData& tile) {
+      const ProtoBuilding* one = building(tile);
+      return one && one->ZoneData && one->ZoneData->Type == zone;
+    });
+    return BuffHelper::Apply(db, blob(), BuffType::ZONE_CAP, 0, zone) - static_cast<int32_t>(taken.size());
+  }
+
+  bool put(int32_t index, const std::string& id) {
+    const auto tile = std::make_shared<TileData>(id, index);
+    if (ModifyCity::GetCost(db, blob(), city().TileDict.TryGetValue(index)->get(), tile.get()) > coins()) return false;
+    const TileCoordinates at(index);
+    return Phone.Do<ModifyCity>(kCity, std::vector{ModifyCityAction{at.x, at.y, tile}})->IsSuccess();
+  }
+  void putAnywhere(const std::string& id) {
+    const auto free = all(TileData::kEmpty);
+    if (!free.empty()) put(free[static_cast<size_t>(below(free.size()))], id);
+  }
+
+  // ---- what a mayor can do ----
+  void build() {
+    const ZoneType zone = kZones[below(std::size(kZones))];
+    if (room(zone) > 0) putAnywhere(ProtoBuilding::GetCake2(db, zone, 0)->id);
+  }
+  void layRoad() { putAnywhere("BuildingRoad_0"); }
+  // Streets too many, and now and then a house.
+  void clear() {
+    const auto roads = all("BuildingRoad_0"), free = all(TileData::kEmpty);
+    if (free.size() < 8 && !roads.empty()) put(roads[static_cast<size_t>(below(roads.size()))], TileData::kEmpty);
+    const auto cottages = all("BuildingHomeBasic_0");
+    if (below(10) == 0 && cottages.size() > 2) put(cottages[0], TileData::kEmpty);
+  }
+  void merge() {
+    const int32_t most = BuffHelper::Apply(db, blob(), BuffType::MERGE_CAP, 0);
+    std::map<std::string, std::vector<int32_t>> alike;
+    for (const int32_t index : where([&](const TileData& tile) { return building(tile) && building(tile)->ZoneData; }))
+      alike[city().TileDict.TryGetValue(index)->get()->Id.value_or("")].push_back(index);
+    for (auto& [id, tiles] : alike) {
+      const auto* one = db.GetDataByTypeAndId<ProtoBuilding>(id);
+      const ZoneType zone = one->ZoneData->Type;
+      if (one->ConstructionData.UpgradeTo.empty() || std::find(std::begin(kZones), std::end(kZones), zone) == std::end(kZones)) continue;
+      tiles.resize(std::min<size_t>(tiles.size(), static_cast<size_t>(std::min(most, 2 + below(4)))));
+      const int32_t count = static_cast<int32_t>(tiles.size());
+      if (count < 2 || MergeTiles::GetMergeCost(db, blob(), id, count) > coins()) continue;
+      Phone.Do<MergeTiles>(kCity, id, tiles);
+      return;
+    }
+  }
+  // Gifts, and what the books have brought.
+  void place() {
+    for (const auto& [id, stored] : blob().Storage.Items()) {
+      if (stored > static_cast<int32_t>(all(id).size())) return putAnywhere(id);
+    }
+  }
+  void beginProject() {
+    if (blob().Flags.Items().valueOr("jobs", 0) < 1) return;
+    const auto books = db.GetDataByType<ProtoProjectSchedule>();
+    const ProtoProjectSchedule& book = books[static_cast<size_t>(below(books.size()))];
+    if (!blob().DiscoveredIds.Contains(book.ItemId)) return;
+    Phone.Do<ViewProject>(book.id);
+    const auto step = static_cast<size_t>(blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
+    if (step < book.ProjectChoices.size()) Phone.Do<CompleteProject>(book.id, book.ProjectChoices[step].Project1, Now());
+  }
+  void openLand() {
+    for (const ProtoSubdivision& part : db.GetDataByTypeAndId<ProtoCity>("city_0")->Subdivisions) {
+      const bool opens = part.UnlockAmount > 0 && score() >= part.UnlockAmount;
+      if (opens && !city().UnlockedSubdivisions.Contains(part.SubdivisionId))
+        Phone.Do<UnlockLandSubdivision>(kCity, part.SubdivisionId);
+    }
+  }
+  void play() {
+    if (!all("BuildingStadiumSoccer").empty()) Phone.Do<AcknowledgeMinigameResult>(kCity, "Pachinko", Now());
+  }
+  // The card asks again for what the town has reached already.
+  void look() {
+    const auto free = all(TileData::kEmpty);
+    if (!free.empty()) put(free[0], TileData::kEmpty);
+  }
+
+  void earn() {
+    Hours += 1;
+    const int32_t perHour = earnsAnHour();
+    std::vector<CurrencyPair> earned{{"Coin", 1 + perHour}};
+    double guests = perHour / 2.9, targets = 0;
+    std::map<std::string, double> drops;
+    for (const auto& [index, tile] : city().TileDict) {
+      const ProtoBuilding* one = building(*tile);
+      if (!one || !one->OutingData.OutingTarget) continue;
+      ++targets;
+      for (const ProtoCityLootDrop& drop : one->OutingData.LootDrops) drops[drop.ItemId] += drop.Amount;
+    }
+    for (const auto& [id, amount] : drops) {
+      const auto* item = db.GetDataByTypeAndId<ProtoCityItem>(id);
+      if (id == "Coin" || !item->IsUnlocked(db, blob())) continue;
+      double& left = points_[id] += guests * amount / targets;
+      const auto whole = static_cast<int32_t>(left);
+      left -= whole;
+      if (whole > 0) earned.push_back({id, whole});
+    }
+    // It waits on a roof, and a tap fetches it.
+    const auto roofs = where([&](const TileData& tile) { return building(tile) && building(tile)->OutingData.OutingTarget; });
+    if (!roofs.empty()) {
+      const TileCoordinates roof(roofs[0]);
+      using Bank = BankTapToCollectCurrency;
+      Phone.Do<Bank>(kCity, std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, earned}}, Bank::CollectReason::NORMAL, Now());
+      Phone.Do<CollectTapToCollectCurrency>(kCity, roof, Now());
+    }
+    Phone.Do<SetCityCurrencyPerHour>(kCity, std::vector<CurrencyPair>{{"Coin", perHour}}, Now());
+  }
+
+  base::Random random_;
+  int acts_ = 0;
+  std::map<std::string, std::set<int32_t>> land_;
+  std::map<std::string, double> points_;
+};
+
+TEST(WholeStory, EveryQuestCanBeDoneWhateverOneDoesMeanwhile) {
+  const char* rounds = std::getenv("CITY_ROUNDS");
+  for (uint64_t seed = 1; seed <= (rounds ? std::strtoull(rounds, nullptr, 10) : 1); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    Mayor mayor(seed);
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+    std::vector<std::string> done, line;
+    for (const ProtoQuest* quest = mayor.quest(); quest; quest = mayor.db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))
+      line.push_back(quest->id);
+    const base::Subscription completed = mayor.blob().CompletedQuest.Changed.on(
+        [&] { done.push_back(mayor.blob().CompletedQuest.Value().value_or("")); });
+    const bool tells = std::getenv("CITY_STORY") != nullptr;
+    size_t before = 0;
+    for (int idle = 0; mayor.quest() && idle < 20000; ++idle) {
+      mayor.Act();
+      if (done.size() == before) continue;
+      before = done.size(), idle = 0;
+      if (tells) std::printf("%s after %.0f h: score %d, %d/h, %d coins\n", done.back().c_str(), mayor.Hours, mayor.score(), mayor.earnsAnHour(), mayor.coins());
+    }
+    ASSERT_EQ(mayor.quest(), nullptr) << mayor.quest()->id << " cannot be done";
+    EXPECT_EQ(done, line) << "each once, in its order";
+    mayor.Phone.Processor().SynchronizeAsync().value();
+    EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.StoredSum());
+  }
+}
+
+}  // namespace
+}  // namespace backend
