@@ -11,17 +11,10 @@ namespace {
 constexpr int kStickerSize = 192;  // enough for the largest icon on a tablet
 constexpr int kTextureSize = 64;
 
-// The template that shows a look: others put it in with {"use": "models/house_1"}. A yard is a child "Ground" of its
-// own, so that it can be switched off. The many fields of a valley are shown together.
-std::string model(const std::string& name, const engine::Mesh& mesh, bool ground) {
-  const auto components = [&](const std::string& part) {
-    return R"("components": [{"type": "MeshFilter", "mesh": {"asset": "looks/)" + name +
-           R"("}}, {"type": "MeshRenderer", "materials": [{"asset": "materials/)" + (ground ? "ground" : "model") +
-           "\"}]" + part + "}]";
-  };
-  if (mesh.parts().size() != 2) return R"({"name": "Model", )" + components("") + "}\n";
-  return R"({"name": "Model", )" + components(R"(, "part": 0)") + R"(, "children": [{"name": "Ground", )" +
-         components(R"(, "part": 1, "throwsShadow": false)") + "}]}\n";
+// The template that shows a look: others put it in with {"use": "models/house_1"}.
+std::string model(const std::string& name, bool ground) {
+  return R"({"name": "Model", "components": [{"type": "MeshFilter", "mesh": {"asset": "looks/)" + name +
+         R"("}}, {"type": "MeshRenderer", "materials": [{"asset": "materials/)" + (ground ? "ground" : "model") + "\"}]}]}\n";
 }
 }  // namespace
 
@@ -35,7 +28,7 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
   std::vector<std::pair<std::string, std::string>> files;
   for (const std::string& name : book.names()) {
     files.emplace_back("looks/" + name + ".mesh", engine::writeMesh(*shelf.get(name)));
-    files.emplace_back("models/" + name + ".json", model(name, *shelf.get(name), book.isGround(name)));
+    files.emplace_back("models/" + name + ".json", model(name, book.isGround(name)));
   }
   addBuildingFiles(book, shelf, files);
   for (const std::string& name : stickers.names()) {

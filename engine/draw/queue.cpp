@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <unordered_map>
 #include <glm/geometric.hpp>
 
 #include "engine/draw/quality.h"
@@ -88,14 +89,14 @@ void fill(const DrawItem& item, Instance& out) {
   if (item.clip) out.clip = *item.clip;
 }
 
-// Whether a thing is so small on the screen that its simpler form will do. `w` is the row of the view's matrix that
-// gives the depth.
-bool looksSmall(const DrawItem& item, const View& view, const glm::vec4& w, float limit) {
+// How large a thing is on the screen, in parts of half its height. `w` is the row of the view's matrix that gives the
+// depth. Things without a simpler form are always large.
+float sizeOnScreen(const DrawItem& item, const View& view, const glm::vec4& w) {
   const Mesh::Part& part = item.mesh->part(item.part);
-  if (!part.farCount) return false;
+  if (!part.farCount) return 1e9f;
   const glm::vec3 half = item.mesh->bounds().half();
   const float size = std::max({half.x, half.y, half.z}) * glm::length(glm::vec3(item.world[1])) * view.projection[1][1];
-  return size < limit * glm::dot(w, item.world[3]);
+  return size / std::max(glm::dot(w, item.world[3]), 1e-3f);
 }
 
 // From the highest point of a thing along the light down to the ground: where its shadow ends.
@@ -105,6 +106,31 @@ glm::vec3 reachOfShadow(const DrawItem& item, const glm::vec3& toSun) {
   const float top = centre.y + std::abs(item.world[0].y) * half.x + std::abs(item.world[1].y) * half.y +
                     std::abs(item.world[2].y) * half.z;
   return toSun * (-std::max(0.0f, top - kGround) / std::max(toSun.y, 0.05f));
+}
+
+// Places, corners, and what shines or lets light through: all that a shadow depends on. Houses that differ only in their
+// colours throw the same one, and are drawn together.
+uint64_t formOf(const Mesh& mesh) {
+  struct Known {
+    uint32_t version = 0;
+    uint64_t form = 0;
+  };
+  static std::unordered_map<uint64_t, Known> all;
+  Known& known = all[mesh.id()];
+  if (known.version == mesh.version()) return known.form;
+  uint64_t sum = 14695981039346656037ull;
+  const auto add = [&sum](float value) {
+    uint32_t bits;
+    std::memcpy(&bits, &value, sizeof bits);
+    sum = (sum ^ bits) * 1099511628211ull;
+  };
+  for (const Vertex& v : mesh.vertices()) {
+    add(v.position.x), add(v.position.y), add(v.position.z);
+    add(v.uv.y >= 0.8f ? 1.0f : 0.0f), add(v.uv1.x);
+  }
+  for (const uint32_t index : mesh.indices()) sum = (sum ^ index) * 1099511628211ull;
+  known = {mesh.version(), sum};
+  return sum;
 }
 
 }  // namespace
@@ -119,7 +145,22 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
   // A shadow map is seen along the light.
   const glm::vec3 toSun =
       -glm::normalize(glm::vec3(viewProjection[0][2], viewProjection[1][2], viewProjection[2][2]));
+  // Seen from above, many houses of a kind lie around the size at which their simpler form will do. They go together then,
+  // in one call instead of two.
+  constexpr float kAround = 1.5f;
+  const float limit = purpose == Purpose::Shadows ? std::max(small, kSmallShadow) : small;
+  std::unordered_map<uint64_t, float> largest;
+  const auto isFar = [&](const DrawItem& item, uint64_t mesh) {
+    const float size = sizeOnScreen(item, view, w);
+    if (size < limit / kAround || size >= limit * kAround) return size < limit;
+    return largest[mesh] < limit * kAround;
+  };
   keys_.clear();
+  for (const DrawItem& item : items) {
+    if (!item.mesh || !item.mesh->part(item.part).farCount || !frustum.sees(item.mesh->bounds(item.part), item.world)) continue;
+    float& most = largest[purpose == Purpose::Shadows ? formOf(*item.mesh) : item.mesh->id()];
+    most = std::max(most, sizeOnScreen(item, view, w));
+  }
   for (size_t i = 0; i < items.size(); ++i) {
     const DrawItem& item = items[i];
     if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material) continue;
@@ -134,8 +175,9 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;
     if (item.material->looks() & 1) stage = Stage::Overlay;  // a model among panels keeps its place there
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
-    const bool far = looksSmall(item, view, w, purpose == Purpose::Shadows ? std::max(small, kSmallShadow) : small);
-    uint64_t group = item.mesh->id() << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
+    const uint64_t mesh = purpose == Purpose::Shadows ? formOf(*item.mesh) : item.mesh->id();
+    const bool far = isFar(item, mesh);
+    uint64_t group = mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
     if (purpose == Purpose::Picture) group ^= item.material->id() << 32;
     if (stage == Stage::Overlay) group = i;
     if (stage == Stage::Mixed) {
@@ -155,7 +197,8 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
       small = ~bits >> 8 & 0xffffff;
     }
     const uint64_t place = purpose == Purpose::Shadows ? 0 : order << 24 | small;
-    keys_.push_back({static_cast<uint64_t>(stage) << 56 | place, group, static_cast<uint32_t>(i), far});
+    const uint64_t turn = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(stage) << 56 | place;
+    keys_.push_back({turn, group, static_cast<uint32_t>(i), far});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {
     // Without branches: nothing about the order can be foreseen.
@@ -175,8 +218,10 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     } else {
       place(item.world, instance);
     }
-    const bool same = last && last->mesh == item.mesh && last->part == item.part && lastFar == key.far &&
-                      last->order == item.order && (last->material == item.material || purpose == Purpose::Shadows);
+    const bool sameMesh = last && (last->mesh == item.mesh ||
+                                   (purpose == Purpose::Shadows && formOf(*last->mesh) == formOf(*item.mesh)));
+    const bool same = sameMesh && last->part == item.part && lastFar == key.far &&
+                      (purpose == Purpose::Shadows || (last->order == item.order && last->material == item.material));
     if (same && !alone && !lastAlone) {
       ++batches.back().count;
     } else {

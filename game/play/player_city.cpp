@@ -34,7 +34,7 @@ namespace game {
 
 // The eye stays over the land that is open: beyond it lies only paper.
 static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
-  constexpr float kInside = 2.5f;
+  constexpr float kInside = 1;
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->data();
   if (!tiles) return;
@@ -94,7 +94,14 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
     };
     bound();
     bounds_ += root.GameboardModel->OnGameboardInitialized.on(bound);
-    bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound](const std::string&) { bound(); });
+    bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound, &root](const std::string& id) {
+      bound();
+      const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
+      if (!area || !area->SignCoordinate) return;
+      constexpr float kSeconds = 0.6f;  // what opens is seen
+      root.GameboardCameraSystem->LookAtMe(
+          {static_cast<float>(area->SignCoordinate->X) + 0.5f, static_cast<float>(area->SignCoordinate->Z) + 0.5f}, kSeconds);
+    });
   }
   screens_ = connectMergeScreens(root);
   news_ = tellCityNews(root, *board_, life);

@@ -168,8 +168,10 @@ static float grove(TileCoordinates tile) {
 void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::vector<Ref<SceneObject>>& kinds,
                             GameboardRandom& random) {
   if (kinds.empty()) return;
-  const int32_t distance = wilderness(tile);
-  const float dense = grove(tile);
+  // Nobody has cleared the land that is locked.
+  const bool locked = !models_->land.IsUnlocked(tile.index);
+  const int32_t distance = locked ? std::max(2, wilderness(tile)) : wilderness(tile);
+  const float dense = grove(tile) + (locked ? 0.3f : 0);
   int32_t count = 0;
   if (distance == 1)
     count = random.Next(5) == 0;  // a garden here and there

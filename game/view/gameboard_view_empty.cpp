@@ -321,7 +321,9 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
   for (const char digit : text) {
     const auto number = static_cast<size_t>(digit - '0');
     if (number >= look().Digits.size() || !look().Digits[number]) return;
-    engine::copy(*look().Digits[number], &sign).transform().setLocalPosition({x, kPriceAt.y, kPriceAt.z});
+    SceneObject& shown = engine::copy(*look().Digits[number], &sign);
+    shown.transform().setLocalPosition({x, kPriceAt.y, kPriceAt.z});
+    shown.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; }, engine::Search::All);
     x += kStep;
   }
 }

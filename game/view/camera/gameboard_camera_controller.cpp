@@ -3,6 +3,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
@@ -12,6 +13,7 @@ namespace game {
 using engine::PointerEvent;
 
 namespace {
+constexpr float kHazeBehind = 14, kHazeWith = 0.9f, kHazeDeep = 36, kHazeMost = 0.85f;
 constexpr float kDegrees = 57.29578f;
 constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagonal
 constexpr float kSoftStart = 256;        // squared pixels within which the board lags behind the finger
@@ -98,6 +100,11 @@ void GameboardCameraController::zoom() {
   const float zoom = system_->Zoom.Value() + system_->ExtraZoom.Value();
   for (engine::Camera* camera : object().all<engine::Camera>(engine::Search::All))
     camera->fieldOfView = settings() ? settings()->GetFOV(zoom) : 0.5f;
+  if (settings()) {
+    // The haze lies behind the city, however far the eye is from it.
+    const float begins = kHazeBehind + kHazeWith * settings()->GetDistance(zoom);
+    engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(begins, begins + kHazeDeep, kHazeMost, 0));
+  }
   if (settings() && !settings()->pitchByZoom.empty()) {
     const engine::Curve& curve = settings()->pitchByZoom;
     const float own = shownZoom_ < 0 ? 0 : system_->Pitch.Value() - curve.at(shownZoom_);
@@ -159,15 +166,14 @@ void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   system_->Drag(system_->FocusPoint.Value() + glm::vec2(move.x, move.z));
 }
 
-void GameboardCameraController::OnBeginTiltPeek() { startPitch_ = system_->GetPitchPercent(); }
+void GameboardCameraController::OnBeginTiltPeek() { tilted_ = 0; }
 
 void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
   if (system_->IsCameraLockedForFTUE() || !settings()) return;
   const float moved = settings()->pitchSpeed * 2 * (middle.position.y - middle.pressPosition.y) /
                       static_cast<float>(engine::screenSize().y);
-  const float percent = std::clamp(startPitch_ + moved, 0.0f, 1.0f);
-  startPitch_ = percent - moved;  // beyond the limit the way back begins at once
-  system_->SetPitch(percent);
+  // Only what is new: the same fingers zoom, and that tilts, too. Beyond the limit the way back begins at once.
+  system_->SetPitch(std::clamp(system_->GetPitchPercent() + moved - std::exchange(tilted_, moved), 0.0f, 1.0f));
 }
 
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {

@@ -49,7 +49,7 @@ class GameboardCameraController final : public engine::Component {
   std::unique_ptr<GameboardCameraSystem> own_;
   GameboardCameraSystem* system_ = nullptr;
   base::Subscriptions following_;
-  float startZoom_ = 0.5f, startYaw_ = 0, startPitch_ = 0, shownZoom_ = -1;
+  float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0, shownZoom_ = -1;
   glm::vec3 pressPoint_{0};
   glm::vec2 pairPress_{-1};  // of the pair of fingers that turns and zooms
 };

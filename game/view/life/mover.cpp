@@ -7,7 +7,6 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/shell/sound.h"
-#include "game/view/material_mapper.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
 #include "game/view/life/mood.h"
@@ -15,7 +14,7 @@
 namespace game {
 
 namespace {
-constexpr float kFades = 0.25f;  // seconds
+constexpr float kComes = 0.2f;  // seconds
 constexpr float kRoad = 0.004f, kDegrees = 57.29578f;
 constexpr float kNarrow = 150;                                   // degrees a second, in the narrowest curve
 constexpr float kSettle = 8;                                     // of the difference, each second
@@ -34,31 +33,15 @@ void Mover::Appear() {
   object().each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; },
                                       engine::Search::All);
   placed_ = false;
-  fade(0);
   leaning_ = 0, touched_ = -1;
   stride_ = base::chance().between(0.0f, 1.0f);
 }
 
 void Mover::Show(bool visible) {
-  const float step = static_cast<float>(engine::frameTime().delta) / kFades;
-  const float now = std::clamp(opacity_ + (visible ? step : -step), 0.0f, 1.0f);
-  if (now != opacity_) fade(now);
-  object().setActive(opacity_ > 0);
-}
-
-void Mover::fade(float opacity) {
-  MaterialMapper& looks = MaterialMapper::Instance();
-  if (opacity_ >= 1) looks.RemapMaterials(object(), MaterialMapType::FADE);
-  if (opacity >= 1) looks.RestoreMaterials(object(), MaterialMapType::FADE);
-  opacity_ = opacity;
-  object().each<engine::MeshRenderer>(
-      [opacity](engine::MeshRenderer& part) {
-        engine::ValueBlock values;
-        part.read(values);
-        values.set(engine::propertyId("_Fade"), opacity);
-        part.write(values);
-      },
-      engine::Search::All);
+  if (!placed_) size_ = 0;
+  const float step = static_cast<float>(engine::frameTime().delta) / kComes;
+  size_ = std::clamp(size_ + (visible ? step : -step), 0.0f, 1.0f);
+  object().setActive(size_ > 0);
 }
 
 void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
@@ -73,6 +56,7 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   placed_ = true;
   transform().setLocalPosition({position.x, kRoad + lift(seconds), position.y});
   transform().setLocalEuler({0, yaw, leaning_});
+  transform().setLocalScale(glm::vec3(1, tall_, 1) * size_);
 }
 
 float Mover::lift(float seconds) {
@@ -81,13 +65,12 @@ float Mover::lift(float seconds) {
   if (touched_ < 0) return step;
   touched_ += seconds;
   const float flown = touched_ - kCrouch, landed = flown - kFlight;
-  float tall = 1;
+  tall_ = 1;
   if (flown < 0)
-    tall = 1 - (1 - kLow) * touched_ / kCrouch;
+    tall_ = 1 - (1 - kLow) * touched_ / kCrouch;
   else if (landed >= 0 && landed < kLand)
-    tall = 1 - (1 - kSoft) * arc(landed / kLand);
+    tall_ = 1 - (1 - kSoft) * arc(landed / kLand);
   if (landed >= kLand) touched_ = -1;
-  transform().setLocalScale({1, tall, 1});
   return flown > 0 && landed < 0 ? jump * arc(flown / kFlight) : 0;
 }
 

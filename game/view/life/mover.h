@@ -19,19 +19,19 @@ class Mover final : public engine::Component {
   std::string sound;                    // of the answer
 
   void Appear();                                                    // in any of its looks, and without a place yet
-  void Show(bool visible);                                          // each frame: it comes and goes softly
+  void Show(bool visible);                                          // each frame: it grows when it comes, and shrinks when it goes
   void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
   void Touch();
 
  private:
   float lift(float seconds);
-  void fade(float opacity);
 
   float yaw_ = 0, leaning_ = 0;
   float stride_ = 0;    // of the present step, 0 to 1
   float touched_ = -1;  // seconds since then
   bool placed_ = false;
-  float opacity_ = 1;
+  float tall_ = 1;  // while it jumps
+  float size_ = 1;  // while it comes or goes
 };
 
 void registerLifeTypes();
