@@ -4,6 +4,7 @@
 
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
+#include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
 #include "game/data/save/player_blob.h"
@@ -13,6 +14,8 @@
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/mover.h"
+#include "game/view/markers/guitar_pick.h"
+#include "game/view/markers/tap_target.h"
 
 namespace game {
 
@@ -42,11 +45,33 @@ void CityLife::onLateUpdate() {
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == shown) camera.Follow(pose.position);
+    mark(agent, *shown);
   }
+}
+
+// A hero who has something to offer carries a bubble.
+void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
+  constexpr float kOverHead = 0.25f;
+  const auto* citizen = agent->Kind() == AgentKind::Hero && root_->UIContext ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
+  if (!citizen || citizen->IsPicked() == marked_.contains(&*agent)) return;
+  if (!citizen->IsPicked()) {
+    marked_.erase(&*agent);
+    return GuitarPick::Kill(shown);
+  }
+  marked_.insert(&*agent);
+  const engine::Ref<SceneObject> carrier(&shown);
+  GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
+  pick.Owner = pick.Follow = carrier;
+  pick.FollowOffset = {0, kOverHead, 0};
+  pick.isVisible = [carrier] { return carrier && carrier->active(); };
+  shown.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
+    if (const auto hero = who.lock(); hero && carrier) answer(*hero, *carrier);
+  };
 }
 
 void CityLife::forget(const Agent& agent) {
   const auto shown = agents_.extract(&agent);
+  if (marked_.erase(&agent) && shown && shown.mapped()) GuitarPick::Kill(*shown.mapped());
   // Its look will soon belong to somebody else.
   if (shown && shown.mapped() && root_->GameboardCameraSystem->followTransform == shown.mapped())
     root_->GameboardCameraSystem->StopFollowing();

@@ -1,6 +1,7 @@
 // Shows who moves in the city.
 #pragma once
 
+#include <set>
 #include <unordered_map>
 
 #include "engine/draw/camera.h"
@@ -24,11 +25,13 @@ class CityLife final : public engine::Component {
 
  private:
   void forget(const Agent& agent);
+  void mark(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
   void answer(Agent& agent, engine::SceneObject& shown);
 
   ModelRoot* root_ = nullptr;
   CityAgentPool pool_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
+  std::set<const Agent*> marked_;
   base::Subscription gone_;
 };
 

@@ -68,7 +68,9 @@ Task<CatalogResult> parsedWhenThere(Task<WebResult> loading, InAppPurchaseSettin
 Task<CatalogResult> CatalogService::FetchProducts() const {
   const Retry<WebResult> loading(
       "load the catalogue",
-      [web = web_, settings = settings_] {
+      [client = std::weak_ptr(web_), settings = settings_] {  // which itself holds what it still loads
+        const auto web = client.lock();
+        if (!web) return base::cancelled<WebResult>();
         const WebRequestPtr request = web->CreateRequest(WebMethod::Get, settings->CatalogUrl(), std::nullopt);
         if (!request) return base::finished(WebResult(nullptr, nullptr, true, WebError::UnknownError));
         request->Call.TimeoutTimeSpan = settings->CatalogTimeout;

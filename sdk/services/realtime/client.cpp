@@ -220,7 +220,7 @@ void TesselClient::changed(const tessel::StateChangeEventArgs& change) {
   if (change.State == State::Connected) {
     lastPing_ = base::steadyNow();
     reconnections_ = 0;
-    if (accessToken_) createSession();
+    if (accessToken_ && transport_->State() == State::Connected) createSession();  // it may be gone again already
   } else if (change.State == State::Disconnected && !disconnectionWanted_) {
     dropped();
   }

@@ -248,8 +248,9 @@ Task<> InAppPurchaser::askIntroPricing() {
   using Known = Result<Value, std::string>;
   const Retry<Known> asking(
       "ask for introductory prices",
-      [service = service_] {
-        return CallbackOrForwardErrors(service->GetSubscriptionIntroductoryPricingStatus(),
+      [this, life = life_.ref()] {
+        if (!life) return base::cancelled<Known>();
+        return CallbackOrForwardErrors(service_->GetSubscriptionIntroductoryPricingStatus(),
                                        [](const Task<PaymentsAnswer>& ended) {
                                          const PaymentsAnswer& answer = ended.value();
                                          return answer.Good ? Known::Success(answer.Body) : Known::Error(answer.Error);

@@ -88,7 +88,8 @@ void SimulationStore::OnResume() { LogExceptions(tellOfUnfinished()); }
 Task<> SimulationStore::tellOfUnfinished() {
   using Open = Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>;
   const Retry<Open> asking(
-      "ask for unfinished purchases", [service = needs_.Service] { return service->FetchUnconsumed(); },
+      "ask for unfinished purchases",
+      [this, life = life_.ref()] { return life ? needs_.Service->FetchUnconsumed() : base::cancelled<Open>(); },
       needs_.Settings->FetchUnconsumed);
   const Task<Open> running = asking.Run();
   const Open open = co_await base::within(life_, running);
