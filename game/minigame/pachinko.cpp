@@ -120,6 +120,7 @@ void MinigamePachinko::refreshTotals() {
 }
 
 void MinigamePachinko::Restart() {
+  lower();
   starting_ = true;
   done_ = almostDone_ = hurry_ = false;
   startTime_ = MinigameTime = rest_ = 0;

@@ -23,6 +23,7 @@ class MinigamePachinko final : public Minigame {
   Object DefaultBumperA, DefaultBumperB;  // of the player's own city
   Object flyoffPrefab, flyoffAnchor, scorePrefab, scoreAnchor, resultPrefab, resultsAnchor;
   Object resultsNode, resultsOffscreen, labelTargetAnchor, pfxTarget;
+  Object winnerAnchor;  // lies as the row of pockets does, but above the dark
   engine::Curve resultX = engine::Curve::ease(), resultY = engine::Curve::ease(), resultScale = engine::Curve::ease(),
                 revealScale = engine::Curve::ease();  // over 0 to 1
   std::string smallerPfxSoundId, biggerPfxSoundId;
@@ -32,8 +33,8 @@ class MinigamePachinko final : public Minigame {
 
   // ---- what the screen shows ----
   State GetState() const;
-  int32_t GetBalls() const;       // left
-  float GetTimePercent() const;   // of the lively part of the turn
+  int32_t GetBalls() const;                                                          // left
+  float GetTimePercent() const;                                                      // of the lively part of the turn
   std::string GetPocketId() const { return pocket_ ? pocket_->id : std::string(); }  // that the ball has found
 
   // ---- what a finger does ----
@@ -63,6 +64,8 @@ class MinigamePachinko final : public Minigame {
   void watchForRest(float seconds);
   void count(const char* what, base::OptText family, int64_t value) const;
   engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor);
+  void lift(engine::SceneObject& pocket);
+  void lower();
   using Show = std::function<void(float share)>;
   engine::Routine phase(float seconds, Show show);
   engine::Routine shower(engine::Ref<MinigameTriggerCylinder> pocket);
@@ -73,6 +76,8 @@ class MinigamePachinko final : public Minigame {
   engine::Ref<MinigameTriggerCylinder> pocket_;
   glm::vec3 dropPosition_{0}, restPlace_{0};
   std::optional<glm::vec3> resultPlace_;
+  Object lifted_, liftedFrom_;  // the pocket that shines above the dark
+  int liftedPlace_ = 0;
   int32_t day_ = 0;  // that has chosen the prizes
   float startTime_ = 0, rest_ = 0, clock_ = 0;
   bool starting_ = false, done_ = false, almostDone_ = false, hurry_ = false, scored_ = false;
@@ -94,6 +99,7 @@ struct base::Names<game::MinigamePachinko::State> {
 BINDABLE(MinigamePachinko, Minigame, ball, carrier, gravity, startFrequency, startMomentum, numBalls, EPGreenBumper,
          EPYellowBumper, EPPinkBumper, EPWhiteBumper, EPVioletBumper, CoinBumper, DefaultBumperA, DefaultBumperB,
          flyoffPrefab, flyoffAnchor, scorePrefab, scoreAnchor, resultPrefab, resultsAnchor, resultsNode,
-         resultsOffscreen, labelTargetAnchor, pfxTarget, resultX, resultY, resultScale, revealScale, smallerPfxSoundId,
-         biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds, resultPauseSeconds, resultRollupSeconds,
-         resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls, GetTimePercent, GetPocketId, Drop, Next, Restore);
+         resultsOffscreen, labelTargetAnchor, pfxTarget, winnerAnchor, resultX, resultY, resultScale, revealScale,
+         smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds, resultPauseSeconds,
+         resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls, GetTimePercent,
+         GetPocketId, Drop, Next, Restore);

@@ -15,8 +15,24 @@ engine::Routine MinigamePachinko::phase(float seconds, Show show) {
   clock_ = std::max(0.0f, clock_ - seconds);
 }
 
-engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won,
-                                             int32_t factor) {
+void MinigamePachinko::lift(engine::SceneObject& pocket) {
+  if (!winnerAnchor || !pocket.parent()) return;
+  lifted_ = Object(&pocket);
+  liftedFrom_ = Object(pocket.parent());
+  liftedPlace_ = pocket.siblingIndex();
+  pocket.setParent(winnerAnchor.get());
+}
+
+// Before the next ball falls: it has to meet the pocket where it belongs.
+void MinigamePachinko::lower() {
+  if (lifted_ && liftedFrom_) {
+    lifted_->setParent(liftedFrom_.get());
+    lifted_->setSiblingIndex(liftedPlace_);
+  }
+  lifted_ = {};
+}
+
+engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor) {
   co_yield engine::NextFrame{};  // the balls' step that has led here is not over yet
   clock_ = 0;
   for (const auto& score : results_) {
@@ -24,6 +40,9 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     score->object().setActive(score->GetAmount() > 0);
     score->Explain(score->GetAmount(), factor);
   }
+
+  // The pocket shines above the dark that covers its neighbours.
+  lift(pocket->object());
 
   // The factor rises from its pocket, before everything else.
   const Object label = pocket->label;
@@ -35,7 +54,8 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     const glm::vec3 to = labelTargetAnchor->transform().position();
     const Show fly = [=, this](float u) {
       const float s = u * u * (3 - 2 * u);
-      label->transform().setPosition({glm::mix(from.x, to.x, resultX.at(s)), glm::mix(from.y, to.y, resultY.at(s)), from.z});
+      label->transform().setPosition(
+          {glm::mix(from.x, to.x, resultX.at(s)), glm::mix(from.y, to.y, resultY.at(s)), from.z});
       label->transform().setLocalScale(glm::vec3(glm::mix(1.0f, pocket->resultScale, resultScale.at(s))));
     };
     co_yield phase(resultAnimationSeconds, fly);
@@ -49,7 +69,8 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     const float share = u * resultRollupSeconds / resultAnimationSeconds;
     for (auto& [item, amount] : winnings_) {
       const auto least = static_cast<float>(won.valueOr(item, 0));
-      amount.SetValue(static_cast<int32_t>(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f))));
+      amount.SetValue(static_cast<int32_t>(
+          std::lround(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f)))));
     }
   };
   co_yield phase(resultRollupSeconds, rollUp);
