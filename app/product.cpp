@@ -1,6 +1,7 @@
 #include "app/product.h"
 
 #include "app/services.h"
+#include "backend/players/accounts.h"
 #include "base/io/files.h"
 #include "game/entry/game_component.h"
 #include "game/entry/types.h"
@@ -26,6 +27,14 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
 
 Product::~Product() = default;
 bool Product::reached() const { return parts_->first->done(); }
+std::string Product::codeFor(const std::string& address) const {
+  std::string code;
+  if (parts_->services) {
+    backend::Backend& backend = parts_->services->backend;
+    backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode(address); });
+  }
+  return code;
+}
 bool Product::playable() const {
   const game::GameComponent* game = game::GameComponent::Instance();
   return game && game->DLCStartupComplete.Value();

@@ -14,6 +14,7 @@ class Product {
   ~Product();
   bool reached() const;   // the first scene stands
   bool playable() const;  // the player has his city
+  std::string codeFor(const std::string& address) const;  // as a new letter would bring it; empty without services
 
  private:
   struct Parts;

@@ -357,6 +357,9 @@ void Player::does(const Step& step) {
   } else if (verb == "type") {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = word(step, 0)});
     frame();
+  } else if (verb == "letter") {
+    engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(word(step, 0))});
+    frame();
   } else if (verb == "romp") {
     romp(readSeconds(word(step, 0)), step.words.size() > 1 ? std::stoull(word(step, 1)) : kLuck);
   } else if (verb == "wait") {

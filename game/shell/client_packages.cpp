@@ -244,6 +244,11 @@ void ClientPackages::LogInAnew() {
   cooldown_ = 0;
 }
 
+void ClientPackages::BeginCity() {
+  held_.Leave(true);
+  CityLeft.raise();
+}
+
 void ClientPackages::KeepAccount() {
   if (const auto* account = sdk_->Authentication()->Flow()->Account()) held_.Keep(*account);
 }

@@ -54,6 +54,7 @@ class ClientPackages final : public IServiceLocator {
   base::Event<> CityLeft;  // he has begun anew instead of proving who he is: the game shall start again
   // The save on this device is that of the account in use; so after each pull, and when another account's has come.
   void KeepAccount();
+  void BeginCity();  // the account in use has none: the game starts again, and founds one
   bool IsOwnCity() const;  // and not that of somebody who has played here before
 
   void SetAgreedToTracking(bool agreed);  // false until the player's save says otherwise

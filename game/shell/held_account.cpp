@@ -52,17 +52,20 @@ void HeldAccount::SetKeyAside() const {
   }
 }
 
-void HeldAccount::Leave() const { base::writeFile(base::joinPath(folder_, kLeft), ""); }
+void HeldAccount::Leave(bool forAccount) const {
+  base::writeFile(base::joinPath(folder_, kLeft), forAccount ? "account" : "");
+}
 
 bool HeldAccount::WasLeft() const {
   const std::string mark = base::joinPath(folder_, kLeft);
   if (folder_.empty() || !base::fileExists(mark)) return false;
+  const bool wantsAccount = base::readFile(mark).empty();
   SetAside(folder_, PlayerSave::FileNames());
   SetKeyAside();
   for (const std::string& name : PlayerSave::FileNames()) base::removeFile(base::joinPath(folder_, name));
   base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
   base::removeFile(mark);
-  return true;
+  return wantsAccount;
 }
 
 bool HeldAccount::Bring() const {

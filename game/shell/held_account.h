@@ -29,8 +29,9 @@ class HeldAccount {
   void SetKeyAside() const;
 
   // The player begins anew: the next start of the game puts his city and its key aside. Until then they are in use.
-  void Leave() const;
-  bool WasLeft() const;  // once, before anything is read
+  // `forAccount`: he plays on with the account in use, which has no city yet; else he wants a new one.
+  void Leave(bool forAccount = false) const;
+  bool WasLeft() const;  // once, before anything is read; true: he wants a new account
 
  private:
   std::optional<sdk::AccountDetails> kept() const;

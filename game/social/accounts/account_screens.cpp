@@ -1,14 +1,13 @@
 // The account as the settings show it, and the page of a player who has signed in.
-#include "base/tasks/life.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/social/accounts/accounts.h"
+#include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
@@ -58,7 +57,9 @@ class SocialLoginViewModel : public ScreenModel {
   void AttachWithSsoToken() { connect(sdk::AuthenticationMethod::QorvaneSso); }
   void LoginUsingEmail() { connect(sdk::AuthenticationMethod::QorvaneEmailUnverified); }
   void AttachEmail() {
-    if (GetEmailState() == 0) begin(false);
+    if (GetEmailState() != 0) return;
+    ModelRoot::Instance().UIContext->QISLearnMore = false;
+    LoginUsingEmail();
   }
   void OnTap_QorvaneAuth() {
     switch (static_cast<Accounts::State>(GetState())) {
@@ -69,7 +70,7 @@ class SocialLoginViewModel : public ScreenModel {
         return;
       case Accounts::State::Anonymous:
         TrackCount({"QIS_Auth", GetTrackSourceString(), "click_signup"});
-        sdk::LogExceptions(signIn());
+        if (accounts()) sdk::LogExceptions(accounts()->SignIn(GetTrackSource()));
     }
   }
 
@@ -80,17 +81,7 @@ class SocialLoginViewModel : public ScreenModel {
   void connect(sdk::AuthenticationMethod method) {
     if (accounts()) sdk::LogExceptions(accounts()->Connect(method, GetTrackSource()));
   }
-  void begin(bool learnMore) {
-    ModelRoot::Instance().UIContext->QISLearnMore = learnMore;
-    LoginUsingEmail();
-  }
-  base::Task<> signIn() {
-    const auto asking = AskHowToSignIn();
-    const EntryChoice choice = co_await base::within(life_, asking);
-    if (choice != EntryChoice::Cancel && GetEmailState() == 0) begin(choice == EntryChoice::LearnMore);
-  }
   base::Subscription changed_;
-  base::Life life_;
 };
 
 class AuthInterstitialViewModel final : public SocialLoginViewModel {
@@ -107,8 +98,14 @@ class AuthInterstitialViewModel final : public SocialLoginViewModel {
            ModelRoot::Instance().ProtoDB->SettingAsText("fb_connect_recognize_player_interstitial") == "1";
   }
   std::string StatClass() const { return Email().empty() ? "signup" : "existing"; }
-  void OnTap_ContinueWithEmail() { OnTap_QorvaneAuth(); }
-  void OnTap_Close() { Close(); }
+  void OnTap_ContinueWithEmail() {
+    OnTap_QorvaneAuth();
+    OnTap_Close();
+  }
+  void OnTap_Close() {  // with the screen that it is a part of
+    auto* host = object().parent() ? object().parent()->above<ScreenModel>() : nullptr;
+    host ? host->Close() : Close();
+  }
 };
 
 class QISProfileCenterViewModel final : public SocialLoginViewModel {
@@ -129,7 +126,9 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
   std::vector<int32_t> GetOtherGames() const { return {1, 2}; }
 };
 
-void ShowProfileCenter() { ShowScreen<QISProfileCenterViewModel>({"qis_profile", GameController::HIGH}); }
+void ShowProfileCenter() {
+  ShowScreen<QISProfileCenterViewModel, CoveredDialog>({"qis_profile", GameController::HIGH});
+}
 
 }  // namespace game
 

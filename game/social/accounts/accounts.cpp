@@ -7,10 +7,10 @@
 #include "game/shell/statistics.h"
 #include "game/social/accounts/show.h"
 #include "game/social/network/social_manager.h"
-#include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/show.h"
+#include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
@@ -97,11 +97,32 @@ void Accounts::ForgetError() {
 
 // ---- changes -------------------------------------------------------------------------------------------------------
 
+base::Task<> Accounts::SignIn(Source source) {
+  const auto asking = AskHowToSignIn();
+  const EntryChoice choice = co_await base::within(life_, asking);
+  if (choice == EntryChoice::Cancel || GetEmailState() != EmailState::None) co_return;
+  root_.UIContext->QISLearnMore = choice == EntryChoice::LearnMore;
+  const auto connecting = Connect(Method::QorvaneEmailUnverified, source);
+  co_await base::within(life_, connecting);
+}
+
+// Whatever went wrong is told here: the screen that it began on may be gone.
+void Accounts::end() {
+  setWorking(false);
+  if (error_ == ErrorState::None) return;
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "AuthError_Title",
+              .BodyKey = "AuthError_" + base::nameOf(error_),
+              .Buttons = {{"Dialogs", "Okay"}},
+              .BackButton = 0});
+}
+
 base::Task<> Accounts::Switch(Source source) {
   if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
-    if (alive) setWorking(false);
+    if (alive) end();
   });
+  error_ = ErrorState::None;
   setWorking(true);
   tracking().AuthenticationPrompt(Source::TitleScreen);
   const auto asking = AskWhoPlays();
@@ -119,8 +140,9 @@ base::Task<> Accounts::Switch(Source source) {
 base::Task<> Accounts::Connect(Method method, Source source) {
   if (IsWorking() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
-    if (alive) setWorking(false);
+    if (alive) end();
   });
+  error_ = ErrorState::None;
   setWorking(true);
   tracking().AuthenticationPrompt(source, method);
   const auto changing = change([this, method, source] { return attach(method, source); });
@@ -154,11 +176,8 @@ base::Task<HardSyncResultType> Accounts::change(Work work) {
       synced.ResultType == HardSyncResultType::Success || synced.ResultType == HardSyncResultType::NoRemoteBlob;
   if (packages.Pid.Value() == before || !arrived) co_return synced.ResultType;
   if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // he has not played yet
-    processor.BeginAnew();
-    const auto beginning = processor.CommitAsync(std::make_shared<NewPlayer>(false));
-    co_await base::within(life_, beginning);
-    const auto pushing = processor.PushAsync();
-    co_await base::within(life_, pushing);
+    packages.BeginCity();
+    co_return synced.ResultType;
   }
   packages.KeepAccount();
   packages.CityLeft.raise();

@@ -48,6 +48,7 @@ class Accounts {
   void ForgetError();  // for a screen that opens
   bool IsWorking() const;
 
+  base::Task<> SignIn(Source source);  // a guest: asks how
   base::Task<> Switch(Source source);  // asks who shall play
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
   base::Event<> Changed;  // any of the above
@@ -63,6 +64,7 @@ class Accounts {
   base::Task<> recover(Method method, sdk::AttachConflict conflict);
   void fail(Method method, sdk::LoginError error, Source source);
   void setError(ErrorState error);
+  void end();
   void setWorking(bool working);
 
   ModelRoot& root_;

@@ -3,9 +3,9 @@
 #include "base/tasks/life.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/shell/model_root.h"
+#include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/screen.h"
 #include "sdk/tasks/continuations.h"
 
 namespace game {
@@ -135,13 +135,13 @@ class EmailVerifyViewModel final : public EntryViewModel {
 
 void ShowEmailEntry(sdk::LoginFlowPtr flow, bool learnMore) {
   if (UIContext* context = ModelRoot::Instance().UIContext) context->QISLearnMore = false;
-  ShowScreen<EmailLoginViewModel>({"email_login", GameController::MAX}, [=](auto& model) {
+  ShowScreen<EmailLoginViewModel, CoveredDialog>({"email_login", GameController::MAX}, [=](auto& model) {
     model.flow = flow;
     model.learnMore = learnMore;
   });
 }
 void ShowCodeEntry(sdk::AuthCodeFlowPtr flow) {
-  // The entry of the address stays open behind it, in case the player has mistyped.
+  // The entry of the address waits behind it, in case the player has mistyped.
   ShowScreen<EmailVerifyViewModel>({"email_verify", GameController::SUPERMAX}, [=](auto& model) { model.flow = flow; });
 }
 

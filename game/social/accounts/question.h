@@ -12,6 +12,19 @@
 
 namespace game {
 
+// Makes room for what it leads to, and comes back behind it.
+class CoveredDialog : public DialogController {
+ public:
+  using DialogController::DialogController;
+  void Suspend() override { show(false); }
+  void Resume() override { show(true); }
+
+ private:
+  void show(bool on) {
+    if (dialog()) dialog()->object().setActive(on);
+  }
+};
+
 template <class T>
 struct Asked {
   explicit Asked(T otherwise) : answer(std::move(otherwise)) {}
