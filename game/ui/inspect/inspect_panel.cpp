@@ -20,6 +20,7 @@ void InspectPanelViewModel::show(InspectScreen& screen, ModelRoot& root, Content
   root_ = &root;
   content_ = content;
   coord_.reset();
+  next_.end();
   ViewAllHappiness = {};
   take(nullptr);
   if (auto* paints = picker()) paints->OnClose();  // the colour that was chosen for the last one is kept
@@ -35,7 +36,14 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root,
       paints->Show(root, coord))
     content_ = Content::PAINT;
   const TilePtr held = tile();
-  if (owned && held && ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or("")).RoutingData) takeItsCar();
+  if (owned && held && ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or("")).RoutingData) {
+    takeItsCar();
+    next_ = root.CitySim->OnAgentCreated.on([this](Agent&) {
+      if (car_) return;
+      takeItsCar();
+      if (car_) NotifyAllPropertiesChanged();
+    });
+  }
   NotifyAllPropertiesChanged();
 }
 
@@ -137,6 +145,7 @@ void InspectPanelViewModel::FollowCar() {
 
 // The colour that was chosen last is kept.
 void InspectPanelViewModel::onDisabled() {
+  next_.end();
   take(nullptr);
   if (auto* paints = picker()) paints->OnClose();
   ViewModelBase::onDisabled();

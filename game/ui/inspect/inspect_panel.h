@@ -52,6 +52,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   std::optional<TileCoordinates> coord_;
   std::shared_ptr<Car> car_;  // the one that is looked at, or the one that delivers for this building
   base::Subscriptions following_;
+  base::Subscription next_;  // car that sets out from the building
 };
 
 }  // namespace game
