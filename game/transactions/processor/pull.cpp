@@ -37,6 +37,20 @@ base::Task<InitEndpointResponse> ClientTransactionProcessor::callInit() {
   co_return response;
 }
 
+base::Task<int32_t> ClientTransactionProcessor::ReadMarkAtServer() {
+  try {
+    const auto calling = callInit();
+    const InitEndpointResponse response = co_await base::within(life_, calling);
+    if (!response.InitResult || !response.InitResult->Blob) co_return 0;
+    PlayerBlob remote(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
+    remote.Deserialize(response.InitResult->Blob, true);
+    co_return remote.GDPRFlag.Value();
+  } catch (const base::Error& error) {
+    sdk::Log<ClientTransactionProcessor>::Warn("The server's save cannot be looked at: {0}", error.message());
+  }
+  co_return 0;
+}
+
 base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operation, bool forceTakeRemoteBlob) {
   OperationLog& log = operation.OperationLog();
   if (suspended_) {

@@ -22,8 +22,7 @@ class HeldCity : public testing::Test {
   void serve(const std::string& services) {
     backend.reset();
     backend.emplace(
-        backend::Options{
-            .folder = folder.file(services), .definitions = kit::shippedDefinitions(), .restored = true},
+        backend::Options{.folder = folder.file(services), .definitions = kit::shippedDefinitions(), .restored = true},
         backend::allServices());
   }
   void start(const std::string& player) {
@@ -51,6 +50,26 @@ class HeldCity : public testing::Test {
       stored.Deserialize(backend->find<backend::Players>()->save(game->ClientPackages->Pid.Value()).User, true);
     });
     return stored.Cities["0"]->Salt;
+  }
+  static base::Task<base::OptText> asBen() { return base::finished(base::OptText("ben/long password")); }
+  sdk::AuthenticationFlow& flow() { return *game->ClientPackages->Sdk().Authentication()->Flow(); }
+  sdk::Pid beginAsBen() {  // on a device of his own; his login leads to him from others
+    start("ben");
+    agree();
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    const auto attaching = flow().Attach(sdk::AuthenticationMethod::Facebook);
+    device.run([&] { return attaching.ended(); });
+    EXPECT_TRUE(attaching.value().IsSuccessful()) << attaching.value().ToString();
+    return game->ClientPackages->Pid.Value();
+  }
+  HardSyncResultType changeToBen() {
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    const auto changing = game->TransactionProcessor->HardSynchronizeAsync([&]() -> base::Task<> {
+      const auto logging = flow().Login(sdk::AuthenticationMethod::Facebook, false);
+      co_await logging;
+    });
+    device.run([&] { return changing.ended(); });
+    return changing.value().ResultType;
   }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
@@ -157,32 +176,34 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
 
 TEST_F(HeldCity, ChangesWithThePlayer) {
   serve("services");
-  const auto asBen = [] { return base::finished(base::OptText("ben/long password")); };
-  const auto flow = [&] { return game->ClientPackages->Sdk().Authentication()->Flow(); };
-  start("ben");
-  agree();
-  const sdk::Pid ben = game->ClientPackages->Pid.Value();
+  const sdk::Pid ben = beginAsBen();
   const int32_t his = city();
-  game->ClientPackages->Prompts().AskNetworkUser = asBen;
-  const auto attaching = flow()->Attach(sdk::AuthenticationMethod::Facebook);
-  device.run([&] { return attaching.ended(); });
-  ASSERT_TRUE(attaching.value().IsSuccessful()) << attaching.value().ToString();
-
   start("ada");
   agree();
   ASSERT_NE(city(), his);
-  game->ClientPackages->Prompts().AskNetworkUser = asBen;
-  const auto changing = game->TransactionProcessor->HardSynchronizeAsync([&]() -> base::Task<> {
-    const auto logging = flow()->Login(sdk::AuthenticationMethod::Facebook, false);
-    co_await logging;
-  });
-  device.run([&] { return changing.ended(); });
-  EXPECT_EQ(changing.value().ResultType, HardSyncResultType::Success);
+  EXPECT_EQ(changeToBen(), HardSyncResultType::Success);
   for (int i = 0; i < 2; ++i) {  // now, and after the next start
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
     EXPECT_EQ(city(), his);
     start("ada");
     agree();
+  }
+}
+
+TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+  changeToBen();
+  for (int i = 0; i < 2; ++i) {
+    start("ada");
+    agree();
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+    EXPECT_EQ(city(), salt);
   }
 }
 
