@@ -254,4 +254,9 @@ void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {
   shown->go = spawnOpenLand(tile, random);
 }
 
+engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) {
+  GameboardRandom random = models().board.GetRNG(tile.index);
+  return spawnOpenLand(tile, random);
+}
+
 }  // namespace game

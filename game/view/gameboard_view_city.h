@@ -13,6 +13,8 @@ class GameboardViewCity final : public GameboardView {
   engine::SceneObject* GetBuilding(TileCoordinates tile) const;
   // Shows an empty plot in place of a building that is lifted; the city itself stays.
   void ForceSpawnEmpty(TileCoordinates tile);
+  // Grass under a building that leaves its plot with its yard; whoever moves it takes that away again.
+  engine::SceneObject* LayLawn(TileCoordinates tile);
   // A tap on a site whose time is over unwraps the building. False when there is none.
   bool HandlePop(TileCoordinates tile);
   // A building has come out of its site.

@@ -235,6 +235,7 @@ std::optional<glm::vec2> MergeHandleViewModel::groundAt(glm::vec2 point) const {
 void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   if (merging_ || ended_) return;
   isResting.SetValue(false);
+  refusedAt_.reset();
   const auto ground = groundAt(event.pressPosition);
   // One from the store lies in the middle of the finger, one of the board where it was taken.
   grab_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
@@ -284,6 +285,7 @@ void MergeHandleViewModel::onPaused(bool paused) {
 void MergeHandleViewModel::tapped(TileCoordinates tile) {
   if (merging_ || ended_ || dragging_ || tile == held_->Target()) return;
   isResting.SetValue(false);
+  refusedAt_.reset();
   held_->MoveTo(tile);
   raw_ = middleAt(tile);
   refresh();
@@ -324,8 +326,11 @@ void MergeHandleViewModel::hang(float seconds) {
 void MergeHandleViewModel::settle() {
   settled_ = true;
   updateStates();
-  if (held_->IsNew() || held_->Target() == held_->Origin() || canSwap.Value()) return;
-  ConfirmButton();
+  const bool refused = held_->WhatNow() == HeldBuilding::Drop::Nothing;
+  if (refused && refusedAt_ == held_->Target()) return;  // he has been told
+  refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
+  const bool waits = held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value();
+  if (!waits) ConfirmButton();
 }
 
 void MergeHandleViewModel::updateStates() {
@@ -368,13 +373,17 @@ void MergeHandleViewModel::ConfirmButton() {
   }
 }
 
+// The preview has put a hole where the other one stands.
+void MergeHandleViewModel::takeBackHoles() {
+  for (const int32_t tile : std::exchange(holes_, {})) root_->BuildModeModel->Erase(TileCoordinates(tile), false);
+}
+
 void MergeHandleViewModel::putDown() {
   const bool swaps = held_->WhatNow() == HeldBuilding::Drop::Swap;
   if (swaps) {
     const TilePtr other = root_->GameboardModel->Get(held_->Target());
     count("swap", other ? other->Id : base::OptText());
-    // The preview has put a hole there; the rules know the board itself.
-    for (const int32_t tile : std::exchange(holes_, {})) root_->BuildModeModel->Erase(TileCoordinates(tile), false);
+    takeBackHoles();  // the rules know the board itself
   } else if (!(held_->Target() == held_->Origin())) {
     count("move");
   }
@@ -399,7 +408,9 @@ void MergeHandleViewModel::StoreButton() {
   if (merging_ || ended_) return;
   count("store");
   if (held_->IsNew()) return CancelButton();
-  // It was taken out of the plan when it was lifted: as it is now, the city does without it.
+  // It was taken out of the plan when it was lifted: as it is now, the city does without it, but not without the one
+  // over which it hangs.
+  takeBackHoles();
   ended_ = true;
   if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Apply();
 }

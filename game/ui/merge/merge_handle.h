@@ -71,6 +71,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void bend(float seconds);
   void hang(float seconds);
   void putDown();
+  void takeBackHoles();
   void count(const char* what, const base::OptText& family = {}) const;
   glm::vec2 middleAt(TileCoordinates tile) const;
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
@@ -89,6 +90,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   glm::vec2 lean_{0};
   bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false;
   TileSet group_, tooDear_, holes_;
+  std::optional<TileCoordinates> refusedAt_;  // and why was said there
   std::map<int32_t, float> bends_;
 };
 

@@ -56,6 +56,17 @@ struct Guest {
   bool there = false;
 };
 
+// Under those who have left; until the board shows what comes there.
+struct Lawns {
+  std::vector<Ref<SceneObject>> all;
+  ~Lawns() {
+    constexpr float kUntilShown = 1;
+    for (const auto& lawn : all) {
+      if (lawn) engine::destroyLater(lawn.get(), kUntilShown);
+    }
+  }
+};
+
 void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject& board) {
   SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
   anchor.transform().setLocalPosition(over);
@@ -123,6 +134,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     guests.push_back({object, object->transform().localPosition(), object->transform().localScale(),
                       kLeapFrom + kLeapEach * static_cast<float>(guests.size())});
   }
+  Lawns lawns;
+  for (const int32_t tile : std::span(group).subspan(1)) lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
   if (merge->model) merge->model->setParent(&board.root, engine::Keep::World);
   const glm::vec3 from = merge->model ? merge->model->transform().localPosition() : middle;
   const Ref<SceneObject> drop = board.city.GetBuilding(target);

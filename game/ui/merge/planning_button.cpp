@@ -10,14 +10,16 @@ class ButtonDisablerNoPlanning final : public ButtonDisabler {
   void onStarted() override {
     const ModelRoot* root = ModelRoot::Current();
     if (!root || !root->BuildModeModel) return;
-    const auto& planning = root->BuildModeModel->AnyPlanning;
-    planned_ = planning.Changed.on([this, &planning] { SetEnabled(planning.Value()); });
-    SetEnabled(planning.Value());
+    BuildModeModel& planning = *root->BuildModeModel;
+    const auto follow = [this, &planning] { SetEnabled(planning.AnyPlanningChanges()); };
+    planned_ += planning.TilesChanged.on(follow);  // what is torn down is planned, too
+    planned_ += planning.AnyPlanning.Changed.on(follow);
+    follow();
   }
   void onDestroyed() override { planned_.end(); }
 
  private:
-  base::Subscription planned_;
+  base::Subscriptions planned_;
 };
 
 }  // namespace game

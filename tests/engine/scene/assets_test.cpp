@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "base/data/hold.h"
 #include "base/data/per_run.h"
 #include "base/io/files.h"
 #include "base/tasks/pool.h"
+#include "engine/scene/asset_file.h"
 #include "engine/scene/faults.h"
 #include "tests/kit/scene/stage.h"
 
@@ -187,6 +189,20 @@ TEST_F(AssetFiles, MissingOnesAreNamedAndLeftOut) {
   EXPECT_FALSE(load<Panel>("panel")->brain);
   ASSERT_EQ(warnings.size(), 1u);
   EXPECT_NE(warnings[0].find("\"data/gone\" is missing"), std::string::npos);
+}
+
+// Without the templates of its start no game begins: the release has them a second time.
+TEST_F(AssetFiles, DamagedOnesHaveASpare) {
+  const base::TempFolder spare;
+  base::writeFile(folder.file("start.json"), "{\"name\": \"Sta");
+  base::writeFile(spare.file("start.json"), "{\"children\": [{\"name\": \"Whole\"}]}");
+  mount();
+  stage.app->assets().addFolder(spare.path());
+  const base::Hold strict([] { AssetFileReader::goesOn = false; });
+  AssetFileReader::goesOn = true;
+  const auto start = load<SceneObject>("start");
+  ASSERT_TRUE(start);
+  EXPECT_TRUE(start->find("Whole"));
 }
 
 TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
