@@ -5,9 +5,12 @@
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
+#include "engine/ui/widgets/button.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/login_prompts.h"
+#include "game/social/accounts/accounts.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
@@ -205,6 +208,30 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
     EXPECT_EQ(city(), salt);
   }
+}
+
+TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+  game->ClientPackages->Prompts().AskNetworkUser = asBen;
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  device.run([&] {
+    const auto dialogs = game->UIContext->DialogRoot->children();
+    engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
+    if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
+    return connecting.ended();
+  });
+  EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::AccountRests);
+  agree();
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+  EXPECT_EQ(city(), salt);
+  EXPECT_TRUE(base::fileExists(file("PlayerBlob.json")));
 }
 
 // Two failures at once: nothing here can be read, and the services have no copy.
