@@ -32,9 +32,9 @@ bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneTyp
 void GhostHouses::follow(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  models.board.GhostTileList = [this] {
+  models.board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either may be gone before the other
     base::OrderedMap<int32_t, std::string> offered;
-    for (const Ghost& ghost : ghosts_) {
+    for (const Ghost& ghost : self ? self->ghosts_ : std::vector<Ghost>()) {
       if (!ghost.taken()) offered.set(ghost.tile.index, ghost.id);
     }
     return offered;
@@ -42,10 +42,6 @@ void GhostHouses::follow(const BoardModels& models, engine::Ref<BoardLook> look)
   engine::Component::follow(models.board.OnGameboardInitialized, [this] {
     for (const Ghost& ghost : std::exchange(ghosts_, {})) engine::destroy(ghost.object);
   });
-}
-
-void GhostHouses::onDestroyed() {
-  if (models_) models_->board.GhostTileList = nullptr;
 }
 
 const GhostHouses::Ghost* GhostHouses::find(TileCoordinates tile) const {

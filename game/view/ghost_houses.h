@@ -28,7 +28,6 @@ class GhostHouses final : public engine::Component {
   }
 
   void onUpdate() override;
-  void onDestroyed() override;
 
  private:
   struct Ghost {

@@ -84,7 +84,11 @@ void InspectBuildingViewModel::choose() {
 bool InspectBuildingViewModel::IsRecalculating() const { return root_ && root_->CitySimFast->Simulating(); }
 
 std::string InspectBuildingViewModel::GetTypeName() const {
-  return root_ ? AsTitle(T("Dialogs", Building().id + "_name")) : "";
+  if (!root_) return "";
+  const LandSubdivisionSystem& land = *root_->LandSubdivisionSystem;
+  const bool locked = !root_->GameboardModel->visiting() && !land.IsUnlocked(tile_.index);
+  const base::OptText area = locked ? land.GetSubdivisionId(tile_.index) : std::nullopt;
+  return AsTitle(T("Dialogs", area.value_or(Building().id) + "_name"));
 }
 
 std::string InspectBuildingViewModel::GetMood() const {

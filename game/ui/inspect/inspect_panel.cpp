@@ -22,7 +22,7 @@ void InspectPanelViewModel::show(InspectScreen& screen, ModelRoot& root, Content
   coord_.reset();
   ViewAllHappiness = {};
   take(nullptr);
-  if (auto* paints = picker()) paints->Forget();
+  if (auto* paints = picker()) paints->OnClose();  // the colour that was chosen for the last one is kept
   Initialize();
 }
 
@@ -96,10 +96,17 @@ std::string InspectPanelViewModel::GetWords() const {
     return T("Dialogs", job.key, {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
   }
   const TilePtr held = tile();
+  if (isLocked()) return T("Dialogs", "LockedSubdivision_desc");
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }
 
-bool InspectPanelViewModel::ShouldShowRotate() const { return coord_ && !root_->GameboardModel->visiting(); }
+bool InspectPanelViewModel::isLocked() const {
+  return coord_ && !root_->GameboardModel->visiting() && !root_->LandSubdivisionSystem->IsUnlocked(coord_->index);
+}
+
+bool InspectPanelViewModel::ShouldShowRotate() const {
+  return coord_ && !root_->GameboardModel->visiting() && !isLocked();
+}
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
   const TilePtr held = tile();

@@ -43,6 +43,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   void take(std::shared_ptr<Car> car);
   void takeItsCar();
   TilePtr tile() const;
+  bool isLocked() const;  // land that waits for a greater city
   InspectCakeViewModel* picker() const;
 
   std::weak_ptr<InspectScreen> screen_;
