@@ -183,6 +183,7 @@ bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
 bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const {
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted || !PrimaryPlayerBlob.Initialized) return false;
   if (!answer.Cas || !lastSyncedCas_ || answer.Cas->Value != lastSyncedCas_->Value) return false;
+  if (!save_.LastSyncedBlob.Exists()) return false;  // ours has never been there
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
   const auto* theirs = remote.Cities.TryGetValue("0");
   if (!ours || theirs) return ours && (*ours)->Salt != (*theirs)->Salt;

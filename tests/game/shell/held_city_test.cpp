@@ -202,12 +202,11 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
   const int32_t salt = city();
   backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
   changeToBen();
-  for (int i = 0; i < 2; ++i) {
-    start("ada");
-    agree();
-    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
-    EXPECT_EQ(city(), salt);
-  }
+  start("ada");
+  int frames = 4000;  // the first pull brings it
+  device.run([&] { return city() == salt || --frames == 0; });
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+  EXPECT_EQ(city(), salt);
 }
 
 TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
