@@ -89,8 +89,9 @@ struct Session::Parts {
   KilnSimulationTimeScheduler simulationScheduler;
   Synchronisation synchronisation;
   StatManager stats{protoDB, player.Blob};
-  SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); },
-                               [this] { return packages.Sdk().Settings()->FacebookSettings.FacebookWrapper->IsLoggedIn(); }};
+  SessionStartStats startStats{
+      protoDB, player, processor, [this] { return packages.IsOnline(); },
+      [this] { return packages.Sdk().Settings()->FacebookSettings.FacebookWrapper->IsLoggedIn(); }};
   base::Subscriptions variants;
   base::Subscription lookAt, offline, counted, upgrade, rollback, renewed;
   base::Subscriptions aboutSave;
@@ -143,7 +144,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                   .ProtoDB = protoDB,
                   .Processor = processor,
                   .AppId = ClientPackages::AppId,
-                  .Folder = folder}) {
+                  .Folder = folder,
+                  .StopTracking = [&packages] { packages.StopTracking(); }}) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
@@ -215,9 +217,9 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.ProjectMonitoringSystem = city.ProjectMonitoringSystem.get();
   parts_->social.emplace(Root, packages, host);
   parts_->accounts.emplace(Root);
-  Root.NotificationManager = &parts_->notifications.emplace(
-      [this](NotificationManager& manager) { PlanReminders(Root, manager); },
-      [this] { return parts_->player.Pid.Value().Value(); });
+  Root.NotificationManager =
+      &parts_->notifications.emplace([this](NotificationManager& manager) { PlanReminders(Root, manager); },
+                                     [this] { return parts_->player.Pid.Value().Value(); });
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // he is here
   Root.FTUESystem = &parts_->tutorials.emplace(Root);
@@ -254,7 +256,10 @@ void Session::LateUpdate(float seconds) {
 void Session::OnPaused(bool paused) {
   parts_->performance.OnApplicationPause(paused);
   if (!paused) parts_->gameSounds.Apply();  // the phone may have changed them meanwhile
-  parts_->notifications->OnApplicationPause(paused);
+  if (parts_->compliance.IsMarked())
+    NotificationManager::ClearPhone();  // nothing calls him back to a game that he may not play
+  else
+    parts_->notifications->OnApplicationPause(paused);
   if (paused) {
     parts_->city.GameboardModel->Banking.raise();  // the player has seen these coins already
     parts_->processor.SaveWhatIsLeft();

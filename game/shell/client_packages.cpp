@@ -65,7 +65,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   if (!folder.empty()) {
     settings.TrackSettings.StoragePath = folder;
     settings.LogSettings.StoragePath = base::joinPath(folder, "logService");
-    settings.AccountsCopy = base::joinPath(folder, "accounts.json");
+    settings.AccountsCopy = base::joinPath(folder, ClientPackages::AccountsFile);
   }
   if (port != 0) {
     sdk::TesselSettings tessel;
@@ -143,9 +143,8 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
     Log::Warn("The services do not know the account any more: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
-  session_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
-    sdk_->Log()->Service()->Log(level, entry);
-  });
+  session_ += JXDebugLog::Logged().on(
+      [this](const std::string& level, const JXDebugLog::Fields& entry) { sdk_->Log()->Service()->Log(level, entry); });
   session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
 }
 
@@ -156,7 +155,12 @@ ClientPackages::~ClientPackages() {
 
 bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
 
-void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed); }
+void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !untold_); }
+
+void ClientPackages::StopTracking() {
+  untold_ = true;
+  SetAgreedToTracking(false);
+}
 
 void ClientPackages::OnPaused(bool paused) { sdk_->Pause(paused); }
 

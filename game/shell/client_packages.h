@@ -23,6 +23,7 @@ class ClientPackages final : public IServiceLocator {
  public:
   static constexpr const char* AppId = "1";
   static constexpr const char* BaseEndpointURL = "tallmast-prod";
+  static constexpr const char* AccountsFile = "accounts.json";  // of all who have played on this device
 
   // The services of this machine, at a port; 0: there are none, and the game is played offline. The folder keeps what
   // must outlive damaged preferences, and waiting log entries. `queueEverything` is asked whether work for the main
@@ -50,14 +51,15 @@ class ClientPackages final : public IServiceLocator {
 
   // The services have lost the account of the city on this device: it is played on without them.
   bool IsForgotten() const { return forgotten_; }
-  void LogInAnew();      // at the player's wish: the city goes on under a new account, and the old key is put aside
+  void LogInAnew();        // at the player's wish: the city goes on under a new account, and the old key is put aside
   base::Event<> CityLeft;  // he has begun anew instead of proving who he is: the game shall start again
   // The save on this device is that of the account in use; so after each pull, and when another account's has come.
   void KeepAccount();
-  void BeginCity();  // the account in use has none: the game starts again, and founds one
+  void BeginCity();        // the account in use has none: the game starts again, and founds one
   bool IsOwnCity() const;  // and not that of somebody who has played here before
 
   void SetAgreedToTracking(bool agreed);  // false until the player's save says otherwise
+  void StopTracking();                    // until the next start, whatever the save says
 
   sdk::ZarediVireve& Sdk() { return *sdk_; }
   const std::shared_ptr<sdk::ServiceClientBase>& Client() const { return client_; }
@@ -84,7 +86,8 @@ class ClientPackages final : public IServiceLocator {
   base::Subscriptions session_;
   const bool reachable_;
   bool loggingIn_ = false, started_ = false, forgotten_ = false;
-  bool anew_ = false;  // the next login makes a new account
+  bool untold_ = false;  // nothing more is told of this player
+  bool anew_ = false;    // the next login makes a new account
   float cooldown_ = 0;
   base::Life life_;
 };

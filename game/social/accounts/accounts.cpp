@@ -134,7 +134,8 @@ base::Task<> Accounts::Switch(Source source) {
   tracking().AuthenticationPrompt(Source::TitleScreen, login);
   const auto changing = change([this, login, source] { return switchTo(login, source); });
   const HardSyncResultType result = co_await base::within(life_, changing);
-  if (result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed) setError(ErrorState::Unknown);
+  if (result == HardSyncResultType::PushFailed || result == HardSyncResultType::PullFailed)
+    setError(ErrorState::Unknown);
 }
 
 base::Task<> Accounts::Connect(Method method, Source source) {
@@ -154,7 +155,8 @@ base::Task<> Accounts::Connect(Method method, Source source) {
                                           : ErrorState::ChannelFailedLoginEmail);
 }
 
-// `work` may end with another player, whose save comes then. It must not throw: one half of the change would be missing.
+// `work` may end with another player, whose save comes then. It must not throw: one half of the change would be
+// missing.
 base::Task<HardSyncResultType> Accounts::change(Work work) {
   const auto guarded = [](base::LifeRef alive, Accounts& self, Work work) -> base::Task<> {
     try {
@@ -168,8 +170,8 @@ base::Task<HardSyncResultType> Accounts::change(Work work) {
   ClientTransactionProcessor& processor = *root_.TransactionProcessor;
   ClientPackages& packages = *root_.ClientPackages;
   const sdk::Pid before = packages.Pid.Value();
-  const auto syncing =
-      processor.HardSynchronizeAsync([this, guarded, work = std::move(work)] { return guarded(life_.ref(), *this, work); });
+  const auto syncing = processor.HardSynchronizeAsync(
+      [this, guarded, work = std::move(work)] { return guarded(life_.ref(), *this, work); });
   const HardSyncResult synced = co_await base::within(life_, syncing);
   Changed.raise();
   const bool arrived =
@@ -184,10 +186,15 @@ base::Task<HardSyncResultType> Accounts::change(Work work) {
   co_return synced.ResultType;
 }
 
-// A guest stays who he is; nothing would lead back to his city.
+// Who cannot come back stays who he is. If only the proof of his address is missing, he can give it now.
 base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
   if (!flow()) co_return;
-  if (flow()->Account() && !flow()->Account()->IsAnonymous()) {
+  if (!login && GetEmailState() == EmailState::Unverified && !flow()->Account()->CanComeBack()) {
+    const auto proving = flow()->VerifyAccount();
+    (co_await base::within(life_, proving)).PreventUncheckedError();
+    if (flow()->Account() && !flow()->Account()->CanComeBack()) co_return setError(ErrorState::AddressUnproven);
+  }
+  if (flow()->Account() && flow()->Account()->CanComeBack()) {
     const auto leaving = flow()->Logout();
     (co_await base::within(life_, leaving)).PreventUncheckedError();
     const auto entering = flow()->Login(true);
@@ -232,9 +239,20 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   }
   Log::Info("recovering {0}", base::nameOf(method));
   tracking().RecoverPrompt(&conflict, Submit, asks ? "manual" : "automatic");
+  const sdk::AccountDetails before = *flow()->Account();
   const auto entering = flow()->Login(conflict.LoginCredentials, false);
   const sdk::LoginResult result = co_await base::within(life_, entering);
-  if (result.IsSuccessful()) co_return tracking().RecoverPrompt(&conflict, Success);
+  if (result.IsSuccessful()) {
+    const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
+    if (co_await base::within(life_, looking) < 1) co_return tracking().RecoverPrompt(&conflict, Success);
+    Log::Info("Nobody may play with that account; the player stays who he was.");
+    tracking().RecoverPrompt(&conflict, Fail, "marked");
+    const auto leaving = flow()->Logout();
+    (co_await base::within(life_, leaving)).PreventUncheckedError();
+    const auto returning = flow()->Login(before);
+    (co_await base::within(life_, returning)).PreventUncheckedError();
+    co_return setError(ErrorState::AccountRests);
+  }
   const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
   tracking().RecoverPrompt(&conflict, Fail, base::nameOf(error));
   if (error != sdk::LoginError::SecuringCanceledLogin) setError(ErrorState::Unknown);
@@ -247,10 +265,10 @@ void Accounts::fail(Method method, sdk::LoginError error, Source source) {
     Log::Warn("Authentication action was not successful: {0}", base::nameOf(error));
     setError(error == ChannelFailedLogin
                  ? (network ? ErrorState::ChannelFailedLoginFacebook : ErrorState::ChannelFailedLoginEmail)
-             : error == InvalidEmailAddress ? ErrorState::InvalidEmailAddress
-             : error == AuthMethodAlreadyAttached
-                 ? (network ? ErrorState::AuthMethodAlreadyAttachedFacebook : ErrorState::AuthMethodAlreadyAttachedEmail)
-                 : ErrorState::Unknown);
+             : error == InvalidEmailAddress       ? ErrorState::InvalidEmailAddress
+             : error == AuthMethodAlreadyAttached ? (network ? ErrorState::AuthMethodAlreadyAttachedFacebook
+                                                             : ErrorState::AuthMethodAlreadyAttachedEmail)
+                                                  : ErrorState::Unknown);
   }
   TrackCount({"fb_connect", base::nameOf(source), "fail_connect", base::nameOf(error)});
 }

@@ -1,6 +1,6 @@
-// Who plays on this device, as far as the player changes it himself. What he has done goes to the server before, and the
-// other player's city comes after; the game then starts again with it. Actions wait meanwhile, so each of these ends
-// whatever the player does with its dialogs.
+// Who plays on this device, as far as the player changes it himself. What he has done goes to the server before, and
+// the other player's city comes after; the game then starts again with it. Actions wait meanwhile, so each of these
+// ends whatever the player does with its dialogs.
 //
 // A guest keeps his city: signing in adds a login to it, or leads to the city that the login belongs to, if he says so.
 #pragma once
@@ -33,7 +33,9 @@ class Accounts {
     LoginAttachedToDifferentUserAccountFacebook,
     LoginAttachedToDifferentUserAccountEmail,
     Unknown,
-    ChannelFailedLoginSso
+    ChannelFailedLoginSso,
+    AddressUnproven,
+    AccountRests
   };
   using Source = sdk::TrackAuthenticationPromptSource;  // the screen from which it was asked for
 
@@ -94,5 +96,7 @@ struct base::Names<game::Accounts::ErrorState> {
       {"LoginAttachedToDifferentUserAccountFacebook", LoginAttachedToDifferentUserAccountFacebook},
       {"LoginAttachedToDifferentUserAccountEmail", LoginAttachedToDifferentUserAccountEmail},
       {"Unknown", Unknown},
-      {"ChannelFailedLoginSso", ChannelFailedLoginSso}};
+      {"ChannelFailedLoginSso", ChannelFailedLoginSso},
+      {"AddressUnproven", AddressUnproven},
+      {"AccountRests", AccountRests}};
 };

@@ -36,11 +36,16 @@ bool ComplianceHelper::CheckGDPRFlag() {
   return true;
 }
 
+// Of an erased player only the save in memory still says so.
+bool ComplianceHelper::IsMarked() const { return kStored.Value() > 0 || needs_.LocalPlayer.Blob.GDPRFlag.Value() > 0; }
+
 // A pull that is under way still writes the save; so once more when it has ended.
 void ComplianceHelper::deleteAllUserData() {
+  needs_.StopTracking();  // what waits to be sent is deleted with the rest
+  const sdk::Pid player = needs_.LocalPlayer.Pid.Value();
   const auto suspending = needs_.Processor.SuspendAsync();
-  ErasePlayer(needs_.Folder);
-  suspending.onEnd([folder = needs_.Folder, suspending] { ErasePlayer(folder); });
+  ErasePlayer(needs_.Folder, player);
+  suspending.onEnd([folder = needs_.Folder, player, suspending] { ErasePlayer(folder, player); });
 }
 
 base::Task<> ComplianceHelper::OpenPortalUrl() {
@@ -76,9 +81,9 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
     co_return std::nullopt;
   }
   const sdk::Pid player = needs_.LocalPlayer.Pid.Value();
-  const auto asking = needs_.Client->RequestJson(
-      "compliance/v1/apps/" + needs_.AppId + "/players/" + player.ToString() + "/pin", sdk::WebMethod::Post,
-      base::Value::map({}));
+  const auto asking =
+      needs_.Client->RequestJson("compliance/v1/apps/" + needs_.AppId + "/players/" + player.ToString() + "/pin",
+                                 sdk::WebMethod::Post, base::Value::map({}));
   const sdk::JsonResult result = co_await asking;
   const base::OptText answer = result.Response ? result.Response->Text : std::nullopt;
   if (!result.IsSuccessful()) {

@@ -1,5 +1,6 @@
-// The services may suspend a player's account, or erase it at his wish. The mark lies in his save; the device remembers it,
-// so that it also holds offline. A marked game stops behind a dialog, and of an erased player nothing stays on the device.
+// The services may suspend a player's account, or erase it at his wish. The mark lies in his save; the device remembers
+// it, so that it also holds offline. A marked game stops behind a dialog, and of an erased player nothing stays on the
+// device.
 #pragma once
 
 #include "base/data/event.h"
@@ -26,10 +27,12 @@ class ComplianceHelper {
     ClientTransactionProcessor& Processor;
     std::string AppId;
     std::string Folder;  // where the game keeps everything of this player
+    std::function<void()> StopTracking;
   };
   explicit ComplianceHelper(Needs needs);
 
   bool CheckGDPRFlag();  // true: the game has to stop, and the player has been told
+  bool IsMarked() const;
   // The page where he sees what is kept of him and can have it erased. A pin lets him in.
   base::Task<> OpenPortalUrl();
 

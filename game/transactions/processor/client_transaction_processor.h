@@ -77,7 +77,10 @@ class ClientTransactionProcessor {
   // gives that back.
   bool ServerIsBehind() const { return serverIsBehind_; }
   std::function<bool()> MayGiveBack = [] { return true; };  // the save is that of who is logged in
-  base::Event<> PlayerChanged;                              // another player has logged in, and now the save is his
+  // Whether the services have marked the account that is logged in now, as its save there says; 0: no, or nobody can
+  // tell. For the work of `HardSynchronizeAsync`, before it gives up the present save.
+  base::Task<int32_t> ReadMarkAtServer();
+  base::Event<> PlayerChanged;  // another player has logged in, and now the save is his
   IRecentResults* RecentResults = nullptr;
   bool LogBlobContents = false, LogFailedResponses = false;
 

@@ -37,6 +37,20 @@ base::Task<InitEndpointResponse> ClientTransactionProcessor::callInit() {
   co_return response;
 }
 
+base::Task<int32_t> ClientTransactionProcessor::ReadMarkAtServer() {
+  try {
+    const auto calling = callInit();
+    const InitEndpointResponse response = co_await base::within(life_, calling);
+    if (!response.InitResult || !response.InitResult->Blob) co_return 0;
+    PlayerBlob remote(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
+    remote.Deserialize(response.InitResult->Blob, true);
+    co_return remote.GDPRFlag.Value();
+  } catch (const base::Error& error) {
+    sdk::Log<ClientTransactionProcessor>::Warn("The server's save cannot be looked at: {0}", error.message());
+  }
+  co_return 0;
+}
+
 base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operation, bool forceTakeRemoteBlob) {
   OperationLog& log = operation.OperationLog();
   if (suspended_) {
@@ -169,6 +183,7 @@ bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
 bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const {
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted || !PrimaryPlayerBlob.Initialized) return false;
   if (!answer.Cas || !lastSyncedCas_ || answer.Cas->Value != lastSyncedCas_->Value) return false;
+  if (!save_.LastSyncedBlob.Exists()) return false;  // ours has never been there
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
   const auto* theirs = remote.Cities.TryGetValue("0");
   if (!ours || theirs) return ours && (*ours)->Salt != (*theirs)->Salt;

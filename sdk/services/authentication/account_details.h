@@ -15,6 +15,12 @@ struct AccountDetails {
 
   // Nothing but the installation leads back to this player: whoever loses its credentials loses the city.
   bool IsAnonymous() const { return (!GameAccount->Logins || GameAccount->Logins->empty()) && !UserAccount; }
+  // A login finds this player again. An address that he has not proved may be mistyped, and then a stranger gets the
+  // code.
+  bool CanComeBack() const {
+    if (!UserAccount) return !IsAnonymous();
+    return !UserAccount->Email || UserAccount->Email->Verified || UserAccount->Facebook || UserAccount->Siwa;
+  }
   bool IsWhole() const { return InstallCredentials && GameAccount && QisToken; }
 
   static AccountDetails From(const AccountCreated& created, const AccountDetails* existing);

@@ -127,11 +127,11 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
   co_return R::Success();
 }
 
-void AuthenticationFlow::clear(const AccountDetails& account, bool keepGuest) {
+void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) {
   const auto same = [&](const AccountDetails& other) {
     return account.InstallCredentials->Identifier == other.InstallCredentials->Identifier;
   };
-  if (!keepGuest || !account.IsAnonymous()) accountStore_->Delete(account.InstallCredentials->Identifier);
+  if (!keepOnlyKey || account.CanComeBack()) accountStore_->Delete(account.InstallCredentials->Identifier);
   const auto token = tokenStore_->Get();
   if (token && account.UserAccount && token->UserAccount->Id == account.UserAccount->Id) tokenStore_->Delete();
   if (!account_ || !same(*account_)) return;

@@ -54,7 +54,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<VerifyResult> VerifyAccount();
   // Somebody else's account, until `Logout` or the next start.
   Task<Result<AccountDetails, ImpersonateError>> Impersonate(AccountImpersonated impersonated);
-  // The device forgets the account, if a login leads back to it. A guest's only key stays, and the next login finds it.
+  // The device forgets the account, if a login leads back to it. An only key stays, and the next login finds it.
   Task<Result<LogoutError>> Logout();
 
   const std::vector<std::shared_ptr<LoginChannelBase>>& LoginChannels() const { return channels_; }
@@ -114,7 +114,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<AttachResult> updateEmail(LoginCredentials login);
   Task<VerifyResult> verifyAccount();
   Task<Result<LogoutError>> logout();
-  void clear(const AccountDetails& account, bool keepGuest);
+  void clear(const AccountDetails& account, bool keepOnlyKey);
 
   const AuthenticationFlowSettings settings_;
   const std::shared_ptr<AccountStoreBase> accountStore_;

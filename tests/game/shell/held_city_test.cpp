@@ -5,9 +5,12 @@
 #include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
+#include "engine/ui/widgets/button.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/login_prompts.h"
+#include "game/social/accounts/accounts.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
@@ -22,8 +25,7 @@ class HeldCity : public testing::Test {
   void serve(const std::string& services) {
     backend.reset();
     backend.emplace(
-        backend::Options{
-            .folder = folder.file(services), .definitions = kit::shippedDefinitions(), .restored = true},
+        backend::Options{.folder = folder.file(services), .definitions = kit::shippedDefinitions(), .restored = true},
         backend::allServices());
   }
   void start(const std::string& player) {
@@ -51,6 +53,26 @@ class HeldCity : public testing::Test {
       stored.Deserialize(backend->find<backend::Players>()->save(game->ClientPackages->Pid.Value()).User, true);
     });
     return stored.Cities["0"]->Salt;
+  }
+  static base::Task<base::OptText> asBen() { return base::finished(base::OptText("ben/long password")); }
+  sdk::AuthenticationFlow& flow() { return *game->ClientPackages->Sdk().Authentication()->Flow(); }
+  sdk::Pid beginAsBen() {  // on a device of his own; his login leads to him from others
+    start("ben");
+    agree();
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    const auto attaching = flow().Attach(sdk::AuthenticationMethod::Facebook);
+    device.run([&] { return attaching.ended(); });
+    EXPECT_TRUE(attaching.value().IsSuccessful()) << attaching.value().ToString();
+    return game->ClientPackages->Pid.Value();
+  }
+  HardSyncResultType changeToBen() {
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    const auto changing = game->TransactionProcessor->HardSynchronizeAsync([&]() -> base::Task<> {
+      const auto logging = flow().Login(sdk::AuthenticationMethod::Facebook, false);
+      co_await logging;
+    });
+    device.run([&] { return changing.ended(); });
+    return changing.value().ResultType;
   }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
@@ -157,33 +179,58 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
 
 TEST_F(HeldCity, ChangesWithThePlayer) {
   serve("services");
-  const auto asBen = [] { return base::finished(base::OptText("ben/long password")); };
-  const auto flow = [&] { return game->ClientPackages->Sdk().Authentication()->Flow(); };
-  start("ben");
-  agree();
-  const sdk::Pid ben = game->ClientPackages->Pid.Value();
+  const sdk::Pid ben = beginAsBen();
   const int32_t his = city();
-  game->ClientPackages->Prompts().AskNetworkUser = asBen;
-  const auto attaching = flow()->Attach(sdk::AuthenticationMethod::Facebook);
-  device.run([&] { return attaching.ended(); });
-  ASSERT_TRUE(attaching.value().IsSuccessful()) << attaching.value().ToString();
-
   start("ada");
   agree();
   ASSERT_NE(city(), his);
-  game->ClientPackages->Prompts().AskNetworkUser = asBen;
-  const auto changing = game->TransactionProcessor->HardSynchronizeAsync([&]() -> base::Task<> {
-    const auto logging = flow()->Login(sdk::AuthenticationMethod::Facebook, false);
-    co_await logging;
-  });
-  device.run([&] { return changing.ended(); });
-  EXPECT_EQ(changing.value().ResultType, HardSyncResultType::Success);
+  EXPECT_EQ(changeToBen(), HardSyncResultType::Success);
   for (int i = 0; i < 2; ++i) {  // now, and after the next start
     EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
     EXPECT_EQ(city(), his);
     start("ada");
     agree();
   }
+}
+
+TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+  changeToBen();
+  start("ada");
+  int frames = 4000;  // the first pull brings it
+  device.run([&] { return city() == salt || --frames == 0; });
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+  EXPECT_EQ(city(), salt);
+}
+
+TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+  game->ClientPackages->Prompts().AskNetworkUser = asBen;
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  device.run([&] {
+    const auto dialogs = game->UIContext->DialogRoot->children();
+    engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
+    if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
+    return connecting.ended();
+  });
+  EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::AccountRests);
+  agree();
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+  EXPECT_EQ(city(), salt);
+  EXPECT_TRUE(base::fileExists(file("PlayerBlob.json")));
 }
 
 // Two failures at once: nothing here can be read, and the services have no copy.

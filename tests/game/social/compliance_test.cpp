@@ -3,13 +3,15 @@
 
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
+#include "engine/device/reminders.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
-#include "game/ui/screens/to_do_list.h"
+#include "game/social/notifications/phone_reminders.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/screens/to_do_list.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 
@@ -17,9 +19,7 @@ namespace game {
 namespace {
 
 struct Compliance : testing::Test {
-  Compliance() {
-    engine::openPreferences(game.player.file("preferences.json"));
-  }
+  Compliance() { engine::openPreferences(game.player.file("preferences.json")); }
   ~Compliance() override {
     game.end();
     engine::openPreferences({});
@@ -51,7 +51,8 @@ TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
   EXPECT_TRUE(wait(AcceptTerms(*ModelRoot::Instance().TransactionProcessor)));
   game.run([&] {
     const auto told = backend.received("tracking");
-    return std::ranges::any_of(told, [](const base::Value& event) { return event["phylum"] == base::Value("terms_of_service"); });
+    return std::ranges::any_of(
+        told, [](const base::Value& event) { return event["phylum"] == base::Value("terms_of_service"); });
   });
 }
 
@@ -66,6 +67,13 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   wait(root.TransactionProcessor->PullAsync());
   game.run([&] { return top() == "GDPRDialog"; });
   game.stage.frames(100);
+  const size_t told = backend.received("tracking").size();
+  const auto phone = engine::standInForReminders(PhoneReminders::ClassName);
+  game.stage.app->pause(true);
+  EXPECT_TRUE(phone->planned().empty());
+  game.stage.app->pause(false);
+  game.stage.frames(2000);
+  EXPECT_EQ(backend.received("tracking").size(), told);
   EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));
   EXPECT_FALSE(base::fileExists(game.player.file("account.key")));
   EXPECT_EQ(PlayerPrefsManager::PreferredName.Value(), "");
@@ -79,10 +87,10 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
 TEST(ComplianceHelper, TakesOnlyItsOwnPin) {
   const auto pin = [](const char* answer) { return ComplianceHelper::DecodePin(base::OptText(answer), "1", 7); };
   EXPECT_EQ(pin(R"({"data":{"app_id":1,"player_id":"7","pin":"ab"}})"), "ab");
-  for (const char* other : {"", "[]", R"({"data":{"app_id":"2","player_id":7,"pin":"ab"}})",
-                            R"({"data":{"app_id":"1","player_id":8,"pin":"ab"}})",
-                            R"({"data":{"app_id":"1","player_id":7,"pin":""}})",
-                            R"({"error_data":{"code":1},"data":{"app_id":"1","player_id":7,"pin":"ab"}})"})
+  for (const char* other :
+       {"", "[]", R"({"data":{"app_id":"2","player_id":7,"pin":"ab"}})",
+        R"({"data":{"app_id":"1","player_id":8,"pin":"ab"}})", R"({"data":{"app_id":"1","player_id":7,"pin":""}})",
+        R"({"error_data":{"code":1},"data":{"app_id":"1","player_id":7,"pin":"ab"}})"})
     EXPECT_FALSE(pin(other)) << other;
 }
 

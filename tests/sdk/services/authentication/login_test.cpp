@@ -258,6 +258,10 @@ TEST_F(Accounts, ANewAddressTakesThePlaceOfTheOld) {
   anna->skipsCodes = true;  // he may prove it later
   ASSERT_TRUE(anna->attach(AuthenticationMethod::QorvaneEmailUnverified).IsSuccessful());
   EXPECT_FALSE(anna->flow().Account()->UserAccount->Email->Verified);
+  const Pid player = anna->player();  // who has mistyped it would never get the code
+  ASSERT_TRUE(anna->line->wait(anna->flow().Logout()).IsSuccessful());
+  ASSERT_TRUE(anna->login().IsSuccessful());
+  EXPECT_EQ(anna->player(), player);
   anna->skipsCodes = false;
   const VerifyResult verified = anna->line->wait(anna->flow().VerifyAccount());
   ASSERT_TRUE(verified.IsSuccessful()) << verified.ErrorInfo()->ToString();
