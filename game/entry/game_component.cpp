@@ -38,7 +38,7 @@ GameComponent::GameComponent()
   const auto follow = [this] {  // experiments and new content may change them
     if (!ProtoDB.IsLoaded().Value()) return;
     followLoggingRules(ProtoDB);
-    queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
+    *queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
     packages_->LoginCooldownSeconds = static_cast<float>(std::max(1, ProtoDB.SettingAsInt("auth_cooldownSeconds")));
   };
   watched_ += ProtoDB.IsLoaded().Changed.on(follow);
@@ -63,7 +63,7 @@ void GameComponent::onCreated() {
   assets_.emplace(places.program);
   texts_.emplace(*assets_);
   engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));
-  packages_.emplace(places.servicesPort, preferences_, places.player, [this] { return queueEverything_; });
+  packages_.emplace(places.servicesPort, preferences_, places.player, [all = queueEverything_] { return *all; });
   watched_ += packages_->CityLeft.on([this] { retry(); });
   LoadReport.RecordEnd("ClientPackagesInit");
 }

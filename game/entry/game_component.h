@@ -77,7 +77,8 @@ class GameComponent final : public engine::Component {
 
   sdk::KilnPreferences preferences_;
   bool wentOn_ = false;           // where content was damaged, before this began
-  bool queueEverything_ = false;  // work for the main thread waits for the next frame
+  // Work for the main thread waits for the next frame. Requests under way ask for it when this session has ended.
+  const std::shared_ptr<bool> queueEverything_ = std::make_shared<bool>(false);
   std::optional<JXAssetManager> assets_;
   std::optional<GameTexts> texts_;
   std::optional<ClientPackages> packages_;
