@@ -263,12 +263,22 @@ void Player::bring(const std::string& tile) {
   throw base::BadOperation(tile + " cannot be brought into view");
 }
 
+static game::TileCoordinates tileOf(const std::string& word) {
+  int x = 0, z = 0;
+  if (std::sscanf(word.c_str(), "@%d,%d", &x, &z) != 2) throw base::BadFormat(word + " is no tile");
+  return {x, z};
+}
+
+void Player::check(const std::string& building, const std::string& tile) const {
+  const game::TilePtr standing = game::ModelRoot::Instance().GameboardModel->Get(tileOf(tile));
+  const std::string id = standing ? standing->Id.value_or("") : "";
+  if (id != building) throw base::BadOperation("there stands " + id);
+}
+
 // Takes the way of the building tools, so the services hear of it as of every other.
 void Player::stand(const std::string& building, const std::string& tile) {
   game::BuildModeModel& plan = *game::ModelRoot::Instance().BuildModeModel;
-  int x = 0, z = 0;
-  if (std::sscanf(tile.c_str(), "@%d,%d", &x, &z) != 2) throw base::BadFormat(tile + " is no tile");
-  const game::TileCoordinates place(x, z);
+  const game::TileCoordinates place = tileOf(tile);
   plan.Set(place, std::make_shared<game::TileData>(building, place.index));
   plan.ApplyPlanning({});
   bring(tile);
@@ -337,6 +347,12 @@ void Player::does(const Step& step) {
   } else if (verb == "down") {
     post(static_cast<int>(InputEvent::Kind::TouchDown), finger_ = place(0).point);
     frame();
+  } else if (verb == "another") {
+    const glm::vec2 at = find(step.words.at(0), kPatience).point;
+    post(static_cast<int>(InputEvent::Kind::TouchDown), at, 1);
+    pass(0.2);
+    post(static_cast<int>(InputEvent::Kind::TouchUp), at, 1);
+    frame();
   } else if (verb == "to") {
     const glm::vec2 from = finger_;
     finger_ = find(step.words.at(0), kPatience).point;
@@ -373,6 +389,8 @@ void Player::does(const Step& step) {
     leaveFor(readSeconds(word(step, 0)));
   } else if (verb == "stand") {
     stand(word(step, 0), word(step, 1));
+  } else if (verb == "there") {
+    check(word(step, 0), word(step, 1));
   } else if (verb == "picture") {
     frame(0, true);
     if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, word(step, 0) + ".png"));

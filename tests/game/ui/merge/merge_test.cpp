@@ -1,0 +1,58 @@
+// Buildings in the player's hand, over the shipped city.
+#include <gtest/gtest.h>
+
+#include "game/ui/merge/merge_controller.h"
+#include "game/ui/merge/merge_handle.h"
+#include "game/ui/merge/show.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/board/gameboard_input_system.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Merging : testing::Test, kit::PlayedCity {
+  std::string standing(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
+  void takeOut(const char* building, TileCoordinates tile) {
+    auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
+    screen.Place(std::make_shared<TileData>(building, 7), tile);
+    stage.frames(60);
+  }
+};
+
+TEST_F(Merging, WhatComesOutOfTheStoreStaysWhenTheNextOneComes) {
+  constexpr TileCoordinates kFree(-5, -1), kLocked(-3, 5);
+  ShowStorage();
+  stage.frames(60);
+  takeOut("BuildingPark_0", kFree);
+  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+  takeOut("BuildingPostOffice", kLocked);
+  EXPECT_EQ(standing(kFree), "BuildingPark_0");
+  takeOut("BuildingWaterTower", {-4, -1});  // the one before hangs where it may not stand, and goes back into its box
+  EXPECT_EQ(standing(kLocked), "BuildingEmpty");
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_EQ(standing(kFree), "BuildingPark_0");
+}
+
+TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
+  constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  MergeHandleViewModel* held = MergeHandleViewModel::Active();
+  ASSERT_TRUE(held);
+  root->GameboardInputSystem->OnClick.raise(kFree);
+  EXPECT_EQ(held->Held().Target(), kFree);
+  ShowOutOfCurrency(5);
+  stage.frames(120);
+  ASSERT_EQ(held, MergeHandleViewModel::Active());
+  EXPECT_EQ(held->Held().Target(), kHome);
+  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
+  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+}  // namespace
+}  // namespace game
