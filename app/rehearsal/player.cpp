@@ -17,6 +17,7 @@
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/button.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/consent.h"
@@ -172,6 +173,20 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold) {
   post(static_cast<int>(InputEvent::Kind::TouchUp), to);
   frame();
   frame();
+}
+
+// Touches the next one that drives by in sight.
+void Player::catchCar() {
+  constexpr double kLongest = 300;
+  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+    if (!life_.listens) hearOut();
+    for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
+      const glm::vec2 at = agent->Sample().position;
+      const Place place{engine::Camera::main()->worldToScreen({at.x, 0, at.y})};
+      if (agent->Kind() == game::AgentKind::Car && !agent->IsHidden() && !covered(place)) return tap(place);
+    }
+  }
+  throw base::NotFound("no car comes by");
 }
 
 // Two fingers around the middle of the screen.
@@ -338,6 +353,8 @@ void Player::does(const Step& step) {
     }
   } else if (verb == "tap") {
     tap(place(0));
+  } else if (verb == "catch") {
+    catchCar();
   } else if (verb == "drag" || verb == "carry") {
     const Place from = place(0), to = place(1);
     drag(from.point, to.point, verb == "carry" ? 0.6 : 0);

@@ -60,6 +60,7 @@ class Player {
   void check(const std::string& building, const std::string& tile) const;
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold);
+  void catchCar();
   void pinch(float factor);
   void press(engine::Key key);
   void romp(double seconds, uint64_t luck);
