@@ -363,9 +363,6 @@ class Announcer final : public engine::Component {
   void onStarted() override {
     const ModelRoot* session = ModelRoot::Current();
     if (!session || !session->City || !session->LocalPlayerInfo) return;
-    follow(session->BuildModeModel->Discovered, [](TileCoordinates, const ProtoBuilding& building) {
-      if (building.ConstructionData.Celebrate) ShowAnnouncement(Type::BuildingDiscovered, building.id);
-    });
     if (UIRootViewModel* hud = UIRootViewModel::Instance())
       follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
     follow(session->LocalPlayerInfo->Blob.DiscoveredIds.CollectionModified, [session](const auto& change) {

@@ -1,6 +1,7 @@
 // Buildings in the player's hand, over the shipped city.
 #include <gtest/gtest.h>
 
+#include "game/data/definitions/proto_database.h"
 #include "game/ui/merge/merge_controller.h"
 #include "game/ui/merge/merge_handle.h"
 #include "game/ui/merge/show.h"
@@ -52,6 +53,21 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   EXPECT_EQ(held->Held().Target(), kHome);
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+TEST_F(Merging, AGreatFindIsToldOnce) {
+  const ProtoBuilding& found = ProtoBuilding::Find(*root->ProtoDB, "BuildingPark_2");
+  ASSERT_TRUE(found.ConstructionData.Celebrate);
+  root->BuildModeModel->Discovered.raise({-5, -1}, found);
+  int told = 0;
+  for (int frame = 0; frame < 600; ++frame) {
+    if (frame % 120 == 119 && ToDoList::Busy()) {
+      ++told;
+      ToDoList::Instance().Controller()->OnBackButton();
+    }
+    stage.frame();
+  }
+  EXPECT_EQ(told, 1);
 }
 
 }  // namespace
