@@ -47,10 +47,8 @@ void MergeController::Initialize(engine::SceneObject& object) {
   plan.IsBuildPanel.SetValue(true);
   view_->Show(*this, root_);
   const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
-  if (!focus) {
-    plan.BuildMode.SetValue(BuildModeType::STORAGE);
-    return;
-  }
+  if (!focus || focus->Data) plan.BuildMode.SetValue(BuildModeType::STORAGE);
+  if (!focus) return;
   if (focus->Data) {
     Place(focus->Data, focus->Coord);
     root_.GameboardCameraSystem->LookAtMe({focus->Coord.x, focus->Coord.y}, 1);

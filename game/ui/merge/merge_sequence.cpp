@@ -28,7 +28,8 @@ namespace {
 constexpr float kFall = 0.2f, kHop = 0.08f;
 constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
 constexpr float kBreath = 0.1f;  // held before the result of many
-constexpr double kMoment = 0.75, kMomentOfMany = 0.95;  // the rest of the city stays pale until the result stands there
+// The rest of the city stays pale, and nobody speaks, until the result stands there and a new one has been named.
+constexpr double kMoment = 0.75, kMomentOfMany = 0.95, kName = 1;
 
 // Waits for buildings that the board has not made yet.
 class Arrivals final : public engine::Component {
@@ -204,10 +205,11 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   flyOff("CostFlyoff", cost, over, board.root);
-  board.root.start(tellResult(&board.root, isFirst && !better->ConstructionData.Celebrate ? better->id : "",
+  const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
+  board.root.start(tellResult(&board.root, discovered,
                               better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
                               results.all - results.plain, over));
-  co_yield engine::Seconds{results.all > 1 ? kMomentOfMany : kMoment};
+  co_yield engine::Seconds{(results.all > 1 ? kMomentOfMany : kMoment) + (discovered.empty() ? 0 : kName)};
 }
 
 }  // namespace

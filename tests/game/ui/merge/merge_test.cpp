@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/project.h"
 #include "game/ui/merge/merge_controller.h"
 #include "game/ui/merge/merge_handle.h"
 #include "game/ui/merge/show.h"
+#include "game/ui/quests/show.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/gameboard_input_system.h"
@@ -53,6 +55,19 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   EXPECT_EQ(held->Held().Target(), kHome);
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {
+  const auto* project = root->ProtoDB->GetDataByTypeAndId<ProtoProject>("ProjectDuckPond");
+  ASSERT_TRUE(project);
+  ShowProjectComplete(*project);
+  for (int second = 0; second < 10 && !MergeHandleViewModel::Active(); ++second) {
+    stage.frames(60);
+    if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  EXPECT_EQ(MergeHandleViewModel::Active()->Held().Data().Id, project->BuildingReward->BuildingId);
 }
 
 TEST_F(Merging, AGreatFindIsToldOnce) {
