@@ -74,7 +74,7 @@ void main() {
   vec3 card = mix(vec3(0.55, 0.58, 0.90), vec3(0.84, 0.87, 0.985), smoothstep(0.02, 0.55, tone));
   vPaint = light(paint);
   vCard = light(card);
-  vMore = vec4(aColor.a, aUv.y, 1.0 - aUv.z, iAmounts.w);
+  vMore = vec4(aColor.a, aUv.y, 1.0 - aUv.z, iAmounts.z);
   vWorld = world;
   vNormal = turned(aNormal);
   vFlash = iFlash;
@@ -290,12 +290,7 @@ in vec4 vUv;
 in vec2 vAt;
 flat in vec3 vForm;
 flat in vec4 vClip;
-#ifdef ARRAY
-precision highp sampler2DArray;
-uniform sampler2DArray _MainTex;
-#else
 uniform sampler2D _MainTex;
-#endif
 uniform sampler2D _Letters;
 out vec4 oColor;
 
@@ -328,16 +323,12 @@ float rest() {
 
 void main() {
   if (any(lessThan(vAt, vClip.xy)) || any(greaterThan(vAt, vClip.zw))) discard;
-#ifdef ARRAY
-  oColor = vColor * texture(_MainTex, vec3(vUv.xy, floor(vUv.z + 0.5)));
-#else
   int form = int(vForm.y + 0.5);
   if (form == 1) oColor = vec4(vColor.rgb, vColor.a * letter());
   else if (form == 2) oColor = vec4(vColor.rgb, vColor.a * box());
   else if (form == 3) oColor = vColor;
   else if (form == 4) oColor = vec4(vColor.rgb, vColor.a * rest());
   else oColor = vColor * texture(_MainTex, vUv.xy);
-#endif
 }
 )";
 
@@ -409,7 +400,6 @@ Source shaderSource(std::string_view shader, uint32_t looks, bool shadow) {
     return {joined({head, kVertexInputs, kBend, kModelVertex}), joined({head, kModelFragment})};
   if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
   if (shader == "Backdrop") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kBackdropFragment})};
-  if (shader == "InterfaceArray") head += "#define ARRAY\n";
   return {joined({head, kVertexInputs, kFlatVertex}),
           joined({head, shader == "Missing" ? kMissingFragment : kFlatFragment})};
 }
