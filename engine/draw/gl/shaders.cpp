@@ -27,7 +27,7 @@ vec3 placed(vec3 p) { vec4 q = vec4(p, 1.0); return vec3(dot(iRow0, q), dot(iRow
 vec3 turned(vec3 n) { return vec3(dot(iRow0.xyz, n), dot(iRow1.xyz, n), dot(iRow2.xyz, n)); }
 )";
 
-// Buildings lean away from one that is dragged over them, and duck a little below it; their lawns stay.
+// Buildings lean away from one that is dragged over them; their lawns stay.
 constexpr std::string_view kBend = R"(
 uniform vec4 _BendParams;
 vec3 bent(vec3 p) {
@@ -36,10 +36,6 @@ vec3 bent(vec3 p) {
     float high = clamp(p.y / max(iMore.z, 0.3), 0.0, 1.5);
     p.xz += away / max(length(away), 0.01) * (iMore.w * 0.35 * high * high);
   }
-#ifdef _VARIANT_BEND
-  float near = 1.0 - smoothstep(0.0, 2.5, distance(p.xz, _BendParams.xy));
-  p.y -= 0.12 * near * near * smoothstep(0.05, 0.35, p.y);
-#endif
   return p;
 }
 )";

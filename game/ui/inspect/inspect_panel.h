@@ -71,4 +71,4 @@ struct base::Names<game::InspectPanelViewModel::Content> {
   static constexpr EnumName list[] = {{"WORDS", E::WORDS}, {"PAINT", E::PAINT}, {"HAPPINESS", E::HAPPINESS}};
 };
 BINDABLE(InspectPanelViewModel, ViewModelBase, GetContent, GetWords, GetHappy, GetGloomy, ShouldShowRotate,
-         ShouldShowHappiness, ShouldShowFollowCar, HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick, OnRotateButton, OnViewHappinessClick, FollowCar);
+         ShouldShowHappiness, ShouldShowFollowCar, IsLocked, HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick, OnRotateButton, OnViewHappinessClick, FollowCar);

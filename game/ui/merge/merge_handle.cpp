@@ -137,8 +137,6 @@ void MergeHandleViewModel::spawnFootprint() {
 void MergeHandleViewModel::clearGround() {
   if (footprint_) GuitarPick::Kill(*footprint_);
   engine::destroy(footprint_);
-  constexpr float kFarAway = 1e4f;
-  GlobalShaderManager::Instance().SetBend(glm::vec2(kFarAway));  // nobody ducks any more
 }
 
 void MergeHandleViewModel::refresh() {

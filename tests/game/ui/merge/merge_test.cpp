@@ -1,6 +1,7 @@
 // Buildings in the player's hand, over the shipped city.
 #include <gtest/gtest.h>
 
+#include "engine/draw/mesh_renderer.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
 #include "game/ui/merge/merge_controller.h"
@@ -10,6 +11,8 @@
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/gameboard_input_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -55,6 +58,38 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   EXPECT_EQ(held->Held().Target(), kHome);
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+TEST_F(Merging, WhoeverMovesKeepsHisLooks) {
+  const auto look = [&](TileCoordinates tile) {
+    std::vector<const void*> shapes;
+    root->ShownBoard->city.GetBuilding(tile)->each<engine::MeshFilter>(
+        [&](const engine::MeshFilter& part) { shapes.push_back(&*part.mesh()); });
+    return std::pair(root->GameboardModel->Get(tile)->PaletteId, shapes);
+  };
+  constexpr TileCoordinates kHome(-5, 2), kShop(-8, -2);
+  const auto home = look(kHome), shop = look(kShop);
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  root->GameboardInputSystem->OnClick.raise(kShop);
+  stage.frames(60);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  MergeHandleViewModel::Active()->ConfirmButton();
+  stage.frames(60);
+  EXPECT_EQ(look(kShop), home);
+  EXPECT_EQ(look(kHome), shop);
+}
+
+TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  engine::PointerEvent finger;
+  finger.position = {1, 1};
+  const glm::vec2 before = eye.FocusPoint.Value();
+  eye.Press();
+  for (int frame = 0; frame < 600; ++frame) eye.EdgeDrag(finger);
+  EXPECT_NE(eye.FocusPoint.Value(), before);
+  EXPECT_EQ(eye.FocusPoint.Value(), eye.ClampFocusPoint(eye.FocusPoint.Value()));
 }
 
 TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {
