@@ -4,14 +4,11 @@
 #include <glm/geometric.hpp>
 
 #include "engine/device/input.h"
-#include "engine/draw/mesh_renderer.h"
-#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/pick.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
-#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
@@ -24,7 +21,6 @@
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/global_shader_manager.h"
 #include "game/view/markers/guitar_pick.h"
 #include "game/view/shown_board.h"
 
@@ -38,9 +34,7 @@ constexpr float kHigh = 0.7f, kRise = 12;       // over the ground, and how fast
 constexpr float kFollow = 0.125f, kFast = 0.5f;  // of the way, in each step
 constexpr float kNear = 0.01f;
 constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees for a tile a second, at most, and back
-constexpr float kBendsIn = 2, kBendsBack = 4;                // a second
 constexpr float kEdge = 0.1f;                                // of the screen: there the board comes along
-constexpr float kOverLawn = 0.045f;
 
 MergeHandleViewModel*& theOne() {
   static MergeHandleViewModel* one = nullptr;
@@ -70,16 +64,10 @@ MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelR
   return handle;
 }
 
-glm::vec2 MergeHandleViewModel::middleAt(TileCoordinates tile) const {
-  return {static_cast<float>(tile.x) + 0.5f * static_cast<float>(held_->Width()),
-          static_cast<float>(tile.y) + 0.5f * static_cast<float>(held_->Depth())};
-}
-
 void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   theOne() = this;
-  place_ = raw_ = place.value_or(middleAt(held_->Target()));
-  ground_ = middleAt(held_->Target());
-  const ShownBoard& board = *root_->ShownBoard;
+  place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
+  ground_ = middleAt(*held_, held_->Target());
   const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
                            *root_->LandSubdivisionSystem};
   model_ = makeBuilding(models, held_->Data(), {}, object());
@@ -87,7 +75,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
     model_->transform().setLocalPosition({0, 0, 0});
     MaterialMapper::Instance().RemapMaterials(*model_, MaterialMapType::BEND);
   }
-  footprint_ = engine::makeObject("Footprint", &board.root);
+  around_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
   object().add<engine::PickBox>();
   Initialize();
   following_ += root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] {
@@ -134,111 +122,13 @@ void MergeHandleViewModel::spawnFootprint() {
   refresh();
 }
 
-void MergeHandleViewModel::clearGround() {
-  if (footprint_) GuitarPick::Kill(*footprint_);
-  engine::destroy(footprint_);
-}
-
 void MergeHandleViewModel::refresh() {
-  if (merging_ || !footprint_) return;
-  const HeldBuilding::Drop drop = held_->WhatNow();
-  const glm::vec2 half(0.5f * static_cast<float>(held_->Width()), 0.5f * static_cast<float>(held_->Depth()));
-  engine::destroyChildren(*footprint_);
-  for (int32_t dx = 0; dx < held_->Width(); ++dx) {
-    for (int32_t dy = 0; dy < held_->Depth(); ++dy) {
-      const bool free = held_->IsFree(held_->Target() + TileCoordinates(dx, dy));
-      const bool dear = drop == HeldBuilding::Drop::Nothing && held_->CanMerge();
-      const char* look = !free || dear                        ? "models/footprint_no"
-                         : drop == HeldBuilding::Drop::Merge ? "models/merge_frame"
-                         : drop == HeldBuilding::Drop::Swap  ? "models/footprint_swap"
-                                                             : "models/footprint";
-      const auto original = engine::load<SceneObject>(look);
-      if (!original) continue;
-      SceneObject& mark = engine::copy(*original, footprint_.get(), engine::Attach::Fresh);
-      mark.transform().setLocalPosition(
-          {static_cast<float>(dx) + 0.5f - half.x, kOverLawn, static_cast<float>(dy) + 0.5f - half.y});
-      mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
-        part.order = 2;
-        part.throwsShadow = false;
-      });
-      MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
-    }
-  }
-  refreshGhosts();
-  if (!held_->IsNew()) refreshGroup();
+  if (merging_ || !around_) return;
+  around_->Refresh();
+  numMergeTargets.SetValue(around_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
   settled_ = false;
-}
-
-// Where two would change places, the other one is seen where it would go.
-void MergeHandleViewModel::refreshGhosts() {
-  GameboardViewMerge& view = root_->ShownBoard->merge;
-  TileSet holes;
-  if (held_->CanSwap()) holes.add(held_->Target().index);
-  if (holes == holes_) return;
-  view.ClearMoveGhost();
-  for (const int32_t tile : holes_) root_->BuildModeModel->Erase(TileCoordinates(tile), false);  // it stands there again
-  for (const int32_t tile : holes) {
-    const TilePtr other = root_->GameboardModel->Get(tile);
-    root_->BuildModeModel->Erase(TileCoordinates(tile), false);
-    if (other) view.SpawnMoveGhost(held_->Origin(), *other);
-  }
-  holes_ = holes;
-}
-
-void MergeHandleViewModel::refreshGroup() {
-  GameboardViewMerge& view = root_->ShownBoard->merge;
-  TileSet now;
-  for (const int32_t tile : held_->MergeTargets()) now.add(tile);
-  for (const int32_t tile : group_) {
-    if (!now.contains(tile)) view.ClearMergeHighlight(TileCoordinates(tile));
-  }
-  for (const int32_t tile : now) {
-    if (group_.contains(tile)) continue;
-    view.SwapMaterials(TileCoordinates(tile), MaterialMapType::BEND);
-    if (tile != held_->Origin().index && tile != held_->Target().index) view.SpawnMergeHighlight(TileCoordinates(tile));
-    bends_.try_emplace(tile, 0.0f);
-  }
-  for (const int32_t tile : tooDear_) {
-    if (!held_->CannotAfford().contains(tile)) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
-  }
-  for (const int32_t tile : held_->CannotAfford()) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
-  if (now.size() > group_.size()) RaiseAudio("PlanZone");
-  group_ = std::move(now);
-  if (tooDear_ != held_->CannotAfford()) markTooDear();
-  numMergeTargets.SetValue(static_cast<int32_t>(group_.size()));
-}
-
-// Twins that would join, did the player have more coins, say so.
-void MergeHandleViewModel::markTooDear() {
-  tooDear_ = held_->CannotAfford();
-  GuitarPick::Kill(*footprint_);
-  const auto screen = screen_.lock();
-  for (const int32_t tile : tooDear_) {
-    SceneObject* twin = root_->ShownBoard->city.GetBuilding(TileCoordinates(tile));
-    SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
-    if (!roof) continue;
-    GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");
-    bubble.Owner = footprint_;
-    bubble.Follow = *roof;
-    if (screen) bubble.SetLayer(*screen);
-  }
-}
-
-// The others of the group lean towards the place where they would meet.
-void MergeHandleViewModel::bend(float seconds) {
-  GameboardViewMerge& view = root_->ShownBoard->merge;
-  GlobalShaderManager::Instance().SetBend(middleAt(held_->Target()));
-  for (auto at = bends_.begin(); at != bends_.end();) {
-    const bool pulled =
-        group_.contains(at->first) && at->first != held_->Target().index && at->first != held_->Origin().index;
-    at->second = std::clamp(at->second + (pulled ? kBendsIn : -kBendsBack) * seconds, 0.0f, 1.0f);
-    view.SetBend(TileCoordinates(at->first), at->second);
-    const bool rests = at->second <= 0 && !group_.contains(at->first);
-    if (rests && !tooDear_.contains(at->first)) view.SwapMaterials(TileCoordinates(at->first), MaterialMapType::MERGE_TARGET);
-    at = rests ? bends_.erase(at) : std::next(at);
-  }
 }
 
 // ---- fingers ---------------------------------------------------------------------------------------------------------
@@ -296,7 +186,7 @@ void MergeHandleViewModel::Interrupt() {
   if (merging_ || ended_) return;
   dragging_ = false;
   held_->MoveTo(held_->Origin());
-  raw_ = middleAt(held_->Origin());
+  raw_ = middleAt(*held_, held_->Origin());
   refresh();
 }
 
@@ -309,7 +199,7 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
   isResting.SetValue(false);
   refusedAt_.reset();
   held_->MoveTo(tile);
-  raw_ = middleAt(tile);
+  raw_ = middleAt(*held_, tile);
   refresh();
 }
 
@@ -318,7 +208,7 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
 void MergeHandleViewModel::onUpdate() {
   if (merging_ || ended_ || !held_) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  const glm::vec2 before = place_, snapped = middleAt(held_->Target());
+  const glm::vec2 before = place_, snapped = middleAt(*held_, held_->Target());
   const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
   const bool snaps = !held_->MergeTargets().empty() ? rules.MatchingBuildingCanAfford
                      : held_->CanMerge()           ? rules.MatchingBuildingCannotAfford
@@ -334,7 +224,7 @@ void MergeHandleViewModel::onUpdate() {
     lean_ += (bounded - lean_) * std::min(1.0f, kUpright * seconds);
   }
   hang(seconds);
-  bend(seconds);
+  around_->Lean(seconds);
   if (arrived && !dragging_ && !settled_) settle();
 }
 
@@ -342,7 +232,7 @@ void MergeHandleViewModel::hang(float seconds) {
   height_ += (kHigh - height_) * std::min(1.0f, kRise * seconds);
   transform().setLocalPosition({place_.x, height_, place_.y});
   transform().setLocalEuler({lean_.y, 0, -lean_.x});
-  if (footprint_) footprint_->transform().setLocalPosition({ground_.x, 0, ground_.y});
+  around_->Place(ground_);
 }
 
 void MergeHandleViewModel::settle() {
@@ -381,10 +271,10 @@ void MergeHandleViewModel::ConfirmButton() {
       return SayNo(held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);
     }
     case HeldBuilding::Drop::Merge:
-      count("merge", std::to_string(group_.size()));
+      count("merge", std::to_string(around_->GroupSize()));
       merging_ = true;
       isResting.SetValue(false);
-      clearGround();
+      around_.reset();
       HUDTween::Hide("BuildTip");
       root_->ShownBoard->merge.ClearMergeHighlights();
       screen->CarryOut([this](BuildModeModel::Done done) {
@@ -398,24 +288,19 @@ void MergeHandleViewModel::ConfirmButton() {
   }
 }
 
-// The preview has put a hole where the other one stands.
-void MergeHandleViewModel::takeBackHoles() {
-  for (const int32_t tile : std::exchange(holes_, {})) root_->BuildModeModel->Erase(TileCoordinates(tile), false);
-}
-
 void MergeHandleViewModel::putDown(MergeController& screen) {
   const bool swaps = held_->WhatNow() == HeldBuilding::Drop::Swap;
   if (swaps) {
     const TilePtr other = root_->GameboardModel->Get(held_->Target());
     count("swap", other ? other->Id : base::OptText());
-    takeBackHoles();  // the rules know the board itself
+    around_->TakeBack();  // the rules know the board itself
   } else if (!(held_->Target() == held_->Origin())) {
     count("move");
   }
   ended_ = true;
   const glm::vec3 from = transform().localPosition();
   ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
-  if (swaps) ExpectBuilding(*root_, held_->Origin(), {.from = glm::vec3(middleAt(held_->Origin()).x, 0.5f, middleAt(held_->Origin()).y), .delay = 0.05f, .paints = false});
+  if (swaps) ExpectBuilding(*root_, held_->Origin(), {.from = glm::vec3(middleAt(*held_, held_->Origin()).x, 0.5f, middleAt(*held_, held_->Origin()).y), .delay = 0.05f, .paints = false});
   RaiseAudio("BuildConfirm");
   screen.CarryOut([this](BuildModeModel::Done done) { return held_->PutDown(std::move(done)); });
 }
@@ -440,7 +325,7 @@ void MergeHandleViewModel::StoreButton() {
   if (held_->IsNew()) return CancelButton();
   // It was taken out of the plan when it was lifted: as it is now, the city does without it, but not without the one
   // over which it hangs.
-  takeBackHoles();
+  around_->TakeBack();
   ended_ = true;
   if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Apply();
 }
@@ -450,7 +335,7 @@ void MergeHandleViewModel::RotateButton() {
   count("rotate");
   RaiseAudio("Move");
   held_->Rotate();
-  raw_ = middleAt(held_->Target());
+  raw_ = middleAt(*held_, held_->Target());
   isResting.SetValue(false);
   spawnFootprint();
 }
@@ -459,7 +344,7 @@ void MergeHandleViewModel::onDestroyed() {
   if (theOne() == this) theOne() = nullptr;
   following_.end();
   GuitarPick::Kill(object());
-  clearGround();
+  around_.reset();
   ViewModelBase::onDestroyed();
 }
 

@@ -6,8 +6,8 @@
 #pragma once
 
 #include "engine/ui/pointer/roles.h"
-#include "game/city/tools/held_building.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/merge/held_ground.h"
 
 namespace game {
 
@@ -65,25 +65,19 @@ class MergeHandleViewModel final : public ViewModelBase,
   void showBubbles();
   void spawnFootprint();
   void refresh();  // the ground under it has changed
-  void refreshGroup();
-  void refreshGhosts();
-  void markTooDear();
-  void clearGround();
   void updateStates();
   void settle();
-  void bend(float seconds);
   void hang(float seconds);
   void putDown(MergeController& screen);
-  void takeBackHoles();
   void count(const char* what, const base::OptText& family = {}) const;
-  glm::vec2 middleAt(TileCoordinates tile) const;
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
   void tapped(TileCoordinates tile);
 
-  engine::Ref<engine::SceneObject> model_, footprint_;
+  engine::Ref<engine::SceneObject> model_;
   std::weak_ptr<GameController> screen_;
   ModelRoot* root_ = nullptr;
   std::unique_ptr<HeldBuilding> held_;
+  std::unique_ptr<HeldGround> around_;
   base::Subscriptions following_;
 
   glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
@@ -92,9 +86,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   float height_ = 0;
   glm::vec2 lean_{0};
   bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false;
-  TileSet group_, tooDear_, holes_;
   std::optional<TileCoordinates> refusedAt_;  // and why was said there
-  std::map<int32_t, float> bends_;
 };
 
 }  // namespace game
