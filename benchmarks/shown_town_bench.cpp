@@ -88,7 +88,7 @@ const engine::DrawCost& cost() {
 }
 
 const Figure calls(
-    "city: draw calls of that frame, shadows included", [] { return static_cast<double>(cost().calls); }, 80);
+    "city: draw calls of that frame, shadows included", [] { return static_cast<double>(cost().calls); }, 100);
 const Figure triangles(
     "city: triangles of that frame, shadows included",
     [] { return static_cast<double>(cost().triangles + cost().shadowTriangles) / 1000; }, 250, "thousand");

@@ -6,6 +6,7 @@
 
 #include "base/error/error.h"
 #include "base/text/date.h"
+#include "base/text/literal.h"
 #include "base/text/text.h"
 
 namespace base {
@@ -148,18 +149,10 @@ std::string custom(const Reading& reading, std::string_view form, const Culture&
         out += names.dateSeparator, run = 1;
         break;
       case '\\':
-        if (i + 1 == form.size()) throw BadFormat("A date form ends with a backslash.");
-        out += form[i + 1];
-        run = 2;
-        break;
       case '\'':
-      case '"': {
-        const size_t end = form.find(c, i + 1);
-        if (end == std::string_view::npos) throw BadFormat("A quote in a date form is not closed.");
-        out += form.substr(i + 1, end - i - 1);
-        run = end - i + 1;
+      case '"':
+        run = addLiteral(form, i, out);
         break;
-      }
       case '%':
         run = 1;
         break;
