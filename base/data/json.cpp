@@ -45,7 +45,12 @@ class Reader {
 
   char peek() const { return at_ < end_ ? *at_ : '\0'; }
 
-  void space() {
+  void space() {  // mostly there is none
+    if (at_ < end_ && static_cast<unsigned char>(*at_) > ' ' && *at_ != '/') return;
+    skipSpace();
+  }
+
+  void skipSpace() {
     for (;;) {
       while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
       if (!limits_.comments || end_ - at_ < 2 || *at_ != '/') return;

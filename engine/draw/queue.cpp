@@ -12,81 +12,6 @@ namespace engine {
 
 namespace {
 
-const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_OverrideStrength"),
-                 kFade = propertyId("_Fade"), kBare = propertyId("_Bare"),
-                 kFlash = propertyId("_FlashProperties"), kSetA = propertyId("_ColorSetA"),
-                 kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect"), kRows = propertyId("_Rows"),
-                 kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend");
-
-uint32_t packed(const float* part, int stride) {
-  uint32_t out = 0;
-  for (int i = 0; i < 4; ++i) {
-    out |= static_cast<uint32_t>(std::clamp(part[i * stride], 0.0f, 1.0f) * 255 + 0.5f) << (8 * i);
-  }
-  return out;
-}
-
-// A matrix of zeros and ones, row by row.
-float bits(const float* matrix) {
-  int out = 0;
-  for (int row = 0; row < 4; ++row) {
-    for (int column = 0; column < 4; ++column) out |= (matrix[column * 4 + row] > 0.5f) << (row * 4 + column);
-  }
-  return static_cast<float>(out);
-}
-
-// Names that no shader reads for single objects are ignored: game code writes some for every building.
-void read(const ValueBlock& block, Instance& to) {
-  for (const ValueBlock::Entry& e : block.entries()) {
-    if (e.kind == ValueKind::Texture) continue;
-    const float* data = block.data(e);
-    const auto vector = [&](glm::vec4& v) {
-      if (e.size >= 4) std::memcpy(&v[0], data, sizeof v);
-    };
-    if (e.id == kColor)
-      vector(to.color);
-    else if (e.id == kOverride)
-      to.amounts[0] = data[0];
-    else if (e.id == kFade)
-      to.amounts[1] = data[0];
-    else if (e.id == kBare)
-      to.amounts[2] = data[0];
-    else if (e.id == kFlash)
-      vector(to.flash);
-    else if (e.id == kClip)
-      vector(to.clip);
-    else if (e.id == kGridFade)
-      to.more[1] = data[0];
-    else if (e.id == kBend && e.size >= 4)
-      to.more[3] = data[3];
-    else if (e.kind != ValueKind::Matrix)
-      continue;
-    else if (e.id == kRows)
-      to.more[0] = bits(data);
-    else if (e.id == kSetA || e.id == kSetB) {
-      const int first = e.id == kSetB ? 4 : 0;  // each colour is a row of the matrix
-      for (int row = 0; row < 4; ++row) to.palette[first + row] = packed(data + row, 4);
-    }
-  }
-}
-
-void place(const glm::mat4& world, Instance& out) {
-  for (int row = 0; row < 3; ++row) out.rows[row] = {world[0][row], world[1][row], world[2][row], world[3][row]};
-}
-
-void fill(const DrawItem& item, Instance& out) {
-  place(item.world, out);
-  out.amounts[1] = 1;  // not faded
-  out.more[2] = item.mesh->bounds().high.y;
-  if (!item.material->values.empty()) read(item.material->values, out);
-  if (item.material->instancing) {
-    if (item.rendererValues) read(*item.rendererValues, out);
-    if (item.slotValues) read(*item.slotValues, out);
-  }
-  out.amounts[1] *= item.opacity;
-  if (item.clip) out.clip = *item.clip;
-}
-
 // How large a thing is on the screen, in parts of half its height. `w` is the row of the view's matrix that gives the
 // depth. Things without a simpler form are always large.
 float sizeOnScreen(const DrawItem& item, const View& view, const glm::vec4& w) {
@@ -133,8 +58,8 @@ uint64_t formOf(const Mesh& mesh) {
 
 }  // namespace
 
-void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
-                       Purpose purpose, std::vector<Batch>& batches, std::vector<Instance>& instances) {
+void RenderQueue::choose(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
+                         Purpose purpose) {
   constexpr float kSmallShadow = 0.12f;  // of half the picture's height
   const float small = graphicsQuality().simpleBelow;
   const glm::mat4 screen = view.projection * view.view;
@@ -203,7 +128,11 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     return (a.order < b.order) |
            ((a.order == b.order) & ((a.group < b.group) | ((a.group == b.group) & (a.item < b.item))));
   });
+}
 
+void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
+                       Purpose purpose, std::vector<Batch>& batches, std::vector<Instance>& instances) {
+  choose(items, view, viewProjection, purpose);
   const size_t firstBatch = batches.size();
   const DrawItem* last = nullptr;
   const DrawItem* lastSolid = nullptr;
@@ -212,11 +141,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     const DrawItem& item = items[key.item];
     const bool alone = item.material->shader().single && (item.rendererValues || item.slotValues);
     Instance& instance = instances.emplace_back();
-    if (purpose == Purpose::Picture) {
-      fill(item, instance);
-    } else {
-      place(item.world, instance);
-    }
+    purpose == Purpose::Picture ? instance.read(item) : instance.place(item.world);
     const bool sameMesh = last && (last->mesh == item.mesh ||
                                    (purpose == Purpose::Shadows && formOf(*last->mesh) == formOf(*item.mesh)));
     const bool same = sameMesh && last->part == item.part && lastFar == key.far &&

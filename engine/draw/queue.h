@@ -30,6 +30,9 @@ struct DrawItem {
 
 // What one copy of a mesh has of its own; read by the shaders as it stands.
 struct Instance {
+  void read(const DrawItem& item);
+  void place(const glm::mat4& world);  // enough for its shadow
+
   glm::vec4 rows[3];                         // of the world matrix
   glm::vec4 color{1};                        // _Color
   glm::vec4 amounts{0};                      // _OverrideStrength, _Fade, _Bare
@@ -61,6 +64,8 @@ class RenderQueue {
     uint32_t item;
     bool far;
   };
+  // What is to be drawn, sorted into `keys_`.
+  void choose(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection, Purpose purpose);
   void solidFirst(std::vector<Batch>& batches, size_t first);
   std::vector<Key> keys_;
   std::vector<Batch> ordered_;

@@ -56,13 +56,6 @@ void PlayerCity::Show(ModelRoot& root) {
   root.ShownBoard = &board_.emplace(showBoard(models, &object()));
   auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
   life.follow(root);
-  auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
-  markers.follow(models, board_->city);
-  engine::Ref<GameboardViewCritters> critters;
-  if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
-    critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
-    if (critters) critters->follow(root, *board_);
-  }
   auto* notice = engine::World::current().first<TroubleNotice>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
   if (!notice || !eye) throw base::NotFound("The scene of the city lacks its notices or its camera.");
@@ -71,13 +64,38 @@ void PlayerCity::Show(ModelRoot& root) {
     notice->Follow(*root.TransactionProcessor);
   }
   engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
+  giveHand(models, *eye, life);
+  holdEye(*eye);
+  screens_ = connectMergeScreens(root);
+  news_ = tellCityNews(root, *board_, life);
+  moods_ = showMoods(root, *board_, life);
+  inspecting_ = connectInspectScreens(root);
+  helpQuests(life);
+  root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
+  root.InnerToDoList->Enable();
+  {
+    const LoadingStep step(root.LoadReport, "Sound");
+    root.GameSounds->Apply();
+  }
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
+}
+
+// Who moves or grows in the city is touched before the ground behind him.
+void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& eye, CityLife& life) {
+  auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
+  markers.follow(models, board_->city);
+  engine::Ref<GameboardViewCritters> critters;
+  if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
+    critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
+    if (critters) critters->follow(*root_, *board_);
+  }
   if (auto* hand = object().get<CityHand>()) {
-    hand->Begin(*root.GameboardInputSystem, *eye, *board_, models, markers);
+    hand->Begin(*root_->GameboardInputSystem, eye, *board_, models, markers);
     hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& eye, glm::vec2 point) {
       return (critters && critters->Tap(eye, point)) || (life && life->Tap(eye, point));
     };
-    hand->TapSign = [&root](TileCoordinates tile) {
-      if (const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(tile.index))
+    hand->TapSign = [root = root_](TileCoordinates tile) {
+      if (const ProtoSubdivision* land = root->LandSubdivisionSystem->GetSubdivision(tile.index))
         ShowSubdivisionPurchase(*land);
     };
     hand->TakesBuildings = [] {
@@ -87,47 +105,44 @@ void PlayerCity::Show(ModelRoot& root) {
   }
   InputModule::Install();
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
-  root.UIContext->add(LocatorType::CITY_CAMERA, eye->object());
-  if (auto* settings = eye->object().below<GameboardCameraSettings>()) {
-    const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
-      if (settings) keepEyeOverCity(root, *settings);
-    };
+}
+
+// The eye stays over the land that is open, and looks when more of it opens.
+void PlayerCity::holdEye(GameboardCameraController& eye) {
+  ModelRoot& root = *root_;
+  root.UIContext->add(LocatorType::CITY_CAMERA, eye.object());
+  auto* settings = eye.object().below<GameboardCameraSettings>();
+  if (!settings) return;
+  const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
+    if (settings) keepEyeOverCity(root, *settings);
+  };
+  bound();
+  bounds_ += root.GameboardModel->OnGameboardInitialized.on(bound);
+  bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound, &root](const std::string& id) {
     bound();
-    bounds_ += root.GameboardModel->OnGameboardInitialized.on(bound);
-    bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound, &root](const std::string& id) {
-      bound();
-      const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
-      if (!area || !area->SignCoordinate) return;
-      constexpr float kSeconds = 0.6f;  // what opens is seen
-      root.GameboardCameraSystem->LookAtMe(
-          {static_cast<float>(area->SignCoordinate->X) + 0.5f, static_cast<float>(area->SignCoordinate->Z) + 0.5f}, kSeconds);
-    });
-  }
-  screens_ = connectMergeScreens(root);
-  news_ = tellCityNews(root, *board_, life);
-  moods_ = showMoods(root, *board_, life);
-  inspecting_ = connectInspectScreens(root);
+    const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
+    if (!area || !area->SignCoordinate) return;
+    constexpr float kSeconds = 0.6f;
+    root.GameboardCameraSystem->LookAtMe(
+        {static_cast<float>(area->SignCoordinate->X) + 0.5f, static_cast<float>(area->SignCoordinate->Z) + 0.5f}, kSeconds);
+  });
+}
+
+// What quests ask of the board.
+void PlayerCity::helpQuests(CityLife& life) {
   if (QuestHints* hints = QuestHints::Instance()) {
     hints->CarriedBuilding = [] {
       const MergeHandleViewModel* held = MergeHandleViewModel::Active();
       return !held ? QuestHints::Carried::Nothing : held->IsResting() ? QuestHints::Carried::Resting : QuestHints::Carried::Moving;
     };
   }
-  if (QuestViewModel* card = QuestViewModel::Instance())
-    card->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) { return life ? life->ViewOf(agent) : nullptr; };
-  if (QuestViewModel* card = QuestViewModel::Instance()) {
-    card->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
-                              TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
-      if (ghosts) ghosts->Offer(tile, building, rotation, {}, true);
-    };
-  }
-  root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
-  root.InnerToDoList->Enable();
-  {
-    const LoadingStep step(root.LoadReport, "Sound");
-    root.GameSounds->Apply();
-  }
-  if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
+  QuestViewModel* card = QuestViewModel::Instance();
+  if (!card) return;
+  card->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) { return life ? life->ViewOf(agent) : nullptr; };
+  card->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](TileCoordinates tile, const ProtoBuilding& building,
+                                                                             int32_t rotation) {
+    if (ghosts) ghosts->Offer(tile, building, rotation, {}, true);
+  };
 }
 
 void PlayerCity::onDestroyed() {

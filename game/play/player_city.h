@@ -7,6 +7,8 @@
 
 namespace game {
 
+class CityLife;
+class GameboardCameraController;
 struct ModelRoot;
 
 class PlayerCity final : public engine::Component {
@@ -15,6 +17,10 @@ class PlayerCity final : public engine::Component {
   void onDestroyed() override;
 
  private:
+  void giveHand(const BoardModels& models, GameboardCameraController& eye, CityLife& life);
+  void holdEye(GameboardCameraController& eye);
+  void helpQuests(CityLife& life);
+
   ModelRoot* root_ = nullptr;
   std::optional<ShownBoard> board_;
   base::Subscriptions screens_, inspecting_, news_, moods_, bounds_;

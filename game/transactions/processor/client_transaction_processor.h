@@ -122,6 +122,9 @@ class ClientTransactionProcessor {
   void handOver();
 
   base::Task<PullResult> pull(OperationContext& operation, bool forceTakeRemoteBlob);
+  void useLabel(const base::OptText& version, OperationLog& log);
+  base::Task<PullResult> take(OperationContext& operation, std::shared_ptr<InitResult> answer,
+                              const PlayerBlob& remote, std::vector<TransactionBatchPtr> settled);
   base::Task<InitEndpointResponse> callInit();
   bool isBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;

@@ -77,14 +77,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     return PullResult{type, answer, {}, std::move(message)};
   };
 
-  if (isDue(answer->Version)) {
-    if (!fitsPath(*answer->Version)) {
-      log.Warn("Pull: Init response has a label that cannot be used");
-    } else if (batchLabel_ != answer->Version) {
-      log.AppendLineFormat(Info, "Pull: Init response changed BatchLabel to {0}", *answer->Version);
-      batchLabel_ = answer->Version;
-    }
-  }
+  useLabel(answer->Version, log);
   if (!answer->VariantHash) {
     log.AppendLine(Error, "Pull: InitEndpoint returned VariantHash of null!");
     co_return end(PullResultType::Exception, "VariantHash is null");
@@ -138,23 +131,41 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     co_return end(PullResultType::AlreadyInSync);
   }
 
+  const auto taking = take(operation, answer, remote, std::move(settled));
+  PullResult result = co_await taking;
+  co_return result;
+}
+
+void ClientTransactionProcessor::useLabel(const base::OptText& version, OperationLog& log) {
+  if (!isDue(version) || batchLabel_ == version) return;
+  if (!fitsPath(*version)) return log.Warn("Pull: Init response has a label that cannot be used");
+  log.AppendLineFormat(Info, "Pull: Init response changed BatchLabel to {0}", *version);
+  batchLabel_ = version;
+}
+
+// The server's save takes the place of ours, and what waits runs again on top of it.
+base::Task<PullResult> ClientTransactionProcessor::take(OperationContext& operation,
+                                                        std::shared_ptr<InitResult> answer,
+                                                        const PlayerBlob& remote,
+                                                        std::vector<TransactionBatchPtr> settled) {
+  OperationLog& log = operation.OperationLog();
   try {
     const auto preparing = prepare(operation, Batcher.AllTransactions());
     co_await preparing;
   } catch (...) {  // what is pending could not run again, and would vanish from the screen
     const std::string message = base::messageOf(std::current_exception());
     log.AppendLineFormat(Error, "Pull: exception: {0}", message);
-    co_return end(PullResultType::Exception, message);
+    co_return PullResult{PullResultType::Exception, answer, {}, message};
   }
   for (const TransactionBatchPtr& batch : settled) Batcher.RemoveBatch(batch, false);
   PrimaryPlayerBlob.CopyFrom(remote);
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // it is whole again, and pending work may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
   }
-  lastProcessedChecksum_ = checksum;
+  const int32_t checksum = lastProcessedChecksum_ = remote.ComputeChecksum();
   std::string synced = PrimaryPlayerBlob.Serialize();
   const auto rebasing = rebase(operation, true);
-  PullResult result = end(PullResultType::FastForward);
+  PullResult result{PullResultType::FastForward, answer, {}, {}};
   result.RebaseResult = co_await rebasing;
   // All in one go: whatever is written meanwhile must be one state.
   rememberSynced(checksum, answer->Cas, std::move(synced));
