@@ -74,7 +74,7 @@ static void paintStreet(engine::SceneObject& road, float delay) {
 }
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
-  if (!initialChange && changeInPlace(tile, data, shown)) return;
+  if (!initialChange && changeInPlace(tile, data, shown)) return makeWay(tile);
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
   const bool wasRoad = shown.data && shown.data->ZoneType(models().db) == ZoneType::ROAD;
   shown.isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&

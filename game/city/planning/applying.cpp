@@ -56,15 +56,20 @@ void BuildModeModel::ApplyPlanning(Done callback, bool preserveConstruction) {
   }
   const base::OffsetDate now = base::OffsetDate::utc(base::utcNow());
   std::vector<ModifyCityAction> actions;
+  std::vector<int32_t> stay;  // as they are: nobody else will tell the views
   int32_t timed = 0;
   for (const auto& [index, planned] : changes_) {
     const TilePtr tile = prepared(index, planned, extra, now, timed, preserveConstruction);
-    if (!tile) continue;
+    if (!tile) {
+      stay.push_back(index);
+      continue;
+    }
     const TileCoordinates at(index);
     actions.push_back({at.x, at.y, tile});
     if (isBuilt(*tile) && tile->Offset == TileReference::O && !tile->IsEmptyPlot()) announce(at, *tile);
   }
   changes_.clear();
+  for (const int32_t tile : stay) notify(TileCoordinates(tile));
   AnyPlanning.SetValue(false);
   if (actions.empty()) return callback ? callback() : void();
   board_.Banking.raise();

@@ -23,7 +23,7 @@ void BuildCostViewModel::onUpdate() {
   if (shown_ != target_) {
     rolled_ += seconds;
     shown_ = rolled_ < duration_ ? from_ + (target_ - from_) * (rolled_ / duration_) : target_;
-    for (const char* name : {"GetCost", "GetCostState"}) NotifyPropertyChanged(name);
+    for (const char* name : {"GetCost", "GetSign", "GetCostState"}) NotifyPropertyChanged(name);
   }
   if (highlighted_ < highlightDuration) {
     highlighted_ = std::min(highlighted_ + seconds, highlightDuration);

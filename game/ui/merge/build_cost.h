@@ -20,6 +20,7 @@ class BuildCostViewModel final : public ViewModelBase {
   void SetCost(float cost, int32_t level);
 
   int32_t GetCost() const { return static_cast<int32_t>(std::abs(shown_)); }
+  std::string GetSign() const { return shown_ < 0 ? "+" : ""; }  // one gets it back
   CostState GetCostState() const;
   float GetLevel() const { return static_cast<float>(level_); }
   float GetHighlightTime() const { return highlightDuration > 0 ? highlighted_ / highlightDuration : 1; }
@@ -60,6 +61,6 @@ struct base::Names<game::BuildCostViewModel::CostState> {
                                       {"FREE", S::FREE},
                                       {"ZERO", S::ZERO}};
 };
-BINDABLE(BuildCostViewModel, ViewModelBase, highlightSize, maxDuration, minRate, highlightDuration, GetCost,
+BINDABLE(BuildCostViewModel, ViewModelBase, highlightSize, maxDuration, minRate, highlightDuration, GetCost, GetSign,
          GetCostState, GetLevel, GetHighlightTime, GetHighlightSize);
 BINDABLE(BuildCostBinder, UIBinderBase, target, bindProperty, levelProperty);

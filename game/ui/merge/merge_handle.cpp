@@ -299,7 +299,12 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   }
   ended_ = true;
   const glm::vec3 from = transform().localPosition();
-  ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
+  const bool stays = !held_->IsNew() && held_->Target() == held_->Origin();
+  SceneObject* same = stays ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
+  if (same)
+    SpringsUp::Begin(*same, {.from = from, .paints = false});
+  else
+    ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
   if (swaps) ExpectBuilding(*root_, held_->Origin(), {.from = glm::vec3(middleAt(*held_, held_->Origin()).x, 0.5f, middleAt(*held_, held_->Origin()).y), .delay = 0.05f, .paints = false});
   RaiseAudio("BuildConfirm");
   screen.CarryOut([this](BuildModeModel::Done done) { return held_->PutDown(std::move(done)); });

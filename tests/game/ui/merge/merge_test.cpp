@@ -60,6 +60,22 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
 }
 
+TEST_F(Merging, PutBackItIsSeenThere) {
+  constexpr TileCoordinates kHome(-5, 2);
+  for (const bool turned : {false, true}) {
+    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+    ShowMerge();
+    stage.frames(60);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    if (turned) MergeHandleViewModel::Active()->RotateButton();
+    stage.frames(60);
+    MergeHandleViewModel::Active()->ConfirmButton();
+    stage.frames(60);
+    ASSERT_TRUE(root->ShownBoard->city.GetBuilding(kHome));
+    EXPECT_TRUE(root->ShownBoard->city.GetBuilding(kHome)->active()) << turned;
+  }
+}
+
 TEST_F(Merging, WhoeverMovesKeepsHisLooks) {
   const auto look = [&](TileCoordinates tile) {
     std::vector<const void*> shapes;
