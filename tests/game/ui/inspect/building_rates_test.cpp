@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/data/random.h"
 #include "game/data/save/player_blob.h"
 #include "game/ui/inspect/turning.h"
 #include "tests/kit/town/town.h"
@@ -24,6 +25,7 @@ std::map<std::string, float> promisedBy(kit::Town& town) {
 
 // The bank pays the same while the player is away, and in the streets he earns it, but for chance.
 TEST(Inspect, PromisesWhatAnHourBrings) {
+  base::chance() = base::Random(7);  // the same hour each time
   kit::Town town(40, 2, true);
   town.rates.Recalculate();
   town.LiveUntilRatesAreKnown();
