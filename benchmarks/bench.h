@@ -26,6 +26,10 @@ inline void keep(const T& value) {
   asm volatile("" : : "g"(&value) : "memory");
 }
 
+// Frees what several figures of one kind share, like a game, of which there can be only one at a time. The kind is the
+// word before the colon; this runs once, behind the last of them.
+void afterThisKind(std::function<void()> free);
+
 // Memory allocations so far on this thread: for code that must not allocate.
 long allocations();
 

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <map>
 #include <new>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "benchmarks/bench.h"
@@ -35,6 +37,12 @@ std::vector<Row>& rows() {
   static std::vector<Row> rows;
   return rows;
 }
+
+std::function<void()>& freeing() {
+  static std::function<void()> free;
+  return free;
+}
+std::string_view kindOf(const Row& row) { return std::string_view(row.name).substr(0, row.name.find(':')); }
 
 double nanoseconds(const std::function<void()>& work, int times) {
   const auto from = std::chrono::steady_clock::now();
@@ -84,6 +92,7 @@ Figure::Figure(std::string name, std::function<double()> value, double aim, std:
   rows().push_back({std::move(name), "", std::move(unit), aim, nullptr, nullptr, std::move(value)});
 }
 
+void afterThisKind(std::function<void()> free) { freeing() = std::move(free); }
 long allocations() { return allocationCount; }
 
 }  // namespace bench
@@ -99,8 +108,11 @@ int main(int count, char** arguments) {
     return 1;
   }
   std::printf("%-52s %12s %12s  %-18s %6s\n", "figure", "ours", "peer", "", "ratio");
+  std::string_view kind;
   for (const Row& row : rows()) {
     if (!wanted(row)) continue;
+    if (std::exchange(kind, kindOf(row)) != kindOf(row))
+      if (const auto free = std::exchange(freeing(), nullptr)) free();
     if (row.value) {
       const double value = row.value();
       std::printf("%-52s %12.6g %s", row.name.c_str(), value, row.unit.c_str());
@@ -111,4 +123,5 @@ int main(int count, char** arguments) {
     }
     std::fflush(stdout);
   }
+  if (freeing()) freeing()();
 }

@@ -20,6 +20,7 @@ class Mover : public engine::Component {
 // A tree of 50 with a component each, as a building with its parts.
 struct World {
   kit::Stage stage;
+  bool full = false;
   engine::SceneObject* building = &engine::World::makeTemplate("Building");
   World() {
     fill(*building);
@@ -77,20 +78,19 @@ const PlainNode& plainBuilding() {
   return *building;
 }
 
-// One game for all figures, filled with what the later ones need. It stays to the end, so figures with a game of their
-// own have names that come before "scene".
+// One game for all figures, filled with what the later ones need.
 World& world() {
-  static World world;
-  return world;
+  static std::unique_ptr<World> world;
+  if (!world) {
+    world = std::make_unique<World>();
+    bench::afterThisKind([] { world.reset(); });
+  }
+  return *world;
 }
 void fillOnce() {
-  static const bool done = [] {
-    world();
-    for (int i = 0; i < 2000; ++i) engine::makeObject("Tile " + std::to_string(i)).add<Mover>();
-    world().stage.frame();
-    return true;
-  }();
-  keep(done);
+  if (std::exchange(world().full, true)) return;
+  for (int i = 0; i < 2000; ++i) engine::makeObject("Tile " + std::to_string(i)).add<Mover>();
+  world().stage.frame();
 }
 
 const Comparison copying(

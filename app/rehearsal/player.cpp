@@ -18,6 +18,7 @@
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/button.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/consent.h"
@@ -178,6 +179,20 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold) {
   frame();
 }
 
+// Touches the next one that drives by in sight.
+void Player::catchCar() {
+  constexpr double kLongest = 300;
+  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+    if (!life_.listens) hearOut();
+    for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
+      const glm::vec2 at = agent->Sample().position;
+      const Place place{engine::Camera::main()->worldToScreen({at.x, 0, at.y})};
+      if (agent->Kind() == game::AgentKind::Car && !agent->IsHidden() && !covered(place)) return tap(place);
+    }
+  }
+  throw base::NotFound("no car comes by");
+}
+
 // Two fingers around the middle of the screen.
 void Player::pinch(float factor) {
   constexpr int kSteps = 20;
@@ -267,12 +282,22 @@ void Player::bring(const std::string& tile) {
   throw base::BadOperation(tile + " cannot be brought into view");
 }
 
+static game::TileCoordinates tileOf(const std::string& word) {
+  int x = 0, z = 0;
+  if (std::sscanf(word.c_str(), "@%d,%d", &x, &z) != 2) throw base::BadFormat(word + " is no tile");
+  return {x, z};
+}
+
+void Player::check(const std::string& building, const std::string& tile) const {
+  const game::TilePtr standing = game::ModelRoot::Instance().GameboardModel->Get(tileOf(tile));
+  const std::string id = standing ? standing->Id.value_or("") : "";
+  if (id != building) throw base::BadOperation("there stands " + id);
+}
+
 // Takes the way of the building tools, so the services hear of it as of every other.
 void Player::stand(const std::string& building, const std::string& tile) {
   game::BuildModeModel& plan = *game::ModelRoot::Instance().BuildModeModel;
-  int x = 0, z = 0;
-  if (std::sscanf(tile.c_str(), "@%d,%d", &x, &z) != 2) throw base::BadFormat(tile + " is no tile");
-  const game::TileCoordinates place(x, z);
+  const game::TileCoordinates place = tileOf(tile);
   plan.Set(place, std::make_shared<game::TileData>(building, place.index));
   plan.ApplyPlanning({});
   bring(tile);
@@ -332,6 +357,8 @@ void Player::does(const Step& step) {
     }
   } else if (verb == "tap") {
     tap(place(0));
+  } else if (verb == "catch") {
+    catchCar();
   } else if (verb == "drag" || verb == "carry") {
     const Place from = place(0), to = place(1);
     drag(from.point, to.point, verb == "carry" ? 0.6 : 0);
@@ -340,6 +367,12 @@ void Player::does(const Step& step) {
     drag(at.point, at.point, step.words.size() > 1 ? readSeconds(word(step, 1)) : 0.6);
   } else if (verb == "down") {
     post(static_cast<int>(InputEvent::Kind::TouchDown), finger_ = place(0).point);
+    frame();
+  } else if (verb == "another") {
+    const glm::vec2 at = find(step.words.at(0), kPatience).point;
+    post(static_cast<int>(InputEvent::Kind::TouchDown), at, 1);
+    pass(0.2);
+    post(static_cast<int>(InputEvent::Kind::TouchUp), at, 1);
     frame();
   } else if (verb == "to") {
     const glm::vec2 from = finger_;
@@ -377,6 +410,8 @@ void Player::does(const Step& step) {
     leaveFor(readSeconds(word(step, 0)));
   } else if (verb == "stand") {
     stand(word(step, 0), word(step, 1));
+  } else if (verb == "there") {
+    check(word(step, 0), word(step, 1));
   } else if (verb == "picture") {
     frame(0, true);
     if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, word(step, 0) + ".png"));

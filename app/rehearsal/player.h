@@ -57,8 +57,10 @@ class Player {
   std::optional<std::string> covered(const Place& place) const;
   void bring(const std::string& tile);
   void stand(const std::string& building, const std::string& tile);
+  void check(const std::string& building, const std::string& tile) const;
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold);
+  void catchCar();
   void pinch(float factor);
   void press(engine::Key key);
   void romp(double seconds, uint64_t luck);

@@ -54,6 +54,20 @@ SealState unseal(std::string_view file, std::string_view& content, Seal& seal) {
   return SealState::Whole;
 }
 
+std::string_view takeSealed(std::string_view& files) {
+  size_t length = files.size();
+  const size_t first = files.find('\n');
+  if (files.starts_with(kBegin) && first < files.size()) {
+    std::string_view line = files.substr(kBegin.size(), first - kBegin.size());
+    word(line);
+    uint32_t size = 0;
+    if (parse(word(line), size) == Parse::Ok) length = std::min(length, first + 1 + size + kEnd.size());
+  }
+  const std::string_view taken = files.substr(0, length);
+  files.remove_prefix(length);
+  return taken;
+}
+
 std::optional<WholeFile::Version> WholeFile::newest() {
   std::optional<Version> best;
   std::string bestPath;

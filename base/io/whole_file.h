@@ -54,5 +54,7 @@ enum class SealState { Whole, Missing, Damaged };
 std::string sealed(std::string_view content, const Seal& seal);
 // The content lies inside `file`: all of it when there is no seal, nothing when it is damaged. Empty files are.
 SealState unseal(std::string_view file, std::string_view& content, Seal& seal);
+// Takes the first off several that stand behind each other, to be given to `unseal`.
+std::string_view takeSealed(std::string_view& files);
 
 }  // namespace base

@@ -12,7 +12,6 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/entry/types.h"
-#include "game/proof/panel.h"
 #include "game/view/tween/tween.h"
 
 namespace content {
@@ -69,7 +68,6 @@ void drawGame(const GameWish& wish) {
   options.dataFolder = player.path();
   base::Subscription replay;
   runGame(options, [&](App& app) {
-    game::proof::registerProofTypes();
     game::registerGameTypes();
     constexpr std::string_view kScenes = "scenes/";
     if (wish.name.rfind(kScenes, 0) == 0) {

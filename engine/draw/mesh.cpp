@@ -40,12 +40,29 @@ void Mesh::assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, s
     whole_.count += next.count;
     whole_.farCount = farToo ? whole_.farCount + next.farCount : 0;
   }
+  solids_.clear();
+  const auto solid = [this](uint32_t first, uint32_t count) {
+    const auto from = indices_.begin() + first;
+    const auto clear = std::find_if(from, from + count, [this](uint32_t corner) { return vertices_[corner].uv1.x > 0; });
+    return static_cast<uint32_t>(clear - from) / 3 * 3;
+  };
+  const auto add = [&](const Part& part) {
+    solids_.push_back({solid(part.first, part.count), solid(part.farFirst, part.farCount)});
+  };
+  std::ranges::for_each(parts_, add);
+  add(whole_);
   touched();
 }
 
 const Mesh::Part& Mesh::part(uint16_t number) const {
   static const Part none;
   return number == kWhole ? whole_ : number < parts_.size() ? parts_[number] : none;
+}
+
+uint32_t Mesh::solid(uint16_t number, bool far) const {
+  if (solids_.empty()) return 0;
+  const Solid& solid = number < parts_.size() ? solids_[number] : solids_.back();
+  return far ? solid.far : solid.near;
 }
 
 void Mesh::touched() {

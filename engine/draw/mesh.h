@@ -24,8 +24,8 @@ struct PackedNormal {
   friend bool operator==(const PackedNormal&, const PackedNormal&) = default;
 };
 
-// One form for everything that is drawn. Interface and pictures read uv as texture coordinates and uv1.x as the slice
-// of an array texture. Models read colour as paint with the baked light of corners in alpha, and
+// One form for everything that is drawn. Interface and pictures read uv as texture coordinates. Models read colour as
+// paint with the baked light of corners in alpha, and
 //   uv.x   which colour of a palette replaces the paint (1 to 8; 0: none), uv.y how much the paint shines by itself,
 //   uv1.x  how much of what lies behind shows through, uv1.y how much darker than its colour.
 struct Vertex {
@@ -59,6 +59,8 @@ class Mesh {
   // One part, or all of them where they follow each other; empty where there is no such part.
   static constexpr uint16_t kWhole = 0xffff;
   const Part& part(uint16_t number) const;
+  // How many indices of a part, or of its simpler form, come before the first that lets something through.
+  uint32_t solid(uint16_t part, bool far) const;
   const Bounds& bounds() const { return bounds_; }
   const Bounds& bounds(uint16_t part) const { return part < partBounds_.size() ? partBounds_[part] : bounds_; }
   // So large that one rarely sees all of it: its parts are looked at one by one.
@@ -85,6 +87,10 @@ class Mesh {
   std::vector<uint32_t> indices_;
   std::vector<Part> parts_;
   Part whole_;
+  struct Solid {
+    uint32_t near = 0, far = 0;
+  };
+  std::vector<Solid> solids_;  // of each part, then of the whole
   Bounds bounds_;
   std::vector<Bounds> partBounds_;  // of several
   DrawId id_;

@@ -13,7 +13,7 @@ namespace engine {
 namespace {
 
 const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_OverrideStrength"),
-                 kFade = propertyId("_Fade"), kIndex = propertyId("_Index"), kBare = propertyId("_Bare"),
+                 kFade = propertyId("_Fade"), kBare = propertyId("_Bare"),
                  kFlash = propertyId("_FlashProperties"), kSetA = propertyId("_ColorSetA"),
                  kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect"), kRows = propertyId("_Rows"),
                  kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend");
@@ -49,10 +49,8 @@ void read(const ValueBlock& block, Instance& to) {
       to.amounts[0] = data[0];
     else if (e.id == kFade)
       to.amounts[1] = data[0];
-    else if (e.id == kIndex)
-      to.amounts[2] = data[0];
     else if (e.id == kBare)
-      to.amounts[3] = data[0];
+      to.amounts[2] = data[0];
     else if (e.id == kFlash)
       vector(to.flash);
     else if (e.id == kClip)
@@ -189,7 +187,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     }
     // Small things stand on large ones, and the soft shade around their feet must find the ground already drawn.
     uint64_t small = 0;
-    if (stage <= Stage::Ground && purpose == Purpose::Picture) {
+    if (stage <= Stage::Solid && purpose == Purpose::Picture) {
       const glm::vec3 half = item.mesh->bounds().half();
       const float area = half.x * half.z;
       uint32_t bits;
@@ -206,6 +204,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
            ((a.order == b.order) & ((a.group < b.group) | ((a.group == b.group) & (a.item < b.item))));
   });
 
+  const size_t firstBatch = batches.size();
   const DrawItem* last = nullptr;
   const DrawItem* lastSolid = nullptr;
   bool lastAlone = false, lastFar = false;
@@ -225,7 +224,11 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     if (same && !alone && !lastAlone) {
       ++batches.back().count;
     } else {
-      Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1, key.far};
+      const Mesh::Part& part = item.mesh->part(item.part);
+      Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1};
+      batch.from = key.far ? part.farFirst : part.first;
+      batch.size = key.far ? part.farCount : part.count;
+      batch.far = key.far;
       if (item.material->looks() & 1 && purpose == Purpose::Picture) {  // a model among panels
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
         lastSolid = &item;
@@ -236,6 +239,29 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     lastAlone = alone;
     lastFar = key.far;
   }
+  if (purpose == Purpose::Picture) solidFirst(batches, firstBatch);
+}
+
+// Solid things hide what is behind them before it costs anything: first the houses, then the ground they stand on. What
+// shows something through keeps its order behind them.
+void RenderQueue::solidFirst(std::vector<Batch>& batches, size_t first) {
+  ordered_.clear();
+  for (size_t i = batches.size(); i-- > first;) {
+    Batch& batch = batches[i];
+    const Material& material = *batch.item->material;
+    if (!material.shader().solidFirst || material.looks() & 3) continue;  // among panels, or fading
+    if (batch.far) continue;  // what is small hides too little for a call of its own
+    Batch solid = batch;
+    solid.size = batch.item->mesh->solid(batch.item->part, batch.far);
+    solid.solid = true;
+    if (solid.size) ordered_.push_back(solid);
+    batch.from += solid.size;
+    batch.size -= solid.size;
+  }
+  std::copy_if(batches.begin() + static_cast<std::ptrdiff_t>(first), batches.end(), std::back_inserter(ordered_),
+               [](const Batch& batch) { return batch.size > 0; });
+  batches.resize(first);
+  batches.insert(batches.end(), ordered_.begin(), ordered_.end());
 }
 
 }  // namespace engine

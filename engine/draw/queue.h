@@ -32,7 +32,7 @@ struct DrawItem {
 struct Instance {
   glm::vec4 rows[3];                         // of the world matrix
   glm::vec4 color{1};                        // _Color
-  glm::vec4 amounts{0};                      // _OverrideStrength, _Fade, _Index, _Bare
+  glm::vec4 amounts{0};                      // _OverrideStrength, _Fade, _Bare
   glm::vec4 flash{0};                        // _FlashProperties
   uint32_t palette[8] = {};                  // _ColorSetA and _ColorSetB, a colour each
   glm::vec4 clip{-1e9f, -1e9f, 1e9f, 1e9f};  // _ClipRect: left, bottom, right, top in the world
@@ -42,7 +42,9 @@ struct Instance {
 struct Batch {
   const DrawItem* item = nullptr;  // the first one; mesh, part and material are the same for all
   uint32_t first = 0, count = 0;   // instances
+  uint32_t from = 0, size = 0;     // indices of the mesh
   bool far = false;                // small enough for the simpler form
+  bool solid = false;              // nothing behind it shows
   bool clearDepth = false;         // a solid model between panels has a depth of its own
 };
 
@@ -59,7 +61,9 @@ class RenderQueue {
     uint32_t item;
     bool far;
   };
+  void solidFirst(std::vector<Batch>& batches, size_t first);
   std::vector<Key> keys_;
+  std::vector<Batch> ordered_;
 };
 
 }  // namespace engine

@@ -10,11 +10,11 @@ namespace {
 constexpr Shader kShaders[] = {
     {.name = "Missing"},
     // Painted models in the light of the board. Mixed, since the soft shade around their feet is part of them.
-    {.name = "Model", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true},
+    {.name = "Model", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
     // The same for the envelope of the balloon, whose pattern is chosen by numbers.
-    {.name = "Balloon", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .single = true},
+    {.name = "Balloon", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true, .single = true},
     // The same for land, water and roads: drawn before what stands on them and throwing no shadow.
-    {.name = "Ground", .blend = Blend::Mixed, .stage = Stage::Background},
+    {.name = "Ground", .blend = Blend::Mixed, .stage = Stage::Background, .solidFirst = true},
     {.name = "Sky", .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
     // Another camera's picture behind everything.
     {.name = "Backdrop", .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
@@ -23,12 +23,6 @@ constexpr Shader kShaders[] = {
     {.name = "Glow", .blend = Blend::Added, .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},
     // Panels, pictures and letters.
     {.name = "Interface",
-     .blend = Blend::Mixed,
-     .stage = Stage::Overlay,
-     .depthTest = false,
-     .depthWrite = false,
-     .bothSides = true},
-    {.name = "InterfaceArray",
      .blend = Blend::Mixed,
      .stage = Stage::Overlay,
      .depthTest = false,

@@ -13,7 +13,7 @@ namespace engine {
 enum class Blend : uint8_t { Solid, Mixed, Added, Multiplied };
 
 // Solid things are drawn first and grouped; the rest from far to near; an overlay in the order it was given.
-enum class Stage : uint8_t { Background, Solid, Ground, Mixed, Overlay };
+enum class Stage : uint8_t { Background, Solid, Mixed, Overlay };
 
 struct Shader {
   std::string_view name;
@@ -22,6 +22,7 @@ struct Shader {
   bool depthTest = true, depthWrite = true;
   bool bothSides = false;
   bool shadows = false;  // throws them
+  bool solidFirst = false;  // what lets nothing through is drawn before all else, and unmixed
   bool single = false;   // reads more values of single objects than an instance has: such objects are drawn alone
 };
 

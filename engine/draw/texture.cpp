@@ -60,8 +60,8 @@ std::string encodeJpeg(const Image& image, int quality) {
 Image readImage(const std::string& path) { return decodeImage(base::readFile(path)); }
 void writePng(const std::string& path, const Image& image) { base::writeFile(path, encodePng(image)); }
 
-Texture::Texture(int width, int height, PixelFormat format, int layers)
-    : width_(width), height_(height), layers_(layers), format_(format), pixels_(rowBytes() * height * layers) {
+Texture::Texture(int width, int height, PixelFormat format)
+    : width_(width), height_(height), format_(format), pixels_(rowBytes() * height) {
   endRow_ = height;
 }
 
@@ -91,7 +91,7 @@ void Texture::changed(int firstRow, int endRow) {
 }
 
 void Texture::changedSince(uint32_t version, int& firstRow, int& endRow) const {
-  const bool known = version >= rangeFrom_ && layers_ == 1;
+  const bool known = version >= rangeFrom_;
   firstRow = known ? std::max(0, firstRow_) : 0;
   endRow = known ? std::min(height_, endRow_) : height_;
 }
@@ -99,7 +99,6 @@ void Texture::changedSince(uint32_t version, int& firstRow, int& endRow) const {
 void Texture::replace(const Image& image) {
   width_ = image.width;
   height_ = image.height;
-  layers_ = 1;
   format_ = PixelFormat::Rgba;
   pixels_ = image.rgba;
   ++version_;

@@ -48,7 +48,7 @@ enum class PixelFormat : uint8_t {
 
 class Texture {
  public:
-  Texture(int width, int height, PixelFormat format = PixelFormat::Rgba, int layers = 1);
+  Texture(int width, int height, PixelFormat format = PixelFormat::Rgba);
   explicit Texture(const Image& image);
   // One that cameras draw into.
   static std::shared_ptr<Texture> target(int width, int height);
@@ -60,11 +60,10 @@ class Texture {
 
   int width() const { return width_; }
   int height() const { return height_; }
-  int layers() const { return layers_; }  // more than one: an array texture
   PixelFormat format() const { return format_; }
   bool isTarget() const { return target_; }
 
-  // Rows from the top, layer after layer. Call `changed` after writing.
+  // Rows from the top. Call `changed` after writing.
   uint8_t* pixels() { return pixels_.data(); }
   const uint8_t* pixels() const { return pixels_.data(); }
   size_t rowBytes() const { return static_cast<size_t>(width_) * (format_ == PixelFormat::Rgba ? 4 : 1); }
@@ -78,7 +77,7 @@ class Texture {
   void changedSince(uint32_t version, int& firstRow, int& endRow) const;
 
  private:
-  int width_, height_, layers_;
+  int width_, height_;
   PixelFormat format_;
   bool target_ = false;
   DrawId id_;

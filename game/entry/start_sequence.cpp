@@ -157,7 +157,7 @@ base::Task<> GameComponent::showCity() {
   auto* city = engine::World::current().first<PlayerCity>();
   if (!city) throw base::NotFound("The scene " + GameboardSceneName + " has no city.");
   ShowTermsOfService();  // before anybody else may speak
-  city->Show(session_->Root, *texts_);
+  city->Show(session_->Root);
 }
 
 void GameComponent::finish() {

@@ -9,7 +9,7 @@
 #include "game/play/city_life.h"
 #include "game/play/city_moods.h"
 #include "game/play/city_news.h"
-#include "game/screens/city_screen.h"
+#include "game/play/trouble_notice.h"
 #include "game/shell/loading_report.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -49,7 +49,7 @@ static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye)
   eye.Max = high;
 }
 
-void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
+void PlayerCity::Show(ModelRoot& root) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
                            root.TransactionProcessor};
   root_ = &root;
@@ -63,12 +63,12 @@ void PlayerCity::Show(ModelRoot& root, const GameTexts& texts) {
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
     if (critters) critters->follow(root, *board_);
   }
-  auto* screen = engine::World::current().first<CityScreen>();
+  auto* notice = engine::World::current().first<TroubleNotice>();
   auto* eye = engine::World::current().first<GameboardCameraController>();
-  if (!screen || !eye) throw base::NotFound("The scene of the city lacks its screen or its camera.");
+  if (!notice || !eye) throw base::NotFound("The scene of the city lacks its notices or its camera.");
   {
     const LoadingStep step(root.LoadReport, "UI");
-    screen->Show(root, texts);
+    notice->Follow(*root.TransactionProcessor);
   }
   engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
   if (auto* hand = object().get<CityHand>()) {
@@ -142,11 +142,11 @@ void PlayerCity::onDestroyed() {
 
 void registerPlayTypes() {
   registerViewTypes();
-  registerScreens();
   registerMergeTypes();
   registerInspectTypes();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponent<PlayerCity>();
+  engine::registerComponent<TroubleNotice>();
   registerCameraTypes();
   registerMarkerTypes();
   registerCritterTypes();

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "engine/scene/component.h"
-#include "game/shell/texts.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -12,7 +11,7 @@ struct ModelRoot;
 
 class PlayerCity final : public engine::Component {
  public:
-  void Show(ModelRoot& root, const GameTexts& texts);
+  void Show(ModelRoot& root);
   void onDestroyed() override;
 
  private:

@@ -11,6 +11,7 @@
 #include "game/shell/sound.h"
 #include "game/social/visit.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/merge/refusal.h"
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
@@ -35,6 +36,7 @@ void EmojiHandleViewModel::Initialize(VisitController& visit) {
   object().setActive(true);
   host_ = visit.Host();
   coord_.reset();
+  under_.reset();
   placed_.reset();
   ViewModelBase::Initialize();
   if (state_ != State::COOLDOWN) setState(State::IDLE);  // back from the last visit
@@ -108,8 +110,13 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
 void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (state_ == State::IDLE && home_) transform().setLocalPosition(*home_);
   if (state_ != State::MOVING) return;
-  if (!coord_) return setState(State::IDLE);  // it was let go over no city
-  place();
+  const auto tile = std::exchange(under_, std::nullopt);
+  if (tile && ModelRoot::Instance().GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return place(*tile);
+  if (tile) SayNo(*tile, "SmileNeedsBuilding");
+  coord_.reset();
+  placed_.reset();
+  setState(State::IDLE);
+  startCooling();
 }
 
 // ---- the building below --------------------------------------------------------------------------------------------
@@ -139,7 +146,7 @@ void EmojiHandleViewModel::mark(const engine::PointerEvent& event) {
   const auto tile = hovered(event.position);
   const auto* city = engine::World::current().first<GameboardViewCity>();
   if (!tile || !city) return;
-  coord_ = tile;
+  under_ = tile;
   if (!footprint) return;
   if (!marker_) marker_ = &engine::copy(*footprint, city->object().parent());
   const Footprint ground = footprintAt(*tile);
@@ -148,20 +155,22 @@ void EmojiHandleViewModel::mark(const engine::PointerEvent& event) {
   marker_->transform().setLocalScale({static_cast<float>(ground.x), 1, static_cast<float>(ground.z)});
 }
 
-void EmojiHandleViewModel::place() {
+void EmojiHandleViewModel::place(TileCoordinates tile) {
   const auto* city = engine::World::current().first<GameboardViewCity>();
   if (!city || !city->object().parent()) return;
+  coord_ = tile;
   engine::SceneObject& board = *city->object().parent();
-  const Footprint ground = footprintAt(*coord_);
-  const glm::vec3 middle(static_cast<float>(coord_->x) + ground.centreX(), 0,
-                         static_cast<float>(coord_->y) + ground.centreZ());
+  const Footprint ground = footprintAt(tile);
+  const glm::vec3 middle(static_cast<float>(tile.x) + ground.centreX(), 0,
+                         static_cast<float>(tile.y) + ground.centreZ());
   target_ = board.transform().toWorld(middle);
-  const engine::SceneObject* building = city->GetBuilding(*coord_);
+  const engine::SceneObject* building = city->GetBuilding(tile);
   if (const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr)
     target_.y = roof->transform().position().y;
   if (MergeEffectPrefab) {
     engine::SceneObject& effect = engine::copy(*MergeEffectPrefab, &board);
     effect.transform().setLocalPosition(middle);
+    engine::destroyLater(&effect, 3);
   }
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);

@@ -44,13 +44,13 @@ class EmojiHandleViewModel final : public ViewModelBase,
   engine::Routine coolDown();
   void mark(const engine::PointerEvent& event);
   std::optional<TileCoordinates> hovered(const glm::vec2& point) const;
-  void place();
+  void place(TileCoordinates tile);
   void rise();  // above the building
 
   int64_t host_ = 0;
   State state_ = State::IDLE;
   int32_t cooldown_ = 0;
-  std::optional<TileCoordinates> coord_;
+  std::optional<TileCoordinates> coord_, under_;  // where it is left; what the finger holds it over
   std::optional<double> placed_;  // when
   std::optional<glm::vec3> home_;  // in the panel
   glm::vec3 grip_{0}, target_{0};

@@ -9,7 +9,7 @@ namespace game {
 engine::SceneObject* makeBuilding(const BoardModels& models, const TileData& data, TileCoordinates tile,
                                   engine::SceneObject& parent) {
   const ProtoBuilding& building = ProtoBuilding::Find(models.db, data.Id.value_or(""));
-  GameboardRandom random = models.board.GetRNG(data.Seed);
+  GameboardRandom random = models.board.GetRNG(data);
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return nullptr;

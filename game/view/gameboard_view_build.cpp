@@ -23,7 +23,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   shown.data = data;
   if (!draws || data->Offset != TileReference::O) return;
   const ZoneType zone = data->ZoneType(models().db);
-  GameboardRandom random = models().board.GetRNG(data->Seed);
+  GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().plan, tile);
     if (shown.go && models().plan.AnyChanges(tile)) draftStreet(*shown.go);

@@ -85,7 +85,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
-  const GameboardRandom random = models().board.GetRNG(data->Seed);
+  const GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().board, tile);
     if (shown.go && !initialChange && !wasRoad) paintStreet(*shown.go, kNextStreet * static_cast<float>(newStreets_++));
@@ -230,7 +230,7 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   const TilePtr finished = shown->data->Clone();
   finished->ConstructionTime = {};
   shown->data = finished;
-  shown->go = open(tile, *finished, models().board.GetRNG(finished->Seed));
+  shown->go = open(tile, *finished, models().board.GetRNG(*finished));
   if (shown->go) SpringsUp::Begin(*shown->go);
   const auto& blob = models().board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // before the save hears of it

@@ -72,7 +72,7 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   clear(shown);
   shown.data = data;
   if (data->ZoneType(models().db) != ZoneType::EMPTY) return;
-  GameboardRandom random = models().board.GetRNG(data->Seed);
+  GameboardRandom random = models().board.GetRNG(*data);
   // What is being opened stays paper until its turn comes.
   const auto turning = turns_.find(tile.index);
   const bool waits = turning != turns_.end() && turning->second.time < kTurn / 2;

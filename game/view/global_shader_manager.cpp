@@ -32,10 +32,10 @@ void GlobalShaderManager::ShowGrid(engine::SceneObject& city, bool shown) {
                [this](float now) { engine::globalValues().set(engine::propertyId("_GridFade"), gridNow_ = now); });
 }
 
-void GlobalShaderManager::FadeTo(engine::SceneObject& city, float merge, float seconds) {
+void GlobalShaderManager::FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then) {
   fading_.Reset();
   fading_.Number(engine::Ref<engine::SceneObject>(&city), MergeFade.Value(), merge, seconds, Ease::EaseInOutSine,
-                 [this](float now) { MergeFade.SetValue(now); });
+                 [this](float now) { MergeFade.SetValue(now); }, 0, std::move(then));
 }
 
 void GlobalShaderManager::Reset() {

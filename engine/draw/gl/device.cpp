@@ -58,12 +58,12 @@ struct InstanceBuffer {
   }
 };
 
-void setState(const Shader& shader, bool overlayModel) {
+void setState(const Shader& shader, bool overlayModel, bool solid) {
   const auto flag = [](GLenum what, bool on) { on ? glEnable(what) : glDisable(what); };
   flag(GL_DEPTH_TEST, shader.depthTest || overlayModel);
   glDepthMask(shader.depthWrite);
   flag(GL_CULL_FACE, !shader.bothSides);
-  flag(GL_BLEND, shader.blend != Blend::Solid);
+  flag(GL_BLEND, shader.blend != Blend::Solid && !solid);
   if (shader.blend == Blend::Added)
     glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
   else if (shader.blend == Blend::Multiplied)
@@ -103,7 +103,7 @@ struct Device::Inner {
   uint64_t sumOfShadows(const Planned& plan) const;
   void drawView(const Frame& frame, const Planned& plan, Surface& surface);
   void drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky);
-  void bind(int unit, PropertyId id, GLenum type, const Texture* texture);
+  void bind(int unit, PropertyId id, const Texture* texture);
   void forget();
 };
 
@@ -132,13 +132,13 @@ void Device::Inner::plan(const Frame& frame) {
   });
 }
 
-void Device::Inner::bind(int unit, PropertyId id, GLenum type, const Texture* texture) {
+void Device::Inner::bind(int unit, PropertyId id, const Texture* texture) {
   if (id == kShadowMap) {
     glActiveTexture(GL_TEXTURE0 + unit);
     glBindTexture(GL_TEXTURE_2D, shadowTexture);
     return;
   }
-  store.bindTexture(unit, type, texture);
+  store.bindTexture(unit, texture);
 }
 
 void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end,
@@ -150,7 +150,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
     const Batch& batch = batches[i];
     const DrawItem& item = *batch.item;
     const bool own = item.material->shader().single && (item.rendererValues || item.slotValues);
-    if (item.material != last || (!shadow && (own || lastOwn))) {
+    if (item.material != last || (!shadow && (own || lastOwn || batch.solid != batches[i - 1].solid))) {
       const uint32_t looks = item.material->looks();
       const Shader& shader = item.material->shader();
       Program& program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : looks, shadow);
@@ -159,10 +159,10 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       const bool alone = item.material->shader().single;
       const ValueBlock* blocks[] = {alone ? item.slotValues : nullptr, alone ? item.rendererValues : nullptr,
                                     &item.material->values, &viewValues, &frame.globals};
-      program.apply(blocks, [this](int unit, PropertyId id, GLenum type, const Texture* texture) {
-        bind(unit, id, type, texture);
+      program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) {
+        bind(unit, id, texture);
       });
-      if (!shadow) setState(shader, looks & 1);
+      if (!shadow) setState(shader, looks & 1, batch.solid);
       last = item.material;
       lastOwn = own ? &item : nullptr;
     }
@@ -172,12 +172,10 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       glDepthMask(item.material->shader().depthWrite);
     }
     store.bindMesh(*item.mesh, buffer, batch.first);
-    const Mesh::Part& part = item.mesh->part(item.part);
-    const uint32_t from = batch.far ? part.farFirst : part.first, count = batch.far ? part.farCount : part.count;
-    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(count), GL_UNSIGNED_INT,
-                            reinterpret_cast<const void*>(size_t{from} * 4), static_cast<GLsizei>(batch.count));
+    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(batch.size), GL_UNSIGNED_INT,
+                            reinterpret_cast<const void*>(size_t{batch.from} * 4), static_cast<GLsizei>(batch.count));
     ++cost.calls;
-    (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(count / 3 * batch.count);
+    (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(batch.size / 3 * batch.count);
   }
 }
 
@@ -252,8 +250,8 @@ void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, co
   program.use();
   const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
   program.apply(
-      blocks, [this](int unit, PropertyId id, GLenum type, const Texture* texture) { bind(unit, id, type, texture); });
-  setState(sky.shader(), false);
+      blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
+  setState(sky.shader(), false, false);
   store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);
   ++cost.calls;
@@ -289,8 +287,11 @@ void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& s
     glClearColor(view.background.r, view.background.g, view.background.b, view.background.a);
     glClear(GL_DEPTH_BUFFER_BIT | (view.clear == View::Clear::Color ? GL_COLOR_BUFFER_BIT : 0));
   }
-  if (view.sky) drawSky(frame, values, *view.sky);
-  drawBatches(frame, values, plan.first, plan.end, false);
+  size_t solid = plan.first;
+  while (solid < plan.end && batches[solid].solid) ++solid;
+  drawBatches(frame, values, plan.first, solid, false);
+  if (view.sky) drawSky(frame, values, *view.sky);  // where nothing solid hides it
+  drawBatches(frame, values, solid, plan.end, false);
   glDisable(GL_SCISSOR_TEST);
 }
 

@@ -51,7 +51,7 @@ Program::Program(std::string_view shader, uint32_t looks, bool shadow) {
     GLenum type = 0;
     glGetActiveUniform(program_, i, sizeof name, nullptr, &size, &type, name);
     if (char* bracket = std::strchr(name, '[')) *bracket = 0;
-    Uniform u{propertyId(name), ValueKind::Vector, type, glGetUniformLocation(program_, name), size};
+    Uniform u{propertyId(name), ValueKind::Vector, glGetUniformLocation(program_, name), size};
     if (type == GL_FLOAT)
       u.kind = ValueKind::Float;
     else if (type == GL_FLOAT_MAT4)

@@ -30,7 +30,7 @@ class Program {
         for (const ValueBlock* block : blocks) {
           if (block && (found = block->findTexture(u.id))) break;
         }
-        bind(u.unit, u.id, u.type, found ? found->get() : nullptr);
+        bind(u.unit, u.id, found ? found->get() : nullptr);
         continue;
       }
       const float* data = nullptr;
@@ -49,7 +49,6 @@ class Program {
   struct Uniform {
     PropertyId id;
     ValueKind kind;
-    GLenum type;
     GLint place, size;
     bool texture = false;
     int unit = 0;

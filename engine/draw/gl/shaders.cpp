@@ -27,7 +27,7 @@ vec3 placed(vec3 p) { vec4 q = vec4(p, 1.0); return vec3(dot(iRow0, q), dot(iRow
 vec3 turned(vec3 n) { return vec3(dot(iRow0.xyz, n), dot(iRow1.xyz, n), dot(iRow2.xyz, n)); }
 )";
 
-// Buildings lean away from one that is dragged over them, and the board sinks a little below it.
+// Buildings lean away from one that is dragged over them; their lawns stay.
 constexpr std::string_view kBend = R"(
 uniform vec4 _BendParams;
 vec3 bent(vec3 p) {
@@ -36,10 +36,6 @@ vec3 bent(vec3 p) {
     float high = clamp(p.y / max(iMore.z, 0.3), 0.0, 1.5);
     p.xz += away / max(length(away), 0.01) * (iMore.w * 0.35 * high * high);
   }
-#ifdef _VARIANT_BEND
-  float near = 1.0 - smoothstep(0.0, 2.5, distance(p.xz, _BendParams.xy));
-  p.y -= 0.12 * near * near;
-#endif
   return p;
 }
 )";
@@ -74,7 +70,7 @@ void main() {
   vec3 card = mix(vec3(0.55, 0.58, 0.90), vec3(0.84, 0.87, 0.985), smoothstep(0.02, 0.55, tone));
   vPaint = light(paint);
   vCard = light(card);
-  vMore = vec4(aColor.a, aUv.y, 1.0 - aUv.z, iAmounts.w);
+  vMore = vec4(aColor.a, aUv.y, 1.0 - aUv.z, iAmounts.z);
   vWorld = world;
   vNormal = turned(aNormal);
   vFlash = iFlash;
@@ -290,12 +286,7 @@ in vec4 vUv;
 in vec2 vAt;
 flat in vec3 vForm;
 flat in vec4 vClip;
-#ifdef ARRAY
-precision highp sampler2DArray;
-uniform sampler2DArray _MainTex;
-#else
 uniform sampler2D _MainTex;
-#endif
 uniform sampler2D _Letters;
 out vec4 oColor;
 
@@ -328,16 +319,12 @@ float rest() {
 
 void main() {
   if (any(lessThan(vAt, vClip.xy)) || any(greaterThan(vAt, vClip.zw))) discard;
-#ifdef ARRAY
-  oColor = vColor * texture(_MainTex, vec3(vUv.xy, floor(vUv.z + 0.5)));
-#else
   int form = int(vForm.y + 0.5);
   if (form == 1) oColor = vec4(vColor.rgb, vColor.a * letter());
   else if (form == 2) oColor = vec4(vColor.rgb, vColor.a * box());
   else if (form == 3) oColor = vColor;
   else if (form == 4) oColor = vec4(vColor.rgb, vColor.a * rest());
   else oColor = vColor * texture(_MainTex, vUv.xy);
-#endif
 }
 )";
 
@@ -409,7 +396,6 @@ Source shaderSource(std::string_view shader, uint32_t looks, bool shadow) {
     return {joined({head, kVertexInputs, kBend, kModelVertex}), joined({head, kModelFragment})};
   if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
   if (shader == "Backdrop") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kBackdropFragment})};
-  if (shader == "InterfaceArray") head += "#define ARRAY\n";
   return {joined({head, kVertexInputs, kFlatVertex}),
           joined({head, shader == "Missing" ? kMissingFragment : kFlatFragment})};
 }

@@ -158,7 +158,8 @@ void Store::bindMesh(const Mesh& mesh, GLuint instances, uint32_t first) {
   }
 }
 
-void Store::send(TextureCopy& copy, const Texture& texture, GLenum target) {
+void Store::send(TextureCopy& copy, const Texture& texture) {
+  constexpr GLenum target = GL_TEXTURE_2D;
   const bool rgba = texture.format() == PixelFormat::Rgba;
   const GLenum format = rgba ? GL_RGBA : GL_RED;
   int firstRow = 0, endRow = texture.height();
@@ -172,10 +173,7 @@ void Store::send(TextureCopy& copy, const Texture& texture, GLenum target) {
       for (int size = std::max(texture.width(), texture.height()); size > 1; size /= 2) ++levels;
     }
     const GLenum inner = rgba ? GL_RGBA8 : GL_R8;
-    if (target == GL_TEXTURE_2D_ARRAY)
-      glTexStorage3D(target, levels, inner, texture.width(), texture.height(), texture.layers());
-    else
-      glTexStorage2D(target, levels, inner, texture.width(), texture.height());
+    glTexStorage2D(target, levels, inner, texture.width(), texture.height());
     if (!rgba) {
       const GLint swizzle[] = {GL_ONE, GL_ONE, GL_ONE, GL_RED};
       for (int i = 0; i < 4; ++i) glTexParameteri(target, GL_TEXTURE_SWIZZLE_R + i, swizzle[i]);
@@ -196,42 +194,35 @@ void Store::send(TextureCopy& copy, const Texture& texture, GLenum target) {
   const int rows = endRow - firstRow;
   std::vector<uint8_t> turned(row * std::max(rows, 0));
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-  for (int layer = 0; layer < texture.layers() && rows > 0; ++layer) {
-    const uint8_t* from = texture.pixels() + layer * row * texture.height();
+  if (rows > 0) {
+    const uint8_t* from = texture.pixels();
     for (int y = 0; y < rows; ++y) std::copy_n(from + (endRow - 1 - y) * row, row, &turned[y * row]);
-    const int bottom = texture.height() - endRow;
-    if (target == GL_TEXTURE_2D_ARRAY) {
-      glTexSubImage3D(target, 0, 0, bottom, layer, texture.width(), rows, 1, format, GL_UNSIGNED_BYTE, turned.data());
-    } else {
-      glTexSubImage2D(target, 0, 0, bottom, texture.width(), rows, format, GL_UNSIGNED_BYTE, turned.data());
-    }
+    glTexSubImage2D(target, 0, 0, texture.height() - endRow, texture.width(), rows, format, GL_UNSIGNED_BYTE, turned.data());
     uploaded += turned.size();
   }
   if (texture.mipmaps) glGenerateMipmap(target);
   copy.version = texture.version();
 }
 
-void Store::bindTexture(int unit, GLenum type, const Texture* texture) {
-  const bool array = type == GL_SAMPLER_2D_ARRAY;
-  const GLenum target = array ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;
+void Store::bindTexture(int unit, const Texture* texture) {
   if (!texture) texture = whiteTexture().get();
   glActiveTexture(GL_TEXTURE0 + unit);
   if (texture->isTarget()) {
     const auto found = surfaces_.find(texture->id());
     if (found != surfaces_.end()) {
       found->second.lastFrame = frame_;
-      glBindTexture(target, found->second.texture);
+      glBindTexture(GL_TEXTURE_2D, found->second.texture);
       return;
     }
     texture = whiteTexture().get();
   }
-  TextureCopy& copy = textures_[texture->id() * 2 + array];
+  TextureCopy& copy = textures_[texture->id()];
   copy.lastFrame = frame_;
   if (copy.version != texture->version()) {
-    if (copy.texture) glBindTexture(target, copy.texture);
-    send(copy, *texture, target);
+    if (copy.texture) glBindTexture(GL_TEXTURE_2D, copy.texture);
+    send(copy, *texture);
   }
-  glBindTexture(target, copy.texture);
+  glBindTexture(GL_TEXTURE_2D, copy.texture);
 }
 
 Surface& Store::surface(uint64_t target, int width, int height) {

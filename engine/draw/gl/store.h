@@ -29,7 +29,7 @@ class Store {
   // Binds the mesh with the instances from `first` on.
   void bindMesh(const Mesh& mesh, GLuint instances, uint32_t first);
   // None stands for white.
-  void bindTexture(int unit, GLenum type, const Texture* texture);
+  void bindTexture(int unit, const Texture* texture);
   Surface& surface(uint64_t target, int width, int height);
   const Surface* findSurface(uint64_t target) const;
 
@@ -60,7 +60,7 @@ class Store {
     int width = 0, height = 0;
     uint64_t lastFrame = 0;
   };
-  void send(TextureCopy& copy, const Texture& texture, GLenum target);
+  void send(TextureCopy& copy, const Texture& texture);
 
   std::unordered_map<uint64_t, MeshCopy> meshes_;
   std::unordered_map<uint64_t, TextureCopy> textures_;

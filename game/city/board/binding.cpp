@@ -29,6 +29,10 @@ GameboardRandom GameboardModel::GetRNG(int32_t tile) const {
   return GameboardRandom(held ? held->Seed : tile, randomData_);
 }
 
+GameboardRandom GameboardModel::GetRNG(const TileData& building) const {
+  return GameboardRandom(building.Seed, randomData_);
+}
+
 GameboardRandom GameboardModel::GetRNG() {
   static const std::vector<int32_t> table = [] {
     SubtractiveRandom random(3);

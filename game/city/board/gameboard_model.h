@@ -53,6 +53,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
 
   // The same for every tile on each run, and for buildings that stand nowhere.
   GameboardRandom GetRNG(int32_t tile) const;
+  GameboardRandom GetRNG(const TileData& building) const;  // wherever it stands
   static GameboardRandom GetRNG();
 
   // ---- who lives here ----

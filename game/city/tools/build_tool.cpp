@@ -90,7 +90,7 @@ void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
   } else if (zone == ZoneType::EMPTY) {
     plan_.Set(tile, fresh(*building(), 0));
   } else {
-    return;
+    return InTrouble.raise(Trouble::Taken, tile);
   }
   if (zone == ZoneType::EMPTY) RaiseAudio("PlanRoad");
   if (zone == ZoneType::ROAD) RaiseAudio("PlanErase");
@@ -98,6 +98,7 @@ void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
 
 void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
   const ZoneType found = seen.ZoneType(db_);
+  if (found != ZoneType::EMPTY && !plan_.AnyChanges(tile)) return InTrouble.raise(Trouble::Taken, tile);
   if (found != ZoneType::ROAD && found != ZoneType::FROSTING) {
     if (!near(plan_, tile, true)) return InTrouble.raise(Trouble::NoRoad, tile);
     const TilePtr onBoard = board_.Get(tile);

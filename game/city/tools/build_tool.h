@@ -10,7 +10,7 @@ namespace game {
 class BuildTool {
  public:
   // Why a tap or a stroke did nothing that the player may have expected.
-  enum class Trouble : uint8_t { NoRoad, AtZoneLimit, CannotAfford };
+  enum class Trouble : uint8_t { NoRoad, Taken, AtZoneLimit, CannotAfford };
 
   BuildTool(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land)
       : db_(db), board_(board), plan_(plan), land_(land) {}

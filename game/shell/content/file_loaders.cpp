@@ -1,13 +1,16 @@
 #include "game/shell/content/file_loaders.h"
 
+#include "base/io/files.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/asset_manager.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/content/hash_util.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
 
 using sdk::content::FileRef;
+using sdk::content::HashUtil;
 using sdk::content::ManifestFile;
 
 base::Task<> AssetBundleLoader::LoadFile(FileRef file, const ManifestFile&) {
@@ -32,6 +35,10 @@ void ProtoDBLoader::loadProtoDbFile(const std::string& path) {
 }
 
 base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
+  // Until here a file of the right size is trusted. The start that follows looks at every byte and fetches what is damaged.
+  if (entry.Hash && file.Exists() &&
+      !base::equalIgnoringCase(HashUtil::ComputeSHA1HashString(base::readFile(file.FullPath())), *entry.Hash))
+    throw RestartRequiredException("The definitions in " + file.Path() + " are damaged.");
   const base::OptText version = GetServerVersionFromManifestFile(entry);
   if (ClientTransactionProcessor* processor = processor_ ? processor_() : nullptr) {
     const auto load = [this, path = file.FullPath()] {

@@ -1,28 +1,8 @@
 #include "game/transactions/saving/flushed_copy.h"
 
-#include "base/data/ordered.h"
 #include "base/io/files.h"
-#include "base/io/whole_file.h"
-#include "game/data/wire/generated_serializer.h"
 #include "game/transactions/saving/save_seal.h"
 #include "sdk/tasks/logging/log.h"
-
-namespace game {
-
-struct FlushedSet {
-  std::string DeviceStart;
-  base::OrderedMap<std::string, std::vector<uint8_t>> Files;  // those that existed
-
-  std::optional<std::string> Bytes(const std::string& name) const {
-    const auto* held = Files.find(name);
-    return held ? std::optional(std::string(held->begin(), held->end())) : std::nullopt;
-  }
-};
-
-}  // namespace game
-
-CITY_FIELDS(FlushedSet);
-CITY_TABLE(FlushedSet, field<&T::DeviceStart>("DeviceStart").wire(1), field<&T::Files>("Files").wire(2));
 
 namespace game {
 
@@ -32,18 +12,6 @@ namespace {
 constexpr base::TimeSpan kDelay{base::TimeSpan::kSecond};
 constexpr std::string_view kPendingWork = "TransactionBatchList.bin";
 constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};  // when the disk refuses
-
-std::string written(const FlushedSet& set) { return base::sealed(GeneratedSerializer::Serialize(set), {1, "copy"}); }
-
-FlushedSet readSet(const std::string& path) {
-  const std::string file = base::readFile(path);
-  std::string_view content;
-  base::Seal seal;
-  if (base::unseal(file, content, seal) == base::SealState::Damaged) throw base::BadFormat("The copy is damaged.");
-  FlushedSet set = GeneratedSerializer::Deserialize<FlushedSet>(content);
-  if (set.Files.empty()) throw base::BadFormat("The copy is empty.");
-  return set;
-}
 }  // namespace
 
 void SetAside(const std::string& folder, const std::vector<std::string>& names) {
@@ -70,7 +38,7 @@ std::shared_ptr<FlushedCopy> FlushedCopy::In(std::string folder, std::vector<std
 }
 
 FlushedCopy::FlushedCopy(std::string folder, std::vector<std::string> names, std::string deviceStart)
-    : folder_(std::move(folder)), names_(std::move(names)), deviceStart_(std::move(deviceStart)) {}
+    : folder_(std::move(folder)), names_(std::move(names)), deviceStart_(std::move(deviceStart)), file_(base::joinPath(folder_, kFileName)) {}
 
 FlushedCopy::~FlushedCopy() { Flush(); }
 
@@ -99,7 +67,7 @@ void FlushedCopy::Flush() {
     if (!std::exchange(changed_, false)) return;
   }
   try {
-    FlushedSet set{deviceStart_, {}};
+    FlushedSet set{deviceStart_, {}, {}, {}};
     {
       const std::lock_guard lock(files_);
       for (const std::string& name : names_) {
@@ -109,7 +77,7 @@ void FlushedCopy::Flush() {
         set.Files.set(name, std::vector<uint8_t>(bytes.begin(), bytes.end()));
       }
     }
-    if (!set.Files.empty()) base::replaceFile(base::joinPath(folder_, kFileName), written(set));
+    if (!set.Files.empty()) file_.Write(set);
   } catch (const base::Error& error) {
     Log::Warn(error, "The save could not be copied; it is tried again.");
     flushIn(kRetryDelay);
@@ -145,10 +113,9 @@ bool FlushedCopy::mend(const FlushedSet& copy) const {
 }
 
 void FlushedCopy::restore() {
-  const std::string path = base::joinPath(folder_, kFileName);
   try {
-    if (!base::fileExists(path)) return;
-    FlushedSet copy = readSet(path);
+    if (!base::fileExists(base::joinPath(folder_, kFileName))) return;
+    FlushedSet copy = file_.Read();
     if (mend(copy)) return;
     SetAside(folder_, names_);
     for (const std::string& name : names_) {
@@ -160,7 +127,7 @@ void FlushedCopy::restore() {
       }
     }
     copy.DeviceStart = deviceStart_;  // last: until then a restart begins anew
-    base::replaceFile(path, written(copy));
+    file_.Write(copy);
   } catch (const base::Error& error) {
     Log::Error(error, "The copy of the save cannot be used; the save stays as it is.");
   }

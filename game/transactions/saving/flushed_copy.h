@@ -11,10 +11,9 @@
 #include <vector>
 
 #include "base/tasks/clock.h"
+#include "game/transactions/saving/flushed_file.h"
 
 namespace game {
-
-struct FlushedSet;
 
 class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
  public:
@@ -44,6 +43,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   const std::string deviceStart_;
   std::mutex files_;     // taken while the save files change
   std::mutex flushing_;  // one at a time
+  FlushedFile file_;     // guarded by it
   std::mutex state_;     // guards what follows
   bool changed_ = false;
   base::Timer timer_;

@@ -5,8 +5,10 @@
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/processor/detached.h"
@@ -47,11 +49,13 @@ class CollectViewModel final : public ScreenModel {
       score->Show(id, amount, &worker_->maxAmount, left);
       anchors_[id] = engine::Ref<SceneObject>(&row);
     }
+    count("view");
   }
 
   void OnCollect() {
     if (state_ == State::COLLECTING || !worker_) return;
     SetProperty(state_, State::COLLECTING, "GetState");
+    count("close");
     constexpr float kLeast = 1.2f;  // seconds: the best moment of the day is no blink
     const auto from = [anchors = anchors_](const std::string& id) {
       const auto found = anchors.find(id);
@@ -61,6 +65,12 @@ class CollectViewModel final : public ScreenModel {
   }
 
  private:
+  void count(const char* what) const {
+    if (mode_ != Mode::OFFLINE) return;
+    const ModelRoot& root = ModelRoot::Instance();
+    const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+    TrackCount({.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = what, .genus = std::to_string(score)});
+  }
   State state_ = State::READY;
   Mode mode_ = Mode::OFFLINE;
   std::function<void()> book_;

@@ -124,9 +124,13 @@ std::string InspectBuildingViewModel::GetPopulationIcon() const {
   return wordsOf(Data().ZoneType(*root_->ProtoDB)).icon;
 }
 
+std::string InspectBuildingViewModel::GetCar() const {
+  const std::string& own = Building().CarType;
+  return own.empty() ? kUsualCar : own;
+}
+
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
-  const std::string& car = Building().CarType;
-  for (const std::string& kind : {std::string(wordsOf(Data().ZoneType(*root_->ProtoDB)).key), car.empty() ? kUsualCar : car}) {
+  for (const std::string& kind : {std::string(wordsOf(Data().ZoneType(*root_->ProtoDB)).key), GetCar()}) {
     if (LocKeyExists("Dialogs", prefix + kind + suffix)) return prefix + kind + suffix;
   }
   return LocKeyExists("Dialogs", prefix + suffix) ? prefix + suffix : "";
@@ -187,7 +191,7 @@ std::string InspectRowViewModel::GetIcon() const {
     case InspectRow::ARRIVING:
       return of()->GetPopulationIcon();
     case InspectRow::LEAVING:
-      return "car";
+      return "";  // the car itself
     case InspectRow::MOOD:
       return of()->GetMood();
     case InspectRow::PEOPLE:
@@ -195,6 +199,8 @@ std::string InspectRowViewModel::GetIcon() const {
   }
   return "";
 }
+
+std::string InspectRowViewModel::GetModel() const { return of() && row_ == InspectRow::LEAVING ? of()->GetCar() : ""; }
 
 std::string InspectRowViewModel::GetLocKey() const { return of() ? of()->GetLocKey("Info", wordsFor(row_)) : ""; }
 

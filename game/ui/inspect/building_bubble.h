@@ -52,6 +52,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   const TileData& Data() const;
   const ProtoBuilding& Building() const;
   std::string GetPopulationIcon() const;
+  std::string GetCar() const;  // that it sends out
   // The words for this kind of building, else for its car, else for all.
   std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
 
@@ -71,6 +72,8 @@ class InspectRowViewModel final : public ViewModelBase {
   void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
 
   std::string GetIcon() const;
+  std::string GetModel() const;  // instead, where there is one
+  bool HasModel() const { return !GetModel().empty(); }
   std::string GetLocKey() const;
   std::string GetValue() const;
   bool IsFirst() const { return place_ == 1; }
@@ -87,4 +90,4 @@ class InspectRowViewModel final : public ViewModelBase {
 
 BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, ShowLevel, LevelNum);
 BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines);
-BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetLocKey, GetValue, IsFirst);
+BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, IsFirst);

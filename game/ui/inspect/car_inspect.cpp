@@ -1,6 +1,9 @@
 // The player looks at a car: where it is going, and the light goes with it.
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
+#include "game/data/records/agents.h"
+#include "game/shell/words.h"
+#include "game/ui/binding/view_model.h"
 #include "game/ui/inspect/inspect_panel.h"
 #include "game/ui/inspect/inspect_screen.h"
 #include "game/ui/inspect/show.h"
@@ -9,6 +12,19 @@
 #include "game/view/shown_board.h"
 
 namespace game {
+
+class InspectCarViewModel final : public ViewModelBase {
+ public:
+  void Show(const Car& car) {
+    name_ = AsTitle(T("Dialogs", car.Data().id + "_name"));
+    Initialize();
+    NotifyAllPropertiesChanged();
+  }
+  std::string GetTypeName() const { return name_; }
+
+ private:
+  std::string name_;
+};
 
 class CarInspectController final : public InspectScreen {
  public:
@@ -26,6 +42,7 @@ class CarInspectController final : public InspectScreen {
     GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickCar");
     bubble.Owner = bubble.Follow = place_;
     bubble.SetLayer(*this);
+    if (auto* shown = bubble.object().below<InspectCarViewModel>(engine::Search::All)) shown->Show(*car_);
     enabledUI_.emplace_back(&bubble.object());
   }
   void Leave() override {
@@ -49,5 +66,13 @@ class CarInspectController final : public InspectScreen {
 void ShowCarInspect(std::shared_ptr<Car> car) {
   ToDoList::Instance().Add(std::make_shared<CarInspectController>(ModelRoot::Instance(), std::move(car)));
 }
+
+}  // namespace game
+
+BINDABLE(InspectCarViewModel, ViewModelBase, GetTypeName);
+
+namespace game {
+
+void registerInspectCar() { engine::registerComponent<InspectCarViewModel>(); }
 
 }  // namespace game

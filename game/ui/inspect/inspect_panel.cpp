@@ -5,6 +5,7 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
@@ -104,16 +105,23 @@ std::string InspectPanelViewModel::GetWords() const {
     return T("Dialogs", job.key, {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
   }
   const TilePtr held = tile();
-  if (isLocked()) return T("Dialogs", "LockedSubdivision_desc");
+  if (IsLocked()) return T("Dialogs", "LockedSubdivision_desc");
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }
 
-bool InspectPanelViewModel::isLocked() const {
+bool InspectPanelViewModel::IsLocked() const {
   return coord_ && !root_->GameboardModel->visiting() && !root_->LandSubdivisionSystem->IsUnlocked(coord_->index);
 }
 
+const ProtoSubdivision* InspectPanelViewModel::land() const {
+  return IsLocked() ? root_->LandSubdivisionSystem->GetSubdivision(coord_->index) : nullptr;
+}
+int32_t InspectPanelViewModel::GetScore() const { return root_ ? root_->GameboardModel->CityScore.Value() : 0; }
+int32_t InspectPanelViewModel::GetRequired() const { return land() ? land()->UnlockAmount : 0; }
+int32_t InspectPanelViewModel::GetTiles() const { return land() ? static_cast<int32_t>(land()->Tiles.size()) : 0; }
+
 bool InspectPanelViewModel::ShouldShowRotate() const {
-  return coord_ && !root_->GameboardModel->visiting() && !isLocked();
+  return coord_ && !root_->GameboardModel->visiting() && !IsLocked();
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {

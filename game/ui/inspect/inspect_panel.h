@@ -10,6 +10,7 @@ namespace game {
 
 class Car;
 class InspectScreen;
+struct ProtoSubdivision;
 struct ModelRoot;
 
 class InspectPanelViewModel final : public ViewModelBase {
@@ -31,6 +32,13 @@ class InspectPanelViewModel final : public ViewModelBase {
   bool ShouldShowRotate() const;
   bool ShouldShowHappiness() const;
 
+  // ---- land that waits for a greater city ----
+  bool IsLocked() const;
+  bool HasPrice() const { return GetRequired() > 0; }  // else it is a gift
+  int32_t GetScore() const;
+  int32_t GetRequired() const;
+  int32_t GetTiles() const;
+
   void OnCloseClick();
   void OnRotateButton();
   void OnViewHappinessClick();
@@ -43,7 +51,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   void take(std::shared_ptr<Car> car);
   void takeItsCar();
   TilePtr tile() const;
-  bool isLocked() const;  // land that waits for a greater city
+  const ProtoSubdivision* land() const;
   InspectCakeViewModel* picker() const;
 
   std::weak_ptr<InspectScreen> screen_;
@@ -63,4 +71,4 @@ struct base::Names<game::InspectPanelViewModel::Content> {
   static constexpr EnumName list[] = {{"WORDS", E::WORDS}, {"PAINT", E::PAINT}, {"HAPPINESS", E::HAPPINESS}};
 };
 BINDABLE(InspectPanelViewModel, ViewModelBase, GetContent, GetWords, GetHappy, GetGloomy, ShouldShowRotate,
-         ShouldShowHappiness, ShouldShowFollowCar, OnCloseClick, OnRotateButton, OnViewHappinessClick, FollowCar);
+         ShouldShowHappiness, ShouldShowFollowCar, IsLocked, HasPrice, GetScore, GetRequired, GetTiles, OnCloseClick, OnRotateButton, OnViewHappinessClick, FollowCar);

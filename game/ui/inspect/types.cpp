@@ -6,7 +6,10 @@
 
 namespace game {
 
+void registerInspectCar();
+
 void registerInspectTypes() {
+  registerInspectCar();
   engine::registerComponent<InspectPanelViewModel>();
   engine::registerComponent<InspectCakeViewModel>();
   engine::registerComponent<InspectPaintCell>();

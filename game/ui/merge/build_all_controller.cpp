@@ -55,6 +55,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   following_ += input.OnDragEnd.on([this](engine::PointerEvent&) { endDrag(); });
   following_ += tool_.InTrouble.on([](BuildTool::Trouble trouble, TileCoordinates tile) {
     if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
+    if (trouble == BuildTool::Trouble::Taken) SayNo(tile, "PlaceTaken");
     if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(tile, "AtZoneLimit");
   });
   following_ += plan.BuildModeTarget.Changed.on([this] {

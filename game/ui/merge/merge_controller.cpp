@@ -47,10 +47,8 @@ void MergeController::Initialize(engine::SceneObject& object) {
   plan.IsBuildPanel.SetValue(true);
   view_->Show(*this, root_);
   const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
-  if (!focus) {
-    plan.BuildMode.SetValue(BuildModeType::STORAGE);
-    return;
-  }
+  if (!focus || focus->Data) plan.BuildMode.SetValue(BuildModeType::STORAGE);
+  if (!focus) return;
   if (focus->Data) {
     Place(focus->Data, focus->Coord);
     root_.GameboardCameraSystem->LookAtMe({focus->Coord.x, focus->Coord.y}, 1);
@@ -69,6 +67,7 @@ void MergeController::pickUp(TileCoordinates tile) {
       *this, root_,
       std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan, *root_.LandSubdivisionSystem, tile));
   RaiseAudio("Move");
+  root_.ShownBoard->city.RestoreAllMaterials();  // of the last twins
   InputSystem& input = InputSystem::Instance();
   input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same finger goes on with it
   input.CancelPotentialClicks();
@@ -93,7 +92,7 @@ void MergeController::markTwins(TileCoordinates held) {
 }
 
 MergeHandleViewModel& MergeController::Place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
-  if (handle_ && !handle_->IsMerging()) engine::destroy(engine::Ref<engine::SceneObject>(handle_->object()));
+  if (handle_) handle_->MakeWay();
   BuildModeModel& plan = *root_.BuildModeModel;
   plan.LastTargetBuildingId = building->Id.value_or("");
   handle_ = MergeHandleViewModel::Make(*this, root_,
@@ -113,12 +112,8 @@ void MergeController::Apply(bool preserveConstructionTime) {
   const int32_t planned = plan.GetPlanningCount();
   if (planned > 0) count("apply", {}, planned);
   RaiseAudio("BuildConfirm");
-  EndWhenDone([&](BuildModeModel::Done done) { plan.ApplyPlanning(std::move(done), preserveConstructionTime); });
-}
-
-void MergeController::EndWhenDone(const std::function<void(BuildModeModel::Done)>& begin) {
   CarryOut([&](BuildModeModel::Done done) {
-    begin(std::move(done));
+    plan.ApplyPlanning(std::move(done), preserveConstructionTime);
     return true;
   });
   Close();
@@ -153,7 +148,9 @@ void MergeController::Leave() {
   root_.BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
   if (!root_.ShownBoard) return;
   root_.ShownBoard->merge.Reset();
-  GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColours);
+  // The twins keep their colours until the rest has its own again.
+  GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColours,
+                                         [&city = root_.ShownBoard->city] { city.RestoreAllMaterials(); });
 }
 
 static void show() {

@@ -15,7 +15,7 @@ class MergeController final : public PlanningController {
   // Carries out what is planned, then the screen ends. `preserveConstructionTime`: buildings keep their finish times.
   void Apply(bool preserveConstructionTime = false);
   void TryClose();  // the city stays as it is
-  void EndWhenDone(const std::function<void(BuildModeModel::Done)>& begin);  // something is under way
+  using PlanningController::CarryOut;
   // A building that is new to the board; the finger that holds it goes on with it.
   MergeHandleViewModel& Place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 

@@ -16,6 +16,7 @@
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/building_stat.h"
+#include "game/ui/hud/hud_tween.h"
 #include "game/ui/merge/merge_controller.h"
 #include "game/ui/merge/merge_sequence.h"
 #include "game/ui/merge/refusal.h"
@@ -133,6 +134,11 @@ void MergeHandleViewModel::spawnFootprint() {
   refresh();
 }
 
+void MergeHandleViewModel::clearGround() {
+  if (footprint_) GuitarPick::Kill(*footprint_);
+  engine::destroy(footprint_);
+}
+
 void MergeHandleViewModel::refresh() {
   if (merging_ || !footprint_) return;
   const HeldBuilding::Drop drop = held_->WhatNow();
@@ -200,8 +206,24 @@ void MergeHandleViewModel::refreshGroup() {
   for (const int32_t tile : held_->CannotAfford()) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
   if (now.size() > group_.size()) RaiseAudio("PlanZone");
   group_ = std::move(now);
-  tooDear_ = held_->CannotAfford();
+  if (tooDear_ != held_->CannotAfford()) markTooDear();
   numMergeTargets.SetValue(static_cast<int32_t>(group_.size()));
+}
+
+// Twins that would join, did the player have more coins, say so.
+void MergeHandleViewModel::markTooDear() {
+  tooDear_ = held_->CannotAfford();
+  GuitarPick::Kill(*footprint_);
+  const auto screen = screen_.lock();
+  for (const int32_t tile : tooDear_) {
+    SceneObject* twin = root_->ShownBoard->city.GetBuilding(TileCoordinates(tile));
+    SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
+    if (!roof) continue;
+    GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");
+    bubble.Owner = footprint_;
+    bubble.Follow = *roof;
+    if (screen) bubble.SetLayer(*screen);
+  }
 }
 
 // The others of the group lean towards the place where they would meet.
@@ -362,14 +384,17 @@ void MergeHandleViewModel::ConfirmButton() {
       count("merge", std::to_string(group_.size()));
       merging_ = true;
       isResting.SetValue(false);
-      engine::destroy(footprint_);
+      clearGround();
+      HUDTween::Hide("BuildTip");
       root_->ShownBoard->merge.ClearMergeHighlights();
-      screen->EndWhenDone([this](BuildModeModel::Done done) {
+      screen->CarryOut([this](BuildModeModel::Done done) {
         PlayMerge(*root_, std::move(held_), model_, std::move(done));
+        return true;
       });
-      return;
+      return screen->Close();
     default:
-      putDown();
+      putDown(*screen);
+      screen->Close();
   }
 }
 
@@ -378,7 +403,7 @@ void MergeHandleViewModel::takeBackHoles() {
   for (const int32_t tile : std::exchange(holes_, {})) root_->BuildModeModel->Erase(TileCoordinates(tile), false);
 }
 
-void MergeHandleViewModel::putDown() {
+void MergeHandleViewModel::putDown(MergeController& screen) {
   const bool swaps = held_->WhatNow() == HeldBuilding::Drop::Swap;
   if (swaps) {
     const TilePtr other = root_->GameboardModel->Get(held_->Target());
@@ -392,10 +417,15 @@ void MergeHandleViewModel::putDown() {
   ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
   if (swaps) ExpectBuilding(*root_, held_->Origin(), {.from = glm::vec3(middleAt(held_->Origin()).x, 0.5f, middleAt(held_->Origin()).y), .delay = 0.05f, .paints = false});
   RaiseAudio("BuildConfirm");
+  screen.CarryOut([this](BuildModeModel::Done done) { return held_->PutDown(std::move(done)); });
+}
+
+// One that is new stays where it hangs, if it fits there; every other goes back.
+void MergeHandleViewModel::MakeWay() {
+  if (merging_ || ended_) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  screen->EndWhenDone([this](BuildModeModel::Done done) {
-    if (!held_->PutDown(done)) done();
-  });
+  if (screen && held_->IsNew() && held_->WhatNow() == HeldBuilding::Drop::Move) putDown(*screen);
+  engine::destroy(Ref<SceneObject>(object()));
 }
 
 void MergeHandleViewModel::CancelButton() {
@@ -429,7 +459,7 @@ void MergeHandleViewModel::onDestroyed() {
   if (theOne() == this) theOne() = nullptr;
   following_.end();
   GuitarPick::Kill(object());
-  engine::destroy(footprint_);
+  clearGround();
   ViewModelBase::onDestroyed();
 }
 

@@ -48,6 +48,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void StoreButton();
   void RotateButton();
   void Interrupt();  // back to where it was
+  void MakeWay();    // another one comes into the hand
 
   void OnDragStarted(engine::PointerEvent& event) override;
   void OnDragMoved(engine::PointerEvent& event) override;
@@ -66,11 +67,13 @@ class MergeHandleViewModel final : public ViewModelBase,
   void refresh();  // the ground under it has changed
   void refreshGroup();
   void refreshGhosts();
+  void markTooDear();
+  void clearGround();
   void updateStates();
   void settle();
   void bend(float seconds);
   void hang(float seconds);
-  void putDown();
+  void putDown(MergeController& screen);
   void takeBackHoles();
   void count(const char* what, const base::OptText& family = {}) const;
   glm::vec2 middleAt(TileCoordinates tile) const;

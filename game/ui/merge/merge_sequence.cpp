@@ -28,6 +28,8 @@ namespace {
 constexpr float kFall = 0.2f, kHop = 0.08f;
 constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
 constexpr float kBreath = 0.1f;  // held before the result of many
+// The rest of the city stays pale, and nobody speaks, until the result stands there and a new one has been named.
+constexpr double kMoment = 0.75, kMomentOfMany = 0.95, kName = 1;
 
 // Waits for buildings that the board has not made yet.
 class Arrivals final : public engine::Component {
@@ -99,12 +101,18 @@ engine::Routine tellResult(Ref<SceneObject> board, std::string discovered, int32
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board);
 }
 
-// Who has come so far is offered new houses for the plots that the merge has freed.
-void offerPlots(ModelRoot& root, std::span<const int32_t> freed, ZoneType zone, int32_t rotation) {
+// A plot that the merge frees, and the colours of the house that stood there.
+struct Freed {
+  TileCoordinates tile;
+  base::OptText palette;
+};
+
+// Who has come so far is offered new houses for them.
+void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
-  for (const int32_t tile : freed) {
+  for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* house = ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::chance().between(0, 65535), true);
-    if (house) root.ShownBoard->ghosts.Offer(TileCoordinates(tile), *house, rotation, {}, false);
+    if (house) root.ShownBoard->ghosts.Offer(tile, *house, rotation, palette, false);
   }
 }
 
@@ -176,6 +184,9 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     const float delay = 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
     ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]), {.from = middle, .leap = kLeapHigh, .delay = delay});
   }
+  std::vector<Freed> freed;
+  for (const int32_t tile : std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all))))
+    freed.push_back({TileCoordinates(tile), root.GameboardModel->Get(tile)->PaletteId});
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
   while (begun && !*answered) co_yield engine::NextFrame{};
@@ -191,13 +202,14 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     if (drop) drop->transform().setLocalScale(glm::vec3(1));
     co_return;
   }
-  offerPlots(root, std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all))),
-             building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
+  offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   flyOff("CostFlyoff", cost, over, board.root);
-  board.root.start(tellResult(&board.root, isFirst && !better->ConstructionData.Celebrate ? better->id : "",
+  const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
+  board.root.start(tellResult(&board.root, discovered,
                               better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
                               results.all - results.plain, over));
+  co_yield engine::Seconds{(results.all > 1 ? kMomentOfMany : kMoment) + (discovered.empty() ? 0 : kName)};
 }
 
 }  // namespace

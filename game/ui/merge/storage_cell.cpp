@@ -1,6 +1,7 @@
 #include "game/ui/merge/storage_cell.h"
 
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
@@ -12,6 +13,7 @@
 #include "game/input/input_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/words.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/merge/merge_controller.h"
 #include "game/ui/merge/merge_handle.h"
@@ -30,6 +32,8 @@ void StorageCellViewModel::Initialize(ViewModelBase* parent, std::span<const bas
   NotifyAllPropertiesChanged();
 }
 
+std::string StorageCellViewModel::GetName() const { return stored_.Data ? AsTitle(T("Dialogs", GetModel() + "_name")) : ""; }
+
 MergeController* StorageCellViewModel::screen() const {
   const auto* mode = dynamic_cast<const MergeModeViewModel*>(Parent());
   return mode ? mode->Screen() : nullptr;
@@ -46,7 +50,7 @@ void StorageCellViewModel::scroll(void (Role::*call)(engine::PointerEvent&), eng
 void StorageCellViewModel::OnDragStarted(engine::PointerEvent& event) {
   if (!building) return;
   dragging_ = true;
-  place_ = building->transform().localPosition();
+  if (!place_) place_ = building->transform().localPosition();
   scroll(&engine::IDragStartHandler::OnDragStarted, event);
 }
 
@@ -56,7 +60,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   const float up = DampedPull(way.y, 4);
   if (up > kLeavesPanel) {
     dragging_ = false;
-    building->transform().setLocalPosition(place_);
+    building->transform().setLocalPosition(*place_);
     scroll(&engine::IDragStopHandler::OnDragStopped, event);
     MergeController* open = screen();
     const ModelRoot& root = ModelRoot::Instance();
@@ -76,7 +80,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (const auto& camera = UIContext::Instance().UICamera) {
     const glm::vec3 from = camera->screenToWorld({event.pressPosition, 0}),
                     to = camera->screenToWorld({event.pressPosition + glm::vec2(up < kFreePull ? 0 : way.x, up), 0});
-    building->transform().setLocalPosition(place_ + glm::vec3(glm::vec2(to - from), 0));
+    building->transform().setLocalPosition(*place_ + glm::vec3(glm::vec2(to - from), 0));
   }
   if (up < kFreePull) scroll(&engine::IDragMoveHandler::OnDragMoved, event);
 }
@@ -85,12 +89,14 @@ void StorageCellViewModel::OnDragStopped(engine::PointerEvent& event) {
   if (std::exchange(dragging_, false)) scroll(&engine::IDragStopHandler::OnDragStopped, event);
 }
 
+// Let go too early it glides back.
 void StorageCellViewModel::onUpdate() {
-  if (dragging_ || !building) return;
-  constexpr float kBack = 12;  // of the way, a second
-  const glm::vec3 now = building->transform().localPosition();
-  if (now != place_)
-    building->transform().setLocalPosition(now + (place_ - now) * std::min(1.0f, kBack * static_cast<float>(engine::frameTime().delta)));
+  if (dragging_ || !building || !place_) return;
+  constexpr float kBack = 12, kNear = 0.5f;  // of the way, a second; units
+  const glm::vec3 now = building->transform().localPosition(), way = *place_ - now;
+  const bool there = glm::length(way) < kNear;
+  building->transform().setLocalPosition(there ? *place_ : now + way * std::min(1.0f, kBack * static_cast<float>(engine::frameTime().delta)));
+  if (there) place_.reset();
 }
 
 void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {

@@ -20,7 +20,7 @@ class StorageCellViewModel final : public ViewModelBase,
   engine::Ref<engine::SceneObject> building;  // what the finger lifts
 
   void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
-  std::string GetNameKey() const { return GetModel() + "_name"; }
+  std::string GetName() const;
   std::string GetModel() const { return stored_.Data ? stored_.Data->Id.value_or("") : ""; }
   int32_t GetCount() const { return std::max(1, stored_.Owned - stored_.Placed); }
   int32_t GetMax() const { return stored_.Owned; }
@@ -37,10 +37,10 @@ class StorageCellViewModel final : public ViewModelBase,
   template <class Role>
   void scroll(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event);
   StorageModel stored_;
-  glm::vec3 place_{0};
+  std::optional<glm::vec3> place_;  // of the building, while it is away from there
   bool dragging_ = false;
 };
 
 }  // namespace game
 
-BINDABLE(StorageCellViewModel, ViewModelBase, building, GetNameKey, GetModel, GetCount, GetMax, HasMany);
+BINDABLE(StorageCellViewModel, ViewModelBase, building, GetName, GetModel, GetCount, GetMax, HasMany);

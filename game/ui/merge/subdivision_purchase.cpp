@@ -14,6 +14,7 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
   std::string DescKey() const { return land ? land->SubdivisionId + "_desc" : ""; }
   int32_t GetTiles() const { return land ? static_cast<int32_t>(land->Tiles.size()) : 0; }
   int32_t GetRequired() const { return land ? land->UnlockAmount : 0; }
+  bool HasPrice() const { return GetRequired() > 0; }
   int32_t GetScore() const {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->GameboardModel ? root->GameboardModel->CityScore.Value() : 0;
@@ -45,7 +46,7 @@ void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
 
 }  // namespace game
 
-BINDABLE(SubdivisionPurchaseViewModel, ScreenModel, TitleKey, DescKey, GetTiles, GetRequired, GetScore, GetShare,
+BINDABLE(SubdivisionPurchaseViewModel, ScreenModel, TitleKey, DescKey, GetTiles, HasPrice, GetRequired, GetScore, GetShare,
          CanUnlock, Confirm);
 
 namespace game {

@@ -26,6 +26,7 @@
 #include "game/ui/quests/reward_cells.h"
 #include "game/ui/quests/show.h"
 #include "game/ui/screens/screen.h"
+#include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 template <>
@@ -225,14 +226,13 @@ namespace {
 
 void findPlace(const std::string& id) {
   const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
-  UIRootViewModel* hud = UIRootViewModel::Instance();
-  if (!building || !hud) return;
+  if (!building) return;
   const glm::vec2 focus = root().GameboardCameraSystem->FocusPoint.Value();
   const auto place = root().GameboardModel->FindOpenPlacementForBuilding(*building, focus.x, focus.y);
   const auto tile = std::make_shared<TileData>(id, root().CitySim->Random(65535));
   const TileCoordinates under(static_cast<int32_t>(std::floor(focus.x)), static_cast<int32_t>(std::floor(focus.y)));
   root().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place.value_or(under), tile};
-  hud->MergeAsked.raise();
+  root().GameboardInputSystem->MergeAsked.raise();
 }
 
 // The tool of a kind that may be built from now on points at itself.
@@ -363,9 +363,6 @@ class Announcer final : public engine::Component {
   void onStarted() override {
     const ModelRoot* session = ModelRoot::Current();
     if (!session || !session->City || !session->LocalPlayerInfo) return;
-    follow(session->BuildModeModel->Discovered, [](TileCoordinates, const ProtoBuilding& building) {
-      if (building.ConstructionData.Celebrate) ShowAnnouncement(Type::BuildingDiscovered, building.id);
-    });
     if (UIRootViewModel* hud = UIRootViewModel::Instance())
       follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
     follow(session->LocalPlayerInfo->Blob.DiscoveredIds.CollectionModified, [session](const auto& change) {

@@ -23,7 +23,7 @@ void ClearSight::follow(const ShownBoard& board, const BoardModels& models, Game
 std::vector<TileCoordinates> ClearSight::inTheWay() const {
   std::vector<TileCoordinates> found;
   const glm::vec3 from = eye_->transform().position();
-  if (from.y > kHighest || models_->plan.IsBuildPanel.Value()) return found;
+  if (from.y > kHighest) return found;
   const glm::vec2 focus = eye_->CameraSystem().FocusPoint.Value();
   const glm::vec3 right = eye_->transform().right();
   for (const float side : {-kBeside, 0.0f, kBeside}) {
@@ -43,12 +43,18 @@ std::vector<TileCoordinates> ClearSight::inTheWay() const {
 
 void ClearSight::onLateUpdate() {
   if (!eye_ || !board_) return;
-  const std::vector<TileCoordinates> hides = inTheWay();
-  for (const TileCoordinates tile : hides) opacities_.try_emplace(tile.index, 1.0f);
+  // What comes while the eye rests is what the player looks at.
+  const glm::vec3 stands = eye_->transform().position();
+  const bool moved = std::exchange(stood_, stands) != stands;
+  if (models_->plan.IsBuildPanel.Value())
+    hides_.clear();
+  else if (moved)
+    hides_ = inTheWay();
+  for (const TileCoordinates tile : hides_) opacities_.try_emplace(tile.index, 1.0f);
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
   for (auto at = opacities_.begin(); at != opacities_.end();) {
     const TileCoordinates tile(at->first);
-    const bool clears = std::ranges::find(hides, tile) != hides.end();
+    const bool clears = std::ranges::find(hides_, tile) != hides_.end();
     at->second = std::clamp(at->second + (clears ? -step : step), kClear, 1.0f);
     board_->city.SetOpacity(tile, at->second);
     at = !clears && at->second >= 1 ? opacities_.erase(at) : std::next(at);

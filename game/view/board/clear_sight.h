@@ -22,6 +22,8 @@ class ClearSight final : public engine::Component {
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<GameboardCameraController> eye_;
+  glm::vec3 stood_{0};  // the eye
+  std::vector<TileCoordinates> hides_;
   std::map<int32_t, float> opacities_;
 };
 

@@ -163,7 +163,9 @@ void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   const glm::vec3 right = transform().right();
   const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
   const glm::vec3 move = right * pull.x + ahead * pull.y;
-  system_->Drag(system_->FocusPoint.Value() + glm::vec2(move.x, move.z));
+  // However long the finger waits there, the city comes to its end.
+  const glm::vec2 focus = system_->FocusPoint.Value() + glm::vec2(move.x, move.z);
+  system_->Drag(settings() ? settings()->ClampFocusPoint(focus) : focus);
 }
 
 void GameboardCameraController::OnBeginTiltPeek() { tilted_ = 0; }

@@ -150,7 +150,7 @@ void GameboardViewCritters::settle(Animal& animal, TileCoordinates tile) {
   const TilePtr data = root_->GameboardModel->Get(tile);
   if (!data) return animal.SetParkDetails(0, nullptr);
   const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or(""));
-  GameboardRandom random = root_->GameboardModel->GetRNG(data->Seed);
+  GameboardRandom random = root_->GameboardModel->GetRNG(*data);
   const auto look =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
   for (const ParkSpot& spot : ParkSpots) {

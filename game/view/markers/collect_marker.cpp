@@ -1,6 +1,7 @@
 #include "game/view/markers/collect_marker.h"
 
 #include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/data/definitions/proto_database.h"
@@ -35,14 +36,15 @@ class BuildingCollectDataController final : public engine::Component, public eng
     board_ = &board;
     tile_ = tile;
   }
-  std::string richest() const {
+  BoardWallet::Rewards& Rewards() const { return board_->GetTapToCollectObservable(tile_); }
+
+  // A gift of the city may have made the tap needless meanwhile.
+  void onUpdate() override {
+    if ((sinceLook_ += engine::frameTime().delta) < kLookSeconds) return;
+    sinceLook_ = 0;
     const auto* acc = waiting();
-    std::string best;
-    int32_t most = 0;
-    for (const auto& [id, amount] : acc ? (*acc)->Items() : base::OrderedMap<std::string, int32_t>()) {
-      if (amount > most) best = id, most = amount;
-    }
-    return best;
+    if (acc && std::ranges::any_of((*acc)->Items().keys(), [this](const auto& id) { return board_->IsAutoCollectEnabled(id); }))
+      HandleClick();
   }
 
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
@@ -68,21 +70,57 @@ class BuildingCollectDataController final : public engine::Component, public eng
 
  private:
   const Waiting* waiting() const { return board_ ? board_->TapToCollectData.TryGetValue(tile_) : nullptr; }
+  static constexpr double kLookSeconds = 1;
   GameboardModel* board_ = nullptr;
   int32_t tile_ = 0;
   bool collecting_ = false;
+  double sinceLook_ = 0;
 };
 
 class BuildingCollectViewModel final : public ViewModelBase {
  public:
-  void show(const BuildingCollectDataController& data) {
-    const auto* item = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(data.richest());
-    SetProperty(icon_, item ? item->Icon : std::string("coin"), "GetIcon");
+  void Show(const BuildingCollectDataController& data) {
+    rewards_ = &data.Rewards();
+    following_ = rewards_->CollectionModified.on([this](const auto&) { NotifyAllPropertiesChanged(); });
+    ViewModelBase::Initialize();
+    NotifyAllPropertiesChanged();
+  }
+  void onDestroyed() override {
+    following_.end();
+    ViewModelBase::onDestroyed();
+  }
+
+  // Of each currency that waits.
+  std::vector<std::string> GetIcons() const {
+    std::vector<std::string> icons;
+    for (const auto& [id, amount] : rewards_ ? rewards_->Items() : base::OrderedMap<std::string, int32_t>()) {
+      const auto* item = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
+      // Some coins have a name of their own.
+      if (item && amount > 0 && std::ranges::find(icons, item->Icon) == icons.end()) icons.push_back(item->Icon);
+    }
+    return icons;
+  }
+  float GetWidth() const {
+    constexpr float kOne = 92, kEachMore = 66;
+    return kOne + kEachMore * static_cast<float>(std::max<size_t>(GetIcons().size(), 1) - 1);
+  }
+
+ private:
+  const BoardWallet::Rewards* rewards_ = nullptr;
+  base::Subscription following_;
+};
+
+class BuildingCollectIconViewModel final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override {
+    if (const auto* icon = models.empty() ? nullptr : models.front().as<std::string>()) icon_ = *icon;
+    ViewModelBase::Initialize(parent, models);
+    NotifyPropertyChanged("GetIcon");
   }
   std::string GetIcon() const { return icon_; }
 
  private:
-  std::string icon_ = "coin";
+  std::string icon_;
 };
 
 namespace {
@@ -114,7 +152,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
     const auto* data = handle.get<BuildingCollectDataController>();
     if (!data) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn(kTemplate);
-    if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->show(*data);
+    if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->Show(*data);
     return &pick;
   }
 
@@ -140,13 +178,15 @@ std::unique_ptr<IBuildingPickType> makeCollectMarkers(GameboardModel& board) {
 }  // namespace game
 
 AUTHORED(BuildingCollectDataController);
-BINDABLE(BuildingCollectViewModel, ViewModelBase, GetIcon);
+BINDABLE(BuildingCollectViewModel, ViewModelBase, GetIcons, GetWidth);
+BINDABLE(BuildingCollectIconViewModel, ViewModelBase, GetIcon);
 
 namespace game {
 
 void registerCollectMarker() {
   engine::registerComponent<BuildingCollectDataController>();
   engine::registerComponent<BuildingCollectViewModel>();
+  engine::registerComponent<BuildingCollectIconViewModel>();
 }
 
 }  // namespace game

@@ -64,7 +64,8 @@ void GuitarPick::LateTick() {
     const glm::vec2 low(context.UICamera->viewportToWorld({0, 0, 0})), high(context.UICamera->viewportToWorld({1, 1, 0}));
     const glm::vec2 room = KeepsInside * scale;
     place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
-    place.y = std::clamp(place.y, low.y, std::max(high.y - room.y, low.y));
+    const float floor = low.y + std::max(-room.y, 0.0f);
+    place.y = std::clamp(place.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
   }
   transform().setPosition(place);
   orderAmongSiblings();

@@ -26,7 +26,7 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
   float MaxZoomScale = 1, MinZoomScale = 0.7f;  // near and far
   engine::Curve scaleCurve;                     // over the camera's zoom
   glm::vec3 FollowOffset{0};
-  glm::vec2 KeepsInside{0};                  // half its width and its height: so much stays on the screen; 0: nothing
+  glm::vec2 KeepsInside{0};                  // half its width and its height, negative when it hangs: so much stays on the screen
   engine::Ref<engine::SceneObject> Content;  // what one sees of it
 
   engine::Ref<engine::SceneObject> Follow, Owner;

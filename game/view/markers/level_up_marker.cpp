@@ -1,19 +1,16 @@
 // A park in which enough animals live can grow: a star says so, and a tap brings its next look.
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
-#include "game/shell/model_root.h"
 #include "game/view/markers/collect_marker.h"
-#include "game/view/markers/guitar_pick.h"
-#include "game/view/markers/tap_target.h"
+#include "game/view/markers/tap_picks.h"
 
 namespace game {
 
 namespace {
 
-class LevelUpPicks final : public IBuildingPickType {
+class LevelUpPicks final : public TapPicks {
  public:
-  explicit LevelUpPicks(const BoardModels& models) : models_(models) {}
-  bool CanSpawn() const override { return !models_.board.visiting(); }
+  explicit LevelUpPicks(const BoardModels& models) : TapPicks(models, "LevelUpGuitarPick") {}
 
   std::vector<int32_t> GetTileIndices() const override {
     std::vector<int32_t> ready;
@@ -24,22 +21,9 @@ class LevelUpPicks final : public IBuildingPickType {
     }
     return ready;
   }
-  void AttachDataController(engine::SceneObject& handle) override {
-    handle.add<TapTarget>().Tapped = [this, &handle] { HandleClick(handle); };
-  }
-  GuitarPick* SpawnPickVisual(engine::SceneObject&) override { return &GuitarPick::Spawn("LevelUpGuitarPick"); }
-  void UpdatePick(engine::SceneObject& handle, int32_t tile) override { tiles_[&handle] = tile; }
-  bool HandleClick(engine::SceneObject& handle) override {
-    const auto found = tiles_.extract(&handle);
-    if (!found) return false;
-    models_.plan.UpgradeBuildingLevel(TileCoordinates(found.mapped()));
-    return true;
-  }
-  void Dismiss(engine::SceneObject&) override {}
 
  private:
-  const BoardModels models_;
-  std::map<const engine::SceneObject*, int32_t> tiles_;
+  void Tapped(TileCoordinates tile) override { models_.plan.UpgradeBuildingLevel(tile); }
 };
 
 }  // namespace

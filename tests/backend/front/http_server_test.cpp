@@ -8,7 +8,7 @@
 
 #include <thread>
 
-#include "base/io/http.h"
+#include "tests/kit/ask.h"
 
 namespace backend {
 namespace {
@@ -43,10 +43,7 @@ std::string ask(const HttpServer& server) {
   base::HttpCall call;
   call.url = server.url() + "/question";
   call.timeoutSeconds = 10;
-  base::HttpRequest request(std::move(call));
-  request.send();
-  while (!request.isDone()) std::this_thread::yield();
-  return request.bytes();
+  return kit::ask(std::move(call)).text;
 }
 
 const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200, request.path}; };

@@ -1,36 +1,27 @@
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "backend/services/table.h"
 #include "base/data/compress.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/io/http_stream.h"
+#include "tests/kit/ask.h"
 
 namespace backend {
 namespace {
 
 class Services : public testing::Test {
  protected:
-  struct Answer {
-    int64_t status;
-    std::string text, error;
-    base::HttpHeaders headers;
-  };
-  Answer send(const std::string& method, const std::string& path, std::string body, base::HttpHeaders headers = {}) {
+  kit::Answer send(const std::string& method, const std::string& path, std::string body, base::HttpHeaders headers = {}) {
     base::HttpCall call;
     call.method = method;
     call.url = backend.url() + path;
     call.headers = std::move(headers);
     call.body = std::move(body);
     call.timeoutSeconds = 5;
-    base::HttpRequest request(std::move(call));
-    request.send();
-    while (!request.isDone()) std::this_thread::yield();
-    return {request.status(), request.bytes(), request.error(), request.headers()};
+    return kit::ask(std::move(call));
   }
-  Answer post(const std::string& path, std::string body) { return send("POST", path, std::move(body)); }
+  kit::Answer post(const std::string& path, std::string body) { return send("POST", path, std::move(body)); }
 
   Backend backend{Options{.faults = true}, allServices()};
   const std::string events =
@@ -96,10 +87,7 @@ TEST(Control, IsClosedUnlessATestOpensIt) {
   call.method = "POST";
   call.url = backend.url() + "control/fault";
   call.body = R"({"fault":"refuse","detail":5})";
-  base::HttpRequest request(call);
-  request.send();
-  while (!request.isDone()) std::this_thread::yield();
-  EXPECT_EQ(request.status(), 404);
+  EXPECT_EQ(kit::ask(call).status, 404);
 }
 
 TEST(ContentHost, ServesItsFolderAndNothingElse) {
@@ -150,10 +138,8 @@ TEST(Service, KnowsThePlayerByTheTokenAlone) {
     base::HttpCall call;
     call.url = backend.url() + path;
     if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
-    base::HttpRequest request(call);
-    request.send();
-    while (!request.isDone()) std::this_thread::yield();
-    return std::to_string(request.status()) + request.bytes();
+    const kit::Answer answer = kit::ask(call);
+    return std::to_string(answer.status) + answer.text;
   };
   EXPECT_EQ(get("app/7/blob/a%2Fb", "t"),
             R"(200{"success":true,"http_code":200,"status_code":0,"data":"20000000001a/b"})");

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <thread>
 
 #include "backend/services/table.h"
 #include "base/data/hash.h"
@@ -13,6 +12,7 @@
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/endpoints.h"
+#include "tests/kit/ask.h"
 #include "tests/kit/line/line.h"
 
 namespace backend {
@@ -40,10 +40,8 @@ class DamagedFiles : public testing::Test {
     call.url = backend->url() + path;
     if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
     call.body = base::writeJson(body);
-    base::HttpRequest request(std::move(call));
-    request.send();
-    while (!request.isDone()) std::this_thread::yield();
-    return request.status() == 200 ? base::parseJson(request.bytes()) : Value();
+    const kit::Answer answer = kit::ask(std::move(call));
+    return answer.status == 200 ? base::parseJson(answer.text) : Value();
   }
   std::string cityOf(const Guest& guest) {
     const Value reply = post("tallmast-prod/init", Value::map({{"clientId", 200}}), guest.token);

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "backend/services/table.h"
 #include "base/data/hash.h"
 #include "base/data/json.h"
@@ -9,6 +7,7 @@
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/endpoints.h"
+#include "tests/kit/ask.h"
 #include "tests/kit/line/line.h"
 
 namespace backend {
@@ -30,10 +29,8 @@ class GameServerFaults : public testing::Test {
     call.url = backend.url() + "tallmast-prod" + path;
     call.headers = {{"Authorization", "token t"}};
     call.body = base::writeJson(body);
-    base::HttpRequest request(std::move(call));
-    request.send();
-    while (!request.isDone()) std::this_thread::yield();
-    return request.status() == 200 ? base::parseJson(request.bytes()) : Value();
+    const kit::Answer answer = kit::ask(std::move(call));
+    return answer.status == 200 ? base::parseJson(answer.text) : Value();
   }
   game::InitResult init() {
     return *game::EndpointResultParser::ParseInitResponse(200, post("/init", Value::map({{"clientId", 200}})))

@@ -1,11 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
+#include "tests/kit/ask.h"
 
 namespace backend {
 namespace {
@@ -22,11 +21,9 @@ class PlayersServices : public testing::Test {
     if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
     if (!body.isNull()) call.body = base::writeJson(body);
     call.timeoutSeconds = 5;
-    base::HttpRequest request(std::move(call));
-    request.send();
-    while (!request.isDone()) std::this_thread::yield();
-    status = request.status();
-    return status == 200 ? base::parseJson(request.bytes()) : Value();
+    const kit::Answer answer = kit::ask(std::move(call));
+    status = answer.status;
+    return status == 200 ? base::parseJson(answer.text) : Value();
   }
   Value identity(const std::string& method, const std::string& path, const Value& body, const std::string& token = "") {
     return send(method, "qis/v2/app/1/" + path, body, token);

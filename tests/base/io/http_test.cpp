@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/http_stream.h"
@@ -113,11 +111,11 @@ TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
   HttpRequest request(get(server.url("slow")));
   request.send();
   std::vector<float> seen;
-  while (!request.isDone()) {
-    const float now = request.downloadProgress();
-    if (seen.empty() || seen.back() != now) seen.push_back(now);
-    std::this_thread::yield();
-  }
+  kit::waitUntil([&] { return request.isDone(); },
+                 [&] {
+                   const float now = request.downloadProgress();
+                   if (seen.empty() || seen.back() != now) seen.push_back(now);
+                 });
   EXPECT_GE(seen.size(), 2u);
   EXPECT_TRUE(std::is_sorted(seen.begin(), seen.end()));
 }
@@ -129,6 +127,7 @@ TEST(Http, AbortsWhatNobodyWaitsFor) {
     HttpRequest request(get(server.url("silent")));
     request.send();
   }
+  kit::waitUntil([] { return httpUnderWay() == 0; });
 }
 
 class Stream : public testing::Test {

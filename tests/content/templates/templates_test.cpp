@@ -8,7 +8,6 @@
 #include "engine/scene/faults.h"
 #include "engine/ui/theme.h"
 #include "game/entry/types.h"
-#include "game/proof/panel.h"
 #include "game/ui/binding/binder.h"
 #include "tests/kit/scene/stage.h"
 
@@ -43,7 +42,6 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   kit::Stage stage;
   engine::sendFaultsTo({[](const std::string& text, std::exception_ptr) { ADD_FAILURE() << text; }});
   game::registerGameTypes();
-  game::proof::registerProofTypes();
   stage.app->assets().addFolder(build + "/content/built-in");
   stage.app->assets().addFolder(build + "/content/clips");
   engine::Theme::use("ui/theme");

@@ -1,6 +1,8 @@
 // Whole starts of the game, from its first scene to the city, and what the player sees when they go wrong.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
@@ -76,6 +78,22 @@ TEST(Start, SaysWhatIsWrongAndBeginsAgain) {
   start.run([&] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
   EXPECT_FALSE(first);
   EXPECT_TRUE(ModelRoot::Instance().GameboardModel->City());
+}
+
+// One flipped bit, and roads could cost something else than the server thinks.
+TEST(Start, FetchesDamagedDefinitionsAnewByItself) {
+  kit::Start start;
+  start.play();
+  start.end();
+  std::string stored;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(start.player.path()))
+    if (file.path().extension() == ".protodb") stored = file.path();
+  const std::string whole = base::readFile(stored);
+  std::string damaged = whole;
+  damaged[damaged.size() / 2] ^= 1;
+  base::writeFile(stored, damaged);
+  EXPECT_TRUE(start.play().GameboardModel->City());
+  EXPECT_EQ(base::readFile(stored), whole);
 }
 
 }  // namespace

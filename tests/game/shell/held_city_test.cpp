@@ -75,6 +75,19 @@ class HeldCity : public testing::Test {
     return changing.value().ResultType;
   }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
+  struct Played {
+    sdk::Pid player;
+    int32_t salt;
+  };
+  // Ada plays, and nobody may play Ben's account any more, whose login she can give.
+  Played adaBesideForgottenBen() {
+    serve("services");
+    const sdk::Pid ben = beginAsBen();
+    start("ada");
+    agree();
+    backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+    return {game->ClientPackages->Pid.Value(), city()};
+  }
   std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
 
   kit::Start device;
@@ -194,13 +207,7 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
 }
 
 TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
-  serve("services");
-  const sdk::Pid ben = beginAsBen();
-  start("ada");
-  agree();
-  const sdk::Pid ada = game->ClientPackages->Pid.Value();
-  const int32_t salt = city();
-  backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+  const auto [ada, salt] = adaBesideForgottenBen();
   changeToBen();
   start("ada");
   int frames = 4000;  // the first pull brings it
@@ -210,13 +217,7 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
 }
 
 TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
-  serve("services");
-  const sdk::Pid ben = beginAsBen();
-  start("ada");
-  agree();
-  const sdk::Pid ada = game->ClientPackages->Pid.Value();
-  const int32_t salt = city();
-  backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+  const auto [ada, salt] = adaBesideForgottenBen();
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);

@@ -2,6 +2,7 @@
 // next start of the game.
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "base/io/files.h"

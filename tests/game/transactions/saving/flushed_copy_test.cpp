@@ -46,5 +46,42 @@ TEST(FlushedCopy, FollowsWithinASecond) {
   EXPECT_TRUE(base::fileExists(folder.file(FlushedCopy::kFileName)));
 }
 
+// Ten hours offline make a long list of actions, and every second one more must reach the disk.
+TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
+  base::TempFolder folder;
+  FlushedFile file(folder.file("copy"));
+  const auto set = [](std::string list, std::string small) {
+    FlushedSet set{"monday", {}, {}, {}};
+    set.Files.set("list", std::vector<uint8_t>(list.begin(), list.end()));
+    if (!small.empty()) set.Files.set("small", std::vector<uint8_t>(small.begin(), small.end()));
+    return set;
+  };
+  const auto held = [&](std::string_view name) { return file.Read().Bytes(std::string(name)).value_or("none"); };
+  std::string list(300'000, 'a');
+  file.Write(set(list, "1"));
+  const int64_t first = base::fileSize(folder.file("copy"));
+  const std::pair<const char*, const char*> steps[] = {{"b", "1"}, {"c", "22"}, {"d", ""}, {"e", "3"}};
+  std::vector<int64_t> sizes;
+  for (const auto& [more, small] : steps) {
+    list += more;
+    file.Write(set(list, small));
+    EXPECT_EQ(held("list"), list);
+    EXPECT_EQ(held("small"), *small ? small : "none");
+    sizes.push_back(base::fileSize(folder.file("copy")));
+  }
+  EXPECT_LT(sizes.back() - first, 20'000);
+
+  const std::string whole = base::readFile(folder.file("copy"));
+  for (const int64_t cut : {sizes[2] + 1, sizes[2] + 60, sizes[2]}) {  // the power went while the last was written
+    base::writeFile(folder.file("copy"), whole.substr(0, static_cast<size_t>(cut)));
+    EXPECT_EQ(held("list"), list.substr(0, list.size() - 1)) << cut;
+  }
+  file.Write(set("anew", "4"));  // and the program goes on
+  EXPECT_EQ(held("list"), "anew");
+  for (int i = 0; i < 300; ++i) file.Write(set("anew" + std::to_string(i), "4"));
+  EXPECT_EQ(held("list"), "anew299");
+  EXPECT_LT(base::fileSize(folder.file("copy")), 700'000);
+}
+
 }  // namespace
 }  // namespace game

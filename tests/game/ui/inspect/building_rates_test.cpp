@@ -9,26 +9,35 @@
 namespace game {
 namespace {
 
-// Whatever the bubbles of all buildings promise together is what the bank pays, but for the rounding of each.
-TEST(Inspect, PromisesWhatTheBankPays) {
-  kit::Town town(40, 2, true);
-  town.device.Blob().Flags.Set("recalculating", 1);
-  town.rates.Recalculate();
-  town.LiveUntilRatesAreKnown();
+// What the bubbles of all buildings promise together for an hour.
+std::map<std::string, float> promisedBy(kit::Town& town) {
   std::map<std::string, float> promised;
-  int buildings = 0;
   for (const auto& [index, tile] : *town.board.data()) {
     if (tile->Offset != TileReference::O) continue;
     const BuildingRates rates(town.db, town.board, town.device.Blob(), town.rates, TileCoordinates(index));
     for (const auto* earnings : {&rates.fromGuests, &rates.fromCars}) {
       for (const auto& one : *earnings) promised[one.item->id] += one.perHour;
     }
-    buildings += !rates.fromGuests.empty() || !rates.fromCars.empty();
   }
-  EXPECT_GT(buildings, 5);
+  return promised;
+}
+
+// The bank pays the same while the player is away, and in the streets he earns it, but for chance.
+TEST(Inspect, PromisesWhatAnHourBrings) {
+  kit::Town town(40, 2, true);
+  town.rates.Recalculate();
+  town.LiveUntilRatesAreKnown();
+  const std::map<std::string, float> promised = promisedBy(town);
+  ASSERT_GT(promised.at("Coin"), 100);
   const auto& paid = town.board.City()->AverageCurrencyPerHour;
-  EXPECT_GT(promised["Coin"], 100);
-  for (const auto& [item, amount] : promised) EXPECT_NEAR(paid.Items().valueOr(item, 0), amount, 1 + amount * 1e-4) << item;
+  std::map<std::string, int64_t> before;
+  for (const auto& [item, amount] : promised) {
+    EXPECT_NEAR(paid.Items().valueOr(item, 0), amount, 1 + amount * 1e-4) << item;
+    before[item] = town.Collected(item);
+  }
+  town.Live(3600);
+  for (const auto& [item, amount] : promised)
+    EXPECT_NEAR(static_cast<float>(town.Collected(item) - before[item]), amount, 10 + amount * 0.08f) << item;
 }
 
 TEST(Inspect, ShowsNoShareOfACoin) {

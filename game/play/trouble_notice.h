@@ -1,0 +1,28 @@
+// A few words over the city while something is wrong with the player's save.
+#pragma once
+
+#include "engine/scene/component.h"
+
+namespace game {
+
+class ClientTransactionProcessor;
+
+class TroubleNotice final : public engine::Component {
+ public:
+  void Follow(ClientTransactionProcessor& processor);  // which outlives this
+  void onUpdate() override;
+  void onDestroyed() override { following_.end(); }
+
+ private:
+  void say(const std::string& text);
+
+  base::Subscription following_;
+  double ends_ = 0;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::TroubleNotice> {
+  static constexpr std::span<const Entry> list{};
+};
