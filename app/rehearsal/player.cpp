@@ -9,6 +9,7 @@
 #include "base/error/error.h"
 #include "base/io/files.h"
 #include "base/io/http.h"
+#include "base/tasks/pool.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/draw/camera.h"
@@ -68,11 +69,14 @@ Player::Player(const Options& options, const std::string& content, const std::st
 
 Player::~Player() = default;
 
-// Answers take real time, so the game's own stands still while one is on its way; while the game loads, it walks.
+// Whatever takes real time is over before the game's own goes on, so a busy machine plays the same game.
 void Player::frame(double seconds, bool drawn) {
   if (product_ && !product_->playable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  for (int patience = 0; base::httpUnderWay() > 0 && patience < 20'000; ++patience)
+  base::Pool::settle();
+  for (int patience = 0; base::httpUnderWay() > 0 && patience < 600'000; ++patience) {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
+    base::Pool::settle();
+  }
   clock_->advance(seconds);
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->FrameRateSystem && seconds > 1.0 / 50) root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault

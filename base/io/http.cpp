@@ -207,8 +207,8 @@ void HttpRequest::State::finish(CURLcode code) {
   if (error.empty() && status >= 400) error = head.statusLine;
   upload = 1;
   download = 1;
-  way.reset();
   done.store(true, std::memory_order_release);
+  way.reset();  // last of all: whoever waits for quiet finds the answer there
 }
 
 HttpRequest::HttpRequest(HttpCall call) : state_(std::make_shared<State>(std::move(call))) {}
