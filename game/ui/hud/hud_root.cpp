@@ -44,7 +44,7 @@ constexpr base::Entry pressed(std::string_view name) {
   base::Entry entry;
   entry.name = name;
   entry.kind = base::Entry::Kind::Call;
-  entry.call = [](void* object, const void*) { static_cast<Root*>(object)->SelectBuildZone(zone); };
+  entry.call = [](void* object, const void*) { static_cast<Root*>(object)->TakeTool(BuildModeType::ZONE, zone); };
   return entry;
 }
 
@@ -249,14 +249,19 @@ void UIRootViewModel::ForceLockZone(ZoneType zone, bool locked) {
   tilesChanged();
 }
 
-void UIRootViewModel::SelectBuildZone(ZoneType zone) {
+void UIRootViewModel::TakeTool(BuildModeType mode, ZoneType zone) {
   if (forced_.erase(zone)) tilesChanged();
-  build(BuildModeType::ZONE, zone);
+  root_->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{mode, zone});
+  askToBuild();
 }
 
-void UIRootViewModel::build(BuildModeType mode, ZoneType zone) {
-  root_->BuildModeModel->BuildZone.SetValue(zone);
-  root_->BuildModeModel->BuildMode.SetValue(mode);
+void UIRootViewModel::OnBuildPressed() {
+  root_->BuildModeModel->BuildZone.SetValue(ZoneType::EMPTY);
+  root_->BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
+  askToBuild();
+}
+
+void UIRootViewModel::askToBuild() {
   if (!root_->BuildModeModel->IsBuildPanel.Value()) BuildAsked.raise();
 }
 

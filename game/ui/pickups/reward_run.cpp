@@ -110,6 +110,11 @@ void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function
   UIContext::Instance().DooberRoot->root().start(run(shared_from_this(), streams(anchor), pauses, std::move(done)));
 }
 
+void DooberWorker::OnlyFly(const Anchor& anchor) {
+  counts_ = false;
+  for (const Stream& stream : streams(anchor)) UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
+}
+
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
                                   std::function<void()> done) {
   base::Hold frozen = self->root_.GameboardModel->FreezeInventory();
@@ -155,7 +160,7 @@ void DooberWorker::landed(const Stream& stream) {
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t more = std::max(0, share - kind.awarded);
   kind.awarded += more;
-  if (more > 0 && ModelRoot::Current() == &root_) root_.GameboardModel->AddCurrency(stream.id, more);
+  if (more > 0 && counts_ && ModelRoot::Current() == &root_) root_.GameboardModel->AddCurrency(stream.id, more);
 }
 
 }  // namespace game
