@@ -320,10 +320,18 @@ bool UIRootViewModel::MeetsPopultationThreshold() const {
   return next && GetPopulation() >= next->Population;
 }
 
+// The number shown may be a neighbour's, or ahead of what is booked.
+bool UIRootViewModel::hasBookedMilestone() const {
+  const auto* next = milestones(root_).second;
+  const auto* city = root_->LocalPlayerInfo->Blob.Cities.TryGetValue(root_->GameboardModel->CityId.Value());
+  return next && city && !root_->GameboardModel->visiting() &&
+         DailyTaskHelper::CalculatePopulation(**city) >= next->Population;
+}
+
 void UIRootViewModel::OnPopulationPressed() {
   if (busy_) return;
   countClick("population");
-  if (!MeetsPopultationThreshold()) return ShowPopulationInfo();
+  if (!MeetsPopultationThreshold() || !hasBookedMilestone()) return ShowPopulationInfo();
   advancePopulation().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
     if (life) life->busy_ = false;  // however it ended
   });

@@ -90,6 +90,7 @@ class UIRootViewModel final : public ViewModelBase {
 
  private:
   void askToBuild();
+  bool hasBookedMilestone() const;
   void tilesChanged();
   void cityChanged();
   void countClick(const char* what) const;
