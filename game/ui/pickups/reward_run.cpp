@@ -7,6 +7,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/item_cap.h"
 
@@ -156,6 +157,7 @@ void DooberWorker::landed(const Stream& stream) {
   Kind& kind = kinds_[stream.id];
   ++kind.landed;
   ++landed_;
+  RaiseAudio("CoinLands");
   const auto share =
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t more = std::max(0, share - kind.awarded);
