@@ -14,11 +14,7 @@ class FloodWindow {
   int32_t Excess(int32_t amount, int32_t limit, base::TimeSpan length) {
     if (length.ticks <= 0 || limit < 1) return 0;
     const base::Date now = TimeUtil::CurrentDateTime();
-    // A clock that was set back must not keep the window closed.
-    while (!taken_.empty() && (now - taken_.front().at > length || now < taken_.front().at)) {
-      total_ -= taken_.front().count;
-      taken_.pop_front();
-    }
+    forget(now, length);
     const int32_t accepted = std::min(amount, limit - total_);
     if (accepted > 0) {
       // What comes almost together leaves together.
@@ -31,8 +27,21 @@ class FloodWindow {
     }
     return amount - std::max(accepted, 0);
   }
+  bool IsClosed(int32_t limit, base::TimeSpan length) {
+    if (length.ticks <= 0 || limit < 1) return false;
+    forget(TimeUtil::CurrentDateTime(), length);
+    return total_ >= limit;
+  }
 
  private:
+  void forget(base::Date now, base::TimeSpan length) {
+    // A clock that was set back must not keep the window closed.
+    while (!taken_.empty() && (now - taken_.front().at > length || now < taken_.front().at)) {
+      total_ -= taken_.front().count;
+      taken_.pop_front();
+    }
+  }
+
   static constexpr base::TimeSpan kTogether{100 * base::TimeSpan::kMillisecond};
   struct Taken {
     int32_t count;

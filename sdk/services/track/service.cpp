@@ -69,6 +69,7 @@ Service::Service(Needs needs, std::shared_ptr<const Settings> settings, AppLoadI
     });
     lane->stored->Load();
   }
+  events_ += needs_.HeartBeat->HeartBeat.on([this] { tellDropped(); });
   hold();
 }
 
@@ -167,7 +168,8 @@ void Service::sent(Lane& lane, const std::vector<EventPtr>& events, const Task<S
 
 void Service::flushed(bool success, bool highPriority) {
   if (disposed_) return;
-  if (success) tellDropped();
+  owesDropped_ |= success;
+  tellDropped();
   try {
     BatchFlush.raise(success, highPriority);
   } catch (...) {
@@ -181,8 +183,15 @@ void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::Opt
   EventDropped.raise({event, cause, std::move(reason), lane.highPriority});
 }
 
-// What was lost is at least counted, once something gets through again.
+// What was lost is at least counted, once something gets through again. While a flood is held back, the count would be
+// lost with it.
 void Service::tellDropped() {
+  if (!owesDropped_ || batches_.IsClosed(settings_->MaxBatchesSentBeforeFlood, settings_->FloodTime) ||
+      callsSent_.IsClosed(settings_->MaxCallsSentBeforeFlood, settings_->FloodTime) ||
+      callsQueued_.IsClosed(settings_->MaxCallsQueuedBeforeFlood, settings_->FloodTime)) {
+    return;
+  }
+  owesDropped_ = false;
   for (const DropCause cause : {DropCause::QueueSizeExceeded, DropCause::CallsSentMaxFloodControl,
                                 DropCause::CallsQueuedMaxFloodControl, DropCause::BatchesSentMaxFloodControl}) {
     const int64_t count = std::exchange(dropped_[static_cast<size_t>(cause)], 0);

@@ -80,6 +80,7 @@ class Service final : public Tracker {
   std::array<std::unique_ptr<Lane>, 2> lanes_;  // by priority
   FloodWindow batches_, callsSent_, callsQueued_;
   std::array<int64_t, 7> dropped_{};  // by cause, until the server knows
+  bool owesDropped_ = false;          // something got through since they were told
   base::Subscriptions events_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   bool disposed_ = false, agreed_ = false, paused_ = false;

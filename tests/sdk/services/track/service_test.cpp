@@ -87,8 +87,9 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   const auto cold = told("count.cold_app_load_id.1.0.0");
   EXPECT_EQ(cold[0]["value"].asInt(), cold[1]["value"].asInt()) << "the second run names the first";
   again.run([&] {  // nothing is left on the device
-    return base::readText(left.file("trackCallsHigh/trackCalls/" +
-                                    base::listFiles(left.file("trackCallsHigh/trackCalls")).front())).empty() &&
+    const auto high = base::listFiles(left.file("trackCallsHigh/trackCalls"));
+    std::error_code gone;  // another thread renames and removes them
+    return !high.empty() && std::filesystem::file_size(left.file("trackCallsHigh/trackCalls/" + high.front()), gone) == 0 &&
            base::listFiles(left.file("trackCallsNormal/trackCalls")).size() == 1;
   });
 }
@@ -126,7 +127,7 @@ TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
   Device run(backend.url(), preferences, settings);
   run.login();
   for (int i = 0; i < 10; ++i) run.service().Log(Count{.Counter = "tap"});
-  run.run([&] { return !told("count").empty(); });
+  run.run([&] { return !told("count").empty() && run.service().IsIdle(); });
   EXPECT_EQ(told("count").size(), 6u) << "19 went before";
   TimeUtil::SetOverrideDateTimeUtc(base::Date::fromUnixSeconds(5e9));
   const base::Hold clock([] { TimeUtil::SetOverrideDateTimeUtc({}); });
