@@ -75,14 +75,16 @@ class HeldCity : public testing::Test {
     return changing.value().ResultType;
   }
   void connectAsBen() {  // and says that he wants that city
+    bool left = false;
+    const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
     const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     device.run([&] {
-      if (connecting.ended()) return true;
+      if (left || connecting.ended()) return true;
       const auto dialogs = game->UIContext->DialogRoot->children();
       engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
       if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
-      return connecting.ended();
+      return false;
     });
   }
   void awaitRestart() {
