@@ -64,6 +64,8 @@ Date utcNow() {
   return {now().clock->steady().ticks + now().utcMinusSteady, DateKind::Utc};
 }
 
+Date deviceUtc() { return clock()->system(); }
+
 void syncUtc() {
   {
     std::lock_guard guard(now().lock);

@@ -8,4 +8,7 @@ namespace base {
 // the server's until the program ends, whatever the device's clock does.
 void learnUtc(Date now);
 
+// What the device's own clock says, right or wrong: the phone goes by it, and so does the player's day.
+Date deviceUtc();
+
 }  // namespace base

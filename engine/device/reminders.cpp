@@ -9,7 +9,7 @@
 
 #include "base/data/json.h"
 #include "base/error/error.h"
-#include "base/tasks/clock.h"
+#include "base/tasks/learned_time.h"
 #include "engine/device/console.h"
 
 namespace engine {
@@ -70,7 +70,7 @@ std::shared_ptr<Reminders> standInForReminders(std::string className) {
 void showDueReminders() {
   const auto list = standIn().lock();
   if (!list) return;
-  for (const Reminders::Planned& one : list->takeDue(static_cast<int64_t>(base::utcNow().unixSeconds()))) {
+  for (const Reminders::Planned& one : list->takeDue(static_cast<int64_t>(base::deviceUtc().unixSeconds()))) {
     std::string title(textOf(one.content, "alertTitle")), words(textOf(one.content, "alertBody"));
     writeConsole(ConsoleKind::Log, title + ": " + words, "Reminder");
     std::string program = "notify-send", end = "--";

@@ -1,5 +1,5 @@
 // Each reminder replaces the one that was planned under its name before; where there is nothing to say, that one goes.
-#include "base/tasks/clock.h"
+#include "base/tasks/learned_time.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -43,7 +43,7 @@ struct Planner {
          .uniqueId = id,
          .trackData = kind.id,
          .statCategory = kind.category,
-         .triggerTimeSeconds = WhenAwake(static_cast<int64_t>(base::utcNow().unixSeconds() + delay)),
+         .triggerTimeSeconds = WhenAwake(static_cast<int64_t>(base::deviceUtc().unixSeconds() + delay)),
          .title = T("Notifs", key + "_Title", words),
          .message = T("Notifs", key + "_Body", words)});
   }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/tasks/clock.h"
+#include "base/tasks/learned_time.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/social/notifications/phone_reminders.h"
@@ -54,7 +54,7 @@ void NotificationManager::ClearPhone() {
 
 void NotificationManager::OnApplicationPause(bool paused) {
   ClearPhone();
-  const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+  const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds());
   paused ? leave(now) : comeBack(now);
 }
 

@@ -10,6 +10,7 @@ namespace {
 using Util = CollectionsUtil;
 constexpr int32_t kHeartbeatTag = 1;
 constexpr int64_t kLinesInFile = 1000;
+constexpr int kMostFiles = 1000;
 
 void identity(Data& line, const Event& event) {
   if (!event.BatchUuid.empty()) line.put("bUuid", event.BatchUuid).put("bIndex", event.BatchIndex);
@@ -65,10 +66,10 @@ EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additio
   return event;
 }
 
-// The files are numbered anew when the highest number is reached; that must not happen while old ones are needed.
+// The files are numbered anew when the highest number is reached: there must always be one that is free.
 static std::shared_ptr<BatcherSettings> limits(const BatcherSettings& queue) {
   auto settings = std::make_shared<BatcherSettings>(queue);
-  settings->MaxConcurrentBatches = 1000;
+  settings->MaxConcurrentBatches = kMostFiles;
   return settings;
 }
 
@@ -98,7 +99,7 @@ void StoredEvents::Part(const std::vector<EventPtr>& sent) {
 }
 
 void StoredEvents::close() {
-  if (IsDisposed()) return;
+  if (IsDisposed() || files_.size() >= kMostFiles) return;  // the open one grows until another can go
   File& file = files_[open_++];
   file.batch = storage_.BeginBatch();
   if (file.events > 0) return;

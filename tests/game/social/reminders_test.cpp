@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
+#include "base/tasks/learned_time.h"
 #include "engine/device/reminders.h"
 #include "game/social/notifications/notification_manager.h"
 #include "game/social/notifications/phone_reminders.h"
+#include "tests/kit/start/start.h"
 
 namespace game {
 namespace {
@@ -27,7 +29,7 @@ struct Leaving : testing::Test {
     for (const auto& one : phone->planned()) moments.push_back(one.due - now());
     return moments;
   }
-  static int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+  static int64_t now() { return static_cast<int64_t>(base::deviceUtc().unixSeconds()); }
 
   std::shared_ptr<base::ManualClock> clock =
       std::make_shared<base::ManualClock>(base::Date::fromUnixSeconds(static_cast<double>(kMorning)));
@@ -65,6 +67,22 @@ TEST_F(Leaving, ADayHasTenAndThoseThatWereShownCount) {
   returnAfter(86400);
   leave({60, 120, 180});
   EXPECT_EQ(planned().size(), 3u);
+}
+
+// The game may know from its server that the phone's clock is wrong; the phone does not.
+TEST(Reminders, FollowTheClockOfThePhone) {
+  kit::Start device;
+  const ModelRoot& root = device.play();
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold clockHold = base::useClock(clock);
+  clock->turn(base::TimeSpan::exact(30 * 3600));
+  NotificationManager manager([&](NotificationManager& manager) { PlanReminders(root, manager); },
+                              [] { return int64_t{7}; });
+  manager.OnApplicationPause(true);
+  const NotificationItem* tomorrow = manager.Find("local_notif_retention_0");
+  ASSERT_TRUE(tomorrow);
+  EXPECT_EQ(tomorrow->originalTriggerTimeSeconds,
+            WhenAwake(static_cast<int64_t>(clock->system().unixSeconds()) + 86400));
 }
 
 TEST(Reminders, NobodyIsWoken) {

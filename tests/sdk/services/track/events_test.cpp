@@ -1,6 +1,7 @@
 // How events stand in a request, to the letter: the server reads them by these names.
 #include <gtest/gtest.h>
 
+#include "base/io/files.h"
 #include "sdk/services/track/calls.h"
 #include "sdk/services/track/stored_events.h"
 #include "sdk/services/track/typed_events.h"
@@ -82,6 +83,25 @@ TEST(TrackEvents, ComeBackFromTheDeviceAsTheyWere) {
                           R"({"trackCall":""},count|v3)", R"({"trackCall":""},a|b|v1)", "[],|v2"}) {
     EXPECT_ANY_THROW(read(bad)) << bad;
   }
+}
+
+// Each was sent by itself, and no answer came.
+TEST(TrackEvents, StayOnTheDeviceHoweverManyFilesTheyFill) {
+  const base::TempFolder folder;
+  StoredEvents stored(std::make_shared<ManualThreadDispatcher>(false), folder.path(), BatcherSettings());
+  stored.Load();
+  constexpr size_t count = 1100;
+  for (size_t i = 0; i < count; ++i) {
+    const EventPtr event = makeEvent(Count{.Counter = "tap"}, at);
+    stored.Keep(event);
+    stored.Part({event});
+  }
+  stored.Dispose();
+  size_t lines = 0;
+  const std::string files = folder.file("trackCalls");
+  for (const std::string& name : base::listFiles(files))
+    lines += static_cast<size_t>(std::ranges::count(base::readFile(base::joinPath(files, name)), '\n'));
+  EXPECT_EQ(lines, count);
 }
 
 }  // namespace
