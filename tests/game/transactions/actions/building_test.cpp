@@ -1,3 +1,4 @@
+#include "game/data/records/quest.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/new_city.h"
