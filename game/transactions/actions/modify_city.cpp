@@ -1,5 +1,7 @@
 #include "game/transactions/actions/modify_city.h"
 
+#include <map>
+
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
@@ -28,14 +30,21 @@ Outcome ModifyCity::Process(Turn& turn) {
 
   auto& running = turn.blob.CitizenActions;
   int32_t cost = 0;
+  std::map<std::string, int32_t> more;  // finished tiles of each building
   for (const ModifyCityAction& action : Actions) {
     const int32_t index = action.Coord().index;
-    cost += GetCost(turn.db, turn.blob, tileAt(*city, index).get(), action.Data.get());
+    const auto before = tileAt(*city, index);
+    const std::string id = action.Data->Id.value_or("");
+    const bool wasBuilt = before && before->ConstructionTime.isNone(), built = action.Data->ConstructionTime.isNone();
+    const bool stays = wasBuilt && built && before->Id.value_or("") == id;
+    if (wasBuilt) --more[before->Id.value_or("")];
+    if (built) ++more[id];
+    cost += GetCost(turn.db, turn.blob, before.get(), action.Data.get());
     if (action.Data->Population == 0) {
       action.Data->Population = startingPopulation(turn.db, action.Data->Id.value_or(""));
     }
     city->TileDict.Set(index, action.Data);
-    for (int32_t i = running.Count(); i-- > 0;) {
+    for (int32_t i = running.Count(); !stays && i-- > 0;) {
       if (running[i]->Tile == index) running.RemoveAt(i);
     }
   }
@@ -43,7 +52,9 @@ Outcome ModifyCity::Process(Turn& turn) {
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
   credit(turn, kCoin, -cost, kReward);
 
+  // What was only moved, turned or painted is not built.
   for (const ModifyCityAction& action : Actions) {
+    if (!action.Data->ConstructionTime.isNone() || more[action.Data->Id.value_or("")]-- <= 0) continue;
     QuestHelper::BuildAnyExcept(turn.blob, turn.db, *action.Data, turn.quest);
     QuestHelper::Build(turn.blob, turn.db, *action.Data, turn.quest);
   }

@@ -90,10 +90,11 @@ void BuildingInspectController::Leave() {
   lights_.End();
   GuitarPick::KillLayer(*this);
   if (place_) engine::destroy(place_);
-  root_.GameboardInputSystem->inspectCoords.SetValue({});
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect({});
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, false);
 }
+
+void BuildingInspectController::Cleanup() { root_.GameboardInputSystem->inspectCoords.SetValue({}); }
 
 void ShowBuildingInspect(TileCoordinates tile) {
   ToDoList::Instance().Add(std::make_shared<BuildingInspectController>(ModelRoot::Instance(), tile));

@@ -15,6 +15,7 @@ class BuildingInspectController final : public InspectScreen {
  private:
   void Open() override;
   void Leave() override;
+  void Cleanup() override;
   Light Lit() override;
   void highlight();
 

@@ -49,8 +49,8 @@ class CarInspectController final : public InspectScreen {
     gone_.end();
     GuitarPick::KillLayer(*this);
     if (place_) engine::destroy(place_);
-    root_.GameboardInputSystem->inspectCar.SetValue(nullptr);
   }
+  void Cleanup() override { root_.GameboardInputSystem->inspectCar.SetValue(nullptr); }
   Light Lit() override {
     const glm::vec2 at = car_->Sample().position;
     if (place_) place_->transform().setLocalPosition({at.x, 0, at.y});

@@ -79,8 +79,8 @@ class CitizenInspectController final : public InspectScreen {
   void Leave() override {
     still_.release();
     if (card_) engine::destroy(card_);
-    root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr);
   }
+  void Cleanup() override { root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr); }
   Light Lit() override { return {hero_->Sample().position, {1, 1}}; }
 
   const std::shared_ptr<Citizen> hero_;

@@ -4,6 +4,7 @@
 //   class HouseScreen final : public InspectScreen {
 //     void Open() override;            // what it shows beside the panel
 //     void Leave() override;           // and takes away again
+//     void Cleanup() override;         // nobody is looked at any more, also when a lesson kept it from the screen
 //     Light Lit() const override;      // the ground that keeps its colour
 //   };
 #pragma once

@@ -100,14 +100,14 @@ void HeldGround::showGroup() {
   for (const int32_t tile : group_) {
     if (!now.contains(tile)) view.ClearMergeHighlight(TileCoordinates(tile));
   }
+  for (const int32_t tile : tooDear_) {
+    if (!held_.CannotAfford().contains(tile)) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
+  }
   for (const int32_t tile : now) {
     if (group_.contains(tile)) continue;
     view.SwapMaterials(TileCoordinates(tile), MaterialMapType::BEND);
     if (tile != held_.Origin().index && tile != held_.Target().index) view.SpawnMergeHighlight(TileCoordinates(tile));
     bends_.try_emplace(tile, 0.0f);
-  }
-  for (const int32_t tile : tooDear_) {
-    if (!held_.CannotAfford().contains(tile)) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
   }
   for (const int32_t tile : held_.CannotAfford()) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
   if (now.size() > group_.size()) RaiseAudio("PlanZone");

@@ -15,6 +15,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/view/markers/building_markers.h"
 #include "game/view/markers/guitar_pick.h"
 #include "game/view/shown_board.h"
 
@@ -251,6 +252,9 @@ std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
 
 void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
                std::function<void()> done) {
+  if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
+    for (const int32_t tile : held->MergeTargets()) markers->Dismiss(TileCoordinates(tile));
+  }
   const auto merge = std::make_shared<Merge>(Merge{&root, std::move(held), model, base::Hold(std::move(done))});
   root.ShownBoard->root.start(play(merge));
 }

@@ -6,6 +6,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/to_do_list.h"
 
 namespace game {
 
@@ -45,7 +46,7 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 }
 
 bool GameboardInputSystem::mayHold() const {
-  if (board_.visiting() || Inspecting() || plan_.IsBuildPanel.Value()) return false;
+  if (board_.visiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
   const InputLimits& limits = InputSystem::Instance().Limits;
   const TileSet* hinted = limits.hintTiles();
   if (hinted ? !hinted->contains(HoldCoord.index) : limits.hintUI() != nullptr) return false;

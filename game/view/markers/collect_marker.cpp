@@ -59,6 +59,13 @@ class BuildingCollectDataController final : public engine::Component, public eng
     const int32_t coins = (*acc)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
     if (coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
     run->Run([from](const std::string&) { return from.get(); }, {}, {});
+    // The city goes on earning while they fly. What then waits gets a marker of its own.
+    earnsAgain_ = Rewards().CollectionModified.on([from](const auto&) {
+      if (!from) return;
+      auto* markers = from->above<BuildingMarkers>();
+      engine::destroy(from);
+      if (markers) markers->refresh();
+    });
     GuitarPick::Kill(object());
     const auto paused = std::make_shared<base::Hold>(board_->PauseGoldAccumulation());
     CommitDetached(ModelRoot::Instance().TransactionProcessor,
@@ -74,6 +81,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   GameboardModel* board_ = nullptr;
   int32_t tile_ = 0;
   bool collecting_ = false;
+  base::Subscription earnsAgain_;
   double sinceLook_ = 0;
 };
 

@@ -1,3 +1,4 @@
+#include "game/data/records/quest.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/new_city.h"
@@ -118,6 +119,41 @@ TEST(ModifyCity, ChargesTheDifferenceInWorth) {
   EXPECT_EQ(town.code(placed(TileCoordinates::Index(5, 5), kHome)), Success);
   EXPECT_EQ(town.coins(), 2500) << "where there was no tile, building is free";
   EXPECT_EQ(town.code(ModifyCity("0", {{0, 0, nullptr}})), InvalidCityModification);
+}
+
+TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
+  Town town([](ContentMaker& content) {
+    auto& quest = content.add<ProtoQuest>("homes");
+    quest.first = true;
+    quest.goalType = QuestGoalType::BUILD;
+    quest.goalTileId = kHome;
+    quest.goalAmount = 9;
+  });
+  const int32_t at = town.build(0, 0, kHome), free = town.build(1, 0, "BuildingEmpty");
+  const auto errand = std::make_shared<CitizenActionData>();
+  errand->Tile = at;
+  town.blob.CitizenActions.Add(errand);
+  const auto home = [](int32_t x, int32_t rotation, bool built = true) {
+    const auto tile = std::make_shared<TileData>(kHome, 0);
+    tile->Rotation = rotation;
+    if (!built) tile->ConstructionTime = base::OffsetDate::utc(base::TimeSpan::kSecond);
+    return ModifyCityAction{x, 0, tile};
+  };
+  const ModifyCityAction lawn{0, 0, std::make_shared<TileData>("BuildingEmpty", 0)};
+  const struct {
+    const char* what;
+    std::vector<ModifyCityAction> actions;
+    int32_t progress, errands;
+  } steps[] = {
+      {"turned", {home(0, 1)}, 0, 1},     {"moved", {lawn, home(1, 1)}, 0, 0}, {"begun", {home(0, 0, false)}, 0, 0},
+      {"finished", {home(0, 0)}, 1, 0}, {"two at once", {home(2, 0), home(3, 0)}, 3, 0},
+  };
+  for (const auto& step : steps) {
+    EXPECT_EQ(town.code(ModifyCity("0", step.actions)), Success);
+    EXPECT_EQ(town.blob.QuestProgress.Value(), step.progress) << step.what;
+    EXPECT_EQ(town.blob.CitizenActions.Count(), step.errands) << step.what;
+  }
+  EXPECT_EQ(town.tile(free).Id, kHome);
 }
 
 TEST(UpgradeBuilding, SpendsTheExperience) {

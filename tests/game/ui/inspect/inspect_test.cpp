@@ -123,6 +123,21 @@ TEST_F(Inspecting, LeavesTheCityAsItWas) {
   EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
 }
 
+TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
+  struct Lesson final : GameController {
+    std::string Name() const override { return "Lesson"; }
+    int32_t GetPriority() const override { return HIGH; }
+    void Enter() override {}
+  };
+  const auto lesson = std::make_shared<Lesson>();
+  ToDoList::OuterInstance().Add(lesson);
+  look(shop);
+  EXPECT_FALSE(ToDoList::Busy());
+  lesson->Exit();
+  look(shop);
+  EXPECT_TRUE(ToDoList::Busy());
+}
+
 TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   look(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
