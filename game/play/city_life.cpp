@@ -1,7 +1,10 @@
 #include "game/play/city_life.h"
 
+#include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
@@ -41,11 +44,12 @@ void CityLife::onLateUpdate() {
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
     if (fresh) mover->Appear();
-    mover->Show(!agent->IsHidden());
+    mover->Show(!agent->IsHidden() || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == shown) camera.Follow(pose.position);
     mark(agent, *shown);
+    showMoney(*agent, *shown);
   }
 }
 
@@ -69,7 +73,25 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   };
 }
 
+// A coin turns over each car that is worth a tap.
+void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
+  constexpr float kOverRoof = 0.24f, kTurn = 150;  // degrees a second
+  const auto* car = agent.Kind() == AgentKind::Car ? dynamic_cast<const Car*>(&agent) : nullptr;
+  if (!car) return;
+  const GameboardModel& board = *root_->GameboardModel;
+  const bool rich = shown.active() && car->VisualState() == Car::State::MONEY && !board.visiting() && board.AreCarTapsEnabled();
+  engine::Ref<SceneObject>& coin = coins_[&agent];
+  if (rich && !coin) {
+    if (const auto original = engine::load<SceneObject>("city/car_coin")) coin = &engine::copy(*original, &object());
+  }
+  if (!coin) return;
+  coin->setActive(rich);
+  coin->transform().setLocalPosition(shown.transform().localPosition() + glm::vec3(0, kOverRoof, 0));
+  coin->transform().setLocalEuler({0, static_cast<float>(std::fmod(engine::frameTime().now * kTurn, 360.0)), 0});
+}
+
 void CityLife::forget(const Agent& agent) {
+  if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
   const auto shown = agents_.extract(&agent);
   if (marked_.erase(&agent) && shown && shown.mapped()) GuitarPick::Kill(*shown.mapped());
   // Its look will soon belong to somebody else.
@@ -93,6 +115,13 @@ bool CityLife::Tap(const engine::Camera& eye, const glm::vec2& point) {
   return nearest != nullptr;
 }
 
+void CityLife::Touch(const Agent& agent) {
+  const auto& all = root_->CitySim->Agents();
+  const auto touched = std::ranges::find(all, &agent, [](const CitySim::AgentPtr& one) { return one.get(); });
+  SceneObject* shown = ViewOf(agent);
+  if (touched != all.end() && shown) answer(*CitySim::AgentPtr(*touched), *shown);
+}
+
 void CityLife::answer(Agent& agent, SceneObject& shown) {
   if (auto* mover = shown.get<Mover>()) mover->Touch();
   agent.OnTap();
@@ -102,6 +131,7 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();
   const CarTapResult result = TapCar(*root_->CitySim, *car);
   if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
+  if (result.what == CarTap::PeopleOut) agent.Timeline.Insert(Mover::kAnswer, nullptr);  // its jump is still to be seen
   // From where the car is now: it drives on, and may be gone before the icons have left.
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) won.set(item->id, won.valueOr(item->id, 0) + amount);

@@ -18,6 +18,7 @@ class CityLife final : public engine::Component {
   void onLateUpdate() override;
   // False when nobody is near that place of the screen.
   bool Tap(const engine::Camera& eye, const glm::vec2& point);
+  void Touch(const Agent& agent);  // as if a finger had met him
   engine::SceneObject* ViewOf(const Agent& agent) const {  // none: nobody has seen him yet
     const auto found = agents_.find(&agent);
     return found == agents_.end() ? nullptr : found->second.get();
@@ -27,11 +28,13 @@ class CityLife final : public engine::Component {
   void forget(const Agent& agent);
   void mark(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
   void answer(Agent& agent, engine::SceneObject& shown);
+  void showMoney(const Agent& agent, const engine::SceneObject& shown);
 
   ModelRoot* root_ = nullptr;
   CityAgentPool pool_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
   std::set<const Agent*> marked_;
+  std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
   base::Subscription gone_;
 };
 

@@ -23,6 +23,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/markers/guitar_pick.h"
+#include "game/view/markers/tap_target.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -104,7 +105,7 @@ class OpenLand {
 // A bubble over the first car that is worth a tap.
 class CarHint {
  public:
-  CarHint(const CarTapReminder& reminder, const CityLife& life) : reminder_(reminder), life_(life) {}
+  CarHint(const CarTapReminder& reminder, CityLife& life) : reminder_(reminder), life_(life) {}
   ~CarHint() { remove(); }
 
   static engine::Routine show(std::shared_ptr<CarHint> self) {
@@ -118,6 +119,11 @@ class CarHint {
       }
       GuitarPick& pick = GuitarPick::Spawn("CarTapGuitarPick");
       pick.Owner = pick.Follow = self->marked_ = Ref<SceneObject>(shown);
+      pick.isVisible = [carrier = self->marked_] { return carrier && carrier->active(); };
+      shown->getOrAdd<TapTarget>().Tapped = [hint = std::weak_ptr(self)] {
+        const auto alive = hint.lock();
+        if (const Car* rich = alive ? alive->reminder_.TaggedCar() : nullptr) alive->life_.Touch(*rich);
+      };
       co_return;
     }
   }
@@ -128,13 +134,13 @@ class CarHint {
     marked_ = {};
   }
   const CarTapReminder& reminder_;
-  const CityLife& life_;
+  CityLife& life_;
   Ref<SceneObject> marked_;
 };
 
 }  // namespace
 
-base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, const CityLife& life) {
+base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
   base::Subscriptions following;
   following += board.city.Unwrapped.on(
       [&root, &board](const GameboardViewCity::Unwrapping& news) { tellUnwrapped(root, board, news); });

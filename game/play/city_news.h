@@ -11,6 +11,6 @@ struct ShownBoard;
 class CityLife;
 
 // All three outlive what it gives.
-base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, const CityLife& life);
+base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life);
 
 }  // namespace game

@@ -8,6 +8,8 @@ namespace game {
 
 void Agent::plan(const std::string& curves, const Motion& motion) {
   trip_ = std::make_shared<const Trip>(sim_.Board, RouteShapesAsset::Find(curves), route_, motion);
+  time_ = 0;  // not as far along the new way as he was on the old one
+  underWay_ = false;
   // Ways that were left may still hold a trace of it: the old tiles stay.
   for (const TileCoordinates& tile : route_.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);

@@ -303,7 +303,7 @@ QuestViewModel::Pause QuestViewModel::perform(const ProtoQuestSequence& step, co
       break;
     case RESET_CAMERA:
       if (intro) break;
-      camera.followTransform = {};
+      camera.StopFollowing();
       camera.SetExtraZoom(0, kBackSeconds, false);
       focus("NewCityStartingCameraFocus");
       break;
@@ -390,7 +390,7 @@ const TileCoordinates* QuestViewModel::named(const std::string& place) {
 
 void QuestViewModel::focus(const std::string& place) {
   GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
-  camera.followTransform = {};
+  camera.StopFollowing();
   if (const TileCoordinates* tile = named(place))
     camera.LookAtMe({static_cast<float>(tile->x), static_cast<float>(tile->y)}, kBackSeconds);
 }

@@ -1,6 +1,7 @@
 #include "game/view/board/city_hand.h"
 
 #include "game/data/records/building.h"
+#include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
@@ -12,6 +13,14 @@
 namespace game {
 
 using engine::PointerEvent;
+
+namespace {
+// A neighbour's city can be touched like one's own.
+bool screenUp() {
+  const GameController* top = ToDoList::Instance().Controller();
+  return top && top->Name() != "Visit";
+}
+}  // namespace
 
 void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
                      const BoardModels& models, BuildingMarkers& markers) {
@@ -52,28 +61,38 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!eye_ || !input_) return;
   eye_->OnGameboardClick();
   const auto tile = tileAt(event.position);
-  const bool screenUp = ToDoList::Busy();
+  const bool answers = !screenUp();  // the click may open or close one
   if (tile) input_->PointerClicked(*tile);
-  if (!screenUp) answer(tile.value_or(TileCoordinates()), event.position);
+  if (!answers) return;
+  const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
+  const auto* camera = eye_->object().get<engine::Camera>();
+  if (!hinted && camera && TapSomebody && TapSomebody(*camera, event.position)) return;
+  if (tile && (!hinted || hinted->contains(models_->board.GetOriginTile(*tile).index))) answer(*tile);
 }
 
 // No screen is up: the city itself answers.
-void CityHand::answer(TileCoordinates tile, const glm::vec2& point) {
-  const auto* camera = eye_->object().get<engine::Camera>();
-  if (camera && TapSomebody && TapSomebody(*camera, point)) return;
+void CityHand::answer(TileCoordinates tile) {
   const TilePtr standing = models_->board.GetWithOffsets(tile);
-  const bool takes = !TakesBuildings || TakesBuildings();
-  if (!standing || board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(tile))) return;
+  const bool visiting = models_->board.visiting();
+  const bool takes = visiting || !TakesBuildings || TakesBuildings();
+  if (!standing || (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(tile))))) return;
   AnswerTouch(*board_, *models_, tile);
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
+  if (visiting) return inspect(origin, *standing);
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
   if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
   if (markers_ && markers_->HandleClick(origin)) return;
   CollapseComplaints();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
-  const ZoneType zone = standing->ZoneType(models_->db);
-  const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(*standing);
-  if (takes && (building || !models_->land.IsUnlocked(tile.index))) input_->Inspect(origin);
+  if (takes) inspect(origin, *standing);
+}
+
+void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
+  if (InputSystem::Instance().Limits.hintUI()) return;  // it would cover what the player is shown
+  const ZoneType zone = standing.ZoneType(models_->db);
+  const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(standing);
+  const bool locked = !models_->board.visiting() && !models_->land.IsUnlocked(origin.index);
+  if (building || locked) input_->Inspect(origin);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {

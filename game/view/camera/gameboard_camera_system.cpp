@@ -55,6 +55,7 @@ void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float twee
     SetCameraFocus(targetPosition);
     return finish(callback);
   }
+  StopFollowing();
   drivingFocus_ = drivingYaw_ = false;
   focus_ = CameraMove::easeOut(FocusPoint.Value(), targetPosition, tweenTime);
   target_ = targetPosition;

@@ -22,6 +22,8 @@ class Mover final : public engine::Component {
   void Show(bool visible);                                          // each frame: it grows when it comes, and shrinks when it goes
   void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
   void Touch();
+  bool Jumping() const { return touched_ >= 0; }
+  static constexpr float kAnswer = 0.65f;  // seconds until it has landed and could be gone
 
  private:
   float lift(float seconds);

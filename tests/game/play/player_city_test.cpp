@@ -7,9 +7,15 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/agents/car_tap_reminder.h"
+#include "game/city/city_systems.h"
+#include "game/input/input_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/merge/merge_handle.h"
+#include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_controller.h"
+#include "game/view/markers/guitar_pick.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -95,6 +101,49 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
   EXPECT_FALSE(root->GameboardModel->City()->TapToCollect.contains(shop.index));
+
+  // The first car that is worth a tap says so, and the bubble itself takes the tap.
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest003");
+  start.HearOut();
+  const auto bubble = [&]() -> const engine::Rect* {
+    const engine::Rect* found = nullptr;
+    UIContext::Instance().GuitarPickRoot->each<GuitarPick>([&](GuitarPick& pick) {
+      if (pick.Owner && pick.Owner->name().starts_with("Car") && pick.Content && pick.Content->active()) found = pick.Content->get<engine::Rect>();
+    });
+    return found;
+  };
+  for (int i = 0; i < 6000 && !bubble(); ++i) stage.frame(0.1);
+  ASSERT_TRUE(bubble());
+  const engine::Box box = bubble()->box();
+  fingers.tap(UIContext::Instance().UICamera->worldToScreen(bubble()->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0))));
+  stage.frame();
+  EXPECT_EQ(root->City->CarTapReminder->TaggedCar(), nullptr);
+  EXPECT_FALSE(bubble());
+}
+
+TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
+  const TileCoordinates shop(-8, -2);
+  const TileSet onlyShop{shop.index}, onlyOther{TileCoordinates(-8, 2).index};
+  const InputLimits::Roots city{InputSystem::Instance().CatchAllObject};
+  InputLimits& limits = InputSystem::Instance().Limits;
+  struct Case {
+    const char* what;
+    const TileSet* tiles;
+    const InputLimits::Roots* screen;
+    bool sky, opens;
+  };
+  for (const Case& one : {Case{"the sky", nullptr, nullptr, true, false}, Case{"another tile is shown", &onlyOther, nullptr, false, false},
+                          Case{"a button is shown", nullptr, &city, false, false}, Case{"this tile is shown", &onlyShop, nullptr, false, true}}) {
+    start.HearOut();
+    limits.HintTiles = [&] { return one.tiles; };
+    limits.HintUI = [&] { return one.screen; };
+    const glm::vec2 finger = at(shop.x, shop.y);
+    const glm::vec3 stands = eye->transform().localEuler();
+    if (one.sky) eye->transform().setLocalEuler({-60, 0, 0});
+    fingers.tap(finger);
+    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), one.opens) << one.what;
+    eye->transform().setLocalEuler(stands);
+  }
 }
 
 }  // namespace

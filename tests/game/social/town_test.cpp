@@ -17,6 +17,7 @@
 #include "game/ui/hud/hud_root.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "tests/kit/line/line.h"
+#include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/start.h"
 
 namespace game {
@@ -83,6 +84,11 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
   dynamic_cast<VisitController&>(*root->InnerToDoList->Controller()).SendLike({-5, 2}, "like");
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen has gone
+  game.stage.frames(60);
+  kit::Fingers(game.stage).tap(UIContext::Instance().CityCamera->worldToScreen({-7.5f, 0, -1.5f}));
+  game.run([&] { return top() == "BuildingInspect"; });  // the neighbour's shop
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.run([&] { return top() == "Visit"; });
   UIRootViewModel::Instance()->ExitVisit();
   EXPECT_FALSE(root->GameboardModel->visiting());
   EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob) << "home at once";
