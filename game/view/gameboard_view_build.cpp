@@ -8,11 +8,13 @@ namespace game {
 void GameboardViewBuild::onFollow() {
   planned_.end();
   planned_ += models().plan.OnChanged.on([this](TileCoordinates tile, int32_t) { redraw(tile); });
-  planned_ += models().plan.Demolish.on([this](TileCoordinates tile, bool) {
-    if (!look().DemolishEffect) return;
-    engine::SceneObject& burst = engine::copy(*look().DemolishEffect, &object());
-    burst.transform().setPosition(middleOf(transform(), tile));
-    engine::destroyLater(&burst, 3);
+  planned_ += models().plan.Demolish.on([this](TileCoordinates tile, bool free) {
+    for (const auto& effect : {look().DemolishEffect, free ? engine::Ref<engine::SceneObject>() : look().CoinEffect}) {
+      if (!effect) continue;
+      engine::SceneObject& burst = engine::copy(*effect, &object());
+      burst.transform().setPosition(middleOf(transform(), tile));
+      engine::destroyLater(&burst, 3);
+    }
   });
 }
 
