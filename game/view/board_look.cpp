@@ -45,7 +45,6 @@ CITY_TABLE_OF(game, BoardLook, field<&T::RoadE>("RoadE"), field<&T::RoadC>("Road
               field<&T::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"), field<&T::Roadside>("Roadside"),
               field<&T::Digits>("Digits"),
               field<&T::MergeEffect>("MergeEffect"), field<&T::DemolishEffect>("DemolishEffect"),
-              field<&T::CoinEffect>("CoinEffect"),
               field<&T::GlowArm>("GlowArm"), field<&T::GlowKnot>("GlowKnot"), field<&T::GlowEnd>("GlowEnd"),
               field<&T::GlowSource>("GlowSource"), field<&T::Offer>("Offer"),
               field<&T::DraftRoad>("DraftRoad"), field<&T::Rim>("Rim"), field<&T::DraftHouses>("DraftHouses"),

@@ -1,6 +1,7 @@
 #include "game/view/gameboard_view_build.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 
 namespace game {
@@ -9,7 +10,8 @@ void GameboardViewBuild::onFollow() {
   planned_.end();
   planned_ += models().plan.OnChanged.on([this](TileCoordinates tile, int32_t) { redraw(tile); });
   planned_ += models().plan.Demolish.on([this](TileCoordinates tile, bool free) {
-    for (const auto& effect : {look().DemolishEffect, free ? engine::Ref<engine::SceneObject>() : look().CoinEffect}) {
+    const auto coins = free ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
+    for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;
       engine::SceneObject& burst = engine::copy(*effect, &object());
       burst.transform().setPosition(middleOf(transform(), tile));
