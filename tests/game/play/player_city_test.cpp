@@ -79,7 +79,7 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
 
   // A long press lifts it; where the finger lets go it stands, or becomes one with its twin.
   stage.frames(600, 0.1);  // while they are built
-  const auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
+  auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
   ASSERT_TRUE(home);
   EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "who has just moved in shows how he feels";
   carry({-5, 0}, {-5, -1});

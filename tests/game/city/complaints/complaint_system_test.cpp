@@ -50,7 +50,7 @@ TEST(Complaints, GoWithTheHouse) {
     const auto closing = system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
     city.build(3, 0, '.');
     EXPECT_FALSE(system->IsSad(District::at(3, 0)));
-    EXPECT_TRUE(std::ranges::contains(closed, District::at(3, 0))) << "its face would float over the empty plot";
+    EXPECT_TRUE(std::ranges::count(closed, District::at(3, 0)) > 0) << "its face would float over the empty plot";
   }
 }
 
