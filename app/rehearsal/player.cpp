@@ -164,7 +164,7 @@ void Player::tap(const Place& place) {
   frame();
 }
 
-void Player::drag(glm::vec2 from, glm::vec2 to, double hold) {
+void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
   constexpr int kSteps = 24;
   post(static_cast<int>(InputEvent::Kind::TouchDown), from);
   frame();
@@ -174,6 +174,7 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold) {
     frame();
   }
   frame();
+  pass(rest);
   post(static_cast<int>(InputEvent::Kind::TouchUp), to);
   frame();
   frame();
@@ -276,7 +277,7 @@ void Player::bring(const std::string& tile) {
     const glm::vec2 away = middle - place.point;
     const float most = middle.x * 0.8f;
     const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
-    drag(middle - way / 2.0f, middle + way / 2.0f, 0);
+    drag(middle - way / 2.0f, middle + way / 2.0f, 0, 0.5);  // at rest, the city does not glide on
     pass(0.4);
   }
   throw base::BadOperation(tile + " cannot be brought into view");

@@ -59,7 +59,7 @@ class Player {
   void stand(const std::string& building, const std::string& tile);
   void check(const std::string& building, const std::string& tile) const;
   void tap(const Place& place);
-  void drag(glm::vec2 from, glm::vec2 to, double hold);
+  void drag(glm::vec2 from, glm::vec2 to, double hold, double rest = 0);
   void catchCar();
   void pinch(float factor);
   void press(engine::Key key);

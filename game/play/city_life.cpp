@@ -108,8 +108,7 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   if (won.empty()) return;
   if (const int32_t coins = won.valueOr(PlayerBlob::Inventory_Gold_ID, 0); coins > 0)
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", shown).Initialize("CarTapFlyoff_Coin", coins);
-  std::make_shared<DooberWorker>(std::move(won))
-      ->Run([from = engine::Ref<SceneObject>(&shown)](const std::string&) { return from.get(); }, {}, {});
+  std::make_shared<DooberWorker>(std::move(won))->OnlyFly([&](const std::string&) { return &shown; });
 }
 
 }  // namespace game

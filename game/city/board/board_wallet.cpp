@@ -40,6 +40,10 @@ void BoardWallet::AddCurrency(const std::string& id, int32_t delta) {
     waiting_[id] += delta;
     return;
   }
+  ShowMore(id, delta);
+}
+
+void BoardWallet::ShowMore(const std::string& id, int32_t delta) {
   if (!protodb_.GetDataByTypeAndId<ProtoCityItem>(id)) return;
   Amount& shown = GetInventoryObservable(id);
   const int32_t before = shown.Value();

@@ -31,6 +31,8 @@ class BoardWallet {
 
   // Coins stop at the player's cap. What is earned counts for the running quest.
   void AddCurrency(const std::string& id, int32_t delta);
+  // The same at once, for what the save has or will soon have: its next word replaces the number.
+  void ShowMore(const std::string& id, int32_t delta);
   // While somebody holds this, additions wait: a banking is under way that covers them or not.
   [[nodiscard]] base::Hold PauseGoldAccumulation() { return pauses_.take(); }
   // While somebody holds this, the numbers stay as they are.

@@ -47,7 +47,7 @@ class CollectViewModel final : public ScreenModel {
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
       score->Show(id, amount, &worker_->maxAmount, left);
-      anchors_[id] = engine::Ref<SceneObject>(&row);
+      anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
     }
     count("view");
   }

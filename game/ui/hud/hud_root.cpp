@@ -44,7 +44,7 @@ constexpr base::Entry pressed(std::string_view name) {
   base::Entry entry;
   entry.name = name;
   entry.kind = base::Entry::Kind::Call;
-  entry.call = [](void* object, const void*) { static_cast<Root*>(object)->SelectBuildZone(zone); };
+  entry.call = [](void* object, const void*) { static_cast<Root*>(object)->TakeTool(BuildModeType::ZONE, zone); };
   return entry;
 }
 
@@ -249,14 +249,19 @@ void UIRootViewModel::ForceLockZone(ZoneType zone, bool locked) {
   tilesChanged();
 }
 
-void UIRootViewModel::SelectBuildZone(ZoneType zone) {
+void UIRootViewModel::TakeTool(BuildModeType mode, ZoneType zone) {
   if (forced_.erase(zone)) tilesChanged();
-  build(BuildModeType::ZONE, zone);
+  root_->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{mode, zone});
+  askToBuild();
 }
 
-void UIRootViewModel::build(BuildModeType mode, ZoneType zone) {
-  root_->BuildModeModel->BuildZone.SetValue(zone);
-  root_->BuildModeModel->BuildMode.SetValue(mode);
+void UIRootViewModel::OnBuildPressed() {
+  root_->BuildModeModel->BuildZone.SetValue(ZoneType::EMPTY);
+  root_->BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
+  askToBuild();
+}
+
+void UIRootViewModel::askToBuild() {
   if (!root_->BuildModeModel->IsBuildPanel.Value()) BuildAsked.raise();
 }
 
@@ -315,10 +320,18 @@ bool UIRootViewModel::MeetsPopultationThreshold() const {
   return next && GetPopulation() >= next->Population;
 }
 
+// The number shown may be a neighbour's, or ahead of what is booked.
+bool UIRootViewModel::hasBookedMilestone() const {
+  const auto* next = milestones(root_).second;
+  const auto* city = root_->LocalPlayerInfo->Blob.Cities.TryGetValue(root_->GameboardModel->CityId.Value());
+  return next && city && !root_->GameboardModel->visiting() &&
+         DailyTaskHelper::CalculatePopulation(**city) >= next->Population;
+}
+
 void UIRootViewModel::OnPopulationPressed() {
   if (busy_) return;
   countClick("population");
-  if (!MeetsPopultationThreshold()) return ShowPopulationInfo();
+  if (!MeetsPopultationThreshold() || !hasBookedMilestone()) return ShowPopulationInfo();
   advancePopulation().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
     if (life) life->busy_ = false;  // however it ended
   });

@@ -42,7 +42,7 @@ class UIRootViewModel final : public ViewModelBase {
   bool HasStorageBuilding() const;
   // Screens force a tool shut (true) or new (false), until it is chosen.
   void ForceLockZone(ZoneType zone, bool locked);
-  void SelectBuildZone(ZoneType zone);
+  void TakeTool(BuildModeType mode, ZoneType zone);
 
   // ---- people ----
   int32_t GetPopulation() const;
@@ -53,9 +53,9 @@ class UIRootViewModel final : public ViewModelBase {
   void OnPopulationPressed();
 
   // ---- buttons ----
-  void OnBuildPressed() { build(BuildModeType::NONE, ZoneType::EMPTY); }  // the tool box
-  void OnBuildRoadsPressed() { build(BuildModeType::ROAD, ZoneType::ROAD); }
-  void OnBuildErasePressed() { build(BuildModeType::ERASE, ZoneType::EMPTY); }
+  void OnBuildPressed();  // the tool box
+  void OnBuildRoadsPressed() { TakeTool(BuildModeType::ROAD, ZoneType::ROAD); }
+  void OnBuildErasePressed() { TakeTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
   void OnTeamButtonPressed() { TeamAsked.raise(); }
   void OnSettingsPressed();
@@ -89,7 +89,8 @@ class UIRootViewModel final : public ViewModelBase {
   void onDestroyed() override;
 
  private:
-  void build(BuildModeType mode, ZoneType zone);
+  void askToBuild();
+  bool hasBookedMilestone() const;
   void tilesChanged();
   void cityChanged();
   void countClick(const char* what) const;

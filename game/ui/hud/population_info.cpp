@@ -12,7 +12,9 @@ namespace game {
 class PopulationInfoDialogViewModel final : public ScreenModel {
  public:
   int32_t Population = 0, next = 0;
-  base::OptText NextPopulation, CurrentCityTitleLocKey;
+  std::string NextPopulation;  // empty after the last milestone
+  base::OptText CurrentCityTitleLocKey;
+  std::string GetTextKey() const { return next > 0 ? "PopulationInfo_Text" : "PopulationInfo_Last"; }
   float FillPercent() const {
     return next > 0 ? std::min(1.0f, static_cast<float>(Population) / static_cast<float>(next)) : 1;
   }
@@ -21,8 +23,8 @@ class PopulationInfoDialogViewModel final : public ScreenModel {
 
 }  // namespace game
 
-BINDABLE(PopulationInfoDialogViewModel, ScreenModel, Population, NextPopulation, CurrentCityTitleLocKey, FillPercent,
-         CityName);
+BINDABLE(PopulationInfoDialogViewModel, ScreenModel, Population, NextPopulation, GetTextKey, CurrentCityTitleLocKey,
+         FillPercent, CityName);
 
 namespace game {
 

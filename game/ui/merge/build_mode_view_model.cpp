@@ -228,7 +228,7 @@ void BuildToolCell::Take() {
     if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::hostOf(object()))) box->OnStorageButton();
     return;
   }
-  ModelRoot::Instance().BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{mode, zone});
+  if (auto* hud = UIRootViewModel::Instance()) hud->TakeTool(mode, zone);
 }
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "game/data/records/daily_task.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/item_cap.h"
 
@@ -110,6 +111,11 @@ void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function
   UIContext::Instance().DooberRoot->root().start(run(shared_from_this(), streams(anchor), pauses, std::move(done)));
 }
 
+void DooberWorker::OnlyFly(const Anchor& anchor) {
+  counts_ = false;
+  for (const Stream& stream : streams(anchor)) UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
+}
+
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
                                   std::function<void()> done) {
   base::Hold frozen = self->root_.GameboardModel->FreezeInventory();
@@ -151,11 +157,12 @@ void DooberWorker::landed(const Stream& stream) {
   Kind& kind = kinds_[stream.id];
   ++kind.landed;
   ++landed_;
+  RaiseAudio("CoinLands");
   const auto share =
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t more = std::max(0, share - kind.awarded);
   kind.awarded += more;
-  if (more > 0 && ModelRoot::Current() == &root_) root_.GameboardModel->AddCurrency(stream.id, more);
+  if (more > 0 && counts_ && ModelRoot::Current() == &root_) root_.GameboardModel->ShowMore(stream.id, more);
 }
 
 }  // namespace game

@@ -28,6 +28,8 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
     float before = 0, least = 0, after = 0;  // real seconds; the second counts from the first icon on
   };
   void Run(const Anchor& anchor, const Pauses& pauses, std::function<void()> done);
+  // For what the counters show already: the icons fly, and no number changes.
+  void OnlyFly(const Anchor& anchor);
 
   // For the screen that shows the reward.
   const Winnings& Amounts() const { return winnings_; }
@@ -56,6 +58,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   const std::string overrideId_;
   std::unordered_map<std::string, Kind> kinds_;
   int32_t expected_ = 0, landed_ = 0;
+  bool counts_ = true;
 };
 
 // How many icons leave together, for so many of them: few, then many, then few again.

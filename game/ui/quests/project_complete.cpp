@@ -294,7 +294,7 @@ void ProjectCompleteViewModel::Leave() {
   if (type != Type::EPDiscovered) return;
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
-  run->Run([anchor = _buildingAnchor](const std::string&) { return anchor.get(); }, {.least = 0.5f}, [] {});
+  run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 
 void ProjectCompleteViewModel::Finish() {

@@ -92,8 +92,8 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   glm::vec2 now = step / frame_;
   if (const float speed = glm::length(now); speed > kFastest) now *= kFastest / speed;
   velocity_ += (now - velocity_) * std::min(1.0f, frame_ * 10);
-  glm::vec2 target = newPoint;
-  if (glm::dot(step, step) > kStill) target += velocity_ * (0.5f * kGlideSeconds);
+  // Also where this frame brought no step: a finger mostly leaves in such a one.
+  glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
   if (ClampFocusPoint) target = ClampFocusPoint(target);
   const glm::vec2 way = target - newPoint;
   target_ = target;

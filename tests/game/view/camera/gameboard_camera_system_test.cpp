@@ -47,6 +47,8 @@ TEST(CameraState, GlidesOnAfterAFastFingerAndComesBackInsideTheBorder) {
     eye.Drag({0.15f * static_cast<float>(i), 0});
     eye.LateTick(kFrame);
   }
+  eye.Damp();  // fingers stand still in the frame before they leave
+  eye.LateTick(kFrame);
   eye.EndDrag();
   const float released = eye.FocusPoint.Value().x;
   glm::vec2 before = eye.FocusPoint.Value();
