@@ -22,10 +22,10 @@ using engine::SceneObject;
 
 namespace {
 
-void furnish(const ModelRoot& root, TileCoordinates tile, SceneObject& building) {
-  const TilePtr standing = root.GameboardModel->Get(tile);
-  if (!standing || !isBuilt(*standing) ||
-      !ProtoBuilding::Find(*root.ProtoDB, standing->Id.value_or("")).AffectedByHappiness())
+void furnish(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
+  const GameboardView::Data* shown = city.find(tile);  // the save hears later of what has just been unwrapped
+  if (!shown || !shown->data || !isBuilt(*shown->data) ||
+      !ProtoBuilding::Find(*root.ProtoDB, shown->data->Id.value_or("")).AffectedByHappiness())
     return;
   const auto things = engine::load<SceneObject>("board/mood");
   if (!things || building.below<Mood>(engine::Search::All)) return;
@@ -65,7 +65,7 @@ void welcome(const ModelRoot& root, const ShownBoard& board, TileCoordinates hom
 base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife& life) {
   base::Subscriptions following;
   following += board.city.Spawned.on(
-      [&root](TileCoordinates tile, SceneObject& building) { furnish(root, tile, building); });
+      [&root, &board](TileCoordinates tile, SceneObject& building) { furnish(root, board.city, tile, building); });
   following += root.HappinessSystem->OnHappinessChanged.on([&board](int32_t tile, int32_t happiness) {
     SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
     auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;

@@ -155,6 +155,7 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   const auto open = std::make_shared<OpenLand>(root);
   following += root.GameboardModel->CityScore.Changed.on([open] { open->look(true); });
   following += root.GameboardModel->OnGameboardInitialized.on([open] { open->look(false); });
+  following += root.LandSubdivisionSystem->SubdivisionUnlock.on([open](const std::string&) { open->look(false); });
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
   following += root.City->CarTapReminder->Changed.on([hint, &board] { board.root.start(CarHint::show(hint)); });
   // Nothing bursts into what somebody tells the player.

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
@@ -53,8 +54,8 @@ void GameboardView::onLateUpdate() {
     now.push_back(index);
   }
   for (const int32_t index : now) {
-    processChange(TileCoordinates(index), wasInitialize_);
-    changes_.erase(index);
+    changes_.erase(index);  // a tile that cannot be drawn does not hold up the others
+    engine::guarded("GameboardView.tile", [&] { processChange(TileCoordinates(index), wasInitialize_); });
   }
   toSlice_ = 0;
   if (changes_.empty()) wasInitialize_ = false;

@@ -1,6 +1,7 @@
 #include "game/view/gameboard_view_build.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 
 namespace game {
@@ -8,11 +9,14 @@ namespace game {
 void GameboardViewBuild::onFollow() {
   planned_.end();
   planned_ += models().plan.OnChanged.on([this](TileCoordinates tile, int32_t) { redraw(tile); });
-  planned_ += models().plan.Demolish.on([this](TileCoordinates tile, bool) {
-    if (!look().DemolishEffect) return;
-    engine::SceneObject& burst = engine::copy(*look().DemolishEffect, &object());
-    burst.transform().setPosition(middleOf(transform(), tile));
-    engine::destroyLater(&burst, 3);
+  planned_ += models().plan.Demolish.on([this](TileCoordinates tile, bool free) {
+    const auto coins = free ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
+    for (const auto& effect : {look().DemolishEffect, coins}) {
+      if (!effect) continue;
+      engine::SceneObject& burst = engine::copy(*effect, &object());
+      burst.transform().setPosition(middleOf(transform(), tile));
+      engine::destroyLater(&burst, 3);
+    }
   });
 }
 

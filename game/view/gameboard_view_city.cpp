@@ -241,7 +241,9 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
                    const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
                    if (saved && !isBuilt(*saved)) self->redraw(tile);  // refused: the site stands there again
                  });
-  if (shown->go) Unwrapped.raise({tile, building, *shown->go, isFirst, byHand});
+  if (!shown->go) return;
+  Spawned.raise(tile, *shown->go);
+  Unwrapped.raise({tile, building, *shown->go, isFirst, byHand});
 }
 
 void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {

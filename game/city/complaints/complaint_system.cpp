@@ -14,11 +14,13 @@ void ComplaintSystem::add(int32_t tile, float carsSent) {
 
 void ComplaintSystem::remove(int32_t tile) {
   if (sadHouses_.erase(tile) > 0) tryStart();
+  CloseComplaint.raise(tile);
 }
 
 void ComplaintSystem::clear() {
-  sadHouses_.clear();
+  const auto heard = std::exchange(sadHouses_, {});
   tryStart();
+  for (const auto& [tile, carsSent] : heard) CloseComplaint.raise(tile);
 }
 
 void ComplaintSystem::tryStart() {
@@ -49,9 +51,8 @@ ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, G
   following_ +=
       happiness.OnHappinessChanged.on([this](int32_t tile, int32_t happy) { handleHappinessChanged(tile, happy); });
   following_ += board.BuildingReplaced.on([this, &happiness](TileCoordinates tile, const auto*, const auto*) {
-    const bool cares = board_.happinessTargets.contains(tile.index);
-    if (IsSad(tile.index) && !cares) return remove(tile.index);
-    if (cares && !IsSad(tile.index)) handleHappinessChanged(tile.index, happiness.GetHappiness(tile.index));
+    remove(tile.index);  // who lives there now speaks for himself
+    handleHappinessChanged(tile.index, happiness.GetHappiness(tile.index));
   });
   following_ += board.Forgotten.on([this] { clear(); });
 }
@@ -61,7 +62,6 @@ void ComplaintSystemHappiness::handleHappinessChanged(int32_t tile, int32_t happ
     if (board_.happinessTargets.contains(tile)) add(tile);
     return;
   }
-  CloseComplaint.raise(tile);
   remove(tile);
 }
 

@@ -1,31 +1,8 @@
 #include "game/ui/widgets/fitted.h"
 
-#include "base/data/random.h"
-#include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 
 namespace game {
-
-void ButtonShine::onEnabled() {
-  const auto* above = object().parent() ? object().parent()->get<engine::Rect>() : nullptr;
-  const float end = (above ? above->size().x / 2 : 0) + XPosPadding;
-  stopRoutines();
-  start(slide(this, -end, end));
-}
-
-engine::Routine ButtonShine::slide(engine::Ref<ButtonShine> self, float from, float to) {
-  auto& rect = self->object().need<engine::Rect>();
-  const auto place = [&rect](float x) { rect.setAnchored(glm::vec2(x, rect.anchored().y)); };
-  place(from);
-  while (true) {
-    co_yield engine::Seconds{base::chance().between(self->MinDelaySeconds, self->MaxDelaySeconds)};
-    for (float time = 0; time < self->Duration; time += static_cast<float>(engine::frameTime().delta)) {
-      place(from + (to - from) * self->Curve.at(time / self->Duration));
-      co_yield engine::NextFrame{};
-    }
-    place(to);
-  }
-}
 
 void RectTo3DTransformScaler::onResized() {
   const auto* rect = object().get<engine::Rect>();

@@ -1,23 +1,11 @@
-// Things that take their size from a piece of the interface, and the light that runs over a button.
+// Things that take their size from a piece of the interface.
 #pragma once
 
 #include "engine/draw/camera.h"
-#include "engine/motion/curve.h"
 #include "engine/ui/picture.h"
 #include "game/shell/bindable.h"
 
 namespace game {
-
-// Slides across the object above, again and again, after a pause of any length.
-class ButtonShine final : public engine::Component {
- public:
-  float XPosPadding = 50, Duration = 1, MinDelaySeconds = 0.5f, MaxDelaySeconds = 2;
-  engine::Curve Curve = engine::Curve::linear();
-  void onEnabled() override;
-
- private:
-  static engine::Routine slide(engine::Ref<ButtonShine> self, float from, float to);
-};
 
 // A model among panels grows with its rectangle, and keeps its proportions.
 class RectTo3DTransformScaler final : public engine::Component, public engine::RectFollower {
@@ -49,7 +37,6 @@ class RectToCameraViewport final : public engine::Component {
 
 }  // namespace game
 
-AUTHORED(ButtonShine, XPosPadding, Duration, MinDelaySeconds, MaxDelaySeconds, Curve);
 AUTHORED(RectTo3DTransformScaler, NormalTransformToControl, Reference2DRect, Reference3DScale);
 AUTHORED(RectToFullScreenImage, ViewportRect);
 AUTHORED(RectToCameraViewport, ViewportRect, ParentCamera, DestCamera, SetCameraPosition);

@@ -3,7 +3,6 @@
 #include "game/ui/widgets/adaptive.h"
 #include "game/ui/widgets/basic_button.h"
 #include "game/ui/widgets/fitted.h"
-#include "game/ui/widgets/gradient.h"
 #include "game/ui/widgets/groups.h"
 #include "game/ui/widgets/model_view.h"
 #include "game/ui/widgets/pages.h"
@@ -25,9 +24,6 @@ void registerGameWidgets() {
   engine::registerComponent<DisableChildrenWhenDisabled>();
   engine::registerComponent<RectTransformFollower>();
   engine::registerComponent<UIGrid>();
-  engine::registerComponent<ButtonShine>();
-  engine::registerComponent<GradientMeshEffect>();
-  engine::registerComponent<ImageMaterialTextureArray>();
   engine::registerComponent<RectTo3DTransformScaler>();
   engine::registerComponent<RectToFullScreenImage>();
   engine::registerComponent<RectToCameraViewport>();

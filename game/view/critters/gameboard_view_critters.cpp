@@ -49,10 +49,15 @@ void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
   nextAnimal_ = static_cast<float>(nextAnimal());
   nextBalloon_ = static_cast<float>(balloonPause());
   root.City->CritterSystem->SetView(this);
-  for (const auto& [tile, data] : root.GameboardModel->City()->TileDict.Items()) {
-    if (data && !data->CritterId.value_or("").empty())
-      root.City->CritterSystem->SpawnParkCritter(*data->CritterId, TileCoordinates(tile));
-  }
+  parksShown_ = board.city.Spawned.on([this](TileCoordinates tile, SceneObject&) { populate(tile); });
+}
+
+// Whoever lives in a park is there as soon as one sees it.
+void GameboardViewCritters::populate(TileCoordinates tile) {
+  const GameboardView::Data* park = board_->city.find(tile);
+  const std::string lives = park && park->data && isBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
+  OnParkTileChanged(tile);
+  if (!lives.empty()) root_->City->CritterSystem->SpawnParkCritter(lives, tile);
 }
 
 void GameboardViewCritters::onDestroyed() {
@@ -243,8 +248,7 @@ void GameboardViewCritters::claim(Critter& critter) {
     GuitarPick::Kill(critter.object());
     tagged_ = nullptr;
   }
-  const auto blob = root_->GameboardModel->Blob();
-  start(celebrate(tile, kind, blob && !blob->DiscoveredIds.Contains(kind.id)));
+  start(celebrate(tile, kind));
   std::erase_if(wild_, [&](const auto& one) { return one.get() == &critter; });
   const auto living = parks_.find(tile.index);
   const bool occupied = living != parks_.end() && living->second;
@@ -263,8 +267,7 @@ const TileData* GameboardViewCritters::growing(TileCoordinates tile) const {
   return plan.UpgradeTo.empty() || data->Xp >= plan.UpgradeXp ? nullptr : data.get();
 }
 
-engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const ProtoCritter& kind, bool discovered) {
-  const engine::Ref<GameboardViewCritters> self(this);
+engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const ProtoCritter& kind) {
   const engine::Ref<SceneObject> building(board_->city.GetBuilding(tile));
   if (!building) co_return;
   Bounce::Begin(*building);
@@ -279,13 +282,9 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
     bar.Initialize("RatioSprite", had, wanted, kind.Xp, level, "xpcritter");
     wait = bar.durationSeconds;
   }
-  const bool ready = had + kind.Xp >= wanted;
-  const std::string id = kind.id;
-  if (!ready && !discovered) co_return;
+  if (had + kind.Xp < wanted) co_return;
   co_yield engine::Seconds{wait};
-  if (!self || (ready && !building)) co_return;
-  if (ready) RaiseAudio("ParkLevelReady");
-  if (discovered) Discovered.raise(id);
+  if (building) RaiseAudio("ParkLevelReady");
 }
 
 void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {

@@ -31,7 +31,6 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void follow(ModelRoot& root, const ShownBoard& board);  // both outlive this
   // False when nobody is near that place of the screen.
   bool Tap(const engine::Camera& eye, const glm::vec2& point);
-  base::Event<const std::string&> Discovered;  // the player's first of its kind has moved in
 
   bool CanSpawnWildernessCritters() const override;
   bool CanSpawnHotAirBalloon() const;
@@ -55,8 +54,9 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   T* spawn(const ProtoCritter& critter, TileCoordinates tile, float height);
   void timers(float seconds);
   void claim(Critter& critter);
+  void populate(TileCoordinates tile);
   void settle(Animal& animal, TileCoordinates tile);
-  engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind, bool discovered);
+  engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind);
   void markEmptyPark();
   void showCompass(HotAirBalloon& balloon);
   int32_t nextAnimal() const;
@@ -66,6 +66,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   const ShownBoard* board_ = nullptr;
   Animals wild_;
   std::map<int32_t, engine::Ref<Animal>> parks_;  // by tile
+  base::Subscription parksShown_;
   engine::Ref<HotAirBalloon> balloon_;
   engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // at the next frame: others walk over the lists

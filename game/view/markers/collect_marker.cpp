@@ -5,10 +5,12 @@
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/shell/statistics.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/binding/view_model.h"
@@ -67,6 +69,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
       if (markers) markers->refresh();
     });
     GuitarPick::Kill(object());
+    count();
     const auto paused = std::make_shared<base::Hold>(board_->PauseGoldAccumulation());
     CommitDetached(ModelRoot::Instance().TransactionProcessor,
                    std::make_shared<CollectTapToCollectCurrency>(board_->CityId.Value(), TileCoordinates(tile_),
@@ -76,6 +79,13 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
 
  private:
+  void count() const {
+    const ModelRoot& root = ModelRoot::Instance();
+    const TilePtr tile = board_->Get(TileCoordinates(tile_));
+    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
+    TrackCount({.counter = "game_action", .kingdom = building.GetZoneTrackingName(), .phylum = building.id,
+                .class_ = "click", .family = "collect", .genus = std::to_string(board_->CityScore.Value())});
+  }
   const Waiting* waiting() const { return board_ ? board_->TapToCollectData.TryGetValue(tile_) : nullptr; }
   static constexpr double kLookSeconds = 1;
   GameboardModel* board_ = nullptr;

@@ -16,6 +16,8 @@
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/markers/guitar_pick.h"
+#include "game/view/life/mood.h"
+#include "game/view/shown_board.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -83,6 +85,9 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
 
   // A long press lifts it; where the finger lets go it stands, or becomes one with its twin.
   stage.frames(600, 0.1);  // while they are built
+  auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
+  ASSERT_TRUE(home);
+  EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "who has just moved in shows how he feels";
   carry({-5, 0}, {-5, -1});
   EXPECT_EQ(standing(-5, 0), "BuildingEmpty");
   EXPECT_EQ(standing(-5, -1), "BuildingHomeBasic_0");

@@ -35,5 +35,24 @@ TEST(Complaints, AreHeardUntilAllIsWell) {
   EXPECT_EQ(heard, before);
 }
 
+TEST(Complaints, GoWithTheHouse) {
+  District city({"H##.", "...."}, [](ContentMaker& content) {
+    content.add<ProtoSetting>("ComplaintCooldownSeconds").stringValue = "10";
+  });
+  city.Show();
+  city.build(3, 0, 'H');
+  for (ComplaintSystem* system : {static_cast<ComplaintSystem*>(city.city.ComplaintSystemHappiness.get()),
+                                  static_cast<ComplaintSystem*>(city.city.ComplaintSystemCrowded.get())}) {
+    city.build(3, 0, 'H');
+    city.city.CitySim->OnCrowded.raise(District::at(3, 0));
+    ASSERT_TRUE(system->IsSad(District::at(3, 0)));
+    std::vector<int32_t> closed;
+    const auto closing = system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
+    city.build(3, 0, '.');
+    EXPECT_FALSE(system->IsSad(District::at(3, 0)));
+    EXPECT_TRUE(std::ranges::count(closed, District::at(3, 0)) > 0) << "its face would float over the empty plot";
+  }
+}
+
 }  // namespace
 }  // namespace game

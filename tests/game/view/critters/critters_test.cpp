@@ -44,6 +44,34 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   EXPECT_EQ(TileCoordinates(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))), park);
 }
 
+TEST(Critters, LiveInTheirParkWhereverItIsShown) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  const TileCoordinates first(board.empty.items().front()), second(board.empty.items().back());
+  const auto put = [&](TileCoordinates tile, const char* building, const char* animal) {
+    const auto data = std::make_shared<TileData>(building, 1);
+    data->CritterId = animal;
+    board.City()->TileDict.Set(tile.index, data);
+  };
+  const auto homes = [&] {
+    city.frames(3, 0.02);
+    std::vector<TileCoordinates> found;
+    for (const Animal* animal : engine::World::current().all<Animal>()) {
+      const glm::vec3 at = animal->transform().position();
+      found.emplace_back(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z)));
+    }
+    return found;
+  };
+  put(first, "BuildingPark_2", "critter_duck");
+  EXPECT_EQ(homes(), std::vector{first});
+  put(first, "BuildingEmpty", "");
+  put(second, "BuildingPark_2", "critter_duck");
+  EXPECT_EQ(homes(), std::vector{second}) << "it moves with its park";
+  board.Forgotten.raise();
+  board.OnGameboardInitialized.raise();
+  EXPECT_EQ(homes(), std::vector{second}) << "the city is shown anew after a visit";
+}
+
 TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   Animals city;
   ProtoCritter kind = city.kind("hotairballoon_medium");
