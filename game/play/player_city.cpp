@@ -24,6 +24,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/city_hand.h"
 #include "game/view/board/clear_sight.h"
+#include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/critters/gameboard_view_critters.h"
 #include "game/view/global_shader_manager.h"
@@ -84,6 +85,10 @@ void PlayerCity::Show(ModelRoot& root) {
 void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& eye, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
   markers.follow(models, board_->city);
+  lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
+      [root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
+        if (markers) markers->Dismiss(root->GameboardModel->GetOriginTile(tile));
+      });
   engine::Ref<GameboardViewCritters> critters;
   if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
@@ -151,6 +156,7 @@ void PlayerCity::onDestroyed() {
   bounds_.end();
   moods_.end();
   inspecting_.end();
+  lifting_.end();
   if (root_) root_->ShownBoard = nullptr;
   GlobalShaderManager::Instance().Reset();
 }

@@ -5,7 +5,6 @@
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
 #include "game/shell/model_root.h"
-#include "game/view/board/gameboard_input_system.h"
 #include "game/view/markers/collect_marker.h"
 #include "game/view/markers/guitar_pick.h"
 #include "game/view/markers/tap_target.h"
@@ -26,9 +25,6 @@ void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity&
   types_.push_back(makeUnlockMarkers(models));
   if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
     addComplaintMarkers(*root->City, [this] { refresh(); }, types_);
-  if (const ModelRoot* root = ModelRoot::Current(); root && root->GameboardInputSystem)
-    following_ += root->GameboardInputSystem->OnPickedUp.on(
-        [this](TileCoordinates tile) { Dismiss(models_->board.GetOriginTile(tile)); });
   following_ += models.board.OnGameboardInitialized.on([this] { refresh(); });
   following_ += models.board.CitizenActions.CollectionModified.on([this](const auto&) { refresh(); });
   following_ += models.board.VisitData.CollectionModified.on([this](const auto&) { refresh(); });
