@@ -149,6 +149,7 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     EXPECT_EQ(root->GameboardInputSystem->Inspecting(), one.opens) << one.what;
     eye->transform().setLocalEuler(stands);
   }
+  limits.HintTiles = {}, limits.HintUI = {};
 }
 
 }  // namespace

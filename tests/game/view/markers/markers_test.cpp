@@ -8,6 +8,7 @@
 #include "game/data/save/player_records.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/view/board/gameboard_input_system.h"
 #include "game/view/markers/guitar_pick.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -56,6 +57,25 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   tap();
   tap();
   EXPECT_EQ(rising(), 1u);
+}
+
+TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
+  const int32_t home = aHome();
+  const std::vector<std::string> bubble{"BuildingCollectGuitarPick(Clone)"};
+  root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
+  ASSERT_EQ(shown(), bubble);
+  tap();
+  stage.frame();
+  const auto city = root->GameboardModel->City();
+  const auto more = std::make_shared<TapToCollectData>();
+  more->Payload.set("Coin", 7);
+  city->TapToCollect.set(home, more);
+  city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::SET, home, "Coin", 7);
+  EXPECT_EQ(shown().size(), 0u);
+  for (int i = 0; i < 60; ++i) stage.frame(0.1);
+  ASSERT_EQ(shown(), bubble);
+  root->GameboardInputSystem->OnPickedUp.raise(TileCoordinates(home));  // lifting it takes them, too
+  EXPECT_EQ(shown().size(), 0u);
 }
 
 }  // namespace
