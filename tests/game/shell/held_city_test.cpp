@@ -75,16 +75,14 @@ class HeldCity : public testing::Test {
     return changing.value().ResultType;
   }
   void connectAsBen() {  // and says that he wants that city
-    bool left = false;
-    const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
     const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     device.run([&] {
-      if (left || connecting.ended()) return true;
+      if (connecting.ended()) return true;
       const auto dialogs = game->UIContext->DialogRoot->children();
       engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
       if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
-      return false;
+      return connecting.ended();
     });
   }
   void awaitRestart() {
