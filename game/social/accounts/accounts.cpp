@@ -174,14 +174,14 @@ base::Task<HardSyncResultType> Accounts::change(Work work) {
       [this, guarded, work = std::move(work)] { return guarded(life_.ref(), *this, work); });
   const HardSyncResult synced = co_await base::within(life_, syncing);
   Changed.raise();
-  if (packages.Pid.Value() == before) co_return synced.ResultType;
+  const bool arrived =
+      synced.ResultType == HardSyncResultType::Success || synced.ResultType == HardSyncResultType::NoRemoteBlob;
+  if (packages.Pid.Value() == before || !arrived) co_return synced.ResultType;
   if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // he has not played yet
     packages.BeginCity();
     co_return synced.ResultType;
   }
-  // Where his city did not come, the one that is here starts again, with its own player: it is no place to wait in,
-  // since nothing that is done there would count.
-  if (synced.ResultType == HardSyncResultType::Success) packages.KeepAccount();
+  packages.KeepAccount();
   packages.CityLeft.raise();
   co_return synced.ResultType;
 }

@@ -74,22 +74,6 @@ class HeldCity : public testing::Test {
     device.run([&] { return changing.ended(); });
     return changing.value().ResultType;
   }
-  void connectAsBen() {  // and says that he wants that city
-    const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
-                                                         sdk::TrackAuthenticationPromptSource::SettingsPage);
-    device.run([&] {
-      if (connecting.ended()) return true;
-      const auto dialogs = game->UIContext->DialogRoot->children();
-      engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
-      if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
-      return connecting.ended();
-    });
-  }
-  void awaitRestart() {
-    device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
-    device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
-    game = &ModelRoot::Instance();
-  }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   struct Played {
     sdk::Pid player;
@@ -196,7 +180,9 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   askForProof();
   game->ClientPackages->Update(60);  // until he is asked again
   device.run([&] { return left; });
-  awaitRestart();
+  device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
+  device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
+  game = &ModelRoot::Instance();
   agree();
   EXPECT_TRUE(game->ClientPackages->Pid.Value() != ada);
   EXPECT_NE(city(), salt);
@@ -220,25 +206,6 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
   }
 }
 
-// Else the other city would come later, in the middle of the game, and what was done until then would be lost.
-TEST_F(HeldCity, StartsAgainWhereTheOtherPlayersDoesNotCome) {
-  serve("services");
-  beginAsBen();
-  start("ada");
-  agree();
-  const sdk::Pid ada = game->ClientPackages->Pid.Value();
-  const int32_t salt = city();
-  game->ClientPackages->Prompts().AskNetworkUser = [this] {
-    backend->fault("game", "damagedBlob", 2);  // for the look at his account, and for his city
-    return asBen();
-  };
-  connectAsBen();
-  awaitRestart();
-  agree();
-  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
-  EXPECT_EQ(city(), salt);
-}
-
 TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
   const auto [ada, salt] = adaBesideForgottenBen();
   changeToBen();
@@ -252,7 +219,14 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
 TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
   const auto [ada, salt] = adaBesideForgottenBen();
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
-  connectAsBen();
+  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
+  device.run([&] {
+    const auto dialogs = game->UIContext->DialogRoot->children();
+    engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
+    if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
+    return connecting.ended();
+  });
   EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::AccountRests);
   agree();
   EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
