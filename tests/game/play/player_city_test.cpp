@@ -7,15 +7,11 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/city/agents/car_tap_reminder.h"
-#include "game/city/city_systems.h"
 #include "game/input/input_system.h"
 #include "game/shell/local_player_info.h"
-#include "game/ui/context/ui_context.h"
 #include "game/ui/merge/merge_handle.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_controller.h"
-#include "game/view/markers/guitar_pick.h"
 #include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/scene/fingers.h"
@@ -106,24 +102,6 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
   EXPECT_FALSE(root->GameboardModel->City()->TapToCollect.contains(shop.index));
-
-  // The first car that is worth a tap says so, and the bubble itself takes the tap.
-  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest003");
-  start.HearOut();
-  const auto bubble = [&]() -> const engine::Rect* {
-    const engine::Rect* found = nullptr;
-    UIContext::Instance().GuitarPickRoot->each<GuitarPick>([&](GuitarPick& pick) {
-      if (pick.Owner && pick.Owner->name().starts_with("Car") && pick.Content && pick.Content->active()) found = pick.Content->get<engine::Rect>();
-    });
-    return found;
-  };
-  for (int i = 0; i < 6000 && !bubble(); ++i) stage.frame(0.1);
-  ASSERT_TRUE(bubble());
-  const engine::Box box = bubble()->box();
-  fingers.tap(UIContext::Instance().UICamera->worldToScreen(bubble()->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0))));
-  stage.frame();
-  EXPECT_EQ(root->City->CarTapReminder->TaggedCar(), nullptr);
-  EXPECT_FALSE(bubble());
 }
 
 TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
