@@ -104,6 +104,10 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
   }
 }
 
+void Backend::forgetPlayer(const std::string& player) {
+  for (const auto& service : services_) service->forgetPlayer(player);
+}
+
 void Backend::keep(const std::string& service, const base::Value& record) {
   Kept& kept = kept_[service];
   kept.records.push_back(base::writeJson(record));

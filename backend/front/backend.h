@@ -73,6 +73,7 @@ class Backend {
     }
     return nullptr;
   }
+  void forgetPlayer(const std::string& player);  // by every service
   // What a service was told and only tests look at, the newest last.
   void keep(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }

@@ -58,6 +58,9 @@ class Service {
   bool takes(const Request& request) const;
   bool takesLarge(const Request& request) const;
 
+  // A player wants nothing to be kept of him.
+  virtual void forgetPlayer(const std::string& /*player*/) {}
+
   // Faults that only this service knows, by name: "codeInvalid", "damaged blob". False: unknown.
   virtual bool setFault(const std::string&, const base::Value& /*detail*/) { return false; }
 

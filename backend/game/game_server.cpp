@@ -2,6 +2,7 @@
 
 #include "backend/game/judging.h"
 #include "base/data/hash.h"
+#include "base/tasks/clock.h"
 #include "game/transactions/processor/times_ahead.h"
 
 namespace backend {
@@ -44,7 +45,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
     std::fprintf(stderr, "backend: %s\n", error.what());
     lost = true;
   }
-  if (save.Cas > given.Cas->Value) return;
+  if (save.Cas > given.Cas->Value || save.IsForgotten) return;
   if (!lost) throw base::BadOperation("Nothing was lost here.");
   game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, save.Variants),
                         std::make_shared<game::CompositePatcher>());
@@ -84,6 +85,17 @@ void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob
   std::optional<game::PlayerBlob> blob;
   change(read(blob, player, save));
   store(player, save, *blob);
+}
+
+void GameServer::Forget(sdk::Pid player) {
+  forgotten_.insert(player);
+  constexpr int32_t kDeleted = 3;
+  game::PlayerBlob blob(player, &definitions_.Get(std::nullopt, std::nullopt),
+                        std::make_shared<game::CompositePatcher>());
+  blob.GDPRFlag.SetValue(kDeleted);
+  // Devices take only what counts higher than their own, and no save has been changed once in every second.
+  const auto cas = static_cast<int64_t>(base::utcNow().unixSeconds());
+  players_.keep(player, {.User = blob.Serialize(), .Cas = cas, .IsForgotten = true});
 }
 
 game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {

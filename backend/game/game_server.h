@@ -5,6 +5,8 @@
 // answer settles the whole batch, and no difference between the copies can shut a player out.
 #pragma once
 
+#include <set>
+
 #include "backend/game/definitions_shelf.h"
 #include "backend/game/services.h"
 #include "backend/players/players.h"
@@ -40,6 +42,9 @@ class GameServer {
   // Changes a save behind the player's back, as support does.
   void Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
 
+  // Nothing is left of him but the word for his devices.
+  void Forget(sdk::Pid player);
+
   std::function<bool(const std::string& text)> Profane;  // none: every text is clean
   GameServices::FindPurchase FindPurchase;               // none: nothing was ever bought
 
@@ -51,6 +56,7 @@ class GameServer {
   Players& players_;
   DefinitionsShelf& definitions_;
   const GameServerOptions options_;
+  std::set<sdk::Pid> forgotten_;  // since the start: a batch of theirs may be in hand
 };
 
 }  // namespace backend

@@ -35,6 +35,7 @@ std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game
   const auto answer = [&](BatchResultType verdict, int64_t cas) {
     return game::BatchResult{verdict, {}, {done.begin(), done.end()}, sdk::Cas{cas}};
   };
+  if (save.IsForgotten) return answer(BatchResultType::HandledCasMismatch, save.Cas);  // the device shall hear of it
   const std::string guid = batch.Guid.text();
   for (const auto& settled : save.Settled) {
     if (settled->Guid == guid) return answer(static_cast<BatchResultType>(settled->Verdict), settled->Cas);
@@ -64,6 +65,7 @@ const game::IProtoDatabase& Judging::definitions() {
 
 std::optional<game::BatchResult> Judging::step() {
   if (answerOfThen_) return answerOfThen_;
+  if (server_.forgotten_.contains(player())) return answerOfThen(server_.players_.save(player()), batch_);
   if (args_.Cas && args_.Cas->Value > save_.Cas) {  // judged here, its work would count in a city that is not the player's
     return game::BatchResult{BatchResultType::Exception, "The save here is older than the device's.", {},
                              sdk::Cas{save_.Cas}};

@@ -71,6 +71,16 @@ void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid p
   keep();
 }
 
+void Accounts::forgetPlayer(const std::string& player) {
+  const int64_t number = sdk::Pid(player).Value();
+  std::erase_if(held_.Logins, [&](const auto& login) {
+    if (login->Player != number) return false;
+    codes_.erase(login->Id);
+    return true;
+  });
+  keep();
+}
+
 std::string Accounts::newCode(const std::string& id) {
   const int64_t now = base::utcNow().unixSeconds();
   std::erase_if(codes_,

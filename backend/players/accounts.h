@@ -45,6 +45,8 @@ class Accounts : public Service {
   StoredLogin* login(const std::string& type, const std::string& id);
   const StoredLogin* loginOf(sdk::Pid player) const;
   void attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
+  // His devices keep their keys, which name nobody: without them they would never hear that he is forgotten.
+  void forgetPlayer(const std::string& player) override;
 
   // A code that goes by mail; here it stands on the console. It serves once and for ten minutes. Five guesses are all
   // that an address has in this time, however many codes are asked for.

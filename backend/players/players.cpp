@@ -6,7 +6,7 @@
 
 namespace backend {
 
-static constexpr const char* kHadSave = "had_save";
+static constexpr const char *kSave = "save.bin", *kHadSave = "had_save";
 
 Players::Players(const std::string& folder, base::Flush flush)
     : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush) {
@@ -24,7 +24,7 @@ std::vector<sdk::Pid> Players::all() const {
 }
 
 base::WholeFile Players::saveOf(sdk::Pid player) const {
-  return {base::joinPath(folderOf(player), "save.bin"), "save of " + player.ToString()};
+  return {base::joinPath(folderOf(player), kSave), "save of " + player.ToString()};
 }
 
 StoredSave Players::save(sdk::Pid player) const {
@@ -43,6 +43,13 @@ void Players::keep(sdk::Pid player, const StoredSave& save) {
 bool Players::hadSave(sdk::Pid player) const { return base::fileExists(base::joinPath(folderOf(player), kHadSave)); }
 
 void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
+
+void Players::forgetPlayer(const std::string& player) {
+  const std::string folder = folderOf(sdk::Pid(player));
+  for (const std::string& name : base::listFiles(folder)) {
+    if (!name.starts_with(kSave) && name != kHadSave) base::removeFile(base::joinPath(folder, name));
+  }
+}
 
 // Names come from outside and must not choose a place on the disk.
 base::WholeFile Players::fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const {

@@ -22,6 +22,7 @@ class Players : public Service {
   void keep(sdk::Pid player, const StoredSave& save);  // on the disk when it returns
   bool hadSave(sdk::Pid player) const;                 // also when it is gone by now
   void forget(sdk::Pid player);                        // his save; the next one begins anew
+  void forgetPlayer(const std::string& player) override;  // all but his save, from which his devices learn of it
 
   // Other texts that are damaged beyond help are put aside and count as missing: nobody's progress hangs on them.
   std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;

@@ -20,7 +20,7 @@ sdk::BlobDataResult Storage::Read(const sdk::BlobId& id, BlobType type) const {
   if (isSave(id, type)) {
     const StoredSave save = players_.save(id.UserId);
     const base::OptText& text = id.BlobName == "user" ? save.User : save.Summary;
-    if (text) return sdk::BlobDataResult::Success({text, sdk::Cas{save.Cas}});
+    if (text && !save.IsForgotten) return sdk::BlobDataResult::Success({text, sdk::Cas{save.Cas}});
   } else if (const auto blob = players_.blob(id.UserId, type, id.BlobName)) {
     return sdk::BlobDataResult::Success({blob->Text, sdk::Cas{blob->Cas}});
   }

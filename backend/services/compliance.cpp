@@ -1,7 +1,6 @@
 // What a player can ask about his data. The game fetches a pin in his name, and with it he opens his page in a browser;
 // there he can have his account deleted.
 #include "backend/front/backend.h"
-#include "backend/services/data_protection.h"
 #include "base/data/guid.h"
 
 namespace backend {
@@ -39,9 +38,9 @@ class Compliance : public Service {
     on("POST", "portal/delete", [this, &backend](const Call& call) {
       const auto pin = pins_.find(std::string(call.request.queried("pin")));
       if (pin == pins_.end()) return page("<p>This page has expired. Please open it from the game.</p>");
-      if (auto* protection = backend.find<DataProtection>()) protection->Mark(pin->second, 3);
+      backend.forgetPlayer(pin->second);
       pins_.erase(pin);
-      return page("<p>Your account is deleted. The game clears your device as soon as it hears of it.</p>");
+      return page("<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
     });
   }
 

@@ -90,6 +90,13 @@ class Conversation : public Service, public Speaker {
     return found == rooms_.end() || !found->second.message(1);
   }
 
+  void forgetPlayer(const std::string& player) override {
+    for (auto& [id, room] : rooms_) {
+      if (room.forget(player)) room.keep();
+    }
+    settings_.erase(player);
+  }
+
   ~Conversation() override {
     try {
       keepChanges();

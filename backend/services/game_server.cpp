@@ -4,7 +4,6 @@
 #include "backend/front/backend.h"
 #include "backend/game/judging.h"
 #include "backend/game/neighbours.h"
-#include "backend/services/data_protection.h"
 #include "backend/services/experiments.h"
 #include "backend/services/payments.h"
 #include "backend/services/speaker.h"
@@ -23,7 +22,7 @@ using base::Value;
 using game::BatchResultType;
 using game::GeneratedSerializer;
 
-class GameService : public Service, public DataProtection {
+class GameService : public Service {
  public:
   explicit GameService(Backend& backend)
       : Service("game"),
@@ -69,9 +68,7 @@ class GameService : public Service, public DataProtection {
     }
   }
 
-  void Mark(const std::string& player, int32_t state) override {
-    server_.Edit(sdk::Pid(player), [&](game::PlayerBlob& blob) { blob.GDPRFlag.SetValue(state); });
-  }
+  void forgetPlayer(const std::string& player) override { server_.Forget(sdk::Pid(player)); }
 
   // "verdict" (its number), "fewerResults", "noResults", "lostAnswer" (the batch counts), "damagedBlob", "newerBlob",
   // "ttl", "variants" (with "player"), "rollback", "late" (the batch comes after the next one): for the next call that
@@ -80,7 +77,9 @@ class GameService : public Service, public DataProtection {
     static constexpr std::string_view known[] = {"verdict",   "fewerResults", "noResults", "lostAnswer", "damagedBlob",
                                                  "newerBlob", "ttl",          "rollback",  "late"};
     if (name == "dataProtection") {  // lasts, as an account's mark does
-      Mark(std::string(detail["player"].asText()), static_cast<int32_t>(detail["mark"].asInt()));
+      server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
+        blob.GDPRFlag.SetValue(static_cast<int32_t>(detail["mark"].asInt()));
+      });
       return true;
     }
     if (name == "contestPoints") {  // of a player in a contest; 0: the present one, -1: the one before

@@ -100,6 +100,16 @@ class Guilds : public Service {
     serve("POST", "batch/meta", &Guilds::metaOfSeveral);
   }
 
+  void forgetPlayer(const std::string& player) override {
+    if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
+    for (auto& [id, team] : teams_) {
+      const bool asked = part(team, "requests").asMap().remove(player), invited = part(team, "invites").asMap().remove(player);
+      if (asked || invited) keep(team);
+    }
+    players_.erase(player);
+    JsonFile(folder_, "teamplayers", player).remove();
+  }
+
  private:
   static constexpr const char* kPath = "guilds/v3/app/{app}/";
   static std::string textOf(const Value& value) { return std::string(value.asText()); }

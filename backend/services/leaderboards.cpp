@@ -30,6 +30,12 @@ class Leaderboards : public Service {
     on("GET", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return page(call, true); });
   }
 
+  void forgetPlayer(const std::string& player) override {
+    for (auto& [name, scores] : boards_) {
+      if (scores.asMap().remove(player)) keep(name);
+    }
+  }
+
  private:
   static std::string path(const std::string& rest) { return "leaderboards/v2/app/{app}/" + rest; }
   static Reply answer(std::string_view name, const Value& content, const Value& metadata = {}) {

@@ -9,6 +9,7 @@ namespace {
 using base::Value;
 
 constexpr size_t kMostRecipients = 500;
+constexpr const char* kChannels[] = {"pn", "email", "a2u"};
 
 class Messaging : public Service {
  public:
@@ -51,16 +52,24 @@ class Messaging : public Service {
     });
   }
 
+  void forgetPlayer(const std::string& player) override {
+    JsonFile(folder_, "optouts", player).remove();
+    for (const char* channel : kChannels) contact(channel, player).remove();
+  }
+
  private:
   static std::string path(const std::string& rest) { return "messaging/v1/app/{app}/channel/{channel}/" + rest; }
   static void own(const Call& call) {
     if (call["player"] != call.player()) throw Refusal(statusError(403, "This is another player."));
   }
+  JsonFile contact(std::string_view channel, const std::string& player) const {
+    return {folder_, "contacts", std::string(channel) + " " + player};
+  }
   JsonFile optOuts(const Call& call) const { return {folder_, "optouts", call.player()}; }
 
   Reply keepContact(const Call& call) {
     own(call);
-    JsonFile(folder_, "contacts", std::string(call["channel"]) + " " + call.player()).write(call.json());
+    contact(call["channel"], call.player()).write(call.json());
     return status();
   }
 

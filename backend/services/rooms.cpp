@@ -55,6 +55,17 @@ void Room::read(const std::string& player, int64_t upTo) {
   changed();
 }
 
+bool Room::forget(const std::string& player) {
+  bool known = false;
+  for (const char* name : {"subscribers", "read", "invites", "owners"}) known |= part(name).asMap().remove(player);
+  std::vector<std::string> said;
+  for (const auto& [id, message] : part("messages").asMap()) {
+    if (message["qid"].asText() == player) said.emplace_back(std::string_view(id));
+  }
+  for (const std::string& id : said) part("messages").asMap().remove(id);
+  return known || !said.empty();
+}
+
 int64_t Room::unreadBy(const std::string& player) const {
   const Value* read = state_["read"].find(player);
   const int64_t upTo = read ? read->asInt() : 0;

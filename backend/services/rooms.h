@@ -25,6 +25,7 @@ class Room {
   const base::Value* message(int64_t id) const { return state_["messages"].find(std::to_string(id)); }
   int64_t say(const std::string& player, const base::Value& text, const base::Value& meta, const base::Value& language);
   void read(const std::string& player, int64_t upTo);
+  bool forget(const std::string& player);  // him and all that he has said; false: he was never here
 
   // As a player sees it. `hides` names the players whom he does not want to hear.
   base::Value shownTo(const std::string& player, const base::Value& filters, const base::Value& hides) const;

@@ -1,17 +1,21 @@
 // What a player has agreed to, and what is left of him when he wants to be forgotten.
 #include <gtest/gtest.h>
 
+#include "backend/players/accounts.h"
+#include "backend/players/players.h"
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
 #include "engine/device/reminders.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/login_prompts.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/phone_reminders.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 
@@ -32,6 +36,11 @@ struct Compliance : testing::Test {
   std::string top() const {
     const GameController* screen = ToDoList::Instance().Controller();
     return screen ? screen->Name() : "";
+  }
+  bool signIn() {
+    ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
+    packages.Prompts().AskNetworkUser = [] { return base::finished(base::OptText("ada/long password")); };
+    return wait(packages.Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook)).IsSuccessful();
   }
   std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
 
@@ -82,6 +91,43 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value(); });
   EXPECT_NE(player(), before);
   EXPECT_TRUE(ModelRoot::Instance().IsFirstLoad);
+}
+
+// He asks for it on his page, which only the pin opens.
+TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
+  game.play();
+  const ModelRoot& root = ModelRoot::Instance();
+  game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
+  ASSERT_TRUE(signIn());
+  wait(root.TransactionProcessor->SynchronizeAsync());
+  const sdk::Pid ada = root.LocalPlayerInfo->Pid.Value();
+  const std::string path = "compliance/v1/apps/1/players/" + ada.ToString() + "/pin";
+  const auto asked = wait(root.ClientPackages->Client()->RequestJson(path, sdk::WebMethod::Post, base::Value::map({})));
+  const auto pin = ComplianceHelper::DecodePin(asked.Response->Text, "1", ada.Value());
+  base::HttpRequest wish({.method = "POST", .url = backend.url() + "portal/delete?pin=" + pin.value_or("")});
+  wish.send();
+  game.run([&] { return wish.isDone(); });
+  EXPECT_EQ(wish.status(), 200);
+
+  backend.loop().call([&] {
+    const auto& players = *backend.find<backend::Players>();
+    const std::string folder = base::joinPath(players.folder(), ada.ToString());
+    for (const std::string& name : base::listFiles(folder)) EXPECT_TRUE(name.starts_with("save.bin") || name == "had_save");
+    EXPECT_EQ(players.save(ada).User->find("\"Cities\":{\"0\""), std::string::npos);
+    EXPECT_EQ(backend.find<backend::Accounts>()->loginOf(ada), nullptr);
+  });
+  // The running game still sends what he did meanwhile; then it hears of his wish.
+  wait(AcceptTerms(*root.TransactionProcessor));
+  wait(root.TransactionProcessor->SynchronizeAsync());
+  game.run([&] { return top() == "GDPRDialog"; });
+  game.stage.frames(100);
+  EXPECT_FALSE(base::fileExists(game.player.file("PlayerBlob.json")));
+
+  game.play();  // the same login is free for somebody new
+  const ModelRoot& next = ModelRoot::Instance();
+  game.run([&] { return next.ClientPackages->LoggedIn.Value(); });
+  EXPECT_NE(player(), ada.ToString());
+  EXPECT_TRUE(signIn());
 }
 
 TEST(ComplianceHelper, TakesOnlyItsOwnPin) {
