@@ -107,7 +107,9 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   }
 
   if (saveIsAnothers_) Batcher.Clear();  // what was done meanwhile belongs to the other city
-  serverIsBehind_ = serverIsBehind_ || (!saveIsAnothers_ && isAnotherCity(*answer, remote));
+  // Of a player who has been forgotten the server keeps no city, only the word that he is.
+  const bool isForgotten = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
+  serverIsBehind_ = serverIsBehind_ || (!saveIsAnothers_ && !isForgotten && isAnotherCity(*answer, remote));
   if (serverIsBehind_) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
                          toText(*answer->Cas), toText(*lastSyncedCas_));
