@@ -18,6 +18,7 @@
 #include "game/ui/merge/tool_callouts.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/view/board/gameboard_input_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/markers/guitar_pick.h"
 #include "game/view/shown_board.h"
@@ -134,7 +135,9 @@ void BuildAllController::click(TileCoordinates tile) {
 }
 
 void BuildAllController::beginDrag(TileCoordinates tile) {
-  if (tool_.BeginStroke(tile)) cameraLock_ = CameraLockSystem::GetHandle();
+  if (!tool_.BeginStroke(tile)) return;
+  cameraLock_ = CameraLockSystem::GetHandle();
+  root_.GameboardCameraSystem->CanMoveWhileLockedAtEdge = true;
 }
 
 void BuildAllController::drag(TileCoordinates tile) {
@@ -150,6 +153,7 @@ void BuildAllController::drag(TileCoordinates tile) {
 void BuildAllController::endDrag() {
   tool_.EndStroke();
   cameraLock_.release();
+  root_.GameboardCameraSystem->CanMoveWhileLockedAtEdge = false;
 }
 
 // From here the finger may draw on.
@@ -192,7 +196,7 @@ void BuildAllController::Leave() {
   HUDTween::Show("QuestCard");
   if (root_.ShownBoard) GlobalShaderManager::Instance().ShowGrid(root_.ShownBoard->root, false);
   following_.end();
-  cameraLock_.release();
+  endDrag();
   if (arrows_) {
     GuitarPick::Kill(arrows_->object());
     engine::destroy(engine::Ref<engine::SceneObject>(arrows_->object()));

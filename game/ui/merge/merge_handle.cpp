@@ -34,7 +34,6 @@ constexpr float kHigh = 0.7f, kRise = 12;       // over the ground, and how fast
 constexpr float kFollow = 0.125f, kFast = 0.5f;  // of the way, in each step
 constexpr float kNear = 0.01f;
 constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees for a tile a second, at most, and back
-constexpr float kEdge = 0.1f;                                // of the screen: there the board comes along
 
 MergeHandleViewModel*& theOne() {
   static MergeHandleViewModel* one = nullptr;
@@ -166,9 +165,7 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
     held_->MoveTo(tile);
     refresh();
   }
-  const glm::vec2 screen(engine::screenSize()), edge = glm::min(event.position, screen - event.position) / screen;
-  if (std::min(edge.x, edge.y) < kEdge && root_->GameboardCameraSystem->EdgeDrag)
-    root_->GameboardCameraSystem->EdgeDrag(event);
+  if (root_->GameboardCameraSystem->EdgeDrag) root_->GameboardCameraSystem->EdgeDrag(event);
 }
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
