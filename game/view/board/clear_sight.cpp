@@ -8,7 +8,7 @@
 namespace game {
 
 namespace {
-constexpr float kFlat = 0.05f, kSeconds = 0.3f;  // how much is left of it, and how soon
+constexpr float kFlat = 0.1f, kSeconds = 0.3f;  // how much is left of it, and how soon
 constexpr float kHighest = 4;                     // no house reaches an eye above this
 constexpr float kStep = 0.3f, kSpares = 1.6f;     // tiles; what stands beside the place is not in front of it
 constexpr float kAim = 1.2f, kBeside = 0.35f;     // a street of houses is a view, too: only towers hide it

@@ -159,6 +159,9 @@ glm::vec2 GameboardCameraController::edgeMagnitude(const glm::vec2& position) co
 }
 
 void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
+  constexpr float kEdge = 0.1f;  // of the screen; farther inside, the board would slip away under a careful finger
+  const glm::vec2 screen(engine::screenSize()), within = glm::min(event.position, screen - event.position) / screen;
+  if (std::min(within.x, within.y) >= kEdge) return;
   const glm::vec2 pull = edgeMagnitude(event.position) * EdgeDragScale;
   const glm::vec3 right = transform().right();
   const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));

@@ -258,6 +258,7 @@ TEST_F(ShownCity, LooksAsApproved) {
   engine::gl::Device device;
   engine::Frame frame;
   engine::setEveningLight(frame.globals);
+  engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(100, 200, 0, 0));  // others may have played
   engine::gather(frame);
   const engine::DrawCost cost = device.draw(frame, 600, 600);
   EXPECT_LT(cost.calls, 80);
