@@ -163,9 +163,16 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
   for (const auto& [index, tile] : city.root->GameboardModel->City()->TileDict) {
     if (tile->Id == "BuildingHomeBasic_0") home = TileCoordinates(index);
   }
+  std::string synced = save.Serialize();
   const std::function<void()> deeds[] = {
       [&] { reachGoal(), accepted(); },
-      [&] { save.Deserialize(save.Serialize(), true), accepted(); },
+      [&] { synced = save.Serialize(); },
+      [&] {  // what the server has not seen yet runs again on its save
+        const ProtoQuest* now = QuestHelper::GetQuest(save, db);
+        save.Deserialize(synced, true);
+        while (QuestHelper::GetQuest(save, db) != now) reachGoal();
+        accepted();
+      },
       [] { ShowSettings(); },
       [] { ShowDailyTasks(); },
       [] { ShowBuildTools(); },
