@@ -289,6 +289,11 @@ base::Event<>& AskForName() {
   return asked;
 }
 
+base::Event<>& Celebrated() {
+  static base::Event<> celebrated;
+  return celebrated;
+}
+
 // New points show where they belong: to their book.
 void ProjectCompleteViewModel::Leave() {
   if (type != Type::EPDiscovered) return;
@@ -300,6 +305,7 @@ void ProjectCompleteViewModel::Leave() {
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
   if (project) complete(*project);
+  if (type == Type::CityPopulationMilestone) Celebrated().raise();
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------
