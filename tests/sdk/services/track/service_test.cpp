@@ -166,7 +166,7 @@ TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
   }
   EXPECT_LT(base::freeSpace(disk.place.path()), 1024);
   run.login();
-  run.run([&] { return told("count").size() >= taps; });
+  run.run([&] { return told("count").size() >= taps && run.service().IsIdle(); });
   const auto found = told("count");
   ASSERT_EQ(found.size(), taps);
   for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
