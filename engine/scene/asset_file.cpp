@@ -2,9 +2,11 @@
 
 #include <glm/vec3.hpp>
 
+#include "base/data/hold.h"
 #include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
+#include "engine/scene/copying.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/world.h"
@@ -22,20 +24,34 @@ Asset& AssetFileReader::keep(std::unique_ptr<Asset> asset) {
   return kept;
 }
 
+// Templates that have their objects, but not yet their fields.
+static std::unordered_map<const SceneObject*, AssetFileReader*>& unfinished() {
+  static std::unordered_map<const SceneObject*, AssetFileReader*> all;
+  return all;
+}
+
 Asset& AssetFileReader::read(std::string_view text) {
-  Value value;
   try {
-    value = base::parseJson(text, {.depth = 2 * kDepth + 32, .comments = true});
+    value_ = base::parseJson(text, {.depth = 2 * kDepth + 32, .comments = true});
   } catch (const base::BadFormat& error) {
     fail(error.message());
   }
-  if (!value.isMap()) fail("expected a template or a data object");
+  if (!value_.isMap()) fail("expected a template or a data object");
   try {
-    return value.find("type") ? readData(value) : readTemplate(value);
+    return value_.find("type") ? readData(value_) : readTemplate();
   } catch (...) {
-    for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
+    drop();
     throw;
   }
+}
+
+// Nothing half made stays behind, nor what was made of it.
+void AssetFileReader::drop() {
+  unfinished().erase(std::exchange(root_, nullptr));
+  for (const auto& other : std::exchange(waiting_, {})) {
+    if (other->root_) other->drop();
+  }
+  for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
 }
 
 // ---- data ---------------------------------------------------------------------------------------------------------
@@ -105,20 +121,65 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
 
 // ---- templates ----------------------------------------------------------------------------------------------------
 
-Asset& AssetFileReader::readTemplate(const Value& value) {
+Asset& AssetFileReader::readTemplate() {
+  readObjects();
+  Asset& made = *source_.made_.at(key_);
+  if (!root_) return made;
+  unfinished()[root_] = this;
+  if (awaited_ == 0) readFieldsOfAll();
+  return made;
+}
+
+void AssetFileReader::readObjects() {
+  source_.reading_.push_back(path_);
+  const base::Hold built([this] { source_.reading_.pop_back(); });
+  const Value* use = value_.find("use");
+  SceneObject& root = use ? used(*use, nullptr) : World::makeTemplate(base::fileName(path_));
+  if (const auto made = source_.made_.find(key_); made != source_.made_.end() && made->second) {
+    World::forget(root);  // what it is made of refers to this file, and so has read it
+    return;
+  }
   auto made = std::make_unique<Template>();
-  const Value* use = value.find("use");
-  made->root_ = use ? &used(*use, nullptr) : &World::makeTemplate(base::fileName(path_));
-  if (use) made->root_->rename(base::fileName(path_));
-  root_ = made->root_;
-  // Objects and components first: references may point forward.
-  const auto& asset = static_cast<Template&>(keep(std::move(made)));
-  change(*root_, value, 0);
+  made->root_ = root_ = &root;
+  if (use) root.rename(base::fileName(path_));
+  keep(std::move(made));
+  change(root, value_, 0);
+}
+
+// For a copy that was made before its original had its fields. It may have got more objects and components since, behind
+// those of the original.
+static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
+  std::unordered_map<const Referable*, Referable*> counterparts;
+  std::vector<Component*> filled;
+  const auto fill = [&](const auto& self, const SceneObject& from, SceneObject& to) -> void {
+    counterparts[&from] = &to;
+    for (size_t i = 0; i < from.components().size(); ++i) {
+      Component &one = *from.components()[i], &other = *to.components()[i];
+      counterparts[&one] = &other;
+      const ComponentType& type = one.type();
+      if (!type.record) continue;
+      detail::copyFields(*type.record, type.whole(other), type.whole(one));
+      filled.push_back(&other);
+    }
+    for (size_t i = 0; i < from.children().size(); ++i) self(self, *from.children()[i], *to.children()[i]);
+  };
+  fill(fill, original, copy);
+  for (Component* component : filled) {
+    const ComponentType& type = component->type();
+    detail::redirect(*type.record, type.whole(*component), &counterparts, [](void* context, Referable* target) {
+      const auto& all = *static_cast<decltype(counterparts)*>(context);
+      const auto found = all.find(target);
+      return found == all.end() ? nullptr : found->second;
+    });
+  }
+}
+
+void AssetFileReader::readFieldsOfAll() {
+  for (const auto& [original, copy] : early_) copyFieldsAgain(*original, *copy);
   for (const auto& [component, fields] : unread_) {
     const At at(*this, component->object().name());
     const At type(*this, component->type().name);
     if (!component->type().record) {
-      static const base::Record none{};
       for (const auto& [key, unused] : fields->asMap()) {
         const std::string_view name(key);
         if (name != "type" && name != "enabled") fail("has no fields, found \"" + std::string(name) + "\"");
@@ -127,7 +188,24 @@ Asset& AssetFileReader::readTemplate(const Value& value) {
     }
     readFields(*component->type().record, component->type().whole(*component), *fields, {"type", "enabled"});
   }
-  return const_cast<Template&>(asset);
+  unfinished().erase(root_);
+  wakeWaiting();
+}
+
+void AssetFileReader::wakeWaiting() {
+  while (!waiting_.empty()) {
+    const std::shared_ptr<AssetFileReader> other = std::move(waiting_.back());
+    waiting_.pop_back();
+    if (!other->root_ || --other->awaited_ > 0) continue;
+    try {
+      other->readFieldsOfAll();
+    } catch (const base::BadFormat& error) {
+      other->drop();
+      if (!goesOn) throw;
+      reportWarning(error.message() + " It is left out.");
+      other->source_.made_[other->key_] = nullptr;
+    }
+  }
 }
 
 SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
@@ -135,7 +213,13 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   if (source_.reading(path.asText())) fail("a template cannot use itself");
   const Ref<SceneObject> original = Assets::current().load<SceneObject>(path.asText());
   if (!original) fail("the template \"" + std::string(path.asText()) + "\" is missing");
-  return World::copyIntoTemplate(*original, parent);
+  SceneObject& copy = World::copyIntoTemplate(*original, parent);
+  if (const auto other = unfinished().find(original.get()); other != unfinished().end()) {
+    early_.emplace_back(original.get(), &copy);
+    other->second->waiting_.push_back(shared_from_this());
+    ++awaited_;
+  }
+  return copy;
 }
 
 // In place of a part whose template cannot be had: whoever looks for it finds it, and it shows nothing.
@@ -180,6 +264,7 @@ void AssetFileReader::readPose(Transform& transform, const Value& node) {
 }
 
 void AssetFileReader::change(SceneObject& object, const Value& node, int depth) {
+  const Value* below = nullptr;
   for (const auto& [key, value] : node.asMap()) {
     const std::string_view name(key);
     const At at(*this, name);
@@ -202,13 +287,7 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
       addComponents(object, value);
     } else if (name == "children") {
       if (!value.isList()) fail("expected a list");
-      const auto& children = value.asList();
-      for (size_t i = 0; i < children.size(); ++i) {
-        const At index(*this, i);
-        SceneObject& child = build(children[i], &object, depth + 1);
-        if (object.layer() != 0 && !children[i].find("layer") && !children[i].find("at"))
-          child.setLayers(object.layer());
-      }
+      below = &value;
     } else if (const ComponentType* type = ComponentType::find(name)) {
       Component* component = nullptr;
       for (const auto& old : object.components()) {
@@ -220,6 +299,17 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
     }
   }
   readPose(object.transform(), node);
+  if (below) addChildren(object, *below, depth);  // last: they may be made of what refers to a component of this object
+}
+
+void AssetFileReader::addChildren(SceneObject& object, const Value& list, int depth) {
+  const At at(*this, "children");
+  const auto& children = list.asList();
+  for (size_t i = 0; i < children.size(); ++i) {
+    const At index(*this, i);
+    SceneObject& child = build(children[i], &object, depth + 1);
+    if (object.layer() != 0 && !children[i].find("layer") && !children[i].find("at")) child.setLayers(object.layer());
+  }
 }
 
 void AssetFileReader::addComponents(SceneObject& object, const Value& list) {
