@@ -1,8 +1,8 @@
 #include "engine/scene/asset_file.h"
 
+#include <algorithm>
 #include <glm/vec3.hpp>
 
-#include "base/data/hold.h"
 #include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
@@ -23,6 +23,25 @@ Asset& AssetFileReader::keep(std::unique_ptr<Asset> asset) {
   ++parts_;
   return kept;
 }
+
+// Whose files are being read now, and what of them. A loop of uses has no end; one that leads through a field is a ring.
+namespace {
+struct Work {
+  AssetFileReader* reader;
+  bool fields;
+};
+std::vector<Work> underWay;
+
+struct Working {
+  Working(AssetFileReader* reader, bool fields) { underWay.push_back({reader, fields}); }
+  ~Working() { underWay.pop_back(); }
+};
+
+// Thrown to whoever reads the field: it can be read when that template has its objects.
+struct ObjectsFirst {
+  AssetFileReader* reader;
+};
+}  // namespace
 
 // Templates that have their objects, but not yet their fields.
 static std::unordered_map<const SceneObject*, AssetFileReader*>& unfinished() {
@@ -48,6 +67,8 @@ Asset& AssetFileReader::read(std::string_view text) {
 // Nothing half made stays behind, nor what was made of it.
 void AssetFileReader::drop() {
   unfinished().erase(std::exchange(root_, nullptr));
+  waiting_.insert(waiting_.end(), forObjects_.begin(), forObjects_.end());
+  forObjects_.clear();
   for (const auto& other : std::exchange(waiting_, {})) {
     if (other->root_) other->drop();
   }
@@ -124,15 +145,14 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
 Asset& AssetFileReader::readTemplate() {
   readObjects();
   Asset& made = *source_.made_.at(key_);
-  if (!root_) return made;
-  unfinished()[root_] = this;
-  if (awaited_ == 0) readFieldsOfAll();
+  if (root_) unfinished()[root_] = this;
+  if (root_ && awaited_ == 0) readFieldsOfAll();
+  wake(forObjects_);
   return made;
 }
 
 void AssetFileReader::readObjects() {
-  source_.reading_.push_back(path_);
-  const base::Hold built([this] { source_.reading_.pop_back(); });
+  const Working objects(this, false);
   const Value* use = value_.find("use");
   SceneObject& root = use ? used(*use, nullptr) : World::makeTemplate(base::fileName(path_));
   if (const auto made = source_.made_.find(key_); made != source_.made_.end() && made->second) {
@@ -175,6 +195,17 @@ static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
 }
 
 void AssetFileReader::readFieldsOfAll() {
+  try {
+    const Working fields(this, true);
+    readFieldsNow();
+  } catch (const ObjectsFirst& missing) {
+    return missing.reader->forObjects_.push_back(shared_from_this());
+  }
+  unfinished().erase(root_);
+  wake(waiting_);
+}
+
+void AssetFileReader::readFieldsNow() {
   for (const auto& [original, copy] : early_) copyFieldsAgain(*original, *copy);
   for (const auto& [component, fields] : unread_) {
     const At at(*this, component->object().name());
@@ -188,15 +219,13 @@ void AssetFileReader::readFieldsOfAll() {
     }
     readFields(*component->type().record, component->type().whole(*component), *fields, {"type", "enabled"});
   }
-  unfinished().erase(root_);
-  wakeWaiting();
 }
 
-void AssetFileReader::wakeWaiting() {
-  while (!waiting_.empty()) {
-    const std::shared_ptr<AssetFileReader> other = std::move(waiting_.back());
-    waiting_.pop_back();
-    if (!other->root_ || --other->awaited_ > 0) continue;
+void AssetFileReader::wake(std::vector<std::shared_ptr<AssetFileReader>>& all) {
+  while (!all.empty()) {
+    const std::shared_ptr<AssetFileReader> other = std::move(all.back());
+    all.pop_back();
+    if (!other->root_ || (other->awaited_ > 0 && --other->awaited_ > 0)) continue;
     try {
       other->readFieldsOfAll();
     } catch (const base::BadFormat& error) {
@@ -208,9 +237,20 @@ void AssetFileReader::wakeWaiting() {
   }
 }
 
+AssetFileReader* AssetFileReader::building(std::string_view path) const {
+  for (const Work& work : underWay) {
+    if (!work.fields && work.reader->path_ == path && &work.reader->source_ == &source_) return work.reader;
+  }
+  return nullptr;
+}
+
 SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
-  if (source_.reading(path.asText())) fail("a template cannot use itself");
+  if (AssetFileReader* other = building(path.asText())) {
+    const auto at = std::ranges::find(underWay, other, &Work::reader);
+    if (std::none_of(at, underWay.end(), [](const Work& work) { return work.fields; })) fail("a template cannot use itself");
+    throw ObjectsFirst{other};
+  }
   const Ref<SceneObject> original = Assets::current().load<SceneObject>(path.asText());
   if (!original) fail("the template \"" + std::string(path.asText()) + "\" is missing");
   SceneObject& copy = World::copyIntoTemplate(*original, parent);
@@ -225,7 +265,7 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
 // In place of a part whose template cannot be had: whoever looks for it finds it, and it shows nothing.
 SceneObject* AssetFileReader::missing(const Value& node, SceneObject* parent) {
   const Value* path = node.find<Kind::Text>("use");
-  if (!path || !goesOn || source_.reading(path->asText()) || Assets::current().load<SceneObject>(path->asText())) return nullptr;
+  if (!path || !goesOn || building(path->asText()) || Assets::current().load<SceneObject>(path->asText())) return nullptr;
   reportWarning(file() + ": the template \"" + std::string(path->asText()) + "\" is left out.");
   const Value* name = node.find<Kind::Text>("name");
   SceneObject& gap = World::makeTemplate(name ? name->asText() : base::fileName(path->asText()), parent);

@@ -44,8 +44,10 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   Asset& readTemplate();
   void readObjects();
   void readFieldsOfAll();
-  void wakeWaiting();
+  void readFieldsNow();
+  static void wake(std::vector<std::shared_ptr<AssetFileReader>>& all);
   void drop();
+  AssetFileReader* building(std::string_view path) const;  // who reads the objects of that template now
   Asset& readData(const base::Value& value);
   std::unique_ptr<Asset> makeData(const base::Value& value, const AssetType*& type);
   void fillData(Asset& asset, const AssetType& type, const base::Value& value);
@@ -66,9 +68,9 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   std::unordered_map<int64_t, SceneObject*> ids_;
   std::vector<std::pair<Component*, const base::Value*>> unread_;
   int parts_ = 0;
-  // Copies of templates whose fields come later, and who waits for ours.
-  std::vector<std::pair<const SceneObject*, SceneObject*>> early_;
-  std::vector<std::shared_ptr<AssetFileReader>> waiting_;
+  std::vector<std::pair<const SceneObject*, SceneObject*>> early_;  // copies of templates whose fields come later
+  std::vector<std::shared_ptr<AssetFileReader>> waiting_;           // for our fields
+  std::vector<std::shared_ptr<AssetFileReader>> forObjects_;        // for our objects
   int awaited_ = 0;
 };
 
