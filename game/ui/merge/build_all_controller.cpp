@@ -18,7 +18,6 @@
 #include "game/ui/merge/tool_callouts.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/view/board/gameboard_input_system.h"
-#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/markers/guitar_pick.h"
 #include "game/view/shown_board.h"
@@ -52,7 +51,11 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on([this](TileCoordinates tile) { click(tile); });
   following_ += input.OnDragBegin.on([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); });
-  following_ += input.OnDrag.on([this](TileCoordinates tile, engine::PointerEvent&) { drag(tile); });
+  following_ += input.OnDrag.on([this](TileCoordinates tile, engine::PointerEvent& finger) {
+    if (!cameraLock_) return;
+    drag(tile);
+    BringBoardAlong(root_, finger);
+  });
   following_ += input.OnDragEnd.on([this](engine::PointerEvent&) { endDrag(); });
   following_ += tool_.InTrouble.on([](BuildTool::Trouble trouble, TileCoordinates tile) {
     if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
@@ -135,13 +138,10 @@ void BuildAllController::click(TileCoordinates tile) {
 }
 
 void BuildAllController::beginDrag(TileCoordinates tile) {
-  if (!tool_.BeginStroke(tile)) return;
-  cameraLock_ = CameraLockSystem::GetHandle();
-  root_.GameboardCameraSystem->CanMoveWhileLockedAtEdge = true;
+  if (tool_.BeginStroke(tile)) cameraLock_ = CameraLockSystem::GetHandle();
 }
 
 void BuildAllController::drag(TileCoordinates tile) {
-  if (!cameraLock_) return;
   const int32_t before = root_.BuildModeModel->GetPlanningCount();
   tool_.Stroke(tile);
   if (root_.BuildModeModel->GetPlanningCount() == before) return;
@@ -153,7 +153,6 @@ void BuildAllController::drag(TileCoordinates tile) {
 void BuildAllController::endDrag() {
   tool_.EndStroke();
   cameraLock_.release();
-  root_.GameboardCameraSystem->CanMoveWhileLockedAtEdge = false;
 }
 
 // From here the finger may draw on.
@@ -196,7 +195,7 @@ void BuildAllController::Leave() {
   HUDTween::Show("QuestCard");
   if (root_.ShownBoard) GlobalShaderManager::Instance().ShowGrid(root_.ShownBoard->root, false);
   following_.end();
-  endDrag();
+  cameraLock_.release();
   if (arrows_) {
     GuitarPick::Kill(arrows_->object());
     engine::destroy(engine::Ref<engine::SceneObject>(arrows_->object()));

@@ -146,7 +146,7 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
       system_->Damp();
     }
   }
-  if (system_->CanMoveWhileLockedAtEdge) OnEdgeDrag(event);
+  if (CanMoveWhileLockedAtEdge) OnEdgeDrag(event);
 }
 
 void GameboardCameraController::HandleDragEnd() { system_->EndDrag(); }
@@ -159,10 +159,10 @@ glm::vec2 GameboardCameraController::edgeMagnitude(const glm::vec2& position) co
 }
 
 void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
-  constexpr float kEdge = 0.1f;  // of the screen; farther inside, the board would slip away under a careful finger
-  const glm::vec2 screen(engine::screenSize()), within = glm::min(event.position, screen - event.position) / screen;
-  if (std::min(within.x, within.y) >= kEdge) return;
-  const glm::vec2 pull = edgeMagnitude(event.position) * EdgeDragScale;
+  // The same in all corners, and on screens of every speed.
+  const glm::vec2 magnitude = edgeMagnitude(event.position);
+  const glm::vec2 pull = magnitude / std::max(1.0f, glm::length(magnitude)) * EdgeDragScale *
+                         (static_cast<float>(engine::frameTime().delta) * 60);
   const glm::vec3 right = transform().right();
   const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
   const glm::vec3 move = right * pull.x + ahead * pull.y;

@@ -71,7 +71,6 @@ class GameboardCameraSystem {
   void LateTick(float seconds);  // after every frame
 
   bool zoomFrozen = false;  // the player's fingers leave the zoom alone
-  bool CanMoveWhileLockedAtEdge = false;  // a finger draws on the board, and may come to the edge of the screen
   engine::Ref<engine::SceneObject> followTransform;
   glm::vec2 focusTarget() const { return target_; }
   float extraZoomTarget() const { return zoom_.to; }

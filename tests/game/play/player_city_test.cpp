@@ -64,7 +64,7 @@ class Play : public testing::Test {
     const auto looked = [this] { return root->GameboardCameraSystem->FocusPoint.Value(); };
     const glm::vec2 before = looked();
     fingers.down(at(tile.x, tile.y));
-    stage.frames(30);
+    stage.frames(60);
     fingers.move(edge);
     stage.frames(30);
     const glm::vec2 after = looked();
