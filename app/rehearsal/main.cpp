@@ -1,6 +1,7 @@
 // rehearsal SCRIPT [--pictures FOLDER] [--words german|arabic] [--notch PIXELS] [options of the game]: plays the real
 // game without a display, by a script of fingers. Every start that the script asks for is a process of its own, so that
-// it can also be killed. Fails when a step cannot be done, and when the game writes an error to its log.
+// it can also be killed. Fails when a step cannot be done, and when the game writes an error to its log or has
+// to show a stand-in.
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -42,7 +43,8 @@ int listen(int from) {
         line += byte;
         continue;
       }
-      errors += line.find("] ERROR: ") != std::string::npos || line.find("ERROR") == 0;
+      errors += line.find("] ERROR: ") != std::string::npos || line.find("ERROR") == 0 ||
+                line.find("is missing; a stand-in is shown") != std::string::npos;
       std::cout << line << "\n";
       line.clear();
     }
