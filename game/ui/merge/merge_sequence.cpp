@@ -5,6 +5,7 @@
 #include "base/data/hold.h"
 #include "base/data/random.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/sound.h"
@@ -38,12 +39,12 @@ class Arrivals final : public engine::Component {
   void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
     expected_[tile.index] = {how, engine::frameTime().now};
     if (!spawned_)
-      spawned_ = city.Spawned.on([this](TileCoordinates at, SceneObject& building) {
+      spawned_ = city.Spawned.on(engine::safely([this](TileCoordinates at, SceneObject& building) {
         const auto found = expected_.extract(at.index);
         constexpr double kFresh = 1;
         if (found && engine::frameTime().now - found.mapped().second < kFresh)
           SpringsUp::Begin(building, found.mapped().first);
-      });
+      }));
   }
 
  private:
