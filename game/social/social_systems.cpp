@@ -6,6 +6,7 @@
 #include "game/shell/client_packages.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/social/app_rating.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/quests/show.h"
@@ -47,6 +48,9 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += root.GameboardModel->ScoreReported.on([this] { sdk::LogExceptions(tellScore()); });
   following_ += root.GameboardModel->ContestResultsDue.on(ShowContestResults);
   following_ += AskForName().on(ShowNameSet);
+  following_ += Celebrated().on([this] {  // one question at a time, and none to somebody who has just begun
+    if (!root_.IsFirstLoad && !TryPromptForMessages()) AppRatingHelper::TryPromptUserForAppRating(root_);
+  });
   following_ += root.GameboardModel->VisitFound.on(
       [](sdk::Pid host, const std::string& city, const std::string& minigame) {
         ShowVisit(host.Value(), city, minigame);

@@ -13,6 +13,7 @@
 #include "game/shell/model_root.h"
 #include "game/social/emoji_handle.h"
 #include "game/social/hud_room.h"
+#include "game/social/notifications/push_messages.h"
 #include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/social/visit_views.h"
@@ -236,6 +237,8 @@ void VisitController::Exit() {
 void VisitController::commitLikes() {
   if (likes_.empty()) return;
   const ModelRoot& root = ModelRoot::Instance();
+  if (PushMessages* messages = PushMessages::Current())
+    messages->SendToFriend(std::to_string(Host()), PushMessages::CityLiked);
   CommitDetached(root.TransactionProcessor,
                  std::make_shared<VisitCity>(Host(), root.GameboardModel->CityId.Value(),
                                              root.GameboardModel->City()->Salt, std::exchange(likes_, {}),

@@ -4,6 +4,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
+#include "game/shell/words.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
@@ -27,6 +28,10 @@ class SocialLoginViewModel : public ScreenModel {
   }
   int32_t GetEmailState() const { return accounts() ? static_cast<int32_t>(accounts()->GetEmailState()) : 0; }
   std::string GetEmailAddress() const { return accounts() ? accounts()->GetEmailAddress() : ""; }
+  bool HasAddress() const { return GetEmailState() != 0; }
+  std::string LoginName() const {
+    return HasAddress() ? GetEmailAddress() : T("Dialogs", "Account_Network");
+  }
   std::string GetErrorLocKey() const {
     return HasError() ? "AuthError_" + base::nameOf(accounts()->Error()) : std::string();
   }
@@ -116,6 +121,9 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
     if (package) package->Tracking()->SettingsAction(sdk::TrackSettingsAction::Logout);
     ShowLoginDialog();
   }
+  void OnTap_ChangeAddress() {
+    if (accounts()) sdk::LogExceptions(accounts()->ChangeAddress());
+  }
   void Refresh() override {
     SocialLoginViewModel::Refresh();
     const auto screen = Controller.lock();
@@ -126,18 +134,35 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
   std::vector<int32_t> GetOtherGames() const { return {1, 2}; }
 };
 
+// One of the maker's games.
+class QISGameCardViewModel final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    int32_t place = 0;
+    ValidateArguments(models, game_, place);
+    ViewModelBase::Initialize(parent, models);
+    NotifyAllPropertiesChanged();
+  }
+  int32_t GetGame() const { return game_; }
+  std::string NameLocKey() const { return "Game_" + std::to_string(game_); }
+
+ private:
+  int32_t game_ = 0;
+};
+
 void ShowProfileCenter() {
   ShowScreen<QISProfileCenterViewModel, CoveredDialog>({"qis_profile", GameController::HIGH});
 }
 
 }  // namespace game
 
-BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetEmailState, GetEmailAddress, GetErrorLocKey, HasError,
+BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetEmailState, HasAddress, GetEmailAddress, LoginName, GetErrorLocKey, HasError,
          IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, ShowLoginDialog, ConnectToFacebook,
          AttachWithSsoToken, LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth);
 BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, StatClass, OnTap_ContinueWithEmail,
          OnTap_Close);
-BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, GetConnectedGames, GetOtherGames);
+BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames, GetOtherGames);
+BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);
 
 namespace game {
 
@@ -151,6 +176,7 @@ void registerAccountTypes() {
   registerNetworkLogin();
   engine::registerComponent<AuthInterstitialViewModel>();
   engine::registerComponent<QISProfileCenterViewModel>();
+  engine::registerComponent<QISGameCardViewModel>();
 }
 
 }  // namespace game
