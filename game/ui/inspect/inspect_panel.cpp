@@ -140,7 +140,9 @@ void InspectPanelViewModel::OnCloseClick() {
 }
 
 void InspectPanelViewModel::OnRotateButton() {
-  if (ShouldShowRotate()) TurnBuilding(*root_, *coord_);
+  if (!ShouldShowRotate()) return;
+  if (auto* paints = picker()) paints->Keep();  // it is built anew
+  TurnBuilding(*root_, *coord_);
 }
 
 void InspectPanelViewModel::OnViewHappinessClick() {

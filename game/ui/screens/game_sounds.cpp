@@ -48,7 +48,6 @@ void GameSounds::StandAt(float zoom) {
 
 void GameSounds::store(const char* key, bool mute) {
   engine::preferences().set(key, mute ? 1 : 0);
-  engine::preferences().save();
   Apply();
 }
 
