@@ -3,6 +3,7 @@
 #include <glm/common.hpp>
 
 #include "engine/draw/camera.h"
+#include "engine/scene/safely.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -27,7 +28,7 @@ PlanningController::PlanningController(ModelRoot& root, std::string id, std::vec
 void PlanningController::Initialize(engine::SceneObject&) {
   for (const char* piece : stepAside_) HUDTween::Hide(piece);
   HUDPanels::Show("BuildTip");
-  replaced_ = root_.GameboardModel->OnGameboardInitialized.on([this] { Forget(); });
+  replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
 }
