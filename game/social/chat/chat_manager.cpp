@@ -1,7 +1,5 @@
 #include "game/social/chat/chat_manager.h"
 
-#include "engine/scene/safely.h"
-
 namespace game {
 
 bool ChatManager::FilterChat = false;
@@ -10,7 +8,7 @@ ChatManager::ChatManager(const Observable<sdk::Pid>& localPlayer, ChatModel::Ser
                          std::shared_ptr<sdk::ConversationNotifierBase> notifier) {
   SetNotifier(std::move(notifier));
   if (!service) return;
-  loggedIn_ = localPlayer.Changed.on(engine::safely([this] { CatchUp(); }));
+  loggedIn_ = localPlayer.Changed.on([this] { CatchUp(); });
   for (const char* id :
        {kTempTallmastConversationId, kTempNameChangeConversationId, kTempNotificationConversationId})
     chats_.set(id, std::make_unique<ChatModel>(id, service, localPlayer));
@@ -26,15 +24,15 @@ void ChatManager::SetNotifier(std::shared_ptr<sdk::ConversationNotifierBase> not
   notifier_ = std::move(notifier);
   if (!notifier_) return;
   using Told = const sdk::ConversationMessageEventArgs&;
-  events_ += notifier_->ChatMessageReceived.on(engine::safely([this](Told told) {
+  events_ += notifier_->ChatMessageReceived.on([this](Told told) {
     if (ChatModel* chat = GetChat(told.ConversationId)) chat->Received(told.Message);
-  }));
-  events_ += notifier_->MessageDeleted.on(engine::safely([this](Told told) {
+  });
+  events_ += notifier_->MessageDeleted.on([this](Told told) {
     if (ChatModel* chat = GetChat(told.ConversationId)) chat->Deleted(told.Message.MessageId);
-  }));
-  events_ += notifier_->MessageEdited.on(engine::safely([this](Told told) {
+  });
+  events_ += notifier_->MessageEdited.on([this](Told told) {
     if (ChatModel* chat = GetChat(told.ConversationId)) chat->Edited(told.Message);
-  }));
+  });
 }
 
 void ChatManager::CatchUp() {
