@@ -184,7 +184,11 @@ std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   refreshing_ = true;
   if (root().GameboardModel->visiting()) return;
-  CommitDetached(root().TransactionProcessor, std::make_shared<game::RefreshDailyTasks>(now()));
+  CommitDetached(root().TransactionProcessor, std::make_shared<game::RefreshDailyTasks>(now()),
+                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
+                   if (!self || !std::exchange(self->refreshing_, false)) return;
+                   if (self->GetDailyTaskSeconds() > 0) self->checkDay();  // new tasks for the same day
+                 });
 }
 
 void DynamicQuestDialogViewModel::commitTask(int32_t index) {
