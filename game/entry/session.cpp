@@ -63,6 +63,7 @@ struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
         const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build);
   void applyVariants();
+  base::Task<> showCity();
 
   ProtoDatabase& protoDB;
   ClientPackages& packages;
@@ -104,6 +105,7 @@ struct Session::Parts {
   std::optional<NotificationManager> notifications;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
+  base::Life life;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -232,10 +234,14 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
 base::Task<> Session::PerformStartupBlobCheckAsync() {
-  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] {
-    parts_->startStats.LogSessionStartStatsSafe();
-    return Root.GameboardModel->Start();
-  });
+  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); });
+}
+
+// A new player has no city to be counted before.
+base::Task<> Session::Parts::showCity() {
+  const auto starting = city.GameboardModel->Start();
+  co_await base::within(life, starting);
+  startStats.LogSessionStartStatsSafe();
 }
 
 void Session::Update(float seconds) {

@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/board/footprint.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -365,9 +366,9 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
     if (!tile) return;
     Close();
     if (goal->goalType != Goal::PLAY_MINIGAME) return root().GameboardInputSystem->Inspect(*tile);
-    const ProtoBuilding& stadium = ProtoBuilding::Find(*root().ProtoDB, "BuildingStadiumSoccer");
-    const glm::vec2 half(0.5f * static_cast<float>(stadium.ConstructionData.X), 0.5f * static_cast<float>(stadium.ConstructionData.Z));
-    root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + half, 0.5f);
+    const TilePtr stadium = root().GameboardModel->Get(*tile);
+    const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+    root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ()), 0.5f);
   } else {
     HideToolTip();
   }
