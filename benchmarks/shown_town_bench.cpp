@@ -93,4 +93,24 @@ const Figure triangles(
     "city: triangles of that frame, shadows included",
     [] { return static_cast<double>(cost().triangles + cost().shadowTriangles) / 1000; }, 250, "thousand");
 
+
+// A finger that drags the town along, at six tiles a second.
+const Figure gliding(
+    "city: triangles of the shadows of a frame while the camera glides",
+    [] {
+      ShownTown shown;
+      const engine::gl::Offscreen context;
+      engine::gl::Device device;
+      int64_t drawn = 0;
+      constexpr int kFrames = 60;
+      for (int i = 0; i < kFrames; ++i) {
+        engine::Camera& camera = *engine::Camera::main();
+        camera.transform().setPosition(camera.transform().position() + glm::vec3(0.06f, 0, 0.08f));
+        shown.next();
+        drawn += device.draw(shown.frame, 270, 480).shadowTriangles;
+      }
+      return static_cast<double>(drawn) / kFrames / 1000;
+    },
+    30, "thousand");
+
 }  // namespace

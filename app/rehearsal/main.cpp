@@ -1,6 +1,7 @@
-// rehearsal SCRIPT [--pictures FOLDER] [options of the game]: plays the real game without a display, by a script of
-// fingers. Every start that the script asks for is a process of its own, so that it can also be killed. Fails when a
-// step cannot be done, and when the game writes an error to its log.
+// rehearsal SCRIPT [--pictures FOLDER] [--words german|arabic] [--notch PIXELS] [options of the game]: plays the real
+// game without a display, by a script of fingers. Every start that the script asks for is a process of its own, so that
+// it can also be killed. Fails when a step cannot be done, and when the game writes an error to its log or has
+// to show a stand-in.
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -17,10 +18,10 @@ namespace {
 
 enum Exit { kEnded = 0, kFailed = 1, kAgain = 10 };
 
-int live(const app::Options& options, const std::string& content, const std::string& pictures,
+int live(const app::Options& options, const std::string& content, const app::Player::Look& look,
          const std::vector<app::Step>& script, app::Player::Life& life) {
   try {
-    app::Player player(options, content, pictures, life);
+    app::Player player(options, content, look, life);
     const auto end = player.play(script);
     std::cout.flush();
     if (end == app::Player::End::Kill) _exit(kAgain);
@@ -42,7 +43,8 @@ int listen(int from) {
         line += byte;
         continue;
       }
-      errors += line.find("] ERROR: ") != std::string::npos || line.find("ERROR") == 0;
+      errors += line.find("] ERROR: ") != std::string::npos || line.find("ERROR") == 0 ||
+                line.find("is missing; a stand-in is shown") != std::string::npos;
       std::cout << line << "\n";
       line.clear();
     }
@@ -54,11 +56,16 @@ int listen(int from) {
 }  // namespace
 
 int main(int count, char** words) {
-  std::string pictures, file;
+  app::Player::Look look;
+  std::string file;
   std::vector<char*> rest{words[0]};
   for (int i = 1; i < count; ++i) {
     if (!std::strcmp(words[i], "--pictures") && i + 1 < count)
-      pictures = words[++i];
+      look.pictures = words[++i];
+    else if (!std::strcmp(words[i], "--words") && i + 1 < count)
+      look.words = words[++i];
+    else if (!std::strcmp(words[i], "--notch") && i + 1 < count)
+      look.notch = std::atoi(words[++i]);
     else if (file.empty() && words[i][0] != '-')
       file = words[i];
     else {
@@ -73,7 +80,7 @@ int main(int count, char** words) {
     const app::Options options = app::readOptions(static_cast<int>(rest.size()), rest.data());
     const std::string content = app::contentFolder(words[0]);
     const std::vector<app::Step> script = app::readScript(file);
-    if (!pictures.empty()) base::makeFolder(pictures);
+    if (!look.pictures.empty()) base::makeFolder(look.pictures);
 
     void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
     if (shared == MAP_FAILED) throw base::BadOperation("There is no memory to share.");
@@ -88,7 +95,7 @@ int main(int count, char** words) {
         dup2(pipes[1], 2);
         close(pipes[0]);
         close(pipes[1]);
-        const int code = live(options, content, pictures, script, life);
+        const int code = live(options, content, look, script, life);
         std::cout.flush();
         std::exit(code);
       }

@@ -2,9 +2,11 @@
 
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <iostream>
 #include <thread>
 
 #include "app/product.h"
+#include "app/rehearsal/moments.h"
 #include "base/data/random.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
@@ -12,6 +14,7 @@
 #include "base/tasks/pool.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/label.h"
@@ -21,9 +24,11 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/social/compliance/consent.h"
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/audio/sound_system.h"
 #include "game/view/performance/frame_rate.h"
 
 namespace app {
@@ -53,9 +58,9 @@ const std::string& word(const Step& step, size_t index) {
 }
 }  // namespace
 
-Player::Player(const Options& options, const std::string& content, const std::string& pictures, Life& life)
+Player::Player(const Options& options, const std::string& content, const Look& look, Life& life)
     : life_(life),
-      pictures_(pictures),
+      pictures_(look.pictures),
       clock_(std::make_shared<base::ManualClock>(beginning())),
       clockHold_(base::useClock(clock_)),
       run_(options) {
@@ -64,6 +69,11 @@ Player::Player(const Options& options, const std::string& content, const std::st
   game::AgreesUnasked() = !life.isNew;
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
+  if (look.notch > 0) engine::screen().setInsets({0, look.notch / 3, 0, look.notch});
+  if (!look.words.empty()) words_.emplace(look.words, content);
+  raising_ = game::AudioRaised().on([this](const game::AudioRequest& sound) {
+    if (!sound.stop) justRaised_.emplace_back(sound.id);
+  });
   product_ = std::make_unique<Product>(run_.app(), options, content);
 }
 
@@ -81,8 +91,28 @@ void Player::frame(double seconds, bool drawn) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->FrameRateSystem && seconds > 1.0 / 50) root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault
   run_.frame(seconds, drawn);
+  if (words_) words_->speak();
+  listen();
   life_.clock = clock_->steady().ticks;
   if (run_.leaving()) throw Left();
+}
+
+void Player::listen() {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  for (const std::string& id : justRaised_) {
+    ++sounds_[id].raised;
+    if (root && root->SoundSystem && root->SoundSystem->IsSoundEventPlaying(id)) ++sounds_[id].heard;
+  }
+  justRaised_.clear();
+}
+
+void Player::tellSounds() const {
+  std::string heard, silent;
+  for (const auto& [id, sound] : sounds_) {
+    heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
+    silent += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
+  }
+  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent << std::endl;
 }
 
 void Player::pass(double seconds) {
@@ -407,6 +437,13 @@ void Player::does(const Step& step) {
   } else if (verb == "missing") {
     word(step, 0);
     if (look(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
+  } else if (verb == "show") {
+    showMoment(word(step, 0));
+    frame();
+  } else if (verb == "heard") {
+    if (!sounds_[word(step, 0)].heard) throw base::BadOperation(word(step, 0) + " has not sounded");
+  } else if (verb == "home") {
+    if (anyScreen()) throw base::BadOperation("a screen is open still");
   } else if (verb == "leave") {
     leaveFor(readSeconds(word(step, 0)));
   } else if (verb == "stand") {
@@ -424,8 +461,9 @@ void Player::does(const Step& step) {
 Player::End Player::play(const std::vector<Step>& script) {
   while (life_.step < script.size()) {
     const Step& step = script[life_.step++];
-    if (step.verb == "restart") return End::Restart;
-    if (step.verb == "kill") return End::Kill;
+    const bool ends = step.verb == "restart" || step.verb == "kill";
+    if (ends && !pictures_.empty()) tellSounds();
+    if (ends) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
       does(step);
     } catch (const Left&) {
@@ -442,6 +480,7 @@ Player::End Player::play(const std::vector<Step>& script) {
       throw base::Error("line " + std::to_string(step.line) + ", " + said + ": " + error.what());
     }
   }
+  if (!pictures_.empty()) tellSounds();
   return End::Script;
 }
 

@@ -5,9 +5,11 @@
 
 #include <glm/vec2.hpp>
 #include <memory>
+#include <map>
 #include <optional>
 
 #include "app/options.h"
+#include "app/rehearsal/practice_words.h"
 #include "app/rehearsal/script.h"
 #include "base/tasks/clock.h"
 #include "engine/app/game.h"
@@ -33,7 +35,14 @@ class Player {
     bool isNew = false;    // he has not agreed to anything yet
   };
 
-  Player(const Options& options, const std::string& content, const std::string& pictures, Life& life);
+  // How it shall look.
+  struct Look {
+    std::string pictures;  // the folder for them; empty: none are kept
+    std::string words;     // of another language, see practice_words.h; empty: English
+    int notch = 0;         // pixels at the top that belong to a camera; below, a third of them belong to the system
+  };
+
+  Player(const Options& options, const std::string& content, const Look& look, Life& life);
   ~Player();
 
   // Until the script ends, or wants the program to end. Throws what could not be done.
@@ -49,6 +58,8 @@ class Player {
   void does(const Step& step);
   void hearOut();
   void frame(double seconds = 1.0 / 60, bool drawn = false);
+  void listen();
+  void tellSounds() const;
   void pass(double seconds);
   void leaveFor(double seconds);
 
@@ -70,6 +81,13 @@ class Player {
   glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;
+  std::optional<PracticeWords> words_;
+  struct Sound {
+    int raised = 0, heard = 0;
+  };
+  std::map<std::string, Sound> sounds_;  // since the program's start
+  std::vector<std::string> justRaised_;
+  base::Subscription raising_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;
   std::unique_ptr<Product> product_;  // its services outlive the game that talks to them

@@ -76,7 +76,13 @@ void PlayerCity::Show(ModelRoot& root) {
   root.InnerToDoList->Enable();
   {
     const LoadingStep step(root.LoadReport, "Sound");
+    const auto listen = [&root, &camera = *root.GameboardCameraSystem] {
+      root.GameSounds->StandAt(camera.Zoom.Value() + camera.ExtraZoom.Value());
+    };
+    listen();
     root.GameSounds->Apply();
+    bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(listen);
+    bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(listen);
   }
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
 }

@@ -4,10 +4,9 @@
 #include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/hud/hud_tween.h"
+#include "game/ui/quests/quest_card.h"
 
 namespace game {
-
-static constexpr const char* kAlways[] = {"TopBar", "QuestCard"};
 
 static void countHides(int32_t by) {
   if (UIRootViewModel* hud = UIRootViewModel::Instance())
@@ -16,14 +15,16 @@ static void countHides(int32_t by) {
 
 void HideHud(HudPieces pieces, const std::string& panel) {
   for (const char* piece : pieces) HUDTween::Hide(piece);
-  for (const char* piece : kAlways) HUDTween::Hide(piece);
+  HUDTween::Hide("TopBar");
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   HUDPanels::Show(panel);
   countHides(1);
 }
 
 void ShowHud(HudPieces pieces) {
   for (const char* piece : pieces) HUDTween::Show(piece);
-  for (const char* piece : kAlways) HUDTween::Show(piece);
+  HUDTween::Show("TopBar");
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   countHides(-1);
 }

@@ -22,6 +22,7 @@
 #include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/hud/hud_tween.h"
+#include "game/ui/quests/quest_card.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
@@ -169,6 +170,7 @@ void VisitController::arrive() {
 
 void VisitController::Resume() {
   for (const char* piece : kPieces) HUDTween::Hide(piece);
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();  // a closer look has brought it back
   HUDPanels::Show("VisitPanel");
 }
 

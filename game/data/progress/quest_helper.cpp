@@ -6,6 +6,8 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/data/save/player_blob.h"
 
@@ -53,6 +55,15 @@ const ProtoQuest* QuestHelper::GetQuest(const PlayerBlob& blob, Db db) {
   }
   const auto first = std::find_if(quests.begin(), quests.end(), [](const ProtoQuest& quest) { return quest.first; });
   return first == quests.end() ? nullptr : &*first;
+}
+
+bool QuestHelper::OffersProject(const PlayerBlob& blob, Db db) {
+  const Records<ProtoProjectSchedule> books = db.GetDataByType<ProtoProjectSchedule>();
+  return std::any_of(books.begin(), books.end(), [&](const ProtoProjectSchedule& book) {
+    const auto* points = db.GetDataByTypeAndId<ProtoCityItem>(book.ItemId);
+    const auto done = static_cast<size_t>(std::max(0, blob.ProjectScheduleProgress.Items().valueOr(book.id, 0)));
+    return done < book.ProjectChoices.size() && points && points->IsUnlocked(db, blob);
+  });
 }
 
 void QuestHelper::AddProgress(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
@@ -110,7 +121,10 @@ void QuestHelper::CompleteProject(PlayerBlob& blob, Db db, Quest quest) {
   if (counts(blob, db, quest, QuestGoalType::PROJECT_COMPLETE)) AddProgress(blob, db, 1, quest);
 }
 void QuestHelper::ViewProject(PlayerBlob& blob, Db db, Quest quest) {
-  if (counts(blob, db, quest, QuestGoalType::PROJECT_VIEW)) AddProgress(blob, db, 1, quest);
+  if (counts(blob, db, quest, QuestGoalType::PROJECT_VIEW)) return AddProgress(blob, db, 1, quest);
+  // Whoever has filled all books before he was asked to can only look at them.
+  if (counts(blob, db, quest, QuestGoalType::PROJECT_COMPLETE) && !OffersProject(blob, db))
+    AddProgress(blob, db, quest->goalAmount, quest);
 }
 void QuestHelper::Minigame(PlayerBlob& blob, Db db, Quest quest) {
   if (counts(blob, db, quest, QuestGoalType::MINIGAME)) AddProgress(blob, db, 1, quest);

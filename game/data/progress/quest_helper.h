@@ -21,6 +21,9 @@ struct QuestHelper {
 
   static const ProtoQuest* GetQuest(const PlayerBlob& blob, Db db);  // null before the first and behind the last
 
+  // Whether a project is left in any book whose points can be earned by now.
+  static bool OffersProject(const PlayerBlob& blob, Db db);
+
   static void Build(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest);
   static void BuildAnyExcept(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest);
   static void Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest);

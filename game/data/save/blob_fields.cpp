@@ -223,6 +223,18 @@ constexpr BlobField uncounted(const char* key, const char* name) {
   return field<member, Nulls::Fail, false>(key, name);
 }
 
+// Whoever follows the tasks of the day learns by its date that others have taken their place: they come first, and the
+// date is told even if it is the same.
+constexpr BlobField afterTasks(BlobField row) {
+  row.copy = [](PlayerBlob& to, const PlayerBlob& from) {
+    const bool same = SameValue()(to.DailyTaskStartTime.Value(), from.DailyTaskStartTime.Value());
+    to.DailyTasks = from.DailyTasks;
+    copy(to.DailyTaskStartTime, from.DailyTaskStartTime);
+    if (same) to.DailyTaskStartTime.Changed.raise();
+  };
+  return row;
+}
+
 constexpr BlobField kFields[] = {
     shared(field<&B::Initialized>("Initialized", "Initialized")),
     shared(field<&B::PlayerName>("PlayerName", "PlayerName")),
@@ -252,7 +264,7 @@ constexpr BlobField kFields[] = {
     field<&B::CompletedQuest>("CompletedQuest", "CompletedQuest"),
     field<&B::QuestProgress>("QuestProgress", "QuestProgress"),
     field<&B::PopulationMilestoneIndex>("popmile", "PopulationMilestoneIndex"),
-    field<&B::DailyTaskStartTime>("dtst", "DailyTaskStartTime"),
+    afterTasks(field<&B::DailyTaskStartTime>("dtst", "DailyTaskStartTime")),
     field<&B::DailyTasks>("dt", "DailyTasks"),
     field<&B::DailyTasksRewardCollected>("dtrc", "DailyTasksRewardCollected"),
     field<&B::MaxPlaced, kZero>("maxused", "MaxPlaced"),

@@ -24,7 +24,7 @@ void CoinWalletViewModel::onStarted() {
   if (root_ && root_->CitySimFast) {
     following_ += root_->CitySimFast->Progress.Changed.on([this] {
       for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
-      if (!IsRecalculatingBankSpeed()) rateChanged();
+      if (!IsRecalculatingBankSpeed()) announceRate();
     });
   }
   if (root_ && root_->BuildModeModel)
@@ -117,6 +117,10 @@ void CoinWalletViewModel::rateChanged() {
     tick(true, false);
   }
   visibleSpeed_ = ratesShown() ? now : 0;
+  announceRate();
+}
+
+void CoinWalletViewModel::announceRate() {
   for (const char* name : {"GetBankSpeed", "GetSpeedDelta", "GetBankRateState", "GetBankSpeedHighlightTime",
                            "GetBankSpeedHighlightingParticles"})
     NotifyPropertyChanged(name);

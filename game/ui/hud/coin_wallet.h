@@ -40,6 +40,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   bool ratesShown() const;
   void coinsChanged(int32_t before, int32_t now);
   void rateChanged();
+  void announceRate();
 
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_;

@@ -44,9 +44,9 @@ glm::vec3 HUDTween::outside() const {
 void HUDTween::onLateUpdate() {
   if (std::exchange(placed_, true)) return tick(true, false);
   onScreen_ = placeOf(object());
-  if (StartOffscreen && !sets().shown.count(id)) sets().hidden.insert(id);
+  if (StartOffscreen && !sets().shown.count(id)) Hide(id);
   if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
-  if (StartOffscreen || !Showing(id)) {
+  if (StartOffscreen || !wanted()) {
     shown_ = false;
     const glm::vec3 away = outside();
     if (auto* rect = object().get<engine::Rect>()) {
@@ -55,8 +55,8 @@ void HUDTween::onLateUpdate() {
       transform().setLocalPosition(away);
     }
   }
-  changed_ = sets().changed.on([this] { follow(Showing(id)); });
-  if (shown_ != Showing(id)) return follow(Showing(id));
+  changed_ = sets().changed.on([this] { follow(wanted()); });
+  if (shown_ != wanted()) return follow(wanted());
   if (!shown_ && !IsVisibleWhileOffscreen) object().setActive(false);
 }
 

@@ -18,6 +18,7 @@ class HUDTween final : public engine::Component {
   static bool Showing(const std::string& id);
 
   std::string id;
+  std::string givesWayTo;                 // hidden as well while this one is shown
   glm::vec3 OffScreenDelta{0, -1000, 0};  // where it goes from its place
   bool StartOffscreen = false;
   bool IsVisibleWhileOffscreen = false;  // it goes on living there
@@ -28,6 +29,7 @@ class HUDTween final : public engine::Component {
 
  private:
   void follow(bool shown);
+  bool wanted() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
   glm::vec3 outside() const;
   void slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end);
   Sequence slide_;
@@ -38,5 +40,5 @@ class HUDTween final : public engine::Component {
 
 }  // namespace game
 
-AUTHORED(HUDTween, id, OffScreenDelta, StartOffscreen, IsVisibleWhileOffscreen, EaseInType, EaseOutType, InSeconds,
+AUTHORED(HUDTween, id, givesWayTo, OffScreenDelta, StartOffscreen, IsVisibleWhileOffscreen, EaseInType, EaseOutType, InSeconds,
          OutSeconds);

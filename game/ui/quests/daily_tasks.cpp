@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/board/footprint.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -184,7 +185,11 @@ std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   refreshing_ = true;
   if (root().GameboardModel->visiting()) return;
-  CommitDetached(root().TransactionProcessor, std::make_shared<game::RefreshDailyTasks>(now()));
+  CommitDetached(root().TransactionProcessor, std::make_shared<game::RefreshDailyTasks>(now()),
+                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
+                   if (!self || !std::exchange(self->refreshing_, false)) return;
+                   if (self->GetDailyTaskSeconds() > 0) self->checkDay();  // new tasks for the same day
+                 });
 }
 
 void DynamicQuestDialogViewModel::commitTask(int32_t index) {
@@ -361,9 +366,9 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
     if (!tile) return;
     Close();
     if (goal->goalType != Goal::PLAY_MINIGAME) return root().GameboardInputSystem->Inspect(*tile);
-    const ProtoBuilding& stadium = ProtoBuilding::Find(*root().ProtoDB, "BuildingStadiumSoccer");
-    const glm::vec2 half(0.5f * static_cast<float>(stadium.ConstructionData.X), 0.5f * static_cast<float>(stadium.ConstructionData.Z));
-    root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + half, 0.5f);
+    const TilePtr stadium = root().GameboardModel->Get(*tile);
+    const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+    root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ()), 0.5f);
   } else {
     HideToolTip();
   }

@@ -1,5 +1,7 @@
 // A great moment: a project is complete, something was discovered, the city has grown. Afterwards comes what the project
 // is there for: its building wants a place, or the next book opens.
+#include <set>
+
 #include "engine/scene/assets.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
@@ -365,14 +367,21 @@ class Announcer final : public engine::Component {
     if (!session || !session->City || !session->LocalPlayerInfo) return;
     if (UIRootViewModel* hud = UIRootViewModel::Instance())
       follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
-    follow(session->LocalPlayerInfo->Blob.DiscoveredIds.CollectionModified, [session](const auto& change) {
-      if (change.Modification != HashSetModification::Add || !change.SingleItem) return;
-      const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(*change.SingleItem);
-      if (item && item->Celebrate) ShowAnnouncement(Type::EPDiscovered, item->id);
-      const auto* critter = session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(*change.SingleItem);
-      if (critter) ShowAnnouncement(Type::CritterDiscovered, critter->id);
+    const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
+    for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
+    follow(discovered.CollectionModified, [this, session](const auto& change) {
+      if (change.Modification != HashSetModification::Add) return;
+      const std::string id = change.SingleItem.value_or("");
+      if (!known_.insert(id).second) return;
+      const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
+      if (item && item->Celebrate) ShowAnnouncement(Type::EPDiscovered, id);
+      if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
+        ShowAnnouncement(Type::CritterDiscovered, id);
     });
   }
+
+ private:
+  std::set<std::string> known_;  // a save that comes from the server tells of everything anew
 };
 
 }  // namespace game

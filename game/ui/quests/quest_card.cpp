@@ -14,6 +14,7 @@
 #include "game/shell/model_root.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/view_project.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/quests/advisor.h"
 #include "game/ui/quests/quest_hints.h"
@@ -53,6 +54,7 @@ void QuestViewModel::Begin() {
   });
   const auto grown = [this] {
     for (const char* name : {"GetProgress", "GetProgressRatio"}) NotifyPropertyChanged(name);
+    if (!counting_.running()) counting_ = start(countGrown());
   };
   following_ += root_->GameboardModel->CityScore.Changed.on(grown);
   following_ += root_->CitySimFast->OnReport.on(grown);
@@ -176,13 +178,13 @@ void QuestViewModel::setHints() const {
   if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
 }
 
-// A score or an income that was reached before anybody asked for it counts, too; but only an action can say so. An empty
-// plot that stays one is such an action.
-void QuestViewModel::countWhatIsThere(const ProtoQuest& quest) const {
-  if (root_->GameboardModel->visiting()) return;
-  if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root_->CitySimFast->Recalculate();
+// A score that was reached before anybody asked for it counts, too, and one that grew by itself; but only an action can
+// say so. An empty plot that stays one is such an action.
+void QuestViewModel::countScore() const {
+  const ProtoQuest* quest = current();
+  if (!quest || quest->goalType != QuestGoalType::CITY_SCORE || score() < quest->goalAmount) return;
   const auto& city = root_->GameboardModel->City();
-  if (quest.goalType != QuestGoalType::CITY_SCORE || !city || score() < quest.goalAmount) return;
+  if (!city || root_->GameboardModel->visiting()) return;
   for (const auto& [index, tile] : city->TileDict) {
     if (!tile->IsEmptyPlot()) continue;
     const TileCoordinates at(index);
@@ -191,6 +193,22 @@ void QuestViewModel::countWhatIsThere(const ProtoQuest& quest) const {
                                                 std::vector{ModifyCityAction{at.x, at.y, tile->Clone()}}));
     return;
   }
+}
+
+// Not in the middle of the action that has changed it: that one counts itself.
+engine::Routine QuestViewModel::countGrown() {
+  co_yield engine::NextFrame{};
+  if (!IsTelling()) countScore();
+}
+
+// What the player has already may be all that the new quest asks for.
+void QuestViewModel::countWhatIsThere(const ProtoQuest& quest) const {
+  countScore();
+  if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root_->CitySimFast->Recalculate();
+  if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root_->GameboardModel->visiting()) return;
+  if (QuestHelper::OffersProject(root_->LocalPlayerInfo->Blob, *root_->ProtoDB)) return;
+  for (const ProtoProjectSchedule& book : root_->ProtoDB->GetDataByType<ProtoProjectSchedule>())
+    return CommitDetached(root_->TransactionProcessor, std::make_shared<ViewProject>(book.id));
 }
 
 void QuestViewModel::refreshDailyTasks() {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <deque>
+#include <set>
 
 #include "base/data/hold.h"
 #include "engine/motion/curve.h"
@@ -96,6 +97,8 @@ class QuestViewModel final : public ViewModelBase {
   int32_t score() const;
   int32_t earnsAnHour() const;
   void countWhatIsThere(const ProtoQuest& quest) const;
+  void countScore() const;
+  engine::Routine countGrown();
 
   engine::Routine waitIntro();
   engine::Routine intro();
@@ -122,9 +125,11 @@ class QuestViewModel final : public ViewModelBase {
   bool cameraLocked_ = false, completePending_ = false;
   bool introWaits_ = false, introRuns_ = false, outroRuns_ = false;
   std::deque<const ProtoQuest*> reached_;  // goals whose end is still to be told
-  std::string celebrated_, introduced_;    // the last ones; a save that is replayed reaches them again
+  // A save that comes from the server repeats what has happened since: nobody hears the same story twice.
+  std::set<std::string> celebrated_;
+  std::string introduced_;
   std::shared_ptr<base::Hold> frozen_;     // the counters, until the gifts have landed
-  engine::RoutineRef nudge_;
+  engine::RoutineRef nudge_, counting_;
   TileCoordinates named_;
 };
 

@@ -104,8 +104,13 @@ engine::Routine QuestViewModel::waitIntro() {
     co_yield free;
   }
   const ProtoQuest* quest = current();
-  if (quest && quest->id == introduced_) co_return;
+  const bool stands = state_ == State::OPEN || state_ == State::SILENT;
+  if (quest && quest->id == introduced_ && stands) {
+    Told().raise();
+    co_return;
+  }
   introduced_ = quest ? quest->id : "";
+  celebrated_.erase(introduced_);  // if it was done once, the server knew nothing of it
   start(intro());
 }
 
@@ -149,8 +154,7 @@ engine::Routine QuestViewModel::intro() {
 
 // Comes from inside the action that reached the goal: the gifts are granted after this, and seen when they land.
 void QuestViewModel::goalReached(const ProtoQuest& quest) {
-  if (quest.id == celebrated_) return;
-  celebrated_ = quest.id;
+  if (!celebrated_.insert(quest.id).second) return;
   reached_.push_back(&quest);
   count(quest, "complete");
   if (!frozen_) frozen_ = std::make_shared<base::Hold>(root_->GameboardModel->FreezeInventory());

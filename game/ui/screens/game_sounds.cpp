@@ -32,7 +32,17 @@ void GameSounds::Apply() {
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());
   for (const auto group : {ProtoSoundGroup::fx, ProtoSoundGroup::fanfare, ProtoSoundGroup::vo})
     sounds_.SetGroupMute(group, !EffectsOn());
-  if (EffectsOn()) RaiseAudio("AmbienceFar");  // what begins while its group is muted is lost
+  // What begins while its group is muted is lost.
+  if (EffectsOn() && !sounds_.IsSoundEventPlaying(air())) RaiseAudio(air());
+}
+
+void GameSounds::StandAt(float zoom) {
+  constexpr float kStreet = 0.55f, kSlack = 0.06f, kFade = 1.2f;
+  const bool inStreet = zoom > kStreet + (inStreet_ ? -kSlack : kSlack);
+  if (inStreet == inStreet_) return;
+  RaiseAudio({.id = air(), .stop = true, .fadeTime = kFade});
+  inStreet_ = inStreet;
+  RaiseAudio({.id = air(), .fadeTime = kFade});
 }
 
 void GameSounds::store(const char* key, bool mute) {

@@ -17,9 +17,12 @@ class GameSounds {
   void SetMusicMuted(bool mute, const std::string& where);
   void SetSFXMuted(bool mute, const std::string& where);
   void Apply();  // the game is ready to be heard
+  void StandAt(float zoom);  // 0: above the whole city; 1: in a street, where one hears steps and cups
 
  private:
   void store(const char* key, bool mute);
+  const char* air() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }
+  bool inStreet_ = false;
   SoundSystem& sounds_;
   base::Subscriptions following_;
 };

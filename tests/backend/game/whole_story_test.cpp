@@ -21,6 +21,7 @@
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/actions/view_project.h"
+#include "game/transactions/actions/visit_city.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/line/world.h"
 
@@ -39,6 +40,7 @@ class Mayor : public kit::World {
     Phone.Files = std::make_shared<kit::FilesInMemory>();
     Phone.Start();
     Begin(Phone);
+    follow();
     const auto* plan = db.GetDataByTypeAndId<ProtoCity>("city_0");
     const CityDimensions size = plan->GetDimensions();
     for (int32_t x = size.MinX; x <= size.MaxX; ++x) {
@@ -56,17 +58,20 @@ class Mayor : public kit::World {
   void Act() {
     Clock->advance(3600);
     earn();
-    void (Mayor::*const deeds[])() = {&Mayor::build, &Mayor::build, &Mayor::merge, &Mayor::merge, &Mayor::layRoad,
-                                      &Mayor::clear, &Mayor::place, &Mayor::beginProject, &Mayor::openLand, &Mayor::play};
+    void (Mayor::*const deeds[])() = {&Mayor::build,    &Mayor::build, &Mayor::merge, &Mayor::merge,
+                                      &Mayor::layRoad,  &Mayor::clear, &Mayor::place, &Mayor::beginProject,
+                                      &Mayor::openLand, &Mayor::play,  &Mayor::visit, &Mayor::store};
     for (int i = 0; i < 8; ++i) (this->*deeds[below(std::size(deeds))])();
     if (quest() && quest()->goalType == QuestGoalType::CITY_SCORE) look();
-    if (++acts_ % 100 == 0) Phone.Processor().SynchronizeAsync().value();
+    if (++acts_ % 100 == 0) rest([this] { Phone.Processor().SynchronizeAsync().value(); });
+    if (acts_ % 37 == 0) rest([this] { Phone.Kill(), Phone.Start(); });
   }
 
   const ProtoQuest* quest() { return QuestHelper::GetQuest(blob(), db); }
   PlayerBlob& blob() { return Phone.Blob(); }
   const IProtoDatabase& db = Shelf.Get({}, {});
   double Hours = 0;
+  std::vector<std::string> Done;
 
   int32_t coins() { return blob().Inventory["Coin"]; }
   int32_t score() { return DailyTaskHelper::CalculateCityScore(db, blob()); }
@@ -83,6 +88,21 @@ class Mayor : public kit::World {
   }
 
  private:
+  void follow() {
+    completed_ =
+        blob().CompletedQuest.Changed.on([this] { Done.push_back(blob().CompletedQuest.Value().value_or("")); });
+  }
+  // Whatever the device does in the middle of a quest, nothing of that is lost.
+  void rest(const std::function<void()>& device) {
+    const ProtoQuest* before = quest();
+    const int32_t progress = blob().QuestProgress.Value();
+    completed_.end();
+    device();
+    follow();
+    EXPECT_EQ(quest(), before);
+    EXPECT_EQ(blob().QuestProgress.Value(), progress);
+  }
+
   CityData& city() { return **blob().Cities.TryGetValue(kCity); }
   const ProtoBuilding* building(const TileData& tile) const {
     return tile.Offset == TileReference::O ? db.GetDataByTypeAndId<ProtoBuilding>(tile.Id.value_or("")) : nullptr;
@@ -157,6 +177,20 @@ class Mayor : public kit::World {
       if (stored > static_cast<int32_t>(all(id).size())) return putAnywhere(id);
     }
   }
+  // Whatever a quest has just asked for goes back where it came from; once in a long time, all houses of a kind go with
+  // it.
+  void store() {
+    const auto gifts = blob().Storage.Items();
+    for (const auto& [id, stored] : gifts) {
+      if (const auto standing = all(id); !standing.empty() && below(4) == 0) put(standing[0], TileData::kEmpty);
+    }
+    if (below(2000) != 0) return;
+    const ZoneType zone = kZones[below(std::size(kZones))];
+    for (const int32_t index : where([&](const TileData& tile) {
+           return building(tile) && building(tile)->ZoneData && building(tile)->ZoneData->Type == zone;
+         }))
+      put(index, TileData::kEmpty);
+  }
   void beginProject() {
     if (blob().Flags.Items().valueOr("jobs", 0) < 1) return;
     const auto books = db.GetDataByType<ProtoProjectSchedule>();
@@ -175,6 +209,11 @@ class Mayor : public kit::World {
   }
   void play() {
     if (!all("BuildingStadiumSoccer").empty()) Phone.Do<AcknowledgeMinigameResult>(kCity, "Pachinko", Now());
+  }
+  void visit() {
+    if (BuffHelper::Apply(db, blob(), BuffType::SOCIAL, 0) < 1) return;
+    Phone.Do<VisitCity>(int64_t{2}, kCity, Now());
+    Phone.Do<AcknowledgeMinigameResult>(kCity, "PachinkoVisit", Now());
   }
   // The card asks again for what the town has reached already.
   void look() {
@@ -214,6 +253,7 @@ class Mayor : public kit::World {
   }
 
   base::Random random_;
+  base::Subscription completed_;
   int acts_ = 0;
   std::map<std::string, std::set<int32_t>> land_;
   std::map<std::string, double> points_;
@@ -225,21 +265,21 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverOneDoesMeanwhile) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     Mayor mayor(seed);
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-    std::vector<std::string> done, line;
+    std::vector<std::string> line;
     for (const ProtoQuest* quest = mayor.quest(); quest; quest = mayor.db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))
       line.push_back(quest->id);
-    const base::Subscription completed = mayor.blob().CompletedQuest.Changed.on(
-        [&] { done.push_back(mayor.blob().CompletedQuest.Value().value_or("")); });
     const bool tells = std::getenv("CITY_STORY") != nullptr;
     size_t before = 0;
     for (int idle = 0; mayor.quest() && idle < 20000; ++idle) {
       mayor.Act();
-      if (done.size() == before) continue;
-      before = done.size(), idle = 0;
-      if (tells) std::printf("%s after %.0f h: score %d, %d/h, %d coins\n", done.back().c_str(), mayor.Hours, mayor.score(), mayor.earnsAnHour(), mayor.coins());
+      if (mayor.Done.size() == before) continue;
+      before = mayor.Done.size(), idle = 0;
+      if (tells)
+        std::printf("%s after %.0f h: score %d, %d/h, %d coins\n", mayor.Done.back().c_str(), mayor.Hours,
+                    mayor.score(), mayor.earnsAnHour(), mayor.coins());
     }
     ASSERT_EQ(mayor.quest(), nullptr) << mayor.quest()->id << " cannot be done";
-    EXPECT_EQ(done, line) << "each once, in its order";
+    EXPECT_EQ(mayor.Done, line) << "each once, in its order";
     mayor.Phone.Processor().SynchronizeAsync().value();
     EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.StoredSum());
   }

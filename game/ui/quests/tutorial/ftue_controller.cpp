@@ -21,7 +21,9 @@ void FTUEController::Show(FTUESystem& system, const ProtoFTUE& tutorial) {
 FTUEController::FTUEController(FTUESystem& system, const ProtoFTUE& tutorial)
     : system_(system), root_(system.Root), data_(tutorial) {}
 
+// A save that comes from the server is emptied and filled within one step: what was done looks undone meanwhile.
 GameController::State FTUEController::CheckState() {
+  if (!std::exchange(considered_, true)) return State::PENDING;
   return system_.CheckCriteriaAndBucket(data_) ? State::ABORT : State::READY;
 }
 

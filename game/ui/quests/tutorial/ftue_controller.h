@@ -81,7 +81,8 @@ class FTUEController final : public GameController {
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
   base::Subscriptions following_;
   engine::RoutineRef running_;
-  bool suspended_ = false, skip_ = false, restart_ = false, pendingComplete_ = false, savingWaits_ = false;
+  bool considered_ = false, suspended_ = false, skip_ = false, restart_ = false, pendingComplete_ = false,
+       savingWaits_ = false;
 };
 
 // By the name of its class; what no step is called does nothing.

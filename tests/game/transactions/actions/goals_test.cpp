@@ -157,6 +157,27 @@ TEST(Projects, MoveTheirScheduleOn) {
   EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex) << "the schedule has ended";
 }
 
+// Whoever has begun everything before he is asked to is not asked for more than there is.
+TEST(Projects, AreNoQuestOnceAllBooksAreFull) {
+  Town town([](ContentMaker& content) {
+    content.add<ProtoProject>("a");
+    for (const std::string point : {"EPGreen", "EPWhite"}) {
+      auto& book = content.add<ProtoProjectSchedule>("book" + point);
+      book.ItemId = point;
+      book.ProjectChoices = {{0, "a", "", ""}};
+      content.add<ProtoCityItem>(point).UnlockFlag = point == "EPWhite" ? "clouds" : "";
+    }
+    auto& quest = content.add<ProtoQuest>("Begin");
+    quest.first = true, quest.goalType = QuestGoalType::PROJECT_COMPLETE, quest.goalAmount = 2;
+  });
+  town.code(ViewProject("bookEPGreen"));
+  EXPECT_EQ(town.blob.QuestProgress.Value(), 0) << "there is one to begin";
+  ASSERT_EQ(town.code(CompleteProject("bookEPGreen", "a", kNoon)), Success);
+  EXPECT_EQ(town.blob.QuestProgress.Value(), 1);
+  town.code(ViewProject("bookEPGreen"));
+  EXPECT_EQ(town.blob.CompletedQuest.Value(), "Begin") << "the other book opens much later";
+}
+
 TEST(Contests, LastThreeDaysAndForgetOldPoints) {
   const auto at = [](int day, int hour, int minute = 0, int second = 0) {
     return base::OffsetDate::utc(base::Date::of(2020, 1, day, hour, minute, second));

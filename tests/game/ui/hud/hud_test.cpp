@@ -2,7 +2,9 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/label.h"
+#include "engine/ui/card.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/planning/build_mode_model.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/coin_wallet.h"
@@ -67,6 +69,20 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   board.Population.SetValue(99'999);
   const std::string shown = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();
   EXPECT_NE(shown.find("100.0"), std::string::npos) << shown;
+}
+
+TEST_F(Hud, ThePurseShowsWhatAPlanWouldTake) {
+  const auto filled = [&](const std::string& part) {
+    return city.find("HUD/Safe/TopBar/Coins/Fill/" + part)->get<engine::Bar>()->amount();
+  };
+  const engine::SceneObject& tooLittle = *city.find("HUD/Safe/TopBar/Coins/TooLittle");
+  const TileCoordinates place(-5, -1);
+  city.root->BuildModeModel->Set(place, std::make_shared<TileData>("BuildingHomeBasic_0", place.index));
+  city.stage.frames(60);
+  EXPECT_LT(filled("Left"), filled("Spent"));
+  EXPECT_FALSE(tooLittle.activeSelf());
+  city.root->GameboardModel->AddCurrency("Coin", -coins.Value());
+  EXPECT_TRUE(tooLittle.activeSelf());
 }
 
 TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {

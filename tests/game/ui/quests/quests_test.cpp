@@ -1,3 +1,5 @@
+#include "base/data/random.h"
+#include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
@@ -5,12 +7,17 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/input/input_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/statistics.h"
+#include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/inspect/show.h"
+#include "game/ui/merge/show.h"
 #include "game/ui/quests/daily_tasks.h"
 #include "game/ui/quests/project_books.h"
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/quests/quest_hints.h"
 #include "game/ui/quests/show.h"
+#include "game/ui/screens/show.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -63,6 +70,36 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
+// A beginning may take its time, but not the player's: it goes on at once when he has done what it asks for.
+TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
+  const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
+    return const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>(id))->Intro;
+  };
+  const std::vector<ProtoQuestSequence> slow = {{ProtoQuestSequenceType::WAIT, "", 3.5f, {}},
+                                                {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}};
+  const auto second = std::exchange(beginning("Quest002"), slow), third = std::exchange(beginning("Quest003"), slow);
+  const auto secondsUntilOpen = [&](const char* quest, double reachedAfter) {
+    reachGoal();
+    until([&] { return top() == "AdvisorScene"; });
+    ToDoList::Instance().Controller()->OnBackButton();
+    until([&] { return card.GetDirectiveKey() == quest + std::string("_directive"); });
+    const double from = engine::frameTime().now;
+    until([&] { return card.GetState() == State::OPEN || engine::frameTime().now > from + reachedAfter; });
+    if (card.GetState() != State::OPEN) reachGoal();
+    until([&] { return card.GetState() == State::OPEN; });
+    return engine::frameTime().now - from;
+  };
+  EXPECT_NEAR(secondsUntilOpen("Quest002", 10), 3.5, 0.1);
+  city.stage.frames(1);
+  EXPECT_LT(card.GetRootPosition().x, -card.contentOpenX / 2) << "it slides in";
+  city.stage.frames(40);
+  const float x = card.GetRootPosition().x;
+  city.stage.frames(10);
+  EXPECT_EQ(card.GetRootPosition().x, x) << "within half a second";
+  EXPECT_NEAR(secondsUntilOpen("Quest003", 1.5), 1.5, 0.1);
+  beginning("Quest002") = second, beginning("Quest003") = third;
+}
+
 // One action may end a quest while the one before is still being celebrated.
 TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
   std::vector<std::string> told;
@@ -78,6 +115,94 @@ TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
   }
   EXPECT_EQ(told, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
   EXPECT_FALSE(card.IsCompletePending());
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
+}
+
+// The server's save takes the place of the player's: first all of it is gone, then it is there again, field by field.
+TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
+  save.DiscoveredIds.Add("EPYellow");
+  until([&] { return top() == "ProjectCompleteDialog"; });
+  ToDoList::Instance().Controller()->OnBackButton();
+  reachGoal();
+  city.HearOut();
+  ASSERT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  const std::string second = save.Serialize();
+  save.Deserialize(second, true);
+  for (int frame = 0; frame < 60; ++frame) {
+    city.stage.frame();
+    ASSERT_EQ(top(), "");
+  }
+  reachGoal();
+  city.HearOut();
+  ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+  save.Deserialize(second, true);  // that was lost
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  reachGoal();
+  EXPECT_TRUE(card.IsCompletePending()) << "and is celebrated like the first time";
+}
+
+// Nobody waits for a story to end: goals are reached while others are celebrated, while screens are open and while the
+// server's save takes the place of the player's.
+TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
+  save.DiscoveredIds.Add("EPYellow");
+  std::map<std::string, int> told;
+  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+    if (stat.counter == "ftue_automated" && stat.phylum == "outro" && stat.class_ == "0")
+      ++told[stat.kingdom.value_or("")];
+  });
+  const auto accepted = [this] {  // changed by hand
+    try {
+      city.root->TransactionProcessor->InitializeLastProcessedChecksum();
+    } catch (const base::Error&) {
+    }
+  };
+  TileCoordinates home;
+  for (const auto& [index, tile] : city.root->GameboardModel->City()->TileDict) {
+    if (tile->Id == "BuildingHomeBasic_0") home = TileCoordinates(index);
+  }
+  std::string synced = save.Serialize();
+  const std::function<void()> deeds[] = {
+      [&] { reachGoal(), accepted(); },
+      [&] { synced = save.Serialize(); },
+      [&] {  // what the server has not seen yet runs again on its save
+        const ProtoQuest* now = QuestHelper::GetQuest(save, db);
+        save.Deserialize(synced, true);
+        while (QuestHelper::GetQuest(save, db) != now) reachGoal();
+        accepted();
+      },
+      [] { ShowSettings(); },
+      [] { ShowDailyTasks(); },
+      [] { ShowBuildTools(); },
+      [] { ShowVisit(1, "0", ""); },
+      [&] { ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow")); },
+      [&] { ShowBuildingInspect(home); },
+      [&] { card.Explain(); }};
+  const auto goBack = [] {
+    if (GameController* screen = ToDoList::Instance().Controller()) screen->OnBackButton();
+  };
+  const char* seed = std::getenv("CITY_SEED");
+  base::Random random(seed ? std::strtoull(seed, nullptr, 10) : 7);
+  for (int i = 0; i < 300; ++i) {
+    const int32_t deed = random.between(0, 2 * static_cast<int32_t>(std::size(deeds)));
+    deed < static_cast<int32_t>(std::size(deeds)) ? deeds[deed]() : goBack();
+    city.stage.frames(random.between(0, 90));
+  }
+  for (int i = 0; i < 200 && (ToDoList::Busy() || card.IsTelling()); ++i) goBack(), city.stage.frames(30);
+  city.HearOut();
+  const ProtoQuest* now = QuestHelper::GetQuest(save, db);
+  ASSERT_TRUE(now);
+  EXPECT_EQ(card.GetDirectiveKey(), now->id + "_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  EXPECT_TRUE(card.TakesBuildingTaps());
+  std::map<std::string, int> once;
+  for (const auto* quest = db.GetDataByTypeAndId<ProtoQuest>("Quest001"); quest != now;
+       quest = db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))
+    once[quest->id] = 1;
+  EXPECT_GT(once.size(), 5u);
+  EXPECT_EQ(told, once);
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
 }
 

@@ -41,8 +41,8 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   step(lesson, "HideTooltip");
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
   system.TryStart(lesson);
-  ASSERT_TRUE(runs());
   city.stage.frames(20);
+  ASSERT_TRUE(runs());
   ASSERT_TRUE(Tooltip::Shown());
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::Suspended);
   system.SkipActiveFTUE();
@@ -54,6 +54,19 @@ TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
   EXPECT_TRUE(save.CompletedFTUEs.Contains(next.id)) << "the one that waited for it has followed";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
+}
+
+TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
+  const ProtoFTUE* first = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
+  save.Flags.Set(first->flag, 1);
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  city.stage.frames(5);
+  ASSERT_TRUE(runs());
+  city.HearOut();
+  ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
+  save.Deserialize(save.Serialize(), true);  // everything is gone for a moment
+  city.stage.frames(5);
+  EXPECT_FALSE(runs());
 }
 
 // Whatever a template lacks, the player never stands before a closed door.

@@ -1,0 +1,81 @@
+#include "app/rehearsal/moments.h"
+
+#include <map>
+
+#include "base/error/error.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/project.h"
+#include "game/shell/model_root.h"
+#include "game/social/accounts/show.h"
+#include "game/social/compliance/compliance_helper.h"
+#include "game/social/compliance/show.h"
+#include "game/social/show.h"
+#include "game/ui/hud/show.h"
+#include "game/ui/quests/show.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace app {
+
+using namespace game;
+
+static void growRich() {
+  GameboardModel& board = *ModelRoot::Instance().GameboardModel;
+  board.AddCurrency("Coin", 2'000'000'000);
+  board.Population.SetValue(1'234'567'890);
+  board.CityScore.SetValue(1'987'654'321);
+}
+
+static void growPoor() {
+  GameboardModel& board = *ModelRoot::Instance().GameboardModel;
+  board.AddCurrency("Coin", 3 - board.GetInventoryObservable("Coin").Value());
+}
+
+static void openBook() {
+  const auto books = ModelRoot::Instance().ProtoDB->GetDataByType<ProtoProjectSchedule>();
+  if (!books.empty()) ShowProjectBooks(&books[0]);
+}
+
+void showMoment(const std::string& name) {
+  const auto news = [](AnnouncementType type, const char* subject = "") {
+    return [type, subject] { ShowAnnouncement(type, subject); };
+  };
+  static const std::map<std::string, std::function<void()>> moments{
+      {"Billions", growRich},
+      {"LastCoins", growPoor},
+      {"Poor", [] { ShowOutOfCurrency(1'234'567'890); }},
+      {"Roads", [] { ShowDiagram("ROAD_BUILDING"); }},
+      {"Cars", [] { ShowDiagram("CAR_ECONOMY"); }},
+      {"Merging", [] { ShowDiagram("MERGING"); }},
+      {"Points", [] { ShowDiagram("EP"); }},
+      {"Fair", [] { ShowMinigameConfirm("Pachinko", [] {}); }},
+      {"Offline", [] { ShowOfflineUnless(false); }},
+      {"SaveMended", ShowSaveMended},
+      {"SaveLost", ShowSaveLost},
+      {"AccountLost", [] { ShowAccountLost([] {}); }},
+      {"People", ShowPopulationInfo},
+      {"Tasks", ShowDailyTasks},
+      {"NameChange", [] { ShowNameChange(); }},
+      {"NameSet", ShowNameSet},
+      {"Neighbours", ShowSocialPanel},
+      {"Contest", ShowContestResults},
+      {"Reminded", [] { ShowDataProtection(GdprState::PendingDeletion); }},
+      {"Suspended", [] { ShowDataProtection(GdprState::Suspend); }},
+      {"NoPage", ShowDataProtectionError},
+      {"Profile", ShowProfileCenter},
+      {"Score", news(AnnouncementType::CityScore)},
+      {"Milestone", news(AnnouncementType::CityPopulationMilestone)},
+      {"Found", news(AnnouncementType::BuildingDiscovered, "BuildingShop_1")},
+      {"Books", openBook},
+  };
+  const auto found = moments.find(name);
+  if (found != moments.end()) return found->second();
+  std::string known;
+  for (const auto& moment : moments) known += " " + moment.first;
+  throw base::NotFound("there is no moment " + name + "; but" + known);
+}
+
+bool anyScreen() { return ToDoList::Busy() || ToDoList::OuterInstance().Controller(); }
+
+}  // namespace app

@@ -1,0 +1,109 @@
+#include "app/rehearsal/practice_words.h"
+
+#include <map>
+
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "engine/ui/rect.h"
+#include "game/shell/words.h"
+#include "sdk/localization/package_file.h"
+
+namespace app {
+
+using namespace sdk::localization;
+
+namespace {
+
+// German words are about half as long again as English ones, short texts twice.
+std::string longer(std::string_view word, size_t ofText) {
+  static constexpr std::string_view kEnd = "ungsstellenwart";
+  const size_t more = word.size() < 3 ? 0 : (word.size() * (ofText < 12 ? 6 : ofText < 30 ? 4 : 3) + 5) / 10;
+  return std::string(word) + std::string(kEnd.substr(0, more));
+}
+
+std::string arabic(std::string_view word, size_t) {
+  static constexpr std::string_view kLetters[] = {"ا", "ب", "ص", "د", "ي", "ف", "غ", "ه", "ي", "ج", "ك", "ل", "م",
+                                                  "ن", "و", "ة", "ق", "ر", "س", "ت", "و", "ض", "ش", "خ", "ع", "ز"};
+  std::string text;
+  for (const char letter : word) text += kLetters[(letter | 32) - 'a'];
+  return text;
+}
+
+// Places like {amount} and marks like <b> stay.
+template <class F>
+std::string dressed(std::string_view text, F&& change) {
+  std::string result, word;
+  const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+  const auto end = [&] {
+    result += change(word, text.size());
+    word.clear();
+  };
+  char until = 0;
+  for (const char c : text) {
+    if (!until && isLetter(c)) {
+      word += c;
+      continue;
+    }
+    end();
+    result += c;
+    until = until ? (c == until ? '\0' : until) : c == '{' ? '}' : c == '<' ? '>' : '\0';
+  }
+  end();
+  return result;
+}
+
+std::string translated(std::string_view bytes, bool german) {
+  const auto read = ReadPackage(bytes);
+  const LocPackage& package = read.SuccessOrThrow();
+  LocPackage made = package;
+  made.StringData.clear();
+  std::map<int32_t, int32_t> places;
+  const auto move = [&](int32_t& place) {
+    const auto [found, isNew] = places.try_emplace(place, 0);
+    if (isNew) {
+      const std::string_view text = package.GetString(place);
+      found->second = made.AddStringData(german ? dressed(text, longer) : dressed(text, arabic));
+    }
+    place = found->second;
+  };
+  for (auto& [bundle, texts] : made.Bundles) {
+    if (bundle == "QLocDateTimeFormats") continue;  // patterns, no words
+    for (auto& [key, text] : texts.Strings) {
+      move(text.Value);
+      for (LocVariationEntry& other : text.Variations) move(other.StringValue);
+    }
+  }
+  return WritePackage(made);
+}
+
+std::string codeOf(const std::string& language) {
+  if (language == "german") return "de_DE";
+  if (language == "arabic") return "ar_EG";
+  throw base::BadArgument("\"" + language + "\" is neither german nor arabic.");
+}
+
+}  // namespace
+
+PracticeWords::PracticeWords(const std::string& language, const std::string& content)
+    : package_(
+          {},
+          [german = language == "german"](const std::string& path) {
+            return StreamResult::Success(translated(base::readFile(path), german));
+          },
+          [content](const std::string&) {
+            return std::vector<std::string>{base::joinPath(content, "text/en_US/game.bytes"),
+                                            base::joinPath(content, "program/Localization/Startup/en_US.bytes")};
+          }),
+      rightToLeft_(language == "arabic") {
+  const std::string code = codeOf(language);
+  package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>(code));
+  LoadPreferredStrings(package_, code);
+}
+
+void PracticeWords::speak() {
+  if (!game::Localization() || game::Localization() == &package_) return;
+  inUse_ = game::useLocalization(package_);
+  engine::mirrorInterface(rightToLeft_);
+}
+
+}  // namespace app

@@ -1,0 +1,24 @@
+// The game's words as another language would have them: much longer, or written from right to left. So the interface is
+// tried with them before anybody translates the game.
+#pragma once
+
+#include <string>
+
+#include "base/data/hold.h"
+#include "sdk/localization/localization_package.h"
+
+namespace app {
+
+class PracticeWords {
+ public:
+  // `language`: "german" or "arabic". `content`: the folder with the English words.
+  PracticeWords(const std::string& language, const std::string& content);
+  void speak();  // in place of whatever the game has chosen; call it after every frame
+
+ private:
+  sdk::localization::LocalizationPackage package_;
+  bool rightToLeft_ = false;
+  base::Hold inUse_;
+};
+
+}  // namespace app

@@ -1,0 +1,507 @@
+#include "tests/content/story/resident.h"
+
+#include "base/data/random.h"
+#include "base/io/files.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/city/agents/citizen.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/agents/car_tap.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/city/tools/build_tool.h"
+#include "game/city/tools/held_building.h"
+#include "game/entry/types.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/records/presentation.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/advance_population.h"
+#include "game/transactions/actions/collect_citizen_action.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
+#include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_minigame_result.h"
+
+namespace content {
+
+using namespace game;
+using namespace kit;
+
+namespace {
+
+constexpr double kFinger = 2.5, kFrame = 0.5;  // seconds: from one deed to the next, and of a frame
+constexpr double kTapsCar = 12, kBallGame = 45, kSync = 60;
+constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
+constexpr const char* kStadium = "BuildingStadiumSoccer";
+constexpr const char* kGame = "Pachinko";
+
+}  // namespace
+
+Resident::Resident() {
+  base::chance() = base::Random(7);
+  registerGameTypes();
+  stage_.app->assets().addFolder(base::joinPath(base::folderOf(base::folderOf(shippedDefinitions())), "built-in"));
+  world_.Phone.Kill();
+  world_.Phone.Files = std::make_shared<FilesInMemory>();
+  world_.Phone.Start();
+  world_.Begin(world_.Phone);
+  told_ = Quest();
+  start();
+}
+
+Resident::~Resident() = default;
+
+void Resident::start() {
+  host_ = &engine::makeObject("session");
+  city_ = std::make_unique<CitySystems>(CitySession{db, Blob(), *host_, &world_.Phone.Processor()});
+  Board().Start().value();
+}
+
+void Resident::noteQuests() {
+  while (told_ && told_ != Quest()) {
+    day_.quests[told_->id] = played_;
+    told_ = db.GetDataByTypeAndId<ProtoQuest>(told_->nextQuestId);
+  }
+}
+
+void Resident::Leave(double seconds) {
+  city_->GameboardModel->Banking.raise();
+  world_.Phone.Processor().SynchronizeAsync();
+  stage_.frame(kFrame);
+  city_.reset();
+  engine::destroy(*host_);
+  stage_.frame(kFrame);
+  world_.Phone.Kill();
+  world_.Clock->advance(seconds);
+  world_.Phone.Start();
+  const int32_t before = Blob().Inventory["Coin"];
+  start();
+  earned("while away", before);
+  if (seconds > 600) wild_ = base::chance().between(1, 5);
+}
+
+void Resident::earned(const char* how, int32_t before) {
+  if (Coins() > before) day_.income[how] += Coins() - before;
+}
+
+int32_t Resident::Coins() { return Board().GetInventoryObservable("Coin").Value(); }
+int32_t Resident::Purse() { return BuffHelper::GetMaxGold(db, Blob()); }
+int32_t Resident::CoinsAnHour() { return Board().City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
+
+void Resident::Play(double seconds) {
+  for (; seconds > 0; seconds -= kFinger) {
+    int32_t before = Coins();
+    live(kFinger);
+    earned("traffic", before);
+    waitsFor_.clear();
+    before = Coins();
+    const bool did = act();
+    earned("deeds", before);
+    noteQuests();
+    if (did) {
+      waiting_ = 0;
+      continue;
+    }
+    day_.waited[waitsFor_] += kFinger;
+    day_.longestWait = std::max(day_.longestWait, waiting_ += kFinger);
+  }
+}
+
+void Resident::live(double seconds) {
+  played_ += seconds, sinceTap_ += seconds, sinceBall_ += seconds;
+  if ((sinceSync_ += seconds) > kSync) {
+    sinceSync_ = 0;
+    world_.Phone.Processor().SynchronizeAsync();
+  }
+  animals(seconds);
+  for (; seconds > 0; seconds -= kFrame) {
+    world_.Clock->advance(kFrame);
+    stage_.frame(kFrame);
+    city_->Update(kFrame);
+  }
+  finishSites();
+}
+
+// What is ready comes out by itself.
+void Resident::finishSites() {
+  const base::OffsetDate now = world_.Now();
+  for (const int32_t index : Board().constructing.items()) {
+    const TilePtr tile = Board().Get(index);
+    if (!tile || tile->ConstructionTime > now) continue;
+    const TilePtr finished = tile->Clone();
+    finished->ConstructionTime = {};
+    const TileCoordinates at(index);
+    world_.Phone.Do<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, finished}});
+  }
+}
+
+void Resident::animals(double seconds) {
+  if (BuffHelper::Apply(db, Blob(), BuffType::CRITTERS, 0) > 0 && (nextAnimal_ -= seconds) <= 0) {
+    wild_ = std::min(wild_ + 1, db.SettingAsInt("critterWildernessCap"));
+    nextAnimal_ = base::chance().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
+  }
+  if (Board().MergeCap() < 1 || (nextBalloon_ -= seconds) > 0) return;
+  nextBalloon_ = base::chance().between(150, 300);
+  for (const ProtoCritter& critter : db.GetDataByType<ProtoCritter>()) {
+    if (critter.CritterType != CritterType::Balloon || critter.Rewards.empty()) continue;
+    const ProtoCritterReward& reward = critter.Rewards[0];
+    const int32_t coins = base::chance().between(reward.RewardParam1, reward.RewardParam2);
+    day_.income["balloons"] += coins;
+    city_->CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", coins);
+    did("balloon");
+  }
+}
+
+bool Resident::act() {
+  return fetch() || place() || openLand() || tasks() || people() || tapCar() || feed() || sendHero() || beginProject() ||
+         playBall() || followQuest() || spend();
+}
+
+// ---- small things --------------------------------------------------------------------------------------------------
+
+bool Resident::fetch() {
+  for (const auto& [tile, held] : Board().City()->TapToCollect) {
+    if (held->Payload.empty()) continue;
+    return commit<CollectTapToCollectCurrency>("roof", "0", TileCoordinates(tile), world_.Now());
+  }
+  return false;
+}
+
+bool Resident::tapCar() {
+  if (sinceTap_ < kTapsCar || !Board().AreCarTapsEnabled()) return false;
+  for (const auto& agent : city_->CitySim->Agents()) {
+    const auto car = std::dynamic_pointer_cast<Car>(agent);
+    if (!car || car->IsHidden()) continue;
+    if (car->Kind() != AgentKind::MovingTruck && car->VisualState() != Car::State::MONEY) continue;
+    const int32_t before = Coins();
+    const CarTap what = TapCar(*city_->CitySim, *car).what;
+    earned("cars", before);
+    if (what != CarTap::Collected && what != CarTap::PeopleOut) continue;
+    sinceTap_ = 0;
+    return did(what == CarTap::Collected ? "car" : "truck");
+  }
+  return false;
+}
+
+bool Resident::feed() {
+  const auto park = wild_ > 0 ? city_->CritterSystem->FindPark(glm::vec3(0), true) : std::nullopt;
+  if (!park) return false;
+  --wild_;
+  const TileCoordinates tile(static_cast<int32_t>(std::floor(park->x)), static_cast<int32_t>(std::floor(park->z)));
+  const TilePtr data = Board().Get(tile);
+  city_->BuildModeModel->AddCritterXP(tile, base::chance().between(0, 4) ? "critter_duck" : "critter_swan",
+                                      !data->CritterId || data->CritterId->empty());
+  city_->BuildModeModel->UpgradeBuildingLevel(tile);
+  return did("animal");
+}
+
+bool Resident::sendHero() {
+  for (const auto& action : Blob().CitizenActions) {
+    if (action->EndTime < world_.Now()) return commit<CollectCitizenAction>("hero", action->ActionNumber, world_.Now());
+  }
+  return false;
+}
+
+// Gifts go where a road passes; in a full town they take the place of the cheapest houses.
+bool Resident::place() {
+  for (const auto& [id, owned] : Blob().Storage.Items()) {
+    if (Board().City()->Placed.Items().valueOr(id, 0) + city_->BuildModeModel->GetPlanningCount(id) >= owned) continue;
+    const ProtoBuilding& kind = ProtoBuilding::Find(db, id);
+    const auto gift = std::make_shared<TileData>(id, base::chance().between(0, 65535));
+    gift->Rotation = 1;
+    auto at = Board().FindOpenPlacementForBuilding(kind, -4, 1);
+    if (!at) {
+      int32_t least = std::numeric_limits<int32_t>::min();
+      for (const auto& [index, tile] : *Board().data()) {
+        HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(), TileCoordinates(index));
+        bool street = false;
+        for (int32_t x = 0; x < held.Width(); ++x) {
+          for (int32_t y = 0; y < held.Depth(); ++y) street |= Board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
+        }
+        if (street || !nearRoad(index) || held.WhatNow() == HeldBuilding::Drop::Nothing || held.PlacingCost() <= least) continue;
+        least = held.PlacingCost();
+        at = TileCoordinates(index);
+      }
+    }
+    if (!at) {
+      waitsFor_ = "land for " + id;
+      continue;
+    }
+    HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *at);
+    if (held.PutDown({})) return did("gift");
+    waitsFor_ = "coins to place " + id;
+  }
+  return false;
+}
+
+bool Resident::openLand() {
+  for (const ProtoSubdivision* part : city_->LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+    if (!part->SignCoordinate || Board().CityScore.Value() < part->UnlockAmount) continue;
+    city_->LandSubdivisionSystem->TryUnlockSubdivision(TileCoordinates(part->SignCoordinate->X, part->SignCoordinate->Z));
+    if (Board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId)) return did("land");
+  }
+  return false;
+}
+
+bool Resident::tasks() {
+  if (Blob().Flags.Items().valueOr("dailytasks", 0) < 1) return false;
+  if ((world_.Now() - Blob().DailyTaskStartTime.Value()).totalHours() >= 24)
+    return commit<RefreshDailyTasks>("day of tasks", world_.Now());
+  bool all = !Blob().DailyTasks.empty();
+  for (int32_t i = 0; i < static_cast<int32_t>(Blob().DailyTasks.size()); ++i) {
+    const DailyTaskData& task = *Blob().DailyTasks[static_cast<size_t>(i)];
+    if (!task.Collected.Value() && task.Progress.Value() >= task.Requirement)
+      return commit<CompleteDailyTask>("task", i, world_.Now());
+    all &= task.Collected.Value();
+  }
+  return all && !Blob().DailyTasksRewardCollected.Value() && commit<CompleteDailyTask>("all tasks", -1, world_.Now());
+}
+
+bool Resident::people() {
+  const auto* plan = db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+  const auto next = static_cast<size_t>(Blob().PopulationMilestoneIndex.Value() + 1);
+  return plan && next < plan->Milestones.size() &&
+         DailyTaskHelper::CalculatePopulation(*Board().City()) >= plan->Milestones[next].Population &&
+         commit<AdvancePopulation>("milestone", "0");
+}
+
+bool Resident::playBall() {
+  const auto* fair = db.GetDataByTypeAndId<ProtoMinigame>(kGame);
+  if (!fair || sinceBall_ < fair->CooldownSeconds || !Board().TryFindBuilding(kStadium)) return false;
+  live(kBallGame);
+  sinceBall_ = 0;
+  const std::vector<MinigameResult> won{{"Coin", base::chance().between(100, 200)}, {"EPYellow", base::chance().between(0, 6)}};
+  return world_.Phone.Do<SetMinigameResult>(0, "0", kGame, won)->IsSuccess() &&
+         commit<AcknowledgeMinigameResult>("fair", "0", kGame, world_.Now());
+}
+
+// ---- what costs something ------------------------------------------------------------------------------------------
+
+bool Resident::beginProject() {
+  if (Blob().Flags.Items().valueOr("jobs", 0) < 1) return false;
+  ProjectMonitoringSystem& books = *city_->ProjectMonitoringSystem;
+  for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
+    if (!books.IsUnlocked(book) || books.IsComplete(book)) continue;
+    const auto page = static_cast<size_t>(Blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
+    const ProtoProjectChoice& choice = book.ProjectChoices[page];
+    if (books.HasNew(book)) {
+      books.MarkProjectAsViewed(book.id);
+      return did("looked into a book");
+    }
+    const auto& project = *db.GetDataByTypeAndId<ProtoProject>(choice.Project1);
+    if (Blob().Inventory[book.ItemId] < choice.Points) continue;
+    return buy(Purchase{project.id, project.GoldCost, [&] {
+                          commit<CompleteProject>("project", book.id, project.id, world_.Now());
+                        }});
+  }
+  return false;
+}
+
+bool Resident::buy(const std::optional<Purchase>& purchase) {
+  if (!purchase) return false;
+  if (purchase->price > Coins()) {
+    waitsFor_ = "coins for " + purchase->what;
+    if (purchase->price > Purse()) waitsFor_ = "a larger purse for " + purchase->what;
+    return false;
+  }
+  Board().Banking.raise();
+  purchase->make();
+  return did("bought " + purchase->what);
+}
+
+bool Resident::followQuest() {
+  saves_ = false;
+  const ProtoQuest* quest = Quest();
+  if (!quest) return false;
+  // Where there are no twins yet, he builds them.
+  const auto buyOr = [&](const std::optional<Purchase>& merge, ZoneType zone) {
+    const std::optional<Purchase> wish = merge ? merge : building(zone);
+    saves_ = wish && wish->price > Coins() && wish->price < Purse() && wish->price - Coins() < CoinsAnHour() / 6;
+    return buy(wish);
+  };
+  switch (quest->goalType) {
+    case QuestGoalType::BUILD: {
+      const ProtoBuilding& wanted = ProtoBuilding::Find(db, quest->goalTileId);
+      if (!wanted.ZoneData || wanted.ZoneData->Type == ZoneType::FROSTING) return false;
+      const auto rising = std::ranges::count_if(Board().constructing.items(), [&](int32_t site) { return Board().Get(site)->Id == wanted.id; });
+      if (Blob().QuestProgress.Value() + rising >= quest->goalAmount) return did("looked at a site");
+      if (wanted.ZoneData->Type == ZoneType::ROAD) return buy(road());
+      if (!wanted.ConstructionData.UpgradeFrom.empty()) return buyOr(merging(wanted.ZoneData->Type, wanted.id), wanted.ZoneData->Type);
+      return buy(building(wanted.ZoneData->Type));
+    }
+    case QuestGoalType::MERGE_ZONE:
+      return buyOr(merging(quest->GoalZoneType), quest->GoalZoneType);
+    case QuestGoalType::PROJECT_VIEW:
+      for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
+        if (!city_->ProjectMonitoringSystem->IsUnlocked(book)) continue;
+        city_->ProjectMonitoringSystem->MarkProjectAsViewed(book.id);
+        return did("looked into a book");
+      }
+      return false;
+    case QuestGoalType::CITY_SCORE:
+      // The card asks again for what the town has reached already.
+      if (Board().CityScore.Value() < quest->goalAmount) return false;
+      for (const int32_t plot : Board().empty) {
+        const TileCoordinates at(plot);
+        return commit<ModifyCity>("score", "0", std::vector{ModifyCityAction{at.x, at.y, Board().Get(plot)->Clone()}});
+      }
+      return false;
+    case QuestGoalType::COINS_PER_HOUR:
+      if (CoinsAnHour() >= quest->goalAmount && !city_->CitySimFast->Simulating()) city_->CitySimFast->Recalculate();
+      return false;
+    default:
+      return false;
+  }
+}
+
+// The cheapest first.
+bool Resident::spend() {
+  if (saves_) return false;  // what the quest asks for is ten minutes away at most
+  std::vector<Purchase> all;
+  const auto add = [&](std::optional<Purchase> one) {
+    if (one) all.push_back(std::move(*one));
+  };
+  for (const ZoneType zone : kZones) add(building(zone)), add(merging(zone));
+  if (all.empty()) {
+    if (waitsFor_.empty()) waitsFor_ = "anything to buy";
+    return false;
+  }
+  return buy(*std::ranges::min_element(all, {}, &Purchase::price));
+}
+
+int32_t Resident::room(ZoneType zone) { return Board().GetZoneLimit(zone) - Board().GetZoneCount(zone); }
+
+bool Resident::nearRoad(int32_t tile) {
+  return std::ranges::any_of(TileCoordinates::CardinalNeighbors, [&](TileCoordinates step) {
+    return Board().IsRoad(TileCoordinates(tile) + step);
+  });
+}
+
+bool Resident::isOpen(int32_t tile) {
+  return Board().empty.contains(tile) && city_->LandSubdivisionSystem->IsUnlocked(tile);
+}
+
+// How much new land a road there would lead to.
+int32_t Resident::opens(int32_t plot) {
+  int32_t land = 0;
+  for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
+    const int32_t next = (TileCoordinates(plot) + step).index;
+    land += isOpen(next) && !nearRoad(next);
+  }
+  return land;
+}
+
+// Beside a road, and homes not next to where people want to drive. The way to new land stays free.
+std::vector<int32_t> Resident::plots(ZoneType zone) {
+  std::vector<int32_t> good, poor;
+  const std::optional<int32_t> way = wayOn();
+  for (const int32_t plot : Board().empty) {
+    if (!isOpen(plot) || !nearRoad(plot) || plot == way) continue;
+    const bool close = std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
+      const TileCoordinates at = TileCoordinates(plot) + step;
+      if (!Board().Has(at.index)) return false;
+      const ZoneType other = Board().ZoneAt(at.index);
+      return zone == ZoneType::HOME ? other == ZoneType::SHOP || other == ZoneType::OFFICE || other == ZoneType::FACTORY
+                                    : other == ZoneType::HOME;
+    });
+    (close ? poor : good).push_back(plot);
+  }
+  good.insert(good.end(), poor.begin(), poor.end());
+  return good;
+}
+
+std::optional<int32_t> Resident::wayOn() {
+  std::optional<int32_t> best;
+  int32_t most = 0;
+  for (const int32_t plot : Board().empty) {
+    if (!isOpen(plot) || !nearRoad(plot)) continue;
+    const int32_t land = opens(plot);
+    if (land > most) best = plot, most = land;
+  }
+  return best;
+}
+
+std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
+  if (room(zone) < 1) return {};
+  const std::vector<int32_t> places = plots(zone);
+  if (places.empty()) return road();
+  const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, zone, 0);
+  return Purchase{kind->id, kind->GetCost(db, Blob()), [this, zone, at = TileCoordinates(places.front())] {
+                    BuildTool tool(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
+                    tool.Take(BuildModeType::ZONE, zone);
+                    tool.Tap(at);
+                    tool.Apply({});
+                    tool.PutAway();
+                  }};
+}
+
+// Where it opens the most land. Where houses stand in the way, one of them is carried aside.
+std::optional<Resident::Purchase> Resident::road() {
+  if (const auto way = wayOn()) {
+    return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, Blob()), [this, at = TileCoordinates(*way)] {
+                      BuildTool tool(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
+                      tool.Take(BuildModeType::ROAD);
+                      tool.Tap(at);
+                      tool.Apply({});
+                      tool.PutAway();
+                    }};
+  }
+  for (const int32_t street : Board().roads) {
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
+      const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;
+      const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
+      const TilePtr stands = Board().Get(house);
+      if (!stands || !isOpen(behind.index) || !isOpen(aside.index) || Board().IsRoad(house) || stands->IsEmptyPlot()) continue;
+      const ProtoBuilding& kind = ProtoBuilding::Find(db, stands->Id.value_or(""));
+      if (stands->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 || !isBuilt(*stands)) continue;
+      return Purchase{"a way through", 0, [=, this] {
+                        HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, house);
+                        held.MoveTo(aside);
+                        held.PutDown({});
+                      }};
+    }
+  }
+  waitsFor_ = "land";
+  return {};
+}
+
+// Twins, or five of them. He has carried them side by side before.
+std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone, const std::string& wanted) {
+  if (Board().MergeCap() < 2) return {};
+  std::optional<Purchase> cheapest;
+  for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
+    const ProtoBuildingConstruction& plan = kind.ConstructionData;
+    const bool merges = kind.ZoneData && (!zone || kind.ZoneData->Type == *zone) && !plan.UpgradeTo.empty() &&
+                        plan.UpgradeXpProgression == BuildingXPProgression::NONE;
+    const TileSet* standing = merges ? Board().GetTilesById(kind.id) : nullptr;
+    if (!standing) continue;
+    std::vector<int32_t> twins;
+    for (const int32_t tile : *standing) {
+      if (isBuilt(*Board().Get(tile))) twins.push_back(tile);
+    }
+    if (twins.size() < 2) continue;
+    const bool five = twins.size() >= 5 && Board().MergeCap() >= 5;
+    const int32_t pair = kind.GetUpgradeCost(db, Blob());
+    twins.resize(five && pair * 5 / 2 <= Purse() ? 5 : 2);
+    const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
+    if (cheapest && cheapest->price <= price) continue;
+    if (!wanted.empty() && plan.UpgradeTo == wanted) {
+      return Purchase{plan.UpgradeTo, pair, [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
+    }
+    cheapest = Purchase{plan.UpgradeTo, price, [this, twins] { city_->BuildModeModel->Merge(twins, {}); }};
+  }
+  return cheapest;
+}
+
+}  // namespace content

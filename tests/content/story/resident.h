@@ -1,0 +1,108 @@
+// Somebody who lives in the shipped content. He has a finger for one thing every few seconds, and does by the game's own
+// rules what people do: fetches what waits on the roofs, follows the quests, begins projects, builds while there is room,
+// and merges the cheapest that he can. While he is away the game is closed.
+//
+//   Resident resident;
+//   resident.Play(3600);
+//   resident.Leave(8 * 3600);
+//   resident.Board().CityScore.Value();
+#pragma once
+
+#include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
+#include "game/data/progress/quest_helper.h"
+#include "tests/kit/line/world.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+
+}  // namespace game
+
+namespace content {
+
+class Resident {
+  kit::Stage stage_;
+  kit::World world_;
+
+ public:
+  Resident();
+  ~Resident();
+
+  void Play(double seconds);
+  void Leave(double seconds);
+
+  // ---- what became of him ----
+  const game::ProtoQuest* Quest() { return game::QuestHelper::GetQuest(Blob(), db); }
+  game::GameboardModel& Board() { return *city_->GameboardModel; }
+  game::PlayerBlob& Blob() { return world_.Phone.Blob(); }
+  int32_t Coins();
+  int32_t Purse();       // what it can hold
+  int32_t CoinsAnHour();  // as the bank reckons
+
+  struct Day {
+    std::map<std::string, double> quests;  // those done, with the seconds that he had played by then
+    std::map<std::string, int> deeds;
+    std::map<std::string, int64_t> income;  // coins
+    std::map<std::string, double> waited;   // seconds in which he could do nothing, by what was missing
+    double longestWait = 0;
+  };
+  Day EndDay() { return std::exchange(day_, {}); }
+
+  const game::IProtoDatabase& db = world_.Shelf.Get({}, {});
+
+ private:
+  struct Purchase {
+    std::string what;
+    int32_t price = 0;
+    std::function<void()> make;
+  };
+
+  void start();
+  bool did(const std::string& deed) { return ++day_.deeds[deed] > 0; }
+  void earned(const char* how, int32_t before);
+  void noteQuests();
+  void live(double seconds);
+  void finishSites();
+  void animals(double seconds);
+  bool act();
+
+  bool fetch();
+  bool tapCar();
+  bool feed();
+  bool sendHero();
+  bool place();
+  bool openLand();
+  bool tasks();
+  bool people();
+  bool beginProject();
+  bool playBall();
+  bool followQuest();
+  bool spend();
+
+  bool buy(const std::optional<Purchase>& purchase);
+  std::optional<Purchase> building(game::ZoneType zone);
+  std::optional<Purchase> merging(std::optional<game::ZoneType> zone, const std::string& wanted = {});
+  std::optional<Purchase> road();
+  std::vector<int32_t> plots(game::ZoneType zone);
+  bool nearRoad(int32_t tile);
+  bool isOpen(int32_t tile);
+  int32_t opens(int32_t plot);
+  std::optional<int32_t> wayOn();
+  int32_t room(game::ZoneType zone);
+  template <class T, class... A>
+  bool commit(const char* deed, A&&... arguments) {
+    if (!world_.Phone.Do<T>(std::forward<A>(arguments)...)->IsSuccess()) return false;
+    return did(deed);
+  }
+
+  engine::SceneObject* host_ = nullptr;
+  std::unique_ptr<game::CitySystems> city_;
+  const game::ProtoQuest* told_ = nullptr;  // the last one whose end was not noted yet
+  Day day_;
+  double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, sinceBall_ = 1e9, waiting_ = 0;
+  int wild_ = 0;
+  bool saves_ = false;
+  std::string waitsFor_;
+};
+
+}  // namespace content

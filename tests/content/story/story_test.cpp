@@ -1,0 +1,72 @@
+// Two weeks in the shipped content: the first evening somebody stays for an hour, then he comes five times a day.
+// CITY_DAYS=30 lets him go on, and CITY_STORY=1 tells by day what his town earns, what he did, and what he waited for.
+#include <gtest/gtest.h>
+
+#include "game/data/records/quest.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/content/story/resident.h"
+
+namespace content {
+namespace {
+
+constexpr double kMinute = 60, kHour = 3600;
+
+template <class Amount>
+void list(const char* title, const std::map<std::string, Amount>& amounts, double unit = 1) {
+  std::printf("    %s:", title);
+  for (const auto& [what, amount] : amounts) {
+    if (const auto shown = static_cast<int64_t>(static_cast<double>(amount) / unit)) std::printf(" %s %ld,", what.c_str(), shown);
+  }
+  std::puts("");
+}
+
+void tell(const Resident::Day& day, Resident& one, const std::string& when) {
+  if (!std::getenv("CITY_STORY")) return;
+  std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people\n", when.c_str(), one.CoinsAnHour(), one.Purse(),
+              one.Board().CityScore.Value(), one.Board().Population.Value());
+  list("quests done, by minutes of play", day.quests, kMinute);
+  list("coins", day.income);
+  list("minutes of waiting", day.waited, kMinute);
+  list("did", day.deeds);
+}
+
+// Minutes in which no coins of the world would have helped.
+double stuck(const Resident::Day& day) {
+  double seconds = 0;
+  for (const auto& [what, waited] : day.waited) seconds += what.starts_with("coins for ") ? 0 : waited;
+  return seconds / kMinute;
+}
+
+TEST(Story, CarriesAPlayerThroughTwoWeeks) {
+  const char* asked = std::getenv("CITY_DAYS");
+  const int days = asked ? std::atoi(asked) : 16;
+  Resident one;
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  one.Play(kHour);
+  Resident::Day day = one.EndDay();
+  tell(day, one, "The first hour");
+  EXPECT_GT(day.quests.size(), 20u);
+  EXPECT_LT(day.longestWait, 3 * kMinute);
+  EXPECT_LT(stuck(day), 1);
+
+  one.Leave(12 * kHour);
+  int64_t secondWeek = 0;
+  for (int number = 1, idle = 0; number <= days; ++number) {
+    for (int visit = 1; visit <= 5; ++visit) {
+      one.Play(8 * kMinute);
+      one.Leave(visit < 5 ? 3.5 * kHour : 9.3 * kHour);
+    }
+    day = one.EndDay();
+    tell(day, one, "Day " + std::to_string(number));
+    EXPECT_LT(stuck(day), 3) << "on day " << number;
+    idle = day.quests.empty() ? idle + 1 : 0;
+    ASSERT_TRUE(!one.Quest() || idle < 3) << one.Quest()->id << " keeps him for days";
+    if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
+  }
+  if (days < 16) return;
+  EXPECT_EQ(one.Quest(), nullptr) << "the story is not told to its end";
+  EXPECT_NEAR(static_cast<double>(secondWeek) / 7, 38000, 10000) << "coins an hour";
+}
+
+}  // namespace
+}  // namespace content
