@@ -79,6 +79,7 @@ void InspectBuildingViewModel::choose() {
   row(InspectRow::LEAVING, !rates.fromCars.empty() || rates.cars > 0 || building.NumCars > 0);
   row(InspectRow::MOOD, building.AffectedByHappiness());
   row(InspectRow::PEOPLE, Data().Population > 0);
+  row(InspectRow::FAME, HasCityScore());
 }
 
 bool InspectBuildingViewModel::IsRecalculating() const { return root_ && root_->CitySimFast->Simulating(); }
@@ -99,6 +100,29 @@ std::string InspectBuildingViewModel::GetMood() const {
 
 bool InspectBuildingViewModel::ShowLevel() const { return root_ && Building().HasLevels(); }
 int32_t InspectBuildingViewModel::LevelNum() const { return root_ ? Building().Level(*root_->ProtoDB) + 1 : 1; }
+int32_t InspectBuildingViewModel::CityScore() const { return root_ ? Building().CityScore : 0; }
+
+static bool growsByItself(const ProtoBuilding& building) {
+  return building.ConstructionData.UpgradeXpProgression != BuildingXPProgression::NONE;
+}
+bool InspectBuildingViewModel::ShowLevelSlider() const {
+  return root_ && growsByItself(Building()) && !Building().ConstructionData.UpgradeTo.empty();
+}
+bool InspectBuildingViewModel::IsMaxLevel() const {
+  return root_ && growsByItself(Building()) && Building().ConstructionData.UpgradeTo.empty();
+}
+float InspectBuildingViewModel::SliderFill() const {
+  if (!ShowLevelSlider()) return 1;
+  const int32_t needed = Building().ConstructionData.UpgradeXp;
+  return needed > 0 ? std::min(1.0f, static_cast<float>(Data().Xp) / static_cast<float>(needed)) : 0;
+}
+std::string InspectBuildingViewModel::SliderText() const {
+  if (!ShowLevelSlider()) return T("Dialogs", "MAX_CAPS");
+  return T("Dialogs", "RatioSprite",
+           {{"num1", base::Any(Data().Xp)},
+            {"num2", base::Any(Building().ConstructionData.UpgradeXp)},
+            {"sprite", base::Any(std::string("xpcritter"))}});
+}
 
 namespace {
 struct Zone {
@@ -157,6 +181,8 @@ const char* wordsFor(InspectRow row) {
       return "Happiness";
     case InspectRow::PEOPLE:
       return "Population";
+    case InspectRow::FAME:
+      return "CityScore";
   }
   return "";
 }
@@ -196,6 +222,8 @@ std::string InspectRowViewModel::GetIcon() const {
       return of()->GetMood();
     case InspectRow::PEOPLE:
       return "citizen";
+    case InspectRow::FAME:
+      return "star";
   }
   return "";
 }
@@ -247,6 +275,8 @@ std::string InspectRowViewModel::GetValue() const {
     }
     case InspectRow::PEOPLE:
       return number(of()->Data().Population);
+    case InspectRow::FAME:
+      return number(of()->CityScore());
   }
   return "";
 }

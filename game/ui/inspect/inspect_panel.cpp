@@ -105,7 +105,10 @@ std::string InspectPanelViewModel::GetWords() const {
     return T("Dialogs", job.key, {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
   }
   const TilePtr held = tile();
-  if (IsLocked()) return T("Dialogs", "LockedSubdivision_desc");
+  if (IsLocked()) {
+    const bool premium = land() && land()->LandType == SubdivisionType::Premium;
+    return T("Dialogs", premium ? "LockedPremiumSubdivision_desc" : "LockedSubdivision_desc");
+  }
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }
 

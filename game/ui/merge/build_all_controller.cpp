@@ -51,7 +51,11 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on([this](TileCoordinates tile) { click(tile); });
   following_ += input.OnDragBegin.on([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); });
-  following_ += input.OnDrag.on([this](TileCoordinates tile, engine::PointerEvent&) { drag(tile); });
+  following_ += input.OnDrag.on([this](TileCoordinates tile, engine::PointerEvent& finger) {
+    if (!cameraLock_) return;
+    drag(tile);
+    BringBoardAlong(root_, finger);
+  });
   following_ += input.OnDragEnd.on([this](engine::PointerEvent&) { endDrag(); });
   following_ += tool_.InTrouble.on([](BuildTool::Trouble trouble, TileCoordinates tile) {
     if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
@@ -138,7 +142,6 @@ void BuildAllController::beginDrag(TileCoordinates tile) {
 }
 
 void BuildAllController::drag(TileCoordinates tile) {
-  if (!cameraLock_) return;
   const int32_t before = root_.BuildModeModel->GetPlanningCount();
   tool_.Stroke(tile);
   if (root_.BuildModeModel->GetPlanningCount() == before) return;

@@ -1,13 +1,24 @@
 #include "game/ui/merge/planning_controller.h"
 
+#include <glm/common.hpp>
+
+#include "engine/draw/camera.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/hud/hud_tween.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
+
+void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
+  constexpr float kEdge = 0.1f;  // of the screen
+  const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
+  if (std::min(away.x, away.y) < kEdge && root.GameboardCameraSystem->EdgeDrag)
+    root.GameboardCameraSystem->EdgeDrag(finger);
+}
 
 PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<const char*> stepAside)
     : PanelController(std::move(id), MID), root_(root), stepAside_(std::move(stepAside)) {}

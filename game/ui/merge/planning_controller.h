@@ -2,12 +2,16 @@
 // out while the screen already leaves, and only then is the city his own again.
 #pragma once
 
+#include "engine/ui/pointer/roles.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/ui/screens/modal_controller.h"
 
 namespace game {
 
 struct ModelRoot;
+
+// Near the edge of the screen the board comes towards the finger that carries or draws.
+void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger);
 
 class PlanningController : public PanelController {
  public:

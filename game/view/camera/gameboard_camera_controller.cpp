@@ -159,7 +159,10 @@ glm::vec2 GameboardCameraController::edgeMagnitude(const glm::vec2& position) co
 }
 
 void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
-  const glm::vec2 pull = edgeMagnitude(event.position) * EdgeDragScale;
+  // The same in all corners, and on screens of every speed.
+  const glm::vec2 magnitude = edgeMagnitude(event.position);
+  const glm::vec2 pull = magnitude / std::max(1.0f, glm::length(magnitude)) * EdgeDragScale *
+                         (static_cast<float>(engine::frameTime().delta) * 60);
   const glm::vec3 right = transform().right();
   const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
   const glm::vec3 move = right * pull.x + ahead * pull.y;

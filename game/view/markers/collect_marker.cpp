@@ -50,7 +50,8 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
 
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
-  bool HandleClick() {
+  // `tells`: with the sum over the roof; not while something greater goes on there.
+  bool HandleClick(bool tells = true) {
     const auto* acc = waiting();
     if (!acc || (*acc)->Items().empty() || collecting_) return true;
     collecting_ = true;
@@ -59,7 +60,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
     const auto run = std::make_shared<DooberWorker>((*acc)->Items());
     const engine::Ref<SceneObject> from(&object());
     const int32_t coins = (*acc)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-    if (coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
+    if (tells && coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
     run->Run([from](const std::string&) { return from.get(); }, {}, {});
     // The city goes on earning while they fly. What then waits gets a marker of its own.
     earnsAgain_ = Rewards().CollectionModified.on([from](const auto&) {
@@ -181,6 +182,9 @@ class BuildingCollectPicks final : public IBuildingPickType {
   bool HandleClick(SceneObject& handle) override {
     auto* data = handle.get<BuildingCollectDataController>();
     return data && data->HandleClick();
+  }
+  void Dismiss(SceneObject& handle) override {
+    if (auto* data = handle.get<BuildingCollectDataController>()) data->HandleClick(false);
   }
 
  private:
