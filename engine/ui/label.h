@@ -42,6 +42,7 @@ class Label : public Graphic, public Wishes {
   friend struct base::Fields<Label>;
   const ShapedText& shaped();
   ShapedText::Frame frame(float width, float size) const;
+  TextAlign side() const;
   void arrange(const Box& box);
 
   std::string text_;

@@ -21,6 +21,7 @@
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/notification_manager.h"
+#include "game/social/notifications/push_messages.h"
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
@@ -63,6 +64,7 @@ struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
         const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build);
   void applyVariants();
+  base::Task<> showCity();
 
   ProtoDatabase& protoDB;
   ClientPackages& packages;
@@ -102,8 +104,10 @@ struct Session::Parts {
   std::optional<SocialSystems> social;
   std::optional<Accounts> accounts;
   std::optional<NotificationManager> notifications;
+  std::optional<PushMessages> messages;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
+  base::Life life;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -220,6 +224,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.NotificationManager =
       &parts_->notifications.emplace([this](NotificationManager& manager) { PlanReminders(Root, manager); },
                                      [this] { return parts_->player.Pid.Value().Value(); });
+  parts_->messages.emplace(Root).CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // he is here
   Root.FTUESystem = &parts_->tutorials.emplace(Root);
@@ -232,10 +237,14 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
 base::Task<> Session::PerformStartupBlobCheckAsync() {
-  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] {
-    parts_->startStats.LogSessionStartStatsSafe();
-    return Root.GameboardModel->Start();
-  });
+  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); });
+}
+
+// A new player has no city to be counted before.
+base::Task<> Session::Parts::showCity() {
+  const auto starting = city.GameboardModel->Start();
+  co_await base::within(life, starting);
+  startStats.LogSessionStartStatsSafe();
 }
 
 void Session::Update(float seconds) {
@@ -265,6 +274,7 @@ void Session::OnPaused(bool paused) {
     parts_->processor.SaveWhatIsLeft();
     return parts_->flushed->Flush();
   }
+  parts_->messages->CheckLaunchReason();
   parts_->city.OnResumed();
   parts_->startStats.LogSessionStartStatsSafe();
 }
