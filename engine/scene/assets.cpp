@@ -108,10 +108,6 @@ Asset* AssetSource::load(const std::string& file) {
   return (made_[file] = std::move(asset)).get();
 }
 
-bool AssetSource::reading(std::string_view path) const {
-  return std::find(reading_.begin(), reading_.end(), path) != reading_.end();
-}
-
 namespace {
 
 class Folder final : public AssetSource {

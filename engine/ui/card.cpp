@@ -45,3 +45,7 @@ void Tail::paint(Painter& painter, const Box& box) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Card, watched<&T::style>("style"));
+CITY_TABLE_OF(engine, Bar, watched<&T::style>("style"));
+CITY_TABLE_OF(engine, Tail, watched<&T::style>("style"));

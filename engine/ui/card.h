@@ -1,6 +1,7 @@
 // What panels are built from, in the theme's card styles. The colour tints them.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/ui/picture.h"
 
 namespace engine {
@@ -34,18 +35,6 @@ class Tail : public Graphic {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Card> {
-  using Base = engine::Graphic;
-  static constexpr Entry list[] = {engine::watched<&engine::Card::style>("style")};
-};
-template <>
-struct base::Fields<engine::Bar> {
-  using Base = engine::Picture;
-  static constexpr Entry list[] = {engine::watched<&engine::Bar::style>("style")};
-};
-template <>
-struct base::Fields<engine::Tail> {
-  using Base = engine::Graphic;
-  static constexpr Entry list[] = {engine::watched<&engine::Tail::style>("style")};
-};
+CITY_FIELDS_UPON(engine, Card, engine::Graphic);
+CITY_FIELDS_UPON(engine, Bar, engine::Picture);
+CITY_FIELDS_UPON(engine, Tail, engine::Graphic);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/ui/pictures.h"
+#include "engine/ui/sprite_asset.h"
 #include "engine/ui/theme.h"
 
 namespace engine {
@@ -108,3 +108,8 @@ std::optional<std::string> Label::linkAt(const glm::vec2& screenPoint) const {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Label, prop<&T::text, &T::setText>("text"), watched<&T::style_>("style"),
+              watched<&T::size_>("size"), watched<&T::font>("font"), watched<&T::align>("align"),
+              watched<&T::rise>("rise"), watched<&T::wraps>("wraps"), watched<&T::rich>("rich"),
+              watched<&T::least>("least"));

@@ -3,6 +3,7 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
@@ -110,10 +111,10 @@ void VisitController::Enter() {
   const ModelRoot& root = ModelRoot::Instance();
   entered_ = true;
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    leaves_ = hud->VisitExit.on([this] {
+    leaves_ = hud->VisitExit.on(engine::safely([this] {
       const auto alive = shared_from_this();
       if (there_) Exit();
-    });
+    }));
   }
   HideHud(kPieces, "Nothing");
   UIContext& context = UIContext::Instance();

@@ -1,5 +1,6 @@
 // The account as the settings show it, and the page of a player who has signed in.
 #include "game/data/definitions/proto_database.h"
+#include "engine/scene/safely.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -46,7 +47,7 @@ class SocialLoginViewModel : public ScreenModel {
   void onStarted() override {
     if (!accounts()) return;
     accounts()->ForgetError();
-    changed_ = accounts()->Changed.on([this] { Refresh(); });
+    changed_ = accounts()->Changed.on(engine::safely([this] { Refresh(); }));
     TrackCount({"fb_connect", GetTrackSourceString(), "view"});
     NotifyAllPropertiesChanged();
   }

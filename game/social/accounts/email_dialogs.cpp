@@ -1,6 +1,7 @@
 // The address, and then the code that went there. What is refused stays in the field, with a word below that says what to
 // do; whoever closes the dialog gives up.
 #include "base/tasks/life.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/shell/model_root.h"
 #include "game/social/accounts/question.h"
@@ -20,7 +21,7 @@ class EntryViewModel : public ScreenModel {
   bool HasNotice() const { return error_ == kResent; }
   bool IsSending() const { return sending_; }
   void onStarted() override {
-    if (InputField) edited_ = InputField->edited.on([this] { OnInputChanged(); });
+    if (InputField) edited_ = InputField->edited.on(engine::safely([this] { OnInputChanged(); }));
   }
   void OnInputChanged() {
     if (InputField && !InputField->text().empty()) showError("");

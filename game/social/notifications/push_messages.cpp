@@ -1,6 +1,7 @@
 #include "game/social/notifications/push_messages.h"
 
 #include "engine/device/push_service.h"
+#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
@@ -30,7 +31,7 @@ PushMessages* PushMessages::Current() { return current; }
 
 PushMessages::PushMessages(ModelRoot& root) : root_(root) {
   current = this;
-  loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on([this] { registerIfWanted(); });
+  loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
   registerIfWanted();
 }
 PushMessages::~PushMessages() {

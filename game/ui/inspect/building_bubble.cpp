@@ -1,6 +1,7 @@
 #include "game/ui/inspect/building_bubble.h"
 
 #include "base/text/format.h"
+#include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -39,11 +40,11 @@ void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
     choose();
     NotifyAllPropertiesChanged();
   };
-  following_ += root.CitySimFast->OnSimulatingFinished.on(refresh);
-  following_ += root.CitySimFast->Progress.Changed.on([this, refresh, was = IsRecalculating()]() mutable {
+  following_ += root.CitySimFast->OnSimulatingFinished.on(engine::safely(refresh));
+  following_ += root.CitySimFast->Progress.Changed.on(engine::safely([this, refresh, was = IsRecalculating()]() mutable {
     if (std::exchange(was, IsRecalculating()) != was) refresh();
-  });
-  following_ += root.GameboardModel->TilesChanged.on(refresh);
+  }));
+  following_ += root.GameboardModel->TilesChanged.on(engine::safely(refresh));
   Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -196,7 +197,7 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
     const bool money = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
     button->headerKey = of()->GetLocKey("TooltipInspect", std::string(money ? "Revenue" : wordsFor(row_)) + "_title");
     button->locKey = spoilt ? "TooltipInspectBlighted" : of()->GetLocKey("TooltipInspect", wordsFor(row_));
-    tapped_ = button->OnClicked.on([this] { explain(); });
+    tapped_ = button->OnClicked.on(engine::safely([this] { explain(); }));
   }
   if (row_ == InspectRow::GAME) observe("GetValue", ObserveFrequency::Second);
   NotifyAllPropertiesChanged();

@@ -147,6 +147,11 @@ void MergeController::Suspend() {
   if (handle_) handle_->Interrupt();
 }
 
+void MergeController::Forget() {
+  if (handle_ && !handle_->IsMerging()) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
+  PlanningController::Forget();
+}
+
 void MergeController::Leave() {
   if (handle_) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
   root_.BuildModeModel->ClearPlanning();

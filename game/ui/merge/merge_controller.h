@@ -25,6 +25,7 @@ class MergeController final : public PlanningController {
  private:
   void Initialize(engine::SceneObject& object) override;
   void Leave() override;
+  void Forget() override;
   void pickUp(TileCoordinates tile);
   MergeHandleViewModel& place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
   void markTwins(TileCoordinates held);

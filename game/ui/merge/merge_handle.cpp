@@ -6,6 +6,7 @@
 #include "engine/device/input.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/pick.h"
 #include "game/data/definitions/proto_database.h"
@@ -79,16 +80,16 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   around_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
   object().add<engine::PickBox>();
   Initialize();
-  following_ += root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] {
+  following_ += root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
     const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
     if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
     held_->Refresh();
     refresh();
-  });
-  following_ += root_->GameboardInputSystem->OnClick.on([this](TileCoordinates tile) { tapped(tile); });
-  following_ += isResting.Changed.on([] {
+  }));
+  following_ += root_->GameboardInputSystem->OnClick.on(engine::safely([this](TileCoordinates tile) { tapped(tile); }));
+  following_ += isResting.Changed.on(engine::safely([] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
-  });
+  }));
   spawnFootprint();
   showBubbles();
   refresh();

@@ -3,6 +3,7 @@
 #include <glm/common.hpp>
 
 #include "engine/draw/camera.h"
+#include "engine/scene/safely.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -27,8 +28,14 @@ PlanningController::PlanningController(ModelRoot& root, std::string id, std::vec
 void PlanningController::Initialize(engine::SceneObject&) {
   for (const char* piece : stepAside_) HUDTween::Hide(piece);
   HUDPanels::Show("BuildTip");
+  replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
+}
+
+void PlanningController::Forget() {
+  root_.BuildModeModel->ClearPlanning();
+  Close();
 }
 
 bool PlanningController::CarryOut(const std::function<bool(BuildModeModel::Done)>& begin) {
@@ -45,6 +52,7 @@ void PlanningController::WhenDialogIsHidden(const std::function<void()>& hidden)
 
 void PlanningController::Exit() {
   if (--waiting_ > 0) return;
+  replaced_.end();
   for (const char* piece : stepAside_) HUDTween::Show(piece);
   HUDTween::Hide("BuildTip");
   root_.BuildModeModel->IsBuildPanel.SetValue(false);

@@ -24,6 +24,8 @@ class PlanningController : public PanelController {
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogIsHidden(const std::function<void()>& hidden) override;
   virtual void Leave() = 0;  // everything is as before
+  // Another city lies there, perhaps as the player left it on another device: nothing of this one's plans fits it.
+  virtual void Forget();
 
   // `begin` gets what to call in the end; false: there is nothing to carry out.
   bool CarryOut(const std::function<bool(BuildModeModel::Done)>& begin);
@@ -33,6 +35,7 @@ class PlanningController : public PanelController {
  private:
   const std::vector<const char*> stepAside_;
   int waiting_ = 1;  // the screen, and what is being carried out
+  base::Subscription replaced_;
 };
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/text/markup.h"
 
@@ -75,7 +76,7 @@ void FlyoffTextLocToken::Initialize(std::string locKey, sdk::localization::Token
 
 void FlyoffTextVisitor::Initialize(std::string locKey, const IObservable<std::string>& name) {
   name_ = &name;
-  changed_ = name.Changed.on([this] { NotifyPropertyChanged("GetVisitorName"); });
+  changed_ = name.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetVisitorName"); }));
   begin(std::move(locKey));
 }
 

@@ -1,6 +1,7 @@
 #include "game/ui/quests/daily_tasks.h"
 
 #include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/footprint.h"
 #include "game/city/projects/project_monitoring_system.h"
@@ -50,7 +51,7 @@ void tell(const char* phylum, const base::OptText& kind = {}, const base::OptTex
 void DailyTaskCellViewModel::onStarted() {
   Initialize();
   if (!ModelRoot::Current() || !root().LocalPlayerInfo) return;
-  replaced_ = save().DailyTaskStartTime.Changed.on([this] { refresh(); });
+  replaced_ = save().DailyTaskStartTime.Changed.on(engine::safely([this] { refresh(); }));
   refresh();
 }
 
@@ -60,14 +61,14 @@ void DailyTaskCellViewModel::refresh() {
   listens_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
   if (listens_) {
     task_ = tasks[static_cast<size_t>(index)];
-    following_ += task_->Progress.Changed.on([this] {
+    following_ += task_->Progress.Changed.on(engine::safely([this] {
       for (const char* name : {"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"})
         NotifyPropertyChanged(name);
-    });
-    following_ += task_->Collected.Changed.on([this] {
+    }));
+    following_ += task_->Collected.Changed.on(engine::safely([this] {
       for (const char* name : {"IsComplete", "GetState"}) NotifyPropertyChanged(name);
       if (dialog_) dialog_->HandleDailyTaskCompleted();
-    });
+    }));
   }
   NotifyAllPropertiesChanged();
 }
@@ -110,12 +111,12 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 
 void DynamicQuestDialogViewModel::Begin() {
   following_ += root().GameboardModel->DynamicQuestId.ChangedValue.on(
-      [this](const auto& change) { questChanged(change.OldValue); });
-  following_ += save().DailyTaskStartTime.Changed.on([this] {
+      engine::safely([this](const auto& change) { questChanged(change.OldValue); }));
+  following_ += save().DailyTaskStartTime.Changed.on(engine::safely([this] {
     refreshing_ = crateAsked_ = false;
     checkDay();
-  });
-  following_ += save().DailyTasksRewardCollected.Changed.on([this] { checkDay(); });
+  }));
+  following_ += save().DailyTasksRewardCollected.Changed.on(engine::safely([this] { checkDay(); }));
   makeRadials();
   checkQuest();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
@@ -264,7 +265,7 @@ void DynamicQuestDialogViewModel::makeRadials() {
   if (!now) return;
   for (const auto* goal : {&now->goal1, &now->goal2}) {
     if (!*goal || (*goal)->item.empty()) continue;
-    ofQuest_ += root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on([this] { checkQuest(); });
+    ofQuest_ += root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] { checkQuest(); }));
     const auto* original = Radials.find((*goal)->item);
     if (!original || !*original || !RadialAnchor) continue;
     SceneObject& made = engine::copy(**original, RadialAnchor.get(), engine::Attach::Fresh);

@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/data/definitions/proto_database.h"
@@ -63,12 +64,12 @@ class BuildingCollectDataController final : public engine::Component, public eng
     if (tells && coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
     run->Run([from](const std::string&) { return from.get(); }, {}, {});
     // The city goes on earning while they fly. What then waits gets a marker of its own.
-    earnsAgain_ = Rewards().CollectionModified.on([from](const auto&) {
+    earnsAgain_ = Rewards().CollectionModified.on(engine::safely([from](const auto&) {
       if (!from) return;
       auto* markers = from->above<BuildingMarkers>();
       engine::destroy(from);
       if (markers) markers->refresh();
-    });
+    }));
     GuitarPick::Kill(object());
     count();
     const auto paused = std::make_shared<base::Hold>(board_->PauseGoldAccumulation());
@@ -100,7 +101,7 @@ class BuildingCollectViewModel final : public ViewModelBase {
  public:
   void Show(const BuildingCollectDataController& data) {
     rewards_ = &data.Rewards();
-    following_ = rewards_->CollectionModified.on([this](const auto&) { NotifyAllPropertiesChanged(); });
+    following_ = rewards_->CollectionModified.on(engine::safely([this](const auto&) { NotifyAllPropertiesChanged(); }));
     ViewModelBase::Initialize();
     NotifyAllPropertiesChanged();
   }

@@ -173,6 +173,8 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   ASSERT_NE(paintOf(shop), chosen);
   paints.OnPaintSelect(chosen);
   EXPECT_NE(paintOf(shop), chosen);  // it may still be another
+  panel().OnRotateButton();
+  EXPECT_EQ(paintOf(shop), chosen);  // turned, it is built anew
   close();
   EXPECT_EQ(paintOf(shop), chosen);
   // Nothing of it is left for the next building that is looked at.

@@ -72,6 +72,25 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
 }
 
+// The player has gone on with it on another device.
+TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
+  constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  root->GameboardInputSystem->OnClick.raise(kFree);
+  auto& cities = root->LocalPlayerInfo->Blob.Cities;
+  const std::string id = root->GameboardModel->CityId.Value();
+  cities.Set(id, std::make_shared<CityData>(*cities[id]));
+  stage.frames(120);
+  EXPECT_FALSE(MergeHandleViewModel::Active());
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges());
+  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
+  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
 TEST_F(Merging, PutBackItIsSeenThere) {
   constexpr TileCoordinates kHome(-5, 2);
   for (const bool turned : {false, true}) {

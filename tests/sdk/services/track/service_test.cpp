@@ -176,7 +176,12 @@ TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
   const auto kept = [&] {
     std::string all;
     const std::string files = disk.place.file("trackCallsNormal/trackCalls");
-    for (const std::string& name : base::listFiles(files)) all += base::readFile(base::joinPath(files, name));
+    for (const std::string& name : base::listFiles(files)) {
+      try {
+        all += base::readFile(base::joinPath(files, name));
+      } catch (const base::IoError&) {  // sent and deleted just now
+      }
+    }
     return all;
   };
   run.run([&] { return kept().find("after") != std::string::npos; });
