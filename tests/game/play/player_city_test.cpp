@@ -111,14 +111,6 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   EXPECT_EQ(standing(-5, -1), "BuildingEmpty");
   EXPECT_EQ(standing(-4, 0), "BuildingHomeBasic_1");
 
-  // Streets go on from the edge of the screen, too.
-  tapButton("Build");
-  tapButton("Tools/Road");
-  EXPECT_GT(broughtAlong({-3, 1}), 0.3f);
-  EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
-  tapButton("Tools/Undo");
-  tapButton("Tools/Leave");
-
   // People drive to the shop; what they leave there waits for a tap.
   const TileCoordinates shop(-8, -2);
   const auto waiting = [&] { return root->GameboardModel->TapToCollectData.TryGetValue(shop.index); };
@@ -130,6 +122,14 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
   EXPECT_FALSE(root->GameboardModel->City()->TapToCollect.contains(shop.index));
+}
+
+TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  tapButton("Build");
+  tapButton("Tools/Road");
+  EXPECT_GT(broughtAlong({-4, 1}), 0.3f);
+  EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
 }
 
 TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
