@@ -32,6 +32,15 @@ class Tail : public Graphic {
   void paint(Painter& painter, const Box& box) override;
 };
 
+// What lies around its rectangle: a frame, or with no width the dark around a hole of light.
+class Surround : public Graphic {
+ public:
+  Watched<float> radius{this, 28}, width{this, 0};
+
+ protected:
+  void paint(Painter& painter, const Box& box) override { painter.around(box, radius, color(), width); }
+};
+
 }  // namespace engine
 
 template <>
@@ -48,4 +57,10 @@ template <>
 struct base::Fields<engine::Tail> {
   using Base = engine::Graphic;
   static constexpr Entry list[] = {engine::watched<&engine::Tail::style>("style")};
+};
+template <>
+struct base::Fields<engine::Surround> {
+  using Base = engine::Graphic;
+  static constexpr Entry list[] = {engine::watched<&engine::Surround::radius>("radius"),
+                                   engine::watched<&engine::Surround::width>("width")};
 };
