@@ -35,6 +35,11 @@ std::string Product::codeFor(const std::string& address) const {
   }
   return code;
 }
+void Product::cutOff(bool off) const {
+  if (!parts_->services) return;
+  parts_->services->backend.refuse(off);
+  if (off) parts_->services->backend.fault("realtime", "drop");  // the line that is open already
+}
 bool Product::playable() const {
   const game::GameComponent* game = game::GameComponent::Instance();
   return game && game->DLCStartupComplete.Value();

@@ -15,6 +15,7 @@ class Product {
   bool reached() const;   // the first scene stands
   bool playable() const;  // the player has his city
   std::string codeFor(const std::string& address) const;  // as a new letter would bring it; empty without services
+  void cutOff(bool off) const;                            // the services cannot be reached
 
  private:
   struct Parts;

@@ -1,17 +1,25 @@
 // Screens and motions: what a dialog costs to open, and a thousand things on their way.
 #include <chrono>
 
+#include "base/error/error.h"
 #include "benchmarks/bench.h"
 #include "engine/draw/visible.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/social/show.h"
+#include "game/ui/merge/show.h"
+#include "game/ui/quests/show.h"
+#include "game/ui/screens/back_button.h"
 #include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/tween/tween.h"
 #include "tests/kit/screens/played_city.h"
 #include "tests/kit/screens/screens.h"
 
 namespace {
 
-double milliseconds(int times, const std::function<void()>& work, const std::function<void()>& after = [] {}) {
+double milliseconds(
+    int times, const std::function<void()>& work, const std::function<void()>& after = [] {}) {
   double best = 1e9;
   for (int i = 0; i < times; ++i) {
     const auto begin = std::chrono::steady_clock::now();
@@ -35,30 +43,60 @@ const bench::Figure motions(
     },
     0.1, "ms");
 
+// Each of the large screens in a city, until its first frame is laid out; the slowest counts.
 const bench::Figure dialogs(
-    "screens: the settings open, until their first frame is laid out",
+    "screens: the largest dialog opens, until its first frame is laid out",
     [] {
-      kit::Screens shown;
+      kit::PlayedCity city;
       engine::Frame frame;
-      return milliseconds(
-          10,
-          [&] {
-            game::ShowSettings();
-            shown.stage.frame();
-            engine::gather(frame);
-          },
-          [&] {
-            shown.systems->BackButton.OnBackButton();
-            shown.stage.frames(60);
-          });
+      const std::function<void()> shows[] = {game::ShowSettings, game::ShowDailyTasks, game::ShowSocialPanel, [] {
+                                               game::ShowAnnouncement(game::AnnouncementType::CityPopulationMilestone);
+                                             }};
+      double longest = 0;
+      for (const auto& show : shows) {
+        const auto open = [&] {
+          show();
+          city.stage.frame();
+          engine::gather(frame);
+          if (!game::ToDoList::Busy()) throw base::BadOperation("a dialog has not opened");
+        };
+        const auto close = [&] {
+          city.root->BackButtonStack->OnBackButton();
+          city.stage.frames(60);
+        };
+        longest = std::max(longest, milliseconds(10, open, close));
+      }
+      return longest;
     },
     8, "ms");
+
+// A piece of road is planned and a tile of the city changes while the tools are open: all that counts is on the screen.
+const bench::Figure tiles(
+    "screens: a tile changes, until purse, counters and tools show it",
+    [] {
+      kit::PlayedCity city;
+      game::ShowBuildTools();
+      city.stage.frames(60);
+      game::BuildModeModel& plan = *city.root->BuildModeModel;
+      const game::TileCoordinates place(-5, -1);
+      const auto road = std::make_shared<game::TileData>("BuildingRoad_0", place.index);
+      const auto change = [&] {
+        plan.Set(place, road);
+        city.root->GameboardModel->TilesChanged.raise();
+      };
+      return milliseconds(100, change, [&] {
+        plan.ClearPlanning();
+        city.stage.frame();
+      });
+    },
+    0.2, "ms");
 
 const bench::Figure counters(
     "screens: a coin more, until all counters show it",
     [] {
       kit::PlayedCity city;
-      return milliseconds(100, [&] { city.root->GameboardModel->AddCurrency("Coin", 1); }, [&] { city.stage.frame(); });
+      return milliseconds(
+          100, [&] { city.root->GameboardModel->AddCurrency("Coin", 1); }, [&] { city.stage.frame(); });
     },
     0.2, "ms");
 

@@ -33,6 +33,7 @@ struct ShownTown {
     for (const char* part : {"built-in", "delivered"})
       town.stage.app->assets().addFolder(base::joinPath(content, part));
     root.CitySim = &town.sim;
+    root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &camera;
     auto& board = game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}).root;
     engine::makeObject("Life", &board).add<game::CityLife>().follow(root);
@@ -76,21 +77,36 @@ const Figure time_(
     },
     3, "ms");
 
-const engine::DrawCost& cost() {
-  static const engine::DrawCost drawn = [] {
+// A finger drags the town along, at six tiles a second. The shadows are drawn anew only when the picture leaves their map.
+struct Glide {
+  double calls = 0, triangles = 0, shadows = 0, mostTriangles = 0;  // of a frame
+};
+const Glide& glide() {
+  static const Glide seen = [] {
     ShownTown shown;
     const engine::gl::Offscreen context;
     engine::gl::Device device;
-    shown.next();
-    return device.draw(shown.frame, 270, 480);
+    constexpr int kFrames = 60;
+    Glide all;
+    for (int i = 0; i < kFrames; ++i) {
+      engine::Camera& camera = *engine::Camera::main();
+      camera.transform().setPosition(camera.transform().position() + glm::vec3(0.06f, 0, 0.08f));
+      shown.next();
+      const engine::DrawCost cost = device.draw(shown.frame, 270, 480);
+      const double triangles = (cost.triangles + cost.shadowTriangles) / 1000.0;
+      all.calls += static_cast<double>(cost.calls) / kFrames;
+      all.triangles += triangles / kFrames;
+      all.shadows += cost.shadowTriangles / 1000.0 / kFrames;
+      all.mostTriangles = std::max(all.mostTriangles, triangles);
+    }
+    return all;
   }();
-  return drawn;
+  return seen;
 }
 
-const Figure calls(
-    "city: draw calls of that frame, shadows included", [] { return static_cast<double>(cost().calls); }, 100);
-const Figure triangles(
-    "city: triangles of that frame, shadows included",
-    [] { return static_cast<double>(cost().triangles + cost().shadowTriangles) / 1000; }, 250, "thousand");
+const Figure calls("city: draw calls of that frame while the camera glides", [] { return glide().calls; }, 80);
+const Figure triangles("city: its triangles, shadows included", [] { return glide().triangles; }, 250, "thousand");
+const Figure shadows("city: those of its shadows", [] { return glide().shadows; }, 30, "thousand");
+const Figure most("city: triangles of a frame that draws all shadows", [] { return glide().mostTriangles; }, 0, "thousand");
 
 }  // namespace

@@ -43,7 +43,8 @@ int listen(int from) {
         line += byte;
         continue;
       }
-      errors += line.find("] ERROR: ") != std::string::npos || line.find("ERROR") == 0 ||
+      const bool ofTheLog = line.find("[Qorvane.Qdk.Services.Log") != std::string::npos;  // it cannot be sent offline
+      errors += (line.find("] ERROR: ") != std::string::npos && !ofTheLog) || line.find("ERROR") == 0 ||
                 line.find("is missing; a stand-in is shown") != std::string::npos;
       std::cout << line << "\n";
       line.clear();

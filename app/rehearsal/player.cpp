@@ -428,6 +428,8 @@ void Player::does(const Step& step) {
   } else if (verb == "letter") {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(word(step, 0))});
     frame();
+  } else if (verb == "offline" || verb == "online") {
+    product_->cutOff(verb == "offline");
   } else if (verb == "romp") {
     romp(readSeconds(word(step, 0)), step.words.size() > 1 ? std::stoull(word(step, 1)) : kLuck);
   } else if (verb == "wait") {

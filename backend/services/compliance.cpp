@@ -1,6 +1,7 @@
 // What a player can ask about his data. The game fetches a pin in his name, and with it he opens his page in a browser;
 // there he can have his account deleted.
 #include "backend/front/backend.h"
+#include "backend/front/page.h"
 #include "base/data/guid.h"
 
 namespace backend {
@@ -8,13 +9,8 @@ namespace {
 
 using base::Value;
 constexpr size_t kMostPins = 1000;
-
-Reply page(const std::string& words) {
-  return {.body = "<!doctype html><meta charset=\"utf-8\"><title>Your data</title>"
-                  "<body style=\"font:20px sans-serif;max-width:30em;margin:3em auto\"><h1>Your data</h1>" + words,
-          .type = "text/html; charset=utf-8",
-          .headers = {{"Cache-Control", "no-store"}, {"Referrer-Policy", "no-referrer"}}};
-}
+constexpr const char* kTitle = "Your data";
+constexpr const char* kExpired = "<p>This page has expired. Please open it from the game.</p>";
 
 class Compliance : public Service {
  public:
@@ -30,17 +26,19 @@ class Compliance : public Service {
     });
     on("GET", "portal", [this](const Call& call) {
       const std::string pin(call.request.queried("pin"));
-      if (!pins_.contains(pin)) return page("<p>This page has expired. Please open it from the game.</p>");
-      return page("<p>We keep your city, the names you have signed in with, and how you have played.</p>"
+      if (!pins_.contains(pin)) return page(kTitle, kExpired);
+      return page(kTitle,
+                  "<p>We keep your city, the names you have signed in with, and how you have played.</p>"
                   "<form method=\"post\" action=\"portal/delete?pin=" + pin +  // one of ours, so it needs no care
                   "\"><button>Delete my account and my city</button></form>");
     });
     on("POST", "portal/delete", [this, &backend](const Call& call) {
       const auto pin = pins_.find(std::string(call.request.queried("pin")));
-      if (pin == pins_.end()) return page("<p>This page has expired. Please open it from the game.</p>");
+      if (pin == pins_.end()) return page(kTitle, kExpired);
       backend.forgetPlayer(pin->second);
       pins_.erase(pin);
-      return page("<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
+      return page(kTitle,
+                  "<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
     });
   }
 

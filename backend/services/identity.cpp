@@ -140,6 +140,7 @@ class Identity : public Service {
   }
 
   Value create(const Value& body, const Call&) {
+    backend_.keep(name(), Value::map({{"adv_metadata", body["adv_metadata"]}}));
     if (body["login"].isNull()) return installed(std::nullopt);
     const Login login = loginIn(body);
     if (login.type != "EMAIL") prove(login);
@@ -233,8 +234,10 @@ class Identity : public Service {
   }
 
   Value changeEmail(const Value& body, const Call& call) {
-    call.player();
+    const sdk::Pid player(call.player());
     installOf(body);
+    const StoredLogin* owner = known(body);
+    if (owner && owner->Player != player.Value()) refuse("qis.qua.exists", "This address is another player's.");
     requestCode(body, call);
     return {};
   }

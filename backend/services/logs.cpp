@@ -28,6 +28,7 @@ class Logs : public Service {
   // One verdict for each entry, in order; without them the client gives the entries up.
   Reply many(const Value& body) {
     Value verdicts = Value::list();
+    if (!body["modifiers"].isNull()) backend_.keep("loggingDevices", body["modifiers"]);
     for (const Value& entry : body["data"].asList()) {
       if (std::exchange(refuse_, false)) {
         verdicts.asList().push_back(Value::map(

@@ -22,6 +22,7 @@ std::unique_ptr<Service> makeProfiles(Backend& backend);
 std::unique_ptr<Service> makeRealtime(Backend& backend);
 std::unique_ptr<Service> makeReports(Backend& backend);
 std::unique_ptr<Service> makeStorage(Backend& backend);
+std::unique_ptr<Service> makeSupport(Backend& backend);
 std::unique_ptr<Service> makeTown(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
@@ -29,8 +30,8 @@ const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
       makePlayers,   makeAccounts,     makeRealtime, makePayments, makeExperiments,  // the others use these
       makeCompliance, makeContent,  makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
-      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeReports, makeStorage, makeTown,
-      makeTracking,
+      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeReports, makeStorage, makeSupport,
+      makeTown,      makeTracking,
   };
   return list;
 }

@@ -13,7 +13,26 @@ class Tracking : public Service {
  public:
   explicit Tracking(Backend& backend) : Service("tracking"), backend_(backend) {
     on("POST", "track/events", [this](const Call& call) { return events(call.json()); });
-    on("POST", "track/{operation}", [](const Call&) { return plain(true); });
+    on("POST", "track/logBatch", [this](const Call& call) { return events(call.json()); });
+    on("POST", "track/logMulti", [this](const Call& call) { return each(call.json()["data"]); });
+    on("POST", "track/logMultiCount", [this](const Call& call) { return each(call.json()["logs"]); });
+    for (const std::string operation : {"buildSendKey", "rebuildSendKey"}) {
+      on("POST", "track/" + operation, [this](const Call& call) {
+        backend_.keep(name(), call.json());
+        return Reply{200, "key-" + std::to_string(++keys_)};
+      });
+    }
+    for (const std::string operation : {"getAnalyticsFlow", "getSandboxAndAnalyticsFlow"}) {
+      on("POST", "track/" + operation, [](const Call&) {
+        return plain(Value::map({{"data", Value::map({{"analyticsFlow", "standard"}, {"isSandbox", true}})}}));
+      });
+    }
+    on("POST", "track/{operation}", [this](const Call& call) {
+      Value record = call.json();
+      record.asMap().set("operation", call["operation"]);
+      backend_.keep(name(), record);
+      return plain(true);
+    });
   }
 
   // "refuseBatch" and "refuseRecord" (the detail is its index) hold for the next batch.
@@ -51,6 +70,15 @@ class Tracking : public Service {
     return plain(reply);
   }
 
+  Reply each(const Value& calls) {
+    Value accepted = Value::list();
+    for (const Value& call : calls.asList()) {
+      backend_.keep(name(), call);
+      accepted.asList().push_back(true);
+    }
+    return plain(accepted);
+  }
+
   // A device that did not hear the answer sends the same once more.
   bool isNew(std::string id) {
     if (!known_.insert(id).second) return false;
@@ -66,6 +94,7 @@ class Tracking : public Service {
   std::unordered_set<std::string> known_;
   std::deque<std::string> order_;
   Backend& backend_;
+  int keys_ = 0;
   std::optional<int64_t> refused_;
 };
 

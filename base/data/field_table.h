@@ -22,21 +22,23 @@ constexpr std::array<Entry, sizeof...(E)> entriesOf(const E&... entries) {
 #define CITY_FIELDS_OF(Space, Class)                \
   template <>                                       \
   struct base::Fields<Space::Class> {               \
+    struct Table;                                   \
     static const std::span<const base::Entry> list; \
   }
 #define CITY_FIELDS_UPON(Space, Class, BaseClass)   \
   template <>                                       \
   struct base::Fields<Space::Class> {               \
     using Base = BaseClass;                         \
+    struct Table;                                   \
     static const std::span<const base::Entry> list; \
   }
-#define CITY_TABLE_OF(Space, Class, ...)      \
-  static constexpr auto tableOf##Class = [] { \
-    using T [[maybe_unused]] = Space::Class;  \
-    using namespace Space;                    \
-    using base::call;                         \
-    using base::field;                        \
-    using base::prop;                         \
-    return base::entriesOf(__VA_ARGS__);      \
-  }();                                        \
-  constinit const std::span<const base::Entry> base::Fields<Space::Class>::list = tableOf##Class
+// The table is a part of `Fields`, so a class may let it read what is private.
+#define CITY_TABLE_OF(Space, Class, ...)           \
+  struct base::Fields<Space::Class>::Table {       \
+    static constexpr auto entries = [] {           \
+      using T [[maybe_unused]] = Space::Class;     \
+      using namespace Space;                       \
+      return base::entriesOf(__VA_ARGS__);         \
+    }();                                           \
+  };                                               \
+  constinit const std::span<const base::Entry> base::Fields<Space::Class>::list = Table::entries

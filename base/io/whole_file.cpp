@@ -74,6 +74,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
   number_ = 0;
   damaged_.clear();
   trouble_.clear();
+  std::optional<IoError> unread;
   const auto passOver = [this](const std::string& path, const std::string& why) {
     damaged_.push_back(path);
     trouble_ += (trouble_.empty() ? "" : " ") + path + " " + why + ".";
@@ -85,6 +86,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
       file = readFile(path);
     } catch (const IoError& error) {
       passOver(path, "cannot be read: " + error.message());
+      unread = error;
       continue;
     }
     std::string_view content;
@@ -102,6 +104,10 @@ std::optional<WholeFile::Version> WholeFile::newest() {
       bestPath = path;
     }
   }
+  if (!best && unread) {
+    number_.reset();
+    throw IoError(unread->kind(), trouble_);
+  }
   if (best) number_ = best->number;
   if (best && best->number > 0 && damaged_.empty()) {
     for (const std::string& path : {path_, path_ + ".twin"}) {
@@ -113,7 +119,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
 
 std::optional<WholeFile::Version> WholeFile::read() {
   auto best = newest();
-  if (!best && !damaged_.empty()) throw IoError(IoKind::Other, trouble_);
+  if (!best && !damaged_.empty()) throw DamagedFile(trouble_);
   return best;
 }
 

@@ -8,7 +8,8 @@
 // next write puts it aside as "<path>.damaged". Files from before have no seal and count as they are until then.
 //
 // What holds: after `write` no damage to one copy loses anything. When it throws, or the program ends in the middle,
-// the version before is there or the new one. Two damaged copies are an error, never a missing file.
+// the version before is there or the new one. Two damaged copies are an error, never a missing file. While no copy can
+// be read, as on a device without free file handles, nothing is written either: both may be whole.
 #pragma once
 
 #include <optional>
@@ -16,6 +17,13 @@
 #include "base/io/files.h"
 
 namespace base {
+
+// Every copy was read, and none is whole: trying again is of no use.
+class DamagedFile : public IoError {
+ public:
+  explicit DamagedFile(std::string message) : IoError(IoKind::Other, std::move(message)) {}
+  std::string_view name() const noexcept override { return "DamagedFile"; }
+};
 
 class WholeFile {
  public:
@@ -27,7 +35,7 @@ class WholeFile {
     std::string content;
     int64_t number = 0;  // rises with every write; 0: from before there were seals
   };
-  std::optional<Version> read();  // throws IoError when there are copies, and none can be used
+  std::optional<Version> read();  // throws DamagedFile, or IoError when no copy can be read now
   void write(std::string_view content, Flush flush = Flush::Data);
   bool remove();  // false when there was none
 

@@ -23,8 +23,8 @@ constexpr std::string_view kSolids[] = {"box",    "stack", "lathe",  "ball", "ca
 constexpr int kDeepest = 24;
 }  // namespace
 
-Builder::Builder(const LookBook& book, std::string_view name, bool far)
-    : book_(book), seed_(1469598103934665603ull), far_(far) {
+Builder::Builder(const LookBook& book, std::string_view name, bool far, float speck)
+    : book_(book), seed_(1469598103934665603ull), far_(far), speck_(speck) {
   for (const char c : name) seed_ = (seed_ ^ static_cast<unsigned char>(c)) * 1099511628211ull;
 }
 
@@ -65,7 +65,7 @@ void Builder::piece(const Value& piece, const Scope& scope, Shape& into) {
     if (around || piece.find("copies")) inner.names.emplace_back("i", static_cast<double>(i));
     if (number(piece, "if", 1, inner) == 0) continue;
     const Shape shape = one(piece, inner);  // also of what is left out: both forms must draw the same lots
-    if (far_ && piece.find("fine")) continue;
+    if (far_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < speck_))) continue;
     glm::mat4 at = place(piece, inner);
     if (around)
       at = glm::rotate(glm::mat4(1), glm::radians(360.0f * static_cast<float>(i) / static_cast<float>(around)),

@@ -17,8 +17,8 @@ namespace content {
 
 class Builder {
  public:
-  // The far form has rounder things simpler and leaves out what is marked as `fine`.
-  Builder(const LookBook& book, std::string_view name, bool far = false);
+  // The far form has rounder things simpler and leaves out what is marked as `fine`, and solids smaller than a speck.
+  Builder(const LookBook& book, std::string_view name, bool far = false, float speck = 0);
   Shape whole(const base::Value& look);
   LandPlan landPlan(const base::Value& form);
 
@@ -53,6 +53,7 @@ class Builder {
   const LookBook& book_;
   uint64_t seed_;
   const bool far_;
+  const float speck_;
   int depth_ = 0;
 };
 

@@ -79,6 +79,12 @@ void Shape::add(const Shape& other, const glm::mat4& place) {
   for (size_t i = first; i + 2 < corners.size(); i += 3) std::swap(corners[i + 1], corners[i + 2]);
 }
 
+float Shape::largestSide() const {
+  vec3 low(1e9f), high(-1e9f);
+  for (const Corner& corner : corners) low = glm::min(low, corner.at), high = glm::max(high, corner.at);
+  return corners.empty() ? 0 : std::max({high.x - low.x, high.y - low.y, high.z - low.z});
+}
+
 void Shape::soften(float amount) {
   std::map<std::tuple<int, int, int>, vec3> sums;
   const auto key = [](const vec3& p) {

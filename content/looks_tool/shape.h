@@ -41,6 +41,7 @@ class Shape {
 
   // Spreads gradients over the height, from the corner `first` on; faces built so far keep theirs.
   void add(const Shape& other, const glm::mat4& place);
+  float largestSide() const;
   // Lets neighbouring faces share their shading; 0 is flat, 1 round.
   void soften(float amount);
 };

@@ -6,6 +6,7 @@
 
 #include "game/data/definitions/field_access.h"
 #include "game/data/expressions/override_validation.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/building.h"
@@ -203,8 +204,8 @@ int32_t roomGiven(const IProtoDatabase& db, const ProtoQuest& quest, ZoneType zo
   return room;
 }
 
-// A player may have filled all the room he had, with buildings that merge no further. So the quest before one that asks him
-// to build or merge must give the room for it.
+// A player may have filled all the room he had, with buildings that merge no further. So the quest before one that asks
+// him to build or merge must give the room for it.
 void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQuest& quest, Faults& faults) {
   ZoneType zone = quest.GoalZoneType;
   int32_t needed = quest.goalAmount > 1 ? 3 : 2;  // twins; a third place takes what has been merged
@@ -265,7 +266,8 @@ void checkProjectQuests(const IProtoDatabase& db, Faults& faults) {
   std::set<std::string> possible;
   for (const ProtoQuest& quest : quests) {
     const ProtoQuest* next = opensBook(db, quest) ? quests.find(quest.nextQuestId) : nullptr;
-    while (next && next->goalType == QuestGoalType::PROJECT_VIEW && next != &quest) next = quests.find(next->nextQuestId);
+    while (next && next->goalType == QuestGoalType::PROJECT_VIEW && next != &quest)
+      next = quests.find(next->nextQuestId);
     if (next) possible.insert(next->id);
   }
   for (const ProtoQuest& quest : quests) {
@@ -274,9 +276,68 @@ void checkProjectQuests(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
+// What nobody sells must have been given just before: an older gift may stand already, and then it counts no more.
+// Points that are still locked cannot be collected, and the camera looks only where a place has a name.
+void checkGifts(const IProtoDatabase& db, Faults& faults) {
+  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
+  std::set<std::string> flags;
+  const ProtoQuest* before = nullptr;
+  const ProtoQuest* quest = nullptr;
+  for (const ProtoQuest& one : quests) quest = one.first ? &one : quest;
+  for (size_t steps = 0; quest && steps < quests.size();
+       ++steps, before = quest, quest = quests.find(quest->nextQuestId)) {
+    const auto* wanted =
+        db.GetDataByTypeAndId<ProtoBuilding>(quest->goalType == QuestGoalType::BUILD ? quest->goalTileId : "");
+    if (wanted && (!wanted->ZoneData || wanted->ZoneData->Type == ZoneType::FROSTING)) {
+      int32_t given = 0;
+      for (const ProtoQuestReward& reward : before ? before->Rewards : std::vector<ProtoQuestReward>())
+        given += reward.buildingId == wanted->id ? reward.buildingAmount : 0;
+      if (given < quest->goalAmount)
+        faults.add(quest->id, "goalTileId",
+                   "is a gift that the quest before must bring: \"" + wanted->id + "\" is not for sale");
+    }
+    const auto* item =
+        db.GetDataByTypeAndId<ProtoCityItem>(quest->goalType == QuestGoalType::COLLECT ? quest->goalItemId : "");
+    if (item && !item->UnlockFlag.empty() && !flags.contains(item->UnlockFlag))
+      faults.add(quest->id, "goalItemId",
+                 "\"" + item->id + "\" waits for the flag \"" + item->UnlockFlag + "\", which no earlier quest sets");
+    for (const ProtoQuestReward& reward : quest->Rewards) flags.insert(reward.flag);
+    for (const auto* sequence : {&quest->Intro, &quest->Outro}) {
+      for (const ProtoQuestSequence& step : *sequence) {
+        if (step.type == ProtoQuestSequenceType::FOCUS_TILE && !db.GetDataByTypeAndId<ProtoNamedCoordinate>(step.param))
+          faults.add(quest->id, sequence == &quest->Intro ? "Intro" : "Outro",
+                     "there is no ProtoNamedCoordinate \"" + step.param + "\"");
+      }
+    }
+  }
+}
+
+// A purse holds only so much, even when everything is done that enlarges it.
+void checkPrices(const IProtoDatabase& db, Faults& faults) {
+  int32_t most = BuffHelper::kMaxGold;
+  const auto enlarge = [&](const std::string& id) {
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(id);
+    for (const ProtoBuffEffectGeneral& effect : buff ? buff->GeneralData : std::vector<ProtoBuffEffectGeneral>())
+      most += effect.Type == BuffType::GOLD_CAP ? effect.Amount : 0;
+  };
+  for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>())
+    for (const ProtoQuestReward& reward : quest.Rewards) enlarge(reward.buffId);
+  for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) enlarge(project.BuffReward);
+  const auto check = [&](const ProtoData& record, const char* field, int32_t price) {
+    if (price > most)
+      faults.add(record.id, field,
+                 std::to_string(price) + " coins are more than any purse holds: " + std::to_string(most));
+  };
+  for (const ProtoBuilding& building : db.GetDataByType<ProtoBuilding>())
+    check(building, "ConstructionData.Cost", building.ConstructionData.Cost);
+  for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) check(project, "GoldCost", project.GoldCost);
+}
+
 void checkGoals(const IProtoDatabase& db, Faults& faults) {
   checkScores(db, faults);
   checkProjectQuests(db, faults);
+  checkGifts(db, faults);
+  checkPrices(db, faults);
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   int firsts = 0;
   for (const ProtoQuest& quest : quests) {

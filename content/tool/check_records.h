@@ -19,4 +19,7 @@ std::set<std::string> resourcePaths(const game::ProtoDatabase& db);
 // `texts` maps bundles to keys: every name and sentence that a record leads to must be there.
 void checkTexts(const game::ProtoDatabase& db, const base::Value& texts, Faults& faults);
 
+// `stickers`: the names of all that are described.
+void checkPictures(const game::ProtoDatabase& db, const std::set<std::string>& stickers, Faults& faults);
+
 }  // namespace content

@@ -1,4 +1,4 @@
-// definitions OUT.protodb NEEDED.json TEXTS.json TEMPLATES SOURCE.json...
+// definitions OUT.protodb NEEDED.json TEXTS.json TEMPLATES STICKERS SOURCE.json...
 //     compiles the game's records, in the order of the files
 // definitions --print FILE.protodb
 //     shows what a definitions file holds, in the form of the sources
@@ -44,7 +44,17 @@ void nameMissingTemplates(const game::ProtoDatabase& db, const std::string& fold
   if (count) std::printf("%d templates that records name do not exist: %s\n", count, missing.c_str());
 }
 
-int compile(const char* out, const char* needed, const char* texts, const char* templates, char** sources) {
+std::set<std::string> stickersIn(const std::string& folder) {
+  std::set<std::string> names;
+  for (const std::string& file : base::listFiles(folder)) {
+    const base::Value described = readSource(base::joinPath(folder, file).c_str());
+    for (const auto& [name, sticker] : described.asMap()) names.insert(name.str());
+  }
+  return names;
+}
+
+int compile(const char* out, const char* needed, const char* texts, const char* templates, const char* stickers,
+            char** sources) {
   content::Faults faults;
   game::ProtoDatabaseFile file;
   for (; *sources; ++sources) {
@@ -56,6 +66,7 @@ int compile(const char* out, const char* needed, const char* texts, const char* 
     db.LoadCustom([&](game::ProtoDatabase::DataMap& data) { return data = file.Data, true; });
     content::checkRecords(db, readSource(needed), faults);
     content::checkTexts(db, readSource(texts), faults);
+    content::checkPictures(db, stickersIn(stickers), faults);
     nameMissingTemplates(db, templates);
   }
   for (const std::string& line : faults.lines()) std::fprintf(stderr, "%s\n", line.c_str());
@@ -71,13 +82,14 @@ int main(int count, char** arguments) {
   game::registerRecords();
   try {
     if (count == 3 && std::strcmp(arguments[1], "--print") == 0) return print(arguments[2]);
-    if (count > 5) return compile(arguments[1], arguments[2], arguments[3], arguments[4], arguments + 5);
+    if (count > 6) return compile(arguments[1], arguments[2], arguments[3], arguments[4], arguments[5], arguments + 6);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;
   }
   std::fprintf(stderr,
-               "usage: definitions OUT.protodb NEEDED.json TEXTS.json TEMPLATES SOURCE.json...\n       definitions --print "
+               "usage: definitions OUT.protodb NEEDED.json TEXTS.json TEMPLATES STICKERS SOURCE.json...\n       "
+               "definitions --print "
                "FILE.protodb\n");
   return 2;
 }

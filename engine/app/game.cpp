@@ -114,7 +114,7 @@ GameRun::GameRun(const GameOptions& options) {
 
 GameRun::~GameRun() {
   parts_.reset();
-  preferences().save();
+  openPreferences({});  // the old ones write what they hold, if the disk takes it: behind the end of main it is too late
 }
 
 App& GameRun::app() { return parts_->app(); }

@@ -36,29 +36,40 @@ void Preferences::Store::read() {
     base::WholeFile whole = kept();
     const auto held = whole.read();
     if (!whole.trouble().empty()) warning = "The preferences were damaged, and their copy counts: " + whole.trouble();
-    if (!held) return;
-    const Value all = base::parseJson(held->content, {.depth = 4});
-    for (const auto& [name, value] : all.asMap()) {
-      const std::string key{std::string_view(name)};
-      if (value.isText()) {
-        values.set(key, std::string(value.asText()));
-      } else if (value.kind() == base::Kind::Int && value.asInt() == static_cast<int32_t>(value.asInt())) {
-        values.set(key, static_cast<int32_t>(value.asInt()));
-      } else if (value.isList()) {
-        values.set(key, withoutFigures(value));
-      } else {
-        values.set(key, static_cast<float>(value.asDouble()));
-      }
-    }
+    if (held) take(base::parseJson(held->content, {.depth = 4}));
+  } catch (const base::DamagedFile& error) {
+    setAside(error);
+  } catch (const base::IoError& error) {  // it may be whole
+    throw base::IoError(error.kind(),
+                        "Your settings cannot be read now. Nothing is lost: please start the game again.\n" + error.message());
   } catch (const base::Error& error) {
-    values.clear();
-    const std::string aside = file + ".damaged";
-    warning = "The preferences were damaged and now lie in " + aside + ": " + error.message();
-    try {
-      base::moveFile(file, aside);
-    } catch (const base::Error&) {
-      warning = "The preferences cannot be read: " + error.message();
+    setAside(error);
+  }
+}
+
+void Preferences::Store::take(const Value& all) {
+  for (const auto& [name, value] : all.asMap()) {
+    const std::string key{std::string_view(name)};
+    if (value.isText()) {
+      values.set(key, std::string(value.asText()));
+    } else if (value.kind() == base::Kind::Int && value.asInt() == static_cast<int32_t>(value.asInt())) {
+      values.set(key, static_cast<int32_t>(value.asInt()));
+    } else if (value.isList()) {
+      values.set(key, withoutFigures(value));
+    } else {
+      values.set(key, static_cast<float>(value.asDouble()));
     }
+  }
+}
+
+void Preferences::Store::setAside(const base::Error& why) {
+  values.clear();
+  const std::string aside = file + ".damaged";
+  warning = "The preferences were damaged and now lie in " + aside + ": " + why.message();
+  try {
+    base::moveFile(file, aside);
+  } catch (const base::Error&) {
+    warning = "The preferences cannot be read: " + why.message();
   }
 }
 
@@ -85,7 +96,7 @@ static std::unique_ptr<Preferences>& own() {
 }
 Preferences& preferences() { return *own(); }
 void openPreferences(std::string file) {
-  own().reset();  // writes what it still holds
+  own() = std::make_unique<Preferences>();  // the old ones write what they still hold
   own() = std::make_unique<Preferences>(std::move(file));
 }
 

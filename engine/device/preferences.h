@@ -14,12 +14,17 @@
 #include "base/io/whole_file.h"
 #include "base/tasks/clock.h"
 
+namespace base {
+class Value;
+}
+
 namespace engine {
 
 class Preferences {
  public:
   // The file has a second copy beside it. One that cannot be understood is set aside as FILE.damaged; only when both are
   // lost does the store start empty.
+  // Throws IoError when there is a file and it cannot be read now: an empty store would soon replace it.
   // Without a file it lasts as long as the object.
   explicit Preferences(std::string file = {});
   ~Preferences();
@@ -61,6 +66,8 @@ class Preferences {
     base::OrderedMap<std::string, Stored> values;
     bool dirty = false, waiting = false;
     void read();
+    void take(const base::Value& all);
+    void setAside(const base::Error& why);
     void save();
     std::string text() const;
     base::WholeFile kept() const { return {file, "preferences", base::Access::Owner}; }  // secrets of sign-in lie here

@@ -279,7 +279,8 @@ bool openAddress(const std::string& address) {
   if (!begins("https://") && !begins("http://") && !begins("market://")) return false;
   if (std::any_of(address.begin(), address.end(), [](unsigned char c) { return c <= ' ' || c == 127; })) return false;
   if (std::string_view(SDL_GetCurrentVideoDriver() ? SDL_GetCurrentVideoDriver() : "") == "offscreen") {
-    writeConsole(ConsoleKind::Log, "A browser would open " + address, "Window");  // nobody sits before this one
+    // Nobody sits before this one. What follows the page may be the key to it.
+    writeConsole(ConsoleKind::Log, "A browser would open " + address.substr(0, address.find_first_of("?#")), "Window");
     return true;
   }
   return SDL_OpenURL(address.c_str()) == 0;  // starts the browser without a shell

@@ -118,3 +118,9 @@ Ray Camera::ray(const glm::vec2& screenPoint) const {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Camera, field<&T::parallel>("parallel"), field<&T::fieldOfView>("fieldOfView"),
+              field<&T::height>("height"), field<&T::nearest>("nearest"), field<&T::farthest>("farthest"),
+              prop<&T::layers, &T::setLayers>("layers"), field<&T::depth>("depth"), field<&T::part>("part"),
+              field<&T::clear>("clear"), field<&T::background>("background"),
+              field<&T::shadowDistance>("shadowDistance"), field<&T::sky>("sky"));

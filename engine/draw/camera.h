@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "engine/draw/material_asset.h"
 #include "engine/draw/view.h"
 #include "engine/motion/color.h"
@@ -72,19 +73,4 @@ struct base::Names<engine::View::Clear> {
                                       {"Color", engine::View::Clear::Color}};
 };
 
-template <>
-struct base::Fields<engine::Camera> {
-  using C = engine::Camera;
-  static constexpr Entry list[] = {field<&C::parallel>("parallel"),
-                                   field<&C::fieldOfView>("fieldOfView"),
-                                   field<&C::height>("height"),
-                                   field<&C::nearest>("nearest"),
-                                   field<&C::farthest>("farthest"),
-                                   prop<&C::layers, &C::setLayers>("layers"),
-                                   field<&C::depth>("depth"),
-                                   field<&C::part>("part"),
-                                   field<&C::clear>("clear"),
-                                   field<&C::background>("background"),
-                                   field<&C::shadowDistance>("shadowDistance"),
-                                   field<&C::sky>("sky")};
-};
+CITY_FIELDS_OF(engine, Camera);

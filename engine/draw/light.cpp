@@ -18,3 +18,6 @@ ValueBlock& globalValues() {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, SceneValues, field<&T::values>("values"));
+CITY_TABLE_OF(engine, Light, field<&T::color>("color"), field<&T::intensity>("intensity"));

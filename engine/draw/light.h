@@ -1,6 +1,7 @@
 // The scene's light and everything else that all shaders may read.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "base/data/ordered.h"
 #include "engine/draw/values.h"
 #include "engine/motion/color.h"
@@ -28,13 +29,6 @@ ValueBlock& globalValues();
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::SceneValues> {
-  static constexpr Entry list[] = {field<&engine::SceneValues::values>("values")};
-};
+CITY_FIELDS_OF(engine, SceneValues);
 
-template <>
-struct base::Fields<engine::Light> {
-  using C = engine::Light;
-  static constexpr Entry list[] = {field<&C::color>("color"), field<&C::intensity>("intensity")};
-};
+CITY_FIELDS_OF(engine, Light);

@@ -12,3 +12,7 @@ void MaterialAsset::onLoaded() {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, MaterialAsset, field<&T::shader>("shader"), field<&T::keywords>("keywords"),
+              field<&T::texture>("texture"), field<&T::values>("values"), field<&T::color>("color"),
+              field<&T::instancing>("instancing"));

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "base/data/ordered.h"
 #include "engine/draw/material.h"
 #include "engine/scene/asset.h"
@@ -32,10 +33,4 @@ class MaterialAsset final : public Asset {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::MaterialAsset> {
-  using C = engine::MaterialAsset;
-  static constexpr Entry list[] = {field<&C::shader>("shader"),   field<&C::keywords>("keywords"),
-                                   field<&C::texture>("texture"), field<&C::values>("values"),
-                                   field<&C::color>("color"),     field<&C::instancing>("instancing")};
-};
+CITY_FIELDS_OF(engine, MaterialAsset);

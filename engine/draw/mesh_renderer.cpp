@@ -65,3 +65,7 @@ void MeshRenderer::addTo(Frame& frame) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, MeshFilter, field<&T::asset>("mesh"));
+CITY_TABLE_OF(engine, MeshRenderer, field<&T::assets>("materials"), field<&T::throwsShadow>("throwsShadow"),
+              field<&T::order>("order"), field<&T::part>("part"));

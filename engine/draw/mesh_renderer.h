@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "engine/draw/material_asset.h"
 #include "engine/draw/mesh.h"
 #include "engine/draw/visible.h"
@@ -53,15 +54,6 @@ class MeshRenderer : public Component, public Visible {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::MeshFilter> {
-  using C = engine::MeshFilter;
-  static constexpr Entry list[] = {field<&C::asset>("mesh")};
-};
+CITY_FIELDS_OF(engine, MeshFilter);
 
-template <>
-struct base::Fields<engine::MeshRenderer> {
-  using C = engine::MeshRenderer;
-  static constexpr Entry list[] = {field<&C::assets>("materials"), field<&C::throwsShadow>("throwsShadow"),
-                                   field<&C::order>("order"), field<&C::part>("part")};
-};
+CITY_FIELDS_OF(engine, MeshRenderer);

@@ -116,3 +116,6 @@ void ParticleRenderer::addTo(Frame& frame) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, ParticleRenderer, field<&T::asset>("material"), field<&T::stretch>("stretch"),
+              field<&T::order>("order"));

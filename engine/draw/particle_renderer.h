@@ -2,6 +2,7 @@
 // that face the camera.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/motion/particles.h"
 
@@ -32,9 +33,4 @@ class ParticleRenderer : public Component, public Visible {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::ParticleRenderer> {
-  using C = engine::ParticleRenderer;
-  static constexpr Entry list[] = {field<&C::asset>("material"), field<&C::stretch>("stretch"),
-                                   field<&C::order>("order")};
-};
+CITY_FIELDS_OF(engine, ParticleRenderer);

@@ -126,3 +126,6 @@ void VideoPlayer::move(float seconds) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, VideoPlayer, field<&T::path>("path"), field<&T::loop>("loop"),
+              field<&T::playAutomatically>("playAutomatically"));

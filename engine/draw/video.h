@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/data/event.h"
+#include "base/data/field_table.h"
 #include "engine/draw/texture.h"
 #include "engine/motion/moving.h"
 #include "engine/scene/component.h"
@@ -68,9 +69,4 @@ class VideoPlayer : public Component, public Moving {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::VideoPlayer> {
-  using C = engine::VideoPlayer;
-  static constexpr Entry list[] = {field<&C::path>("path"), field<&C::loop>("loop"),
-                                   field<&C::playAutomatically>("playAutomatically")};
-};
+CITY_FIELDS_OF(engine, VideoPlayer);

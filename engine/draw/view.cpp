@@ -28,37 +28,6 @@ glm::mat4 parallel(float height, float aspect, float near, float far) {
   return glm::orthoLH_NO(-x, x, -y, y, near, far);
 }
 
-glm::mat4 shadowMatrix(const View& view, const glm::vec3& toSun) {
-  // The corners of the view, cut where they leave the slab in which things stand, or at the greatest distance.
-  constexpr float kGround = -1, kRoofs = 5;
-  const glm::mat4 back = glm::inverse(view.projection * view.view);
-  const glm::mat4 light = glm::lookAtLH(glm::vec3(0), -toSun, glm::vec3(0, 1, 0));
-  glm::vec3 low(1e9f), high(-1e9f);
-  for (int i = 0; i < 4; ++i) {
-    const float x = i & 1 ? 1.0f : -1.0f, y = i & 2 ? 1.0f : -1.0f;
-    glm::vec4 a = back * glm::vec4(x, y, -1, 1), b = back * glm::vec4(x, y, 1, 1);
-    const glm::vec3 from = glm::vec3(a) / a.w, to = glm::vec3(b) / b.w;
-    const glm::vec3 along = to - from;
-    const float length = glm::length(along);
-    const float reach = std::min(1.0f, view.shadowDistance / length);
-    const auto at = [&](float height) {
-      const float t = along.y < -1e-4f ? (height - from.y) / along.y : reach;
-      return from + along * std::clamp(t, 0.0f, reach);
-    };
-    for (const glm::vec3& corner : {at(kRoofs), at(kGround)}) {
-      const glm::vec3 p = light * glm::vec4(corner, 1);
-      low = glm::min(low, p);
-      high = glm::max(high, p);
-    }
-  }
-  // Whole texels, so that edges of shadows do not crawl while the camera moves.
-  const float size = std::ceil(std::max(high.x - low.x, high.y - low.y) * 1.02f + 0.5f);
-  const float texel = size / static_cast<float>(view.shadowSize);
-  const glm::vec2 centre = glm::floor(glm::vec2(low + high) * 0.5f / texel) * texel;
-  const float h = size / 2;
-  return glm::orthoLH_NO(centre.x - h, centre.x + h, centre.y - h, centre.y + h, low.z - 30, high.z + 2) * light;
-}
-
 Frustum::Frustum(const glm::mat4& m) {
   for (int i = 0; i < 3; ++i) {
     for (int side = 0; side < 2; ++side) {

@@ -227,3 +227,5 @@ void Animator::onDestroyed() {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Animator, field<&T::controller>("controller"), field<&T::speed>("speed"));

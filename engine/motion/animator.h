@@ -5,6 +5,7 @@
 #include <memory>
 #include <span>
 
+#include "base/data/field_table.h"
 #include "engine/motion/animator_controller.h"
 #include "engine/motion/moving.h"
 
@@ -80,8 +81,4 @@ class Animator : public Component, public Moving {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Animator> {
-  using C = engine::Animator;
-  static constexpr Entry list[] = {field<&C::controller>("controller"), field<&C::speed>("speed")};
-};
+CITY_FIELDS_OF(engine, Animator);

@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "engine/motion/clip.h"
 
 namespace engine {
@@ -86,31 +87,8 @@ struct base::Names<engine::AnimatorController::Is> {
   static constexpr EnumName list[] = {{"Set", E::Set},           {"Unset", E::Unset},     {"Equal", E::Equal},
                                       {"NotEqual", E::NotEqual}, {"Greater", E::Greater}, {"Less", E::Less}};
 };
-template <>
-struct base::Fields<engine::AnimatorController::Parameter> {
-  using C = engine::AnimatorController::Parameter;
-  static constexpr Entry list[] = {field<&C::name>("name"), field<&C::kind>("kind"), field<&C::value>("value")};
-};
-template <>
-struct base::Fields<engine::AnimatorController::Condition> {
-  using C = engine::AnimatorController::Condition;
-  static constexpr Entry list[] = {field<&C::parameter>("parameter"), field<&C::is>("is"), field<&C::value>("value")};
-};
-template <>
-struct base::Fields<engine::AnimatorController::Transition> {
-  using C = engine::AnimatorController::Transition;
-  static constexpr Entry list[] = {field<&C::to>("to"), field<&C::when>("when"), field<&C::after>("after"),
-                                   field<&C::seconds>("seconds")};
-};
-template <>
-struct base::Fields<engine::AnimatorController::State> {
-  using C = engine::AnimatorController::State;
-  static constexpr Entry list[] = {field<&C::name>("name"), field<&C::clip>("clip"), field<&C::speed>("speed"),
-                                   field<&C::behaviours>("behaviours"), field<&C::transitions>("transitions")};
-};
-template <>
-struct base::Fields<engine::AnimatorController> {
-  using C = engine::AnimatorController;
-  static constexpr Entry list[] = {field<&C::parameters>("parameters"), field<&C::states>("states"),
-                                   field<&C::anywhere>("anywhere")};
-};
+CITY_FIELDS_OF(engine, AnimatorController::Parameter);
+CITY_FIELDS_OF(engine, AnimatorController::Condition);
+CITY_FIELDS_OF(engine, AnimatorController::Transition);
+CITY_FIELDS_OF(engine, AnimatorController::State);
+CITY_FIELDS_OF(engine, AnimatorController);

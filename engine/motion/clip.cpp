@@ -144,3 +144,9 @@ void ClipPose::fire(SceneObject& root, float from, float to) const {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Clip::Track, field<&T::of>("of"), field<&T::value>("value"), field<&T::keys>("keys"));
+CITY_TABLE_OF(engine, Clip::Event, field<&T::time>("time"), field<&T::call>("call"), field<&T::text>("text"),
+              field<&T::number>("int"), field<&T::amount>("float"));
+CITY_TABLE_OF(engine, Clip, field<&T::tracks>("tracks"), field<&T::events>("events"), field<&T::length>("length"),
+              field<&T::loop>("loop"));

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "engine/motion/curve.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/object.h"
@@ -76,20 +77,6 @@ class ClipPose {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Clip::Track> {
-  using C = engine::Clip::Track;
-  static constexpr Entry list[] = {field<&C::of>("of"), field<&C::value>("value"), field<&C::keys>("keys")};
-};
-template <>
-struct base::Fields<engine::Clip::Event> {
-  using C = engine::Clip::Event;
-  static constexpr Entry list[] = {field<&C::time>("time"), field<&C::call>("call"), field<&C::text>("text"),
-                                   field<&C::number>("int"), field<&C::amount>("float")};
-};
-template <>
-struct base::Fields<engine::Clip> {
-  using C = engine::Clip;
-  static constexpr Entry list[] = {field<&C::tracks>("tracks"), field<&C::events>("events"),
-                                   field<&C::length>("length"), field<&C::loop>("loop")};
-};
+CITY_FIELDS_OF(engine, Clip::Track);
+CITY_FIELDS_OF(engine, Clip::Event);
+CITY_FIELDS_OF(engine, Clip);

@@ -51,3 +51,6 @@ void ClipPlayer::move(float seconds) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, ClipPlayer, field<&T::clips>("clips"), field<&T::playAutomatically>("playAutomatically"),
+              field<&T::speed>("speed"), call<&T::stop>("Stop"));

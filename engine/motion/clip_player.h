@@ -1,6 +1,7 @@
 // Plays clips on its object by itself, without states: for bars, pop-ups and whatever is shown at a given time.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/motion/clip.h"
 #include "engine/motion/moving.h"
 
@@ -36,9 +37,4 @@ class ClipPlayer : public Component, public Moving {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::ClipPlayer> {
-  using C = engine::ClipPlayer;
-  static constexpr Entry list[] = {field<&C::clips>("clips"), field<&C::playAutomatically>("playAutomatically"),
-                                   field<&C::speed>("speed"), call<&C::stop>("Stop")};
-};
+CITY_FIELDS_OF(engine, ClipPlayer);

@@ -185,3 +185,15 @@ float ParticleSystem::sizeOf(const Particle& particle) const {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, ParticleSystem::Burst, field<&T::time>("time"), field<&T::count>("count"));
+CITY_TABLE_OF(engine, ParticleSystem, field<&T::duration>("duration"), field<&T::loop>("loop"),
+              field<&T::playAutomatically>("playAutomatically"), field<&T::inWorld>("inWorld"),
+              field<&T::startDelay>("startDelay"), field<&T::rate>("rate"), field<&T::ratePerUnit>("ratePerUnit"),
+              field<&T::rateFactor>("rateFactor"), field<&T::ratePerUnitFactor>("ratePerUnitFactor"),
+              field<&T::bursts>("bursts"), field<&T::maximum>("maximum"), field<&T::emits>("emits"),
+              field<&T::life>("life"), field<&T::speed>("speed"), field<&T::size>("size"), field<&T::turn>("turn"),
+              field<&T::spin>("spin"), field<&T::startColor>("startColor"), field<&T::colorOverLife>("colorOverLife"),
+              field<&T::sizeOverLife>("sizeOverLife"), field<&T::pull>("pull"), field<&T::drag>("drag"),
+              field<&T::shape>("shape"), field<&T::radius>("radius"), field<&T::angle>("angle"),
+              field<&T::radiusSpeed>("radiusSpeed"), field<&T::box>("box"), field<&T::turned>("turned"));

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "base/data/event.h"
+#include "base/data/field_table.h"
 #include "base/data/random.h"
 #include "engine/motion/curve.h"
 #include "engine/motion/gradient.h"
@@ -111,40 +112,5 @@ struct base::Names<engine::ParticleSystem::Shape> {
   using E = engine::ParticleSystem::Shape;
   static constexpr EnumName list[] = {{"Point", E::Point}, {"Cone", E::Cone}, {"Sphere", E::Sphere}, {"Box", E::Box}};
 };
-template <>
-struct base::Fields<engine::ParticleSystem::Burst> {
-  using C = engine::ParticleSystem::Burst;
-  static constexpr Entry list[] = {field<&C::time>("time"), field<&C::count>("count")};
-};
-template <>
-struct base::Fields<engine::ParticleSystem> {
-  using C = engine::ParticleSystem;
-  static constexpr Entry list[] = {field<&C::duration>("duration"),
-                                   field<&C::loop>("loop"),
-                                   field<&C::playAutomatically>("playAutomatically"),
-                                   field<&C::inWorld>("inWorld"),
-                                   field<&C::startDelay>("startDelay"),
-                                   field<&C::rate>("rate"),
-                                   field<&C::ratePerUnit>("ratePerUnit"),
-                                   field<&C::rateFactor>("rateFactor"),
-                                   field<&C::ratePerUnitFactor>("ratePerUnitFactor"),
-                                   field<&C::bursts>("bursts"),
-                                   field<&C::maximum>("maximum"),
-                                   field<&C::emits>("emits"),
-                                   field<&C::life>("life"),
-                                   field<&C::speed>("speed"),
-                                   field<&C::size>("size"),
-                                   field<&C::turn>("turn"),
-                                   field<&C::spin>("spin"),
-                                   field<&C::startColor>("startColor"),
-                                   field<&C::colorOverLife>("colorOverLife"),
-                                   field<&C::sizeOverLife>("sizeOverLife"),
-                                   field<&C::pull>("pull"),
-                                   field<&C::drag>("drag"),
-                                   field<&C::shape>("shape"),
-                                   field<&C::radius>("radius"),
-                                   field<&C::angle>("angle"),
-                                   field<&C::radiusSpeed>("radiusSpeed"),
-                                   field<&C::box>("box"),
-                                   field<&C::turned>("turned")};
-};
+CITY_FIELDS_OF(engine, ParticleSystem::Burst);
+CITY_FIELDS_OF(engine, ParticleSystem);

@@ -1,10 +1,12 @@
 #include "engine/scene/asset_file.h"
 
+#include <algorithm>
 #include <glm/vec3.hpp>
 
 #include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
+#include "engine/scene/copying.h"
 #include "engine/scene/faults.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/world.h"
@@ -22,20 +24,55 @@ Asset& AssetFileReader::keep(std::unique_ptr<Asset> asset) {
   return kept;
 }
 
+// Whose files are being read now, and what of them. A loop of uses has no end; one that leads through a field is a ring.
+namespace {
+struct Work {
+  AssetFileReader* reader;
+  bool fields;
+};
+std::vector<Work> underWay;
+
+struct Working {
+  Working(AssetFileReader* reader, bool fields) { underWay.push_back({reader, fields}); }
+  ~Working() { underWay.pop_back(); }
+};
+
+// Thrown to whoever reads the field: it can be read when that template has its objects.
+struct ObjectsFirst {
+  AssetFileReader* reader;
+};
+}  // namespace
+
+// Templates that have their objects, but not yet their fields.
+static std::unordered_map<const SceneObject*, AssetFileReader*>& unfinished() {
+  static std::unordered_map<const SceneObject*, AssetFileReader*> all;
+  return all;
+}
+
 Asset& AssetFileReader::read(std::string_view text) {
-  Value value;
   try {
-    value = base::parseJson(text, {.depth = 2 * kDepth + 32, .comments = true});
+    value_ = base::parseJson(text, {.depth = 2 * kDepth + 32, .comments = true});
   } catch (const base::BadFormat& error) {
     fail(error.message());
   }
-  if (!value.isMap()) fail("expected a template or a data object");
+  if (!value_.isMap()) fail("expected a template or a data object");
   try {
-    return value.find("type") ? readData(value) : readTemplate(value);
+    return value_.find("type") ? readData(value_) : readTemplate();
   } catch (...) {
-    for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
+    drop();
     throw;
   }
+}
+
+// Nothing half made stays behind, nor what was made of it.
+void AssetFileReader::drop() {
+  unfinished().erase(std::exchange(root_, nullptr));
+  waiting_.insert(waiting_.end(), forObjects_.begin(), forObjects_.end());
+  forObjects_.clear();
+  for (const auto& other : std::exchange(waiting_, {})) {
+    if (other->root_) other->drop();
+  }
+  for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
 }
 
 // ---- data ---------------------------------------------------------------------------------------------------------
@@ -105,20 +142,75 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
 
 // ---- templates ----------------------------------------------------------------------------------------------------
 
-Asset& AssetFileReader::readTemplate(const Value& value) {
+Asset& AssetFileReader::readTemplate() {
+  readObjects();
+  Asset& made = *source_.made_.at(key_);
+  if (root_) unfinished()[root_] = this;
+  if (root_ && awaited_ == 0) readFieldsOfAll();
+  wake(forObjects_);
+  return made;
+}
+
+void AssetFileReader::readObjects() {
+  const Working objects(this, false);
+  const Value* use = value_.find("use");
+  SceneObject& root = use ? used(*use, nullptr) : World::makeTemplate(base::fileName(path_));
+  if (const auto made = source_.made_.find(key_); made != source_.made_.end() && made->second) {
+    World::forget(root);  // what it is made of refers to this file, and so has read it
+    return;
+  }
   auto made = std::make_unique<Template>();
-  const Value* use = value.find("use");
-  made->root_ = use ? &used(*use, nullptr) : &World::makeTemplate(base::fileName(path_));
-  if (use) made->root_->rename(base::fileName(path_));
-  root_ = made->root_;
-  // Objects and components first: references may point forward.
-  const auto& asset = static_cast<Template&>(keep(std::move(made)));
-  change(*root_, value, 0);
+  made->root_ = root_ = &root;
+  if (use) root.rename(base::fileName(path_));
+  keep(std::move(made));
+  change(root, value_, 0);
+}
+
+// For a copy that was made before its original had its fields. It may have got more objects and components since, behind
+// those of the original.
+static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
+  std::unordered_map<const Referable*, Referable*> counterparts;
+  std::vector<Component*> filled;
+  const auto fill = [&](const auto& self, const SceneObject& from, SceneObject& to) -> void {
+    counterparts[&from] = &to;
+    for (size_t i = 0; i < from.components().size(); ++i) {
+      Component &one = *from.components()[i], &other = *to.components()[i];
+      counterparts[&one] = &other;
+      const ComponentType& type = one.type();
+      if (!type.record) continue;
+      detail::copyFields(*type.record, type.whole(other), type.whole(one));
+      filled.push_back(&other);
+    }
+    for (size_t i = 0; i < from.children().size(); ++i) self(self, *from.children()[i], *to.children()[i]);
+  };
+  fill(fill, original, copy);
+  for (Component* component : filled) {
+    const ComponentType& type = component->type();
+    detail::redirect(*type.record, type.whole(*component), &counterparts, [](void* context, Referable* target) {
+      const auto& all = *static_cast<decltype(counterparts)*>(context);
+      const auto found = all.find(target);
+      return found == all.end() ? nullptr : found->second;
+    });
+  }
+}
+
+void AssetFileReader::readFieldsOfAll() {
+  try {
+    const Working fields(this, true);
+    readFieldsNow();
+  } catch (const ObjectsFirst& missing) {
+    return missing.reader->forObjects_.push_back(shared_from_this());
+  }
+  unfinished().erase(root_);
+  wake(waiting_);
+}
+
+void AssetFileReader::readFieldsNow() {
+  for (const auto& [original, copy] : early_) copyFieldsAgain(*original, *copy);
   for (const auto& [component, fields] : unread_) {
     const At at(*this, component->object().name());
     const At type(*this, component->type().name);
     if (!component->type().record) {
-      static const base::Record none{};
       for (const auto& [key, unused] : fields->asMap()) {
         const std::string_view name(key);
         if (name != "type" && name != "enabled") fail("has no fields, found \"" + std::string(name) + "\"");
@@ -127,21 +219,53 @@ Asset& AssetFileReader::readTemplate(const Value& value) {
     }
     readFields(*component->type().record, component->type().whole(*component), *fields, {"type", "enabled"});
   }
-  return const_cast<Template&>(asset);
+}
+
+void AssetFileReader::wake(std::vector<std::shared_ptr<AssetFileReader>>& all) {
+  while (!all.empty()) {
+    const std::shared_ptr<AssetFileReader> other = std::move(all.back());
+    all.pop_back();
+    if (!other->root_ || (other->awaited_ > 0 && --other->awaited_ > 0)) continue;
+    try {
+      other->readFieldsOfAll();
+    } catch (const base::BadFormat& error) {
+      other->drop();
+      if (!goesOn) throw;
+      reportWarning(error.message() + " It is left out.");
+      other->source_.made_[other->key_] = nullptr;
+    }
+  }
+}
+
+AssetFileReader* AssetFileReader::building(std::string_view path) const {
+  for (const Work& work : underWay) {
+    if (!work.fields && work.reader->path_ == path && &work.reader->source_ == &source_) return work.reader;
+  }
+  return nullptr;
 }
 
 SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
-  if (source_.reading(path.asText())) fail("a template cannot use itself");
+  if (AssetFileReader* other = building(path.asText())) {
+    const auto at = std::ranges::find(underWay, other, &Work::reader);
+    if (std::none_of(at, underWay.end(), [](const Work& work) { return work.fields; })) fail("a template cannot use itself");
+    throw ObjectsFirst{other};
+  }
   const Ref<SceneObject> original = Assets::current().load<SceneObject>(path.asText());
   if (!original) fail("the template \"" + std::string(path.asText()) + "\" is missing");
-  return World::copyIntoTemplate(*original, parent);
+  SceneObject& copy = World::copyIntoTemplate(*original, parent);
+  if (const auto other = unfinished().find(original.get()); other != unfinished().end()) {
+    early_.emplace_back(original.get(), &copy);
+    other->second->waiting_.push_back(shared_from_this());
+    ++awaited_;
+  }
+  return copy;
 }
 
 // In place of a part whose template cannot be had: whoever looks for it finds it, and it shows nothing.
 SceneObject* AssetFileReader::missing(const Value& node, SceneObject* parent) {
   const Value* path = node.find<Kind::Text>("use");
-  if (!path || !goesOn || source_.reading(path->asText()) || Assets::current().load<SceneObject>(path->asText())) return nullptr;
+  if (!path || !goesOn || building(path->asText()) || Assets::current().load<SceneObject>(path->asText())) return nullptr;
   reportWarning(file() + ": the template \"" + std::string(path->asText()) + "\" is left out.");
   const Value* name = node.find<Kind::Text>("name");
   SceneObject& gap = World::makeTemplate(name ? name->asText() : base::fileName(path->asText()), parent);
@@ -180,6 +304,7 @@ void AssetFileReader::readPose(Transform& transform, const Value& node) {
 }
 
 void AssetFileReader::change(SceneObject& object, const Value& node, int depth) {
+  const Value* below = nullptr;
   for (const auto& [key, value] : node.asMap()) {
     const std::string_view name(key);
     const At at(*this, name);
@@ -202,13 +327,7 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
       addComponents(object, value);
     } else if (name == "children") {
       if (!value.isList()) fail("expected a list");
-      const auto& children = value.asList();
-      for (size_t i = 0; i < children.size(); ++i) {
-        const At index(*this, i);
-        SceneObject& child = build(children[i], &object, depth + 1);
-        if (object.layer() != 0 && !children[i].find("layer") && !children[i].find("at"))
-          child.setLayers(object.layer());
-      }
+      below = &value;
     } else if (const ComponentType* type = ComponentType::find(name)) {
       Component* component = nullptr;
       for (const auto& old : object.components()) {
@@ -220,6 +339,17 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
     }
   }
   readPose(object.transform(), node);
+  if (below) addChildren(object, *below, depth);  // last: they may be made of what refers to a component of this object
+}
+
+void AssetFileReader::addChildren(SceneObject& object, const Value& list, int depth) {
+  const At at(*this, "children");
+  const auto& children = list.asList();
+  for (size_t i = 0; i < children.size(); ++i) {
+    const At index(*this, i);
+    SceneObject& child = build(children[i], &object, depth + 1);
+    if (object.layer() != 0 && !children[i].find("layer") && !children[i].find("at")) child.setLayers(object.layer());
+  }
 }
 
 void AssetFileReader::addComponents(SceneObject& object, const Value& list) {

@@ -11,8 +11,12 @@
 // References name a node by its id or its path of names from the root ("Panel/Row"), an asset by its path, or write a
 // data object in place. "use" puts another template here; its components are changed by naming their types again, and
 // objects inside it with {"at": "Row/Icon", ...} among the children.
+//
+// Files may refer to each other in a ring: a screen that opens another, whose way back leads to the first. First a template
+// gets its objects, then their fields. One that is made of a template whose fields are still being read waits for them.
 #pragma once
 
+#include <memory>
 #include <unordered_map>
 
 #include "engine/scene/assets.h"
@@ -20,7 +24,7 @@
 
 namespace engine {
 
-class AssetFileReader : public AuthoredReader {
+class AssetFileReader : public AuthoredReader, public std::enable_shared_from_this<AssetFileReader> {
  public:
   // While the game is played, a damaged file costs only what it holds, and is reported once. Whoever writes content wants
   // to hear of it where it is loaded.
@@ -35,19 +39,21 @@ class AssetFileReader : public AuthoredReader {
   void readRef(const RefAccess& ref, void* to, const base::Value& from) override;
 
  private:
-  struct Unread {
-    Component* component;
-    const base::Value* fields;
-    std::string place;
-  };
   static constexpr int kDepth = 64;
 
-  Asset& readTemplate(const base::Value& value);
+  Asset& readTemplate();
+  void readObjects();
+  void readFieldsOfAll();
+  void readFieldsNow();
+  static void wake(std::vector<std::shared_ptr<AssetFileReader>>& all);
+  void drop();
+  AssetFileReader* building(std::string_view path) const;  // who reads the objects of that template now
   Asset& readData(const base::Value& value);
   std::unique_ptr<Asset> makeData(const base::Value& value, const AssetType*& type);
   void fillData(Asset& asset, const AssetType& type, const base::Value& value);
   SceneObject& build(const base::Value& node, SceneObject* parent, int depth);
   void change(SceneObject& object, const base::Value& node, int depth);
+  void addChildren(SceneObject& object, const base::Value& list, int depth);
   void readPose(Transform& transform, const base::Value& node);
   void addComponents(SceneObject& object, const base::Value& list);
   void addComponent(Component& component, const base::Value& fields);
@@ -57,10 +63,15 @@ class AssetFileReader : public AuthoredReader {
 
   AssetSource& source_;
   const std::string key_, path_;
+  base::Value value_;
   SceneObject* root_ = nullptr;
   std::unordered_map<int64_t, SceneObject*> ids_;
   std::vector<std::pair<Component*, const base::Value*>> unread_;
   int parts_ = 0;
+  std::vector<std::pair<const SceneObject*, SceneObject*>> early_;  // copies of templates whose fields come later
+  std::vector<std::shared_ptr<AssetFileReader>> waiting_;           // for our fields
+  std::vector<std::shared_ptr<AssetFileReader>> forObjects_;        // for our objects
+  int awaited_ = 0;
 };
 
 }  // namespace engine

@@ -86,13 +86,8 @@ Asset* AssetSource::load(const std::string& file) {
   if (const auto made = made_.find(file); made != made_.end()) return made->second.get();
   const std::string_view extension = base::extension(file);
   if (extension == ".json") {
-    reading_.push_back(withoutExtension(file));
-    struct Done {
-      std::vector<std::string>& list;
-      ~Done() { list.pop_back(); }
-    } const done{reading_};
     try {
-      return &AssetFileReader(*this, file, withoutExtension(file)).read(read(file));
+      return &std::make_shared<AssetFileReader>(*this, file, withoutExtension(file))->read(read(file));
     } catch (const base::BadFormat& error) {
       if (!AssetFileReader::goesOn) throw;
       reportWarning(error.message() + " It is left out.");
@@ -111,10 +106,6 @@ Asset* AssetSource::load(const std::string& file) {
   asset->path_ = withoutExtension(file);
   asset->onLoaded();
   return (made_[file] = std::move(asset)).get();
-}
-
-bool AssetSource::reading(std::string_view path) const {
-  return std::find(reading_.begin(), reading_.end(), path) != reading_.end();
 }
 
 namespace {

@@ -30,7 +30,6 @@ class AssetSource {
   bool loadAny(std::string_view path, F&& accept);  // offers what the files hold, until one is accepted
 
   Asset* load(const std::string& file);  // by its full name; throws when it is no good
-  bool reading(std::string_view path) const;
 
  protected:
   explicit AssetSource(std::string name) : name_(std::move(name)) {}
@@ -41,7 +40,6 @@ class AssetSource {
   friend class AssetFileReader;
   friend class Assets;
   const std::string name_;
-  std::vector<std::string> reading_;
   std::unordered_map<std::string, std::vector<std::string>> files_;  // path without extension to files
   std::unordered_map<std::string, std::unique_ptr<Asset>> made_;
 };

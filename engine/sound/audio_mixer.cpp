@@ -76,3 +76,7 @@ float AudioMixer::gain(int group) const {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, AudioMixer::Group, field<&T::name>("name"), field<&T::in>("in"), field<&T::volume>("volume"));
+CITY_TABLE_OF(engine, AudioMixer::Snapshot, field<&T::name>("name"), field<&T::volumes>("volumes"));
+CITY_TABLE_OF(engine, AudioMixer, field<&T::groups>("groups"), field<&T::snapshots>("snapshots"));

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "base/data/ordered.h"
 #include "engine/scene/asset.h"
 
@@ -54,18 +55,6 @@ struct AudioOutlet {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::AudioMixer::Group> {
-  using C = engine::AudioMixer::Group;
-  static constexpr Entry list[] = {field<&C::name>("name"), field<&C::in>("in"), field<&C::volume>("volume")};
-};
-template <>
-struct base::Fields<engine::AudioMixer::Snapshot> {
-  using C = engine::AudioMixer::Snapshot;
-  static constexpr Entry list[] = {field<&C::name>("name"), field<&C::volumes>("volumes")};
-};
-template <>
-struct base::Fields<engine::AudioMixer> {
-  using C = engine::AudioMixer;
-  static constexpr Entry list[] = {field<&C::groups>("groups"), field<&C::snapshots>("snapshots")};
-};
+CITY_FIELDS_OF(engine, AudioMixer::Group);
+CITY_FIELDS_OF(engine, AudioMixer::Snapshot);
+CITY_FIELDS_OF(engine, AudioMixer);

@@ -73,3 +73,7 @@ void pauseSounds(bool paused) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, AudioSource, field<&T::clip>("clip"), field<&T::volume>("volume"), field<&T::pitch>("pitch"),
+              field<&T::loop>("loop"), field<&T::mute>("mute"), field<&T::playAutomatically>("playAutomatically"),
+              call<&T::play>("Play"), call<&T::stop>("Stop"));

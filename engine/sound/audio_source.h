@@ -3,6 +3,7 @@
 
 #include <span>
 
+#include "base/data/field_table.h"
 #include "engine/scene/component.h"
 #include "engine/sound/audio_clip.h"
 #include "engine/sound/audio_mixer.h"
@@ -58,11 +59,4 @@ void pauseSounds(bool paused);
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::AudioSource> {
-  using C = engine::AudioSource;
-  static constexpr Entry list[] = {field<&C::clip>("clip"),   field<&C::volume>("volume"),
-                                   field<&C::pitch>("pitch"), field<&C::loop>("loop"),
-                                   field<&C::mute>("mute"),   field<&C::playAutomatically>("playAutomatically"),
-                                   call<&C::play>("Play"),    call<&C::stop>("Stop")};
-};
+CITY_FIELDS_OF(engine, AudioSource);

@@ -9,7 +9,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/object.h"
-#include "engine/ui/group.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/text/letters.h"
 
 namespace engine {
@@ -287,3 +287,5 @@ void Canvas::hits(const glm::vec2& screenPoint, std::vector<SceneObject*>& found
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Canvas, field<&T::order>("order"), field<&T::design>("design"));

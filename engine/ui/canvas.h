@@ -5,6 +5,7 @@
 #include <deque>
 #include <glm/vec4.hpp>
 
+#include "base/data/field_table.h"
 #include "engine/ui/graphic.h"
 
 namespace engine {
@@ -80,7 +81,4 @@ void assignQuads(Mesh& mesh, std::vector<Vertex> vertices);
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Canvas> {
-  static constexpr Entry list[] = {field<&engine::Canvas::order>("order"), field<&engine::Canvas::design>("design")};
-};
+CITY_FIELDS_OF(engine, Canvas);

@@ -1,6 +1,7 @@
 // What panels are built from, in the theme's card styles. The colour tints them.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/ui/picture.h"
 
 namespace engine {
@@ -43,24 +44,7 @@ class Surround : public Graphic {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Card> {
-  using Base = engine::Graphic;
-  static constexpr Entry list[] = {engine::watched<&engine::Card::style>("style")};
-};
-template <>
-struct base::Fields<engine::Bar> {
-  using Base = engine::Picture;
-  static constexpr Entry list[] = {engine::watched<&engine::Bar::style>("style")};
-};
-template <>
-struct base::Fields<engine::Tail> {
-  using Base = engine::Graphic;
-  static constexpr Entry list[] = {engine::watched<&engine::Tail::style>("style")};
-};
-template <>
-struct base::Fields<engine::Surround> {
-  using Base = engine::Graphic;
-  static constexpr Entry list[] = {engine::watched<&engine::Surround::radius>("radius"),
-                                   engine::watched<&engine::Surround::width>("width")};
-};
+CITY_FIELDS_UPON(engine, Card, engine::Graphic);
+CITY_FIELDS_UPON(engine, Bar, engine::Picture);
+CITY_FIELDS_UPON(engine, Tail, engine::Graphic);
+CITY_FIELDS_UPON(engine, Surround, engine::Graphic);

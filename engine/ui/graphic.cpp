@@ -108,3 +108,8 @@ void Graphic::fade(const Color& color, float seconds, bool alsoAlpha) {
 }
 
 }  // namespace engine
+
+// `ownColor` also goes over to copies; it may be none.
+CITY_TABLE_OF(engine, Graphic, prop<&T::color, &T::setColor>("color"), field<&T::color_>("ownColor"),
+              field<&T::touchTarget>("touchTarget"));
+CITY_TABLE_OF(engine, NonDrawingGraphic);

@@ -3,6 +3,7 @@
 // itself, as a sign on a roof does.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/draw/visible.h"
 #include "engine/scene/watched.h"
 #include "engine/ui/paint/painter.h"
@@ -73,15 +74,5 @@ class NonDrawingGraphic : public Graphic {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Graphic> {
-  using G = engine::Graphic;
-  static constexpr Entry list[] = {prop<&G::color, &G::setColor>("color"),
-                                   field<&G::color_>("ownColor"),  // of a copy, too, may be none
-                                   field<&G::touchTarget>("touchTarget")};
-};
-template <>
-struct base::Fields<engine::NonDrawingGraphic> {
-  using Base = engine::Graphic;
-  static constexpr std::span<const Entry> list{};
-};
+CITY_FIELDS_OF(engine, Graphic);
+CITY_FIELDS_UPON(engine, NonDrawingGraphic, engine::Graphic);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/ui/pictures.h"
+#include "engine/ui/sprite_asset.h"
 #include "engine/ui/theme.h"
 
 namespace engine {
@@ -35,8 +35,14 @@ const ShapedText& Label::shaped() {
   return *shaped_;
 }
 
+// An interface that runs from right to left has names in Latin letters begin there, too.
+TextAlign Label::side() const {
+  if (!interfaceMirrored()) return align;
+  return align == TextAlign::Start ? TextAlign::Right : align == TextAlign::End ? TextAlign::Left : *align;
+}
+
 ShapedText::Frame Label::frame(float width, float size) const {
-  return {size, width, align, Theme::text(style_).lineHeight, stops_};
+  return {size, width, side(), Theme::text(style_).lineHeight, stops_};
 }
 
 Wish Label::wish(int axis) {
@@ -59,9 +65,8 @@ void Label::arrange(const Box& box) {
   // One line is aligned in the rectangle as well, though it may reach over it.
   placed_ = shaped().arrange(frame(wraps ? room.x : std::max(room.x, shaped().width() * now), now));
   const float over = wraps ? 0 : std::max(0.0f, shaped().width() * now - room.x);
-  const float share = align == TextAlign::Centre                             ? 0.5f
-                      : align == TextAlign::End || align == TextAlign::Right ? 1.0f
-                                                                             : 0.0f;
+  const TextAlign to = side();
+  const float share = to == TextAlign::Centre ? 0.5f : to == TextAlign::End || to == TextAlign::Right ? 1.0f : 0.0f;
   origin_ = {box.low.x - over * share, box.low.y + placed_.size.y + (room.y - placed_.size.y) * rise};
 }
 
@@ -103,3 +108,8 @@ std::optional<std::string> Label::linkAt(const glm::vec2& screenPoint) const {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Label, prop<&T::text, &T::setText>("text"), watched<&T::style_>("style"),
+              watched<&T::size_>("size"), watched<&T::font>("font"), watched<&T::align>("align"),
+              watched<&T::rise>("rise"), watched<&T::wraps>("wraps"), watched<&T::rich>("rich"),
+              watched<&T::least>("least"));

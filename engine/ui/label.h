@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/text/shape.h"
@@ -41,6 +42,7 @@ class Label : public Graphic, public Wishes {
   friend struct base::Fields<Label>;
   const ShapedText& shaped();
   ShapedText::Frame frame(float width, float size) const;
+  TextAlign side() const;
   void arrange(const Box& box);
 
   std::string text_;
@@ -62,17 +64,4 @@ struct base::Names<engine::TextAlign> {
   static constexpr EnumName list[] = {
       {"Start", A::Start}, {"Centre", A::Centre}, {"End", A::End}, {"Left", A::Left}, {"Right", A::Right}};
 };
-template <>
-struct base::Fields<engine::Label> {
-  using Base = engine::Graphic;
-  using L = engine::Label;
-  static constexpr Entry list[] = {prop<&L::text, &L::setText>("text"),
-                                   engine::watched<&L::style_>("style"),
-                                   engine::watched<&L::size_>("size"),
-                                   engine::watched<&L::font>("font"),
-                                   engine::watched<&L::align>("align"),
-                                   engine::watched<&L::rise>("rise"),
-                                   engine::watched<&L::wraps>("wraps"),
-                                   engine::watched<&L::rich>("rich"),
-                                   engine::watched<&L::least>("least")};
-};
+CITY_FIELDS_UPON(engine, Label, engine::Graphic);

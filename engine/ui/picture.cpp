@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/ui/pictures.h"
+#include "engine/ui/sprite_asset.h"
 
 namespace engine {
 
@@ -55,3 +55,7 @@ void Picture::paint(Painter& painter, const Box&) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Picture, watched<&T::sprite>("sprite"), watched<&T::fill>("fill"),
+              prop<&T::amount, &T::setAmount>("amount"), watched<&T::reversed>("reversed"),
+              watched<&T::keepsShape>("keepsShape"));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/paint/sprite.h"
@@ -43,11 +44,4 @@ struct base::Names<engine::FillKind> {
                                       {"Vertical", engine::FillKind::Vertical},
                                       {"Radial", engine::FillKind::Radial}};
 };
-template <>
-struct base::Fields<engine::Picture> {
-  using Base = engine::Graphic;
-  using P = engine::Picture;
-  static constexpr Entry list[] = {engine::watched<&P::sprite>("sprite"), engine::watched<&P::fill>("fill"),
-                                   prop<&P::amount, &P::setAmount>("amount"), engine::watched<&P::reversed>("reversed"),
-                                   engine::watched<&P::keepsShape>("keepsShape")};
-};
+CITY_FIELDS_UPON(engine, Picture, engine::Graphic);

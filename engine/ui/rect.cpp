@@ -6,6 +6,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/object.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/written.h"
 
 namespace engine {
 
@@ -176,3 +177,11 @@ std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenP
 }
 
 }  // namespace engine
+
+// `ownPivot` also goes over to copies.
+CITY_TABLE_OF(engine, Rect, prop<&T::anchorMin, &T::setAnchorMin>("anchorMin"),
+              prop<&T::anchorMax, &T::setAnchorMax>("anchorMax"), prop<&T::pivot, &T::setPivot>("ownPivot"),
+              prop<&T::sizeDelta, &T::setSizeDelta>("size"),
+              prop<&T::anchored, static_cast<void (T::*)(const glm::vec3&)>(&T::setAnchored)>("anchored"),
+              written<&T::setAnchors>("anchors"), written<&T::setAuthoredPivot>("pivot"),
+              written<&T::setPlace>("place"), written<&T::setInset>("inset"));

@@ -12,10 +12,10 @@
 #include <optional>
 #include <string>
 
+#include "base/data/field_table.h"
 #include "engine/scene/component.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/text/shape.h"
-#include "engine/ui/written.h"
 
 namespace engine {
 
@@ -89,17 +89,4 @@ std::optional<glm::vec2> screenToRect(const Rect& rect, const glm::vec2& screenP
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Rect> {
-  using R = engine::Rect;
-  static constexpr Entry list[] = {
-      prop<&R::anchorMin, &R::setAnchorMin>("anchorMin"),
-      prop<&R::anchorMax, &R::setAnchorMax>("anchorMax"),
-      prop<&R::pivot, &R::setPivot>("ownPivot"),  // of a copy, too
-      prop<&R::sizeDelta, &R::setSizeDelta>("size"),
-      prop<&R::anchored, static_cast<void (R::*)(const glm::vec3&)>(&R::setAnchored)>("anchored"),
-      engine::written<&R::setAnchors>("anchors"),
-      engine::written<&R::setAuthoredPivot>("pivot"),
-      engine::written<&R::setPlace>("place"),
-      engine::written<&R::setInset>("inset")};
-};
+CITY_FIELDS_OF(engine, Rect);

@@ -2,6 +2,7 @@
 
 #include "engine/draw/shader.h"
 #include "engine/scene/assets.h"
+#include "engine/ui/written.h"
 
 namespace engine {
 
@@ -33,3 +34,14 @@ const CardPaint& Theme::card(const std::string& name) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, TextPaint, field<&T::color>("color"), field<&T::outline>("outline"),
+              field<&T::outlineColor>("outlineColor"), field<&T::shadow>("shadow"),
+              field<&T::shadowColor>("shadowColor"), field<&T::shadowSoftness>("shadowSoftness"));
+CITY_TABLE_OF(engine, TextStyle, field<&T::font>("font"), field<&T::size>("size"), field<&T::paint>("paint"),
+              field<&T::lineHeight>("lineHeight"));
+CITY_TABLE_OF(engine, CardPaint, field<&T::radius>("radius"), field<&T::top>("top"), field<&T::bottom>("bottom"),
+              field<&T::rim>("rim"), field<&T::rimHeight>("rimHeight"), field<&T::edge>("edge"),
+              field<&T::edgeHeight>("edgeHeight"), field<&T::shadow>("shadow"), field<&T::shadowDrop>("shadowDrop"),
+              field<&T::shadowSoftness>("shadowSoftness"));
+CITY_TABLE_OF(engine, Theme, written<&T::setColors>("colors"), field<&T::texts>("texts"), field<&T::cards>("cards"));

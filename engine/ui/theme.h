@@ -2,10 +2,10 @@
 // "primary" or "title", and a change here reaches all of them.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "base/data/ordered.h"
 #include "engine/scene/asset.h"
 #include "engine/ui/paint/card.h"
-#include "engine/ui/written.h"
 
 namespace engine {
 
@@ -32,31 +32,7 @@ class Theme : public Asset {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::TextPaint> {
-  using T = engine::TextPaint;
-  static constexpr Entry list[] = {
-      field<&T::color>("color"),   field<&T::outline>("outline"),         field<&T::outlineColor>("outlineColor"),
-      field<&T::shadow>("shadow"), field<&T::shadowColor>("shadowColor"), field<&T::shadowSoftness>("shadowSoftness")};
-};
-template <>
-struct base::Fields<engine::TextStyle> {
-  using T = engine::TextStyle;
-  static constexpr Entry list[] = {field<&T::font>("font"), field<&T::size>("size"), field<&T::paint>("paint"),
-                                   field<&T::lineHeight>("lineHeight")};
-};
-template <>
-struct base::Fields<engine::CardPaint> {
-  using C = engine::CardPaint;
-  static constexpr Entry list[] = {field<&C::radius>("radius"),         field<&C::top>("top"),
-                                   field<&C::bottom>("bottom"),         field<&C::rim>("rim"),
-                                   field<&C::rimHeight>("rimHeight"),   field<&C::edge>("edge"),
-                                   field<&C::edgeHeight>("edgeHeight"), field<&C::shadow>("shadow"),
-                                   field<&C::shadowDrop>("shadowDrop"), field<&C::shadowSoftness>("shadowSoftness")};
-};
-template <>
-struct base::Fields<engine::Theme> {
-  using T = engine::Theme;
-  static constexpr Entry list[] = {engine::written<&T::setColors>("colors"), field<&T::texts>("texts"),
-                                   field<&T::cards>("cards")};
-};
+CITY_FIELDS_OF(engine, TextPaint);
+CITY_FIELDS_OF(engine, TextStyle);
+CITY_FIELDS_OF(engine, CardPaint);
+CITY_FIELDS_OF(engine, Theme);

@@ -3,11 +3,11 @@
 #include "engine/scene/component_type.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/card.h"
-#include "engine/ui/group.h"
-#include "engine/ui/groups.h"
+#include "engine/ui/opacity_group.h"
+#include "engine/ui/layout_groups.h"
 #include "engine/ui/label.h"
 #include "engine/ui/picture.h"
-#include "engine/ui/pictures.h"
+#include "engine/ui/sprite_asset.h"
 #include "engine/ui/theme.h"
 
 namespace engine {

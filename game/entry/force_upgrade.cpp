@@ -1,10 +1,13 @@
 #include "game/entry/force_upgrade.h"
 
+#include <algorithm>
+
 #include "base/text/number.h"
 #include "engine/device/facts.h"
 #include "engine/device/window.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/entry/game_component.h"
+#include "game/shell/market.h"
 #include "game/shell/statistics.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/tasks/logging/log.h"
@@ -15,20 +18,9 @@ using Log = sdk::Log<ForceUpgrade>;
 
 namespace {
 
-struct Store {
-  sdk::Platform platform;
-  const char *minimum, *page;  // settings
-};
-constexpr Store kStores[] = {{sdk::Platform::iOS, "force_upgrade_ios_version", "ios_market_url"},
-                             {sdk::Platform::Android, "force_upgrade_android_version", "android_market_url"},
-                             {sdk::Platform::Amazon, "force_upgrade_amazon_version", "amazon_market_url"}};
-
-const Store* storeOf(sdk::Platform platform, const char* what) {
-  for (const Store& store : kStores)
-    if (store.platform == platform) return &store;
-  Log::Warn("There is no {0} for platform - {1}", what, base::nameOf(platform));
-  return nullptr;
-}
+constexpr std::pair<sdk::Platform, const char*> kMinimum[] = {{sdk::Platform::iOS, "force_upgrade_ios_version"},
+                                                              {sdk::Platform::Android, "force_upgrade_android_version"},
+                                                              {sdk::Platform::Amazon, "force_upgrade_amazon_version"}};
 
 void track(const char* what) {
   const GameComponent* game = GameComponent::Instance();
@@ -47,15 +39,13 @@ int64_t ApplicationInfo::Version() {
   return number;
 }
 
-std::string MarketURLHelper::GetPlatformMarketURL(sdk::Platform platform, const IProtoDatabase& db) {
-  const Store* store = storeOf(platform, "market url");
-  return store ? db.SettingAsText(store->page).value_or("") : std::string();
-}
-
 int32_t ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform platform, const IProtoDatabase& db) {
-  const Store* store = storeOf(platform, "abex version");
-  if (!store) return 0;
-  const std::string text = db.SettingAsText(store->minimum).value_or("");
+  const auto* store = std::ranges::find(kMinimum, platform, &std::pair<sdk::Platform, const char*>::first);
+  if (store == std::end(kMinimum)) {
+    Log::Warn("There is no abex version for platform - {0}", base::nameOf(platform));
+    return 0;
+  }
+  const std::string text = db.SettingAsText(store->second).value_or("");
   int32_t number = 0;
   if (base::parse(text, number) == base::Parse::Ok) return number;
   Log::Error("Unable to parse abex version string into an integer! {0}", text);

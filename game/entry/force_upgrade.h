@@ -1,5 +1,5 @@
 // An app that is too old for its content, or for the player's save, sends him to the store. The definitions say how old
-// it may be, and where the store is.
+// it may be.
 #pragma once
 
 #include <string>
@@ -12,10 +12,6 @@ class IProtoDatabase;
 
 struct ApplicationInfo {
   static int64_t Version();  // the number of this build: 2047 for "1.4.2047"; throws when it has none
-};
-
-struct MarketURLHelper {
-  static std::string GetPlatformMarketURL(sdk::Platform platform, const IProtoDatabase& db);  // empty: none
 };
 
 struct ForceUpgrade {

@@ -4,7 +4,7 @@
 
 #include "base/tasks/life.h"
 #include "engine/scene/component.h"
-#include "engine/ui/group.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/label.h"
 #include "engine/ui/picture.h"
 #include "engine/ui/widgets/button.h"

@@ -1,5 +1,6 @@
 #include "game/entry/session.h"
 
+#include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
@@ -21,6 +22,7 @@
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/notification_manager.h"
+#include "game/social/notifications/push_messages.h"
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
@@ -63,6 +65,7 @@ struct Session::Parts {
   Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
         const std::string& folder, const base::OptText& serverVersion, const BuildInfo* build);
   void applyVariants();
+  base::Task<> showCity();
 
   ProtoDatabase& protoDB;
   ClientPackages& packages;
@@ -102,8 +105,10 @@ struct Session::Parts {
   std::optional<SocialSystems> social;
   std::optional<Accounts> accounts;
   std::optional<NotificationManager> notifications;
+  std::optional<PushMessages> messages;
   std::optional<FTUESystem> tutorials;
   base::Subscription cityStands;
+  base::Life life;
 };
 
 Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host,
@@ -148,12 +153,12 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                   .StopTracking = [&packages] { packages.StopTracking(); }}) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
-  lookAt = city.GameboardModel->LookAtAsked.on([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); });
-  offline = city.GameboardModel->OfflineEarningsFound.on([](const std::string& cityId) {
+  lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); }));
+  offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([](const std::string& cityId) {
     CloseProjectBooks();  // they would hide the counters that it flies to
     ShowOfflineEarnings(cityId);
-  });
-  counted = city.GameboardModel->Counted.on([](const GameCount& count) {
+  }));
+  counted = city.GameboardModel->Counted.on(engine::safely([](const GameCount& count) {
     TrackCount({.counter = count.Counter,
                 .kingdom = count.Kingdom,
                 .phylum = count.Phylum,
@@ -161,23 +166,23 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                 .family = count.Family,
                 .genus = count.Genus,
                 .value = count.Value});
-  });
-  upgrade = synchronisation.NeedsUpgrade.on(ForceUpgrade::Show);
-  rollback = synchronisation.ProgressLost.on([this] { ShowServerRollback(this->protoDB); });
-  aboutSave += synchronisation.SaveMended.on(ShowSaveMended);
-  aboutSave += synchronisation.SaveLost.on(ShowSaveLost);
-  aboutSave += synchronisation.AccountLost.on([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); });
+  }));
+  upgrade = synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
+  rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
+  aboutSave += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
+  aboutSave += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
+  aboutSave += synchronisation.AccountLost.on(engine::safely([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); }));
   if (const auto& analytics = packages.Sdk().Analytics()) {
-    renewed = analytics->Hooks.RenewSession.on([this](bool) { startStats.LogSessionStartStatsSafe(); });
+    renewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) { startStats.LogSessionStartStatsSafe(); }));
   }
-  introduced = QuestViewModel::FirstTimeFlowCompleted().on([this] {
+  introduced = QuestViewModel::FirstTimeFlowCompleted().on(engine::safely([this] {
     if (const auto& analytics = this->packages.Sdk().Analytics()) analytics->OnFtueCompleted();
-  });
+  }));
   if (const auto& payments = packages.Sdk().Payments()) purchasedGoods.emplace(*payments->InAppPurchaser(), processor);
-  variants += processor.Variants.Changed.on([this] { applyVariants(); });
-  variants += protoDB.IsLoaded().Changed.on([this] {  // new definitions know nothing of them
+  variants += processor.Variants.Changed.on(engine::safely([this] { applyVariants(); }));
+  variants += protoDB.IsLoaded().Changed.on(engine::safely([this] {  // new definitions know nothing of them
     if (this->protoDB.IsLoaded().Value()) applyVariants();
-  });
+  }));
   const LoadingStep step(root.LoadReport, "ApplyVariants");
   applyVariants();
 }
@@ -220,22 +225,27 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.NotificationManager =
       &parts_->notifications.emplace([this](NotificationManager& manager) { PlanReminders(Root, manager); },
                                      [this] { return parts_->player.Pid.Value().Value(); });
+  parts_->messages.emplace(Root).CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // he is here
   Root.FTUESystem = &parts_->tutorials.emplace(Root);
-  parts_->cityStands = Root.GameboardModel->OnGameboardInitialized.on([parts = parts_.get()] {
+  parts_->cityStands = Root.GameboardModel->OnGameboardInitialized.on(engine::safely([parts = parts_.get()] {
     const auto once = std::move(parts->cityStands);
     parts->tutorials->Begin();
-  });
+  }));
 }
 
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
 base::Task<> Session::PerformStartupBlobCheckAsync() {
-  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] {
-    parts_->startStats.LogSessionStartStatsSafe();
-    return Root.GameboardModel->Start();
-  });
+  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); });
+}
+
+// A new player has no city to be counted before.
+base::Task<> Session::Parts::showCity() {
+  const auto starting = city.GameboardModel->Start();
+  co_await base::within(life, starting);
+  startStats.LogSessionStartStatsSafe();
 }
 
 void Session::Update(float seconds) {
@@ -265,6 +275,7 @@ void Session::OnPaused(bool paused) {
     parts_->processor.SaveWhatIsLeft();
     return parts_->flushed->Flush();
   }
+  parts_->messages->CheckLaunchReason();
   parts_->city.OnResumed();
   parts_->startStats.LogSessionStartStatsSafe();
 }

@@ -1,6 +1,7 @@
 #include "game/minigame/minigame_system.h"
 
 #include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
 #include "game/data/records/presentation.h"
 #include "game/minigame/day.h"
 #include "game/shell/model_root.h"
@@ -13,9 +14,9 @@ MinigameSystem& MinigameSystem::Instance() { return *ModelRoot::Instance().Minig
 
 MinigameSystem::MinigameSystem(const IProtoDatabase& db, const PlayerBlob& blob, GameboardModel& board)
     : db_(db), blob_(blob), day_(MinigameDay::Today()) {
-  initialized_ = board.OnGameboardInitialized.on([this, &board] {
+  initialized_ = board.OnGameboardInitialized.on(engine::safely([this, &board] {
     if (board.City() && !board.visiting()) CheckMinigames();
-  });
+  }));
 }
 
 float MinigameSystem::GetCooldownSeconds(std::string_view minigame) const {

@@ -4,6 +4,7 @@
 
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
 #include "game/data/definitions/proto_database.h"
@@ -197,7 +198,7 @@ std::string MinigameFlyoffText::GetSprite() const { return spriteOf(id_); }
 void MinigameScore::Initialize(std::string item, const Observable<int32_t>& amount) {
   id_ = std::move(item);
   amount_ = &amount;
-  changed_ = amount.Changed.on([this] { NotifyPropertyChanged("GetAmount"); });
+  changed_ = amount.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetAmount"); }));
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }

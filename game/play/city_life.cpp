@@ -5,6 +5,7 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
@@ -31,7 +32,7 @@ constexpr float kMiddle = 0.08f;  // over the ground
 
 void CityLife::follow(ModelRoot& root) {
   root_ = &root;
-  gone_ = root.CitySim->OnAgentGone.on([this](const Agent& agent) { forget(agent); });
+  gone_ = root.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) { forget(agent); }));
 }
 
 void CityLife::onLateUpdate() {

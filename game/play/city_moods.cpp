@@ -1,6 +1,7 @@
 #include "game/play/city_moods.h"
 
 #include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/happiness/happiness_system.h"
@@ -65,30 +66,30 @@ void welcome(const ModelRoot& root, const ShownBoard& board, TileCoordinates hom
 base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife& life) {
   base::Subscriptions following;
   following += board.city.Spawned.on(
-      [&root, &board](TileCoordinates tile, SceneObject& building) { furnish(root, board.city, tile, building); });
-  following += root.HappinessSystem->OnHappinessChanged.on([&board](int32_t tile, int32_t happiness) {
+      engine::safely([&root, &board](TileCoordinates tile, SceneObject& building) { furnish(root, board.city, tile, building); }));
+  following += root.HappinessSystem->OnHappinessChanged.on(engine::safely([&board](int32_t tile, int32_t happiness) {
     SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
     auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
     if (mood) mood->SetHappiness(happiness, 0, true);
-  });
-  following += root.HappinessSystem->HeartBlip.on([&board](int32_t tile, bool more) {
+  }));
+  following += root.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {
     if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) heart(*building, more);
-  });
+  }));
   following += root.CitySim->Earnings.Earned.on(
-      [&board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
+      engine::safely([&board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
         SceneObject* owner = earner.agent     ? life.ViewOf(*earner.agent)
                              : earner.shownAt ? board.city.GetBuilding(TileCoordinates(*earner.shownAt))
                                               : nullptr;
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
-      });
+      }));
   following += root.CitySim->Walkers.Burst.on(
-      [&board](float x, float z) { burst(board, "effects/dust", {x, 0.1f, z}); });
+      engine::safely([&board](float x, float z) { burst(board, "effects/dust", {x, 0.1f, z}); }));
   following += root.CitySim->Walkers.MovedIn.on(
-      [&root, &board](TileCoordinates home, int32_t people) { welcome(root, board, home, people); });
-  following += root.BuildModeModel->Upgraded.on([&board](TileCoordinates park) {
+      engine::safely([&root, &board](TileCoordinates home, int32_t people) { welcome(root, board, home, people); }));
+  following += root.BuildModeModel->Upgraded.on(engine::safely([&board](TileCoordinates park) {
     const SceneObject* building = board.city.GetBuilding(park);
     if (building) burst(board, "effects/merge", building->transform().localPosition());
-  });
+  }));
   return following;
 }
 

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/city_systems.h"
@@ -143,21 +144,21 @@ class CarHint {
 base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
   base::Subscriptions following;
   following += board.city.Unwrapped.on(
-      [&root, &board](const GameboardViewCity::Unwrapping& news) { tellUnwrapped(root, board, news); });
+      engine::safely([&root, &board](const GameboardViewCity::Unwrapping& news) { tellUnwrapped(root, board, news); }));
   // Buildings that were finished before they came to their place.
-  following += root.BuildModeModel->Discovered.on([&root, &board](TileCoordinates tile, const ProtoBuilding& building) {
+  following += root.BuildModeModel->Discovered.on(engine::safely([&root, &board](TileCoordinates tile, const ProtoBuilding& building) {
     if (building.ConstructionData.Celebrate) return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
     SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
     anchor.transform().setPosition(middleOf(board.root.transform(), tile) + glm::vec3(0, 1, 0));
     engine::destroyLater(&anchor, 3);
     tellName(anchor, building, *root.ProtoDB);
-  });
+  }));
   const auto open = std::make_shared<OpenLand>(root);
-  following += root.GameboardModel->CityScore.Changed.on([open] { open->look(true); });
-  following += root.GameboardModel->OnGameboardInitialized.on([open] { open->look(false); });
-  following += root.LandSubdivisionSystem->SubdivisionUnlock.on([open](const std::string&) { open->look(false); });
+  following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->look(true); }));
+  following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->look(false); }));
+  following += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([open](const std::string&) { open->look(false); }));
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
-  following += root.City->CarTapReminder->Changed.on([hint, &board] { board.root.start(CarHint::show(hint)); });
+  following += root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
   // Nothing bursts into what somebody tells the player.
   board.city.MayUnwrap = [] {
     const QuestViewModel* card = QuestViewModel::Instance();

@@ -1,6 +1,7 @@
 #include "game/play/player_city.h"
 
 #include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/traffic/route_shapes.h"
 #include "game/data/definitions/proto_database.h"
@@ -81,8 +82,8 @@ void PlayerCity::Show(ModelRoot& root) {
     };
     listen();
     root.GameSounds->Apply();
-    bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(listen);
-    bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(listen);
+    bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(engine::safely(listen));
+    bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(engine::safely(listen));
   }
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
 }
@@ -92,9 +93,9 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
   markers.follow(models, board_->city);
   lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
-      [root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
+      engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->Dismiss(root->GameboardModel->GetOriginTile(tile));
-      });
+      }));
   engine::Ref<GameboardViewCritters> critters;
   if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
@@ -128,15 +129,15 @@ void PlayerCity::holdEye(GameboardCameraController& eye) {
     if (settings) keepEyeOverCity(root, *settings);
   };
   bound();
-  bounds_ += root.GameboardModel->OnGameboardInitialized.on(bound);
-  bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on([bound, &root](const std::string& id) {
+  bounds_ += root.GameboardModel->OnGameboardInitialized.on(engine::safely(bound));
+  bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
     bound();
     const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
     if (!area || !area->SignCoordinate) return;
     constexpr float kSeconds = 0.6f;
     root.GameboardCameraSystem->LookAtMe(
         {static_cast<float>(area->SignCoordinate->X) + 0.5f, static_cast<float>(area->SignCoordinate->Z) + 0.5f}, kSeconds);
-  });
+  }));
 }
 
 // What quests ask of the board.

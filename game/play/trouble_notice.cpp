@@ -2,6 +2,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/label.h"
 #include "game/shell/words.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -10,7 +11,7 @@ namespace game {
 
 void TroubleNotice::Follow(ClientTransactionProcessor& processor) {
   following_ = processor.InTrouble.on(
-      [this](SaveTrouble trouble) { say(T("Dialogs", "SaveTrouble" + std::string(base::nameOf(trouble)))); });
+      engine::safely([this](SaveTrouble trouble) { say(T("Dialogs", "SaveTrouble" + std::string(base::nameOf(trouble)))); }));
 }
 
 void TroubleNotice::say(const std::string& text) {

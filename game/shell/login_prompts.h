@@ -9,7 +9,7 @@ namespace game {
 
 class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
  public:
-  std::function<void(sdk::LoginFlowPtr)> AskEmail;
+  std::function<void(sdk::LoginFlowPtr)> AskEmail, AskNewEmail;  // the latter in place of the one that he has
   std::function<void(sdk::AuthCodeFlowPtr)> AskCode;
   std::function<base::Task<base::OptText>()> AskNetworkUser;  // "name/password" at the social network
   std::function<base::Task<bool>(std::string address)> ConfirmCreate;
@@ -27,8 +27,9 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     CodeAsked.raise();
     AskCode ? AskCode(std::move(flow)) : flow->Cancel();
   }
-  // No screen of this game leads there.
-  void OnPromptEmailChange(sdk::LoginFlowPtr flow) override { flow->Cancel(); }
+  void OnPromptEmailChange(sdk::LoginFlowPtr flow) override {
+    AskNewEmail ? AskNewEmail(std::move(flow)) : flow->Cancel();
+  }
   void OnPromptCaptcha(sdk::CaptchaChallengeFlowPtr flow) override {
     flow->Fail(sdk::CaptchaChallengeFlowError::NotSupported);
   }

@@ -111,11 +111,7 @@ base::Task<> SessionStartStats::LogSessionStartStats() {
   countWallet(db_, blob, count);
   count("population", {}, {}, {}, DailyTaskHelper::CalculatePopulation(blob));
   count("city_score", {}, {}, {}, score);
-  for (const ProtoProjectSchedule& schedule : db_.GetDataByType<ProtoProjectSchedule>()) {
-    const bool begun = blob.ProjectScheduleProgress.Items().contains(schedule.id) ||
-                       blob.ProjectChoiceNext.Items().contains(schedule.id);
-    if (begun) countProject(schedule, blob, count);
-  }
+  for (const ProtoProjectSchedule& schedule : db_.GetDataByType<ProtoProjectSchedule>()) countProject(schedule, blob, count);
   for (const auto& [id, city] : blob.Cities.Items()) {
     const auto* plan = db_.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(id));
     if (plan) countLand(db_, *plan, *city, count);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/text.h"
+#include "engine/scene/safely.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -29,8 +30,8 @@ void StatManager::TrackMilestone(const ModelRoot* root, const std::string& miles
 }
 
 StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {
-  following_ += blob.LoadState.Changed.on([this] { follow(); });
-  following_ += blob.DailyTaskStartTime.Changed.on([this] { follow(); });  // others take their place
+  following_ += blob.LoadState.Changed.on(engine::safely([this] { follow(); }));
+  following_ += blob.DailyTaskStartTime.Changed.on(engine::safely([this] { follow(); }));  // others take their place
   follow();
 }
 
@@ -38,8 +39,8 @@ void StatManager::follow() {
   ofTasks_.end();
   for (const auto& task : blob_.DailyTasks) {
     if (!task) continue;
-    ofTasks_ += task->Progress.Changed.on([this] { check(); });
-    ofTasks_ += task->Collected.Changed.on([this] { check(); });
+    ofTasks_ += task->Progress.Changed.on(engine::safely([this] { check(); }));
+    ofTasks_ += task->Collected.Changed.on(engine::safely([this] { check(); }));
   }
   known_ = states();
 }

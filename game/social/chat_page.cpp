@@ -1,5 +1,6 @@
 // What the neighbours say, the newest below.
 #include "game/minigame/minigame_system.h"
+#include "engine/scene/safely.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
 #include "game/social/social_panel.h"
@@ -11,9 +12,9 @@ void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat) {
   Initialize(&panel);
   following_.end();
   if (MinigameSystem* games = ModelRoot::Instance().MinigameSystem)
-    following_ += games->OnMinigameRollOver.on([this] { gamesChanged(); });
+    following_ += games->OnMinigameRollOver.on(engine::safely([this] { gamesChanged(); }));
   if (!chat_) return;
-  following_ += chat_->Messages.CollectionModified.on([this](const auto& change) { changed(change); });
+  following_ += chat_->Messages.CollectionModified.on(engine::safely([this](const auto& change) { changed(change); }));
   showAll();
 }
 

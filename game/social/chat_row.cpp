@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
@@ -34,14 +35,14 @@ void ChatMessageViewModel::Initialize(ViewModelBase& owner, ChatMessagePtr messa
   minigame_ = &root.PlayerNameCache->GetPlayerMinigame(sender(), root.GameboardModel->CityId.Value());
   ViewModelBase::Initialize(&owner);
   following_.end();
-  following_ += playerName_->Changed.on([this] {
+  following_ += playerName_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("Name");
     NotifyPropertyChanged("NameToken");
-  });
-  following_ += minigame_->Changed.on([this] {
+  }));
+  following_ += minigame_->Changed.on(engine::safely([this] {
     NotifyPropertyChanged("HasMinigame");
     NotifyPropertyChanged("CanVisit");
-  });
+  }));
   NotifyAllPropertiesChanged();
   if (GetTeamGameCooldown() > 0 && object().active()) start(coolDown());
 }

@@ -1,5 +1,6 @@
 // Who leads the contest, and who has won the last one.
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
 #include "game/social/players/player_name_cache.h"
@@ -17,10 +18,10 @@ void ContestPanelViewModel::onEnabled() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->PlayerNameCache) return;
   contest_ = &root->PlayerNameCache->CurrentContest();
-  following_ += contest_->OnContestUpdated.on([this] {
+  following_ += contest_->OnContestUpdated.on(engine::safely([this] {
     stale_ = true;
     tick(true, true);
-  });
+  }));
   spawnContents();
   findWinners();
   start(timer());
@@ -78,7 +79,7 @@ void ContestPanelViewModel::findWinners() {
   for (const auto& equal : players.GetContest(contest_->contestNum - 1).Ranking()) {
     if (winners_.size() >= 3) break;
     for (const int64_t player : equal) {
-      following_ += players.GetPlayerName(player).Changed.on(notify);
+      following_ += players.GetPlayerName(player).Changed.on(engine::safely(notify));
       winners_.push_back(player);
     }
   }

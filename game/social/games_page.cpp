@@ -1,5 +1,6 @@
 // Neighbours whose city has a game to play today.
 #include "game/minigame/minigame_system.h"
+#include "engine/scene/safely.h"
 #include "game/shell/model_root.h"
 #include "game/social/players/player_name_cache.h"
 #include "game/social/social_panel.h"
@@ -10,8 +11,8 @@ void GamePanelViewModel::onEnabled() {
   NeighbourList::onEnabled();
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->PlayerNameCache) return;
-  if (root->MinigameSystem) following_ += root->MinigameSystem->OnMinigameRollOver.on([this] { gamesChanged(); });
-  following_ += root->PlayerNameCache->DiscoveredPlayers.CollectionModified.on([this](const auto&) { watchPlayers(); });
+  if (root->MinigameSystem) following_ += root->MinigameSystem->OnMinigameRollOver.on(engine::safely([this] { gamesChanged(); }));
+  following_ += root->PlayerNameCache->DiscoveredPlayers.CollectionModified.on(engine::safely([this](const auto&) { watchPlayers(); }));
   watchPlayers();
 }
 
@@ -25,10 +26,10 @@ void GamePanelViewModel::watchPlayers() {
   const ModelRoot& root = ModelRoot::Instance();
   flags_.end();
   for (const int64_t player : root.PlayerNameCache->DiscoveredPlayers) {
-    flags_ += root.PlayerNameCache->GetPlayerMinigame(player, root.GameboardModel->CityId.Value()).Changed.on([this] {
+    flags_ += root.PlayerNameCache->GetPlayerMinigame(player, root.GameboardModel->CityId.Value()).Changed.on(engine::safely([this] {
       stale_ = true;
       tick(true, true);
-    });
+    }));
   }
   stale_ = true;
   tick(true, true);

@@ -1,5 +1,6 @@
 // How the player wants to be called by his neighbours. The name stays on this device; the others hear of it in the chat.
 #include "engine/ui/widgets/text_field.h"
+#include "engine/scene/safely.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -21,7 +22,7 @@ class NameChangeViewModel final : public ScreenModel {
   void onStarted() override {
     if (!Input) return;
     if (Input->text().empty()) Input->setText(PlayerPrefsManager::PreferredName.Value());
-    edited_ = Input->edited.on([this] { OnInputChanged(); });
+    edited_ = Input->edited.on(engine::safely([this] { OnInputChanged(); }));
     OnInputChanged();
   }
   void OnInputChanged() {

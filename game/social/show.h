@@ -7,6 +7,7 @@
 
 namespace game {
 
+bool TryPromptForMessages();  // whether the player is asked if he wants messages of his phone
 void ShowSocialPanel();  // on the page where the player was last
 bool AnyCompletedContests();
 void ShowContestResults();  // of the latest that is due; nothing where none is

@@ -1,5 +1,6 @@
 #include "game/social/social_button.h"
 
+#include "engine/scene/safely.h"
 #include "game/minigame/day.h"
 #include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
@@ -24,22 +25,22 @@ void SocialButtonViewModel::onStarted() {
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->PlayerNameCache) return NotifyAllPropertiesChanged();
   root_ = session;
-  following_ += root_->GameboardModel->OnGameboardInitialized.on([this] { bindChat(); });
-  following_ += root_->GameboardModel->CheckForNewContestRank.on([this] { checkRank(); });
-  following_ += root_->PlayerNameCache->CurrentContestNum.Changed.on([this] { bindContest(); });
+  following_ += root_->GameboardModel->OnGameboardInitialized.on(engine::safely([this] { bindChat(); }));
+  following_ += root_->GameboardModel->CheckForNewContestRank.on(engine::safely([this] { checkRank(); }));
+  following_ += root_->PlayerNameCache->CurrentContestNum.Changed.on(engine::safely([this] { bindContest(); }));
   if (MinigameSystem* games = root_->MinigameSystem) {
-    following_ += games->OnMinigameReady.on([this](const std::string& minigame) { minigameReady(minigame); });
-    following_ += games->OnMinigamePlayed.on([this](const std::string& minigame) {
+    following_ += games->OnMinigameReady.on(engine::safely([this](const std::string& minigame) { minigameReady(minigame); }));
+    following_ += games->OnMinigamePlayed.on(engine::safely([this](const std::string& minigame) {
       if (minigame == minigame_) checkMinigames();
-    });
+    }));
   }
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    following_ += hud->TeamAsked.on([this] {
+    following_ += hud->TeamAsked.on(engine::safely([this] {
       const GameController* top = root_->InnerToDoList->Controller();
       // Without the services nobody knows who has won; the panel is there all the same.
       if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
       if (!top || top->Name() != "SocialPanel") ShowSocialPanel();
-    });
+    }));
   }
   bindChat();
   root_->PlayerNameCache->CurrentContest();
@@ -76,7 +77,7 @@ void SocialButtonViewModel::bindChat() {
       NotifyPropertyChanged("HasUnreadMessages");
       notifyBadge();
     };
-    unread_ = chat->UnreadMessages.Changed.on(count);
+    unread_ = chat->UnreadMessages.Changed.on(engine::safely(count));
     count();
   }
   checkMinigames();
@@ -138,7 +139,7 @@ void SocialButtonViewModel::bindContest() {
     notifyBadge();
   };
   contest_ = root_->PlayerNameCache->GetContest(root_->PlayerNameCache->CurrentContestNum.Value())
-                 .OnContestUpdated.on(update);
+                 .OnContestUpdated.on(engine::safely(update));
   update();
 }
 

@@ -1,6 +1,7 @@
 #include "game/social/social_panel.h"
 
 #include "base/text/text.h"
+#include "engine/scene/safely.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/hud_room.h"
@@ -51,17 +52,17 @@ void SocialPanelViewModel::Open() {
   Initialize();
   if (Chat) Chat->Open(*this, chat_);
   if (Input) {
-    following_ += Input->edited.on([this] { OnInputChanged(); });
+    following_ += Input->edited.on(engine::safely([this] { OnInputChanged(); }));
   }
   if (button_) {
     const auto badges = [this] {
       for (const char* name : {"HasChatBadge", "GetChatBadge", "HasGameBadge", "HasContestBadge"})
         NotifyPropertyChanged(name);
     };
-    following_ += button_->UnreadMessageCount.Changed.on(badges);
-    following_ += button_->NewMinigame.Changed.on(badges);
-    following_ += button_->NewRank.Changed.on(badges);
-    following_ += button_->HasMinigameToPlay.Changed.on([this] { NotifyPropertyChanged("HasMinigameToPlay"); });
+    following_ += button_->UnreadMessageCount.Changed.on(engine::safely(badges));
+    following_ += button_->NewMinigame.Changed.on(engine::safely(badges));
+    following_ += button_->NewRank.Changed.on(engine::safely(badges));
+    following_ += button_->HasMinigameToPlay.Changed.on(engine::safely([this] { NotifyPropertyChanged("HasMinigameToPlay"); }));
     selected_ = button_->LastPanel();
   }
   select(selected_);

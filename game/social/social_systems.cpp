@@ -2,10 +2,12 @@
 
 #include "base/io/files.h"
 #include "engine/device/facts.h"
+#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
+#include "game/social/app_rating.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/quests/show.h"
@@ -43,14 +45,17 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   root_.GameFacebookWrapper = &network_;
   root_.SocialManager = &friends_;
   if (const auto& line = packages.Sdk().Tessel())
-    following_ += line->Client()->SessionEstablished.on([this](const auto&) { chats_.CatchUp(); });
-  following_ += root.GameboardModel->ScoreReported.on([this] { sdk::LogExceptions(tellScore()); });
-  following_ += root.GameboardModel->ContestResultsDue.on(ShowContestResults);
-  following_ += AskForName().on(ShowNameSet);
+    following_ += line->Client()->SessionEstablished.on(engine::safely([this](const auto&) { chats_.CatchUp(); }));
+  following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
+  following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
+  following_ += AskForName().on(engine::safely(ShowNameSet));
+  following_ += Celebrated().on(engine::safely([this] {  // one question at a time, and none to somebody who has just begun
+    if (!root_.IsFirstLoad && !TryPromptForMessages()) AppRatingHelper::TryPromptUserForAppRating(root_);
+  }));
   following_ += root.GameboardModel->VisitFound.on(
-      [](sdk::Pid host, const std::string& city, const std::string& minigame) {
+      engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
         ShowVisit(host.Value(), city, minigame);
-      });
+      }));
 }
 
 SocialSystems::~SocialSystems() {

@@ -4,6 +4,9 @@
 #include "game/social/social_button.h"
 
 #define SOCIAL(ROW)   \
+  ROW(AppRating)      \
+  ROW(PushPrompt)     \
+  ROW(Support)        \
   ROW(ChatRow)        \
   ROW(SocialPanel)    \
   ROW(ContestResults) \

@@ -3,6 +3,7 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
@@ -13,6 +14,7 @@
 #include "game/shell/model_root.h"
 #include "game/social/emoji_handle.h"
 #include "game/social/hud_room.h"
+#include "game/social/notifications/push_messages.h"
 #include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/social/visit_views.h"
@@ -109,10 +111,10 @@ void VisitController::Enter() {
   const ModelRoot& root = ModelRoot::Instance();
   entered_ = true;
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    leaves_ = hud->VisitExit.on([this] {
+    leaves_ = hud->VisitExit.on(engine::safely([this] {
       const auto alive = shared_from_this();
       if (there_) Exit();
-    });
+    }));
   }
   HideHud(kPieces, "Nothing");
   UIContext& context = UIContext::Instance();
@@ -236,6 +238,8 @@ void VisitController::Exit() {
 void VisitController::commitLikes() {
   if (likes_.empty()) return;
   const ModelRoot& root = ModelRoot::Instance();
+  if (PushMessages* messages = PushMessages::Current())
+    messages->SendToFriend(std::to_string(Host()), PushMessages::CityLiked);
   CommitDetached(root.TransactionProcessor,
                  std::make_shared<VisitCity>(Host(), root.GameboardModel->CityId.Value(),
                                              root.GameboardModel->City()->Salt, std::exchange(likes_, {}),

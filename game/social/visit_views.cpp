@@ -1,6 +1,7 @@
 #include "game/social/visit_views.h"
 
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
@@ -20,8 +21,8 @@ void LoadingScreenViewModel::Initialize(const Observable<std::string>& hostName,
   hostName_ = &hostName;
   progress_ = &progress;
   ViewModelBase::Initialize();
-  following_ += hostName.Changed.on([this] { NotifyPropertyChanged("GetHostName"); });
-  following_ += progress.Changed.on([this] { NotifyPropertyChanged("GetProgress"); });
+  following_ += hostName.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetHostName"); }));
+  following_ += progress.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetProgress"); }));
   NotifyAllPropertiesChanged();
 }
 sdk::localization::TokenPtr LoadingScreenViewModel::GetHostName() const { return tokenOf(hostName_); }
@@ -30,7 +31,7 @@ void VisitBarViewModel::SetHost(int64_t host, const Observable<std::string>& hos
   if (!IsInitialized()) Initialize();
   hostName_ = &hostName;
   figure_ = FigureOf(host);
-  renamed_ = hostName.Changed.on([this] { NotifyPropertyChanged("GetHostName"); });
+  renamed_ = hostName.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetHostName"); }));
   NotifyAllPropertiesChanged();
 }
 sdk::localization::TokenPtr VisitBarViewModel::GetHostName() const { return tokenOf(hostName_); }
@@ -75,7 +76,7 @@ void VisitPanelViewModel::onEnabled() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->GameboardModel) return;
   const auto follow = [this](const INotifyOnChanged& value, const char* name) {
-    following_ += value.Changed.on([this, name] { NotifyPropertyChanged(name); });
+    following_ += value.Changed.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
     NotifyPropertyChanged(name);
   };
   follow(root->GameboardModel->CityScore, "GetCityScore");

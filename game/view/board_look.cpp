@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "game/data/records/building.h"
+#include "game/city/board/footprint.h"
 
 namespace game {
 
@@ -25,10 +25,8 @@ glm::vec3 middleOf(const engine::Transform& board, TileCoordinates tile) {
 }
 
 glm::vec3 footprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
-  auto alongX = static_cast<float>(std::max(1, building.ConstructionData.Z)),
-       alongZ = static_cast<float>(std::max(1, building.ConstructionData.X));
-  if (rotation & 1) std::swap(alongX, alongZ);
-  return {static_cast<float>(tile.x) + alongX / 2, 0, static_cast<float>(tile.y) + alongZ / 2};
+  const Footprint ground(building, rotation);
+  return {static_cast<float>(tile.x) + ground.centreX(), 0, static_cast<float>(tile.y) + ground.centreZ()};
 }
 
 float yawOf(int32_t rotation) {

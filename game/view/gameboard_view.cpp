@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/scene/faults.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
@@ -17,10 +18,10 @@ void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
   models_.emplace(models);
   look_ = look;
-  subscriptions_ += models.board.OnChanged.on([this](TileCoordinates tile) {
+  subscriptions_ += models.board.OnChanged.on(engine::safely([this](TileCoordinates tile) {
     if (!initialize_) redraw(tile);
-  });
-  subscriptions_ += models.board.OnGameboardInitialized.on([this] { initialize_ = true; });
+  }));
+  subscriptions_ += models.board.OnGameboardInitialized.on(engine::safely([this] { initialize_ = true; }));
   initialize_ = true;
   onFollow();
 }

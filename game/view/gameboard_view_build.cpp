@@ -2,14 +2,15 @@
 
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 
 namespace game {
 
 void GameboardViewBuild::onFollow() {
   planned_.end();
-  planned_ += models().plan.OnChanged.on([this](TileCoordinates tile, int32_t) { redraw(tile); });
-  planned_ += models().plan.Demolish.on([this](TileCoordinates tile, bool free) {
+  planned_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
+  planned_ += models().plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
     const auto coins = free ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;
@@ -17,7 +18,7 @@ void GameboardViewBuild::onFollow() {
       burst.transform().setPosition(middleOf(transform(), tile));
       engine::destroyLater(&burst, 3);
     }
-  });
+  }));
 }
 
 void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool) {

@@ -5,6 +5,7 @@
 #include "base/tasks/clock.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
@@ -50,7 +51,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
 }
 
 void GameboardViewCity::onFollow() {
-  planned_ = models().plan.OnChanged.on([this](TileCoordinates tile, int32_t) { makeWay(tile); });
+  planned_ = models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { makeWay(tile); }));
 }
 
 void GameboardViewCity::makeWay(TileCoordinates tile) const {

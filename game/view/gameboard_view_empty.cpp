@@ -6,6 +6,7 @@
 
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
@@ -50,22 +51,22 @@ void eachGround(const SceneObject& land, F&& visit) {
 
 void GameboardViewEmpty::onFollow() {
   land_.end();
-  land_ += models().land.SubdivisionUnlock.on([this](const std::string& id) { unlock(id); });
-  land_ += models().land.SubdivisionVisualRefresh.on([this](TileCoordinates tile) { redraw(tile); });
+  land_ += models().land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
+  land_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
   land_ += models().land.SubdivisionVisualChange.on(
-      [this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
+      engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
         if (update != SubdivisionVisualUpdate::EnlargeScale) return;
         for (const ProtoTileCoordinate& tile : tiles) redraw(tile.ToTileCoordinates());
-      });
-  land_ += models().land.OnSubdivisionInspect.on([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
+      }));
+  land_ += models().land.OnSubdivisionInspect.on(engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
     showBorders(tiles, entered || edits_, entered);
-  });
-  land_ += models().board.RoadsChanged.on([this] { onRoadsChanged(); });
-  land_ += models().plan.OnChanged.on([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); });
-  land_ += models().plan.BuildMode.Changed.on([this] { onBuildModeChanged(); });
-  land_ += models().plan.IsBuildPanel.Changed.on([this] {
+  }));
+  land_ += models().board.RoadsChanged.on(engine::safely([this] { onRoadsChanged(); }));
+  land_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
+  land_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
+  land_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
     if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // who builds wants to see where
-  });
+  }));
 }
 
 void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool) {

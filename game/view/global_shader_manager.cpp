@@ -4,6 +4,7 @@
 
 #include "base/data/per_run.h"
 #include "engine/draw/light.h"
+#include "engine/scene/safely.h"
 
 namespace game {
 
@@ -16,7 +17,7 @@ static void send(std::string_view name, const glm::vec4& value) {
 
 GlobalShaderManager::GlobalShaderManager() {
   faded_ = MergeFade.Changed.on(
-      [this] { engine::globalValues().set(engine::propertyId("_MergeFade"), std::clamp(MergeFade.Value(), 0.0f, 1.0f)); });
+      engine::safely([this] { engine::globalValues().set(engine::propertyId("_MergeFade"), std::clamp(MergeFade.Value(), 0.0f, 1.0f)); }));
 }
 
 void GlobalShaderManager::SetSpotLight(glm::vec2 middle, glm::vec2 sides, float power) {

@@ -69,6 +69,8 @@ void ZarediVireve::buildAttribution() {
 void ZarediVireve::SetAgreedToTracking(bool agreed) {
   if (track_) track_->Service()->SetAgreed(agreed);
   if (log_) log_->Service()->HoldMetrics(!agreed);
+  if (log_) log_->Appender().NamesDevice = agreed;
+  if (authentication_) authentication_->Flow()->NamesDevice = agreed;
   if (!attribution_ || !agreed || std::exchange(attributing_, true)) return;
   WhenReady([this](const ServiceSession& session) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),

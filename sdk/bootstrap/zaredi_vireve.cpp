@@ -214,6 +214,7 @@ void ZarediVireve::buildTrack() {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   track::Settings settings = settings_->TrackSettings;
   settings.AppVersion = settings_->AppVersion;
+  if (!settings.AreUsable()) return;
   track_ = std::make_shared<track::Package>(
       track::Service::Needs{servicesCommon_->Client(), [this] { return net_->NetStatus()->IsOnline(); }, heartBeat_,
                             threadDispatcher_},

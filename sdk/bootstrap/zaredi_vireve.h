@@ -71,8 +71,8 @@ class ZarediVireve {
   base::Event<float> Frame;
   base::Event<bool> Paused;
 
-  // Until the player has agreed to it, nobody is told how he plays: events and figures wait on his device. Errors are
-  // told all the same.
+  // Until the player has agreed to it, nobody is told how he plays, nor on which device: events and figures wait there.
+  // Errors are told all the same, without its ids.
   void SetAgreedToTracking(bool agreed);
 
   // Work for the first login of this run, in the order in which it was asked for.

@@ -23,6 +23,10 @@ Registry& registry() {
   return *one;
 }
 
+constexpr const char* kSafe = ".safe";
+constexpr size_t kSafeBytes = 256 * 1024;  // some hundred jobs: what may arrive while the disk is slow
+constexpr size_t kJobsInFrame = 100;
+
 // Of all storages: jobs that no file has taken.
 std::atomic<int64_t> unstored{0};
 
@@ -43,6 +47,29 @@ bool isFull(const std::exception_ptr& error) {
   } catch (...) {
     return false;
   }
+}
+
+// The last ones, if there are more than are wanted.
+std::deque<std::string> linesOf(const std::string& file, size_t most) {
+  std::ifstream text(file, std::ios::binary);
+  if (!text) throw base::IoError::fromErrno(errno, "Cannot open " + file);
+  std::deque<std::string> lines;  // never more than are wanted, however long the file is
+  size_t dropped = 0;
+  for (std::string line; std::getline(text, line);) {
+    if (line.empty()) continue;
+    if (line.front() == '\0') break;  // room for more
+    if (text.eof()) {                 // the program ended in the middle of it
+      StorageLog::Error("Error while deserializing saved call from line: {0} in file {1} -- skipping line.",
+                        line.substr(0, line.find('\0')), file);
+      break;
+    }
+    lines.push_back(std::move(line));
+    if (lines.size() <= most) continue;
+    lines.pop_front();
+    ++dropped;
+  }
+  if (dropped > 0) StorageLog::Info("Dropped {0} calls from {1} due to queue size limits.", dropped, file);
+  return lines;
 }
 
 }  // namespace
@@ -81,89 +108,113 @@ void JobFiles::Register() {
 
 std::string JobFiles::fileOf(int id) const { return base::joinPath(path_, fileName_ + std::to_string(id) + ".txt"); }
 
-void JobFiles::Init(ReadLine read) {
+void JobFiles::Init(ReadLine read, bool inParts) {
   StorageLog::Trace("Initialized called.");
   initialized_ = true;
-  worker_.Invoke([this, read = std::move(read)] { load(read); });
+  read_ = std::move(read);
+  inParts_ = inParts;
+  worker_.Invoke([this] { findLeft(); });
   worker_.Invoke([this] { open(0); });
+  worker_.Invoke([this] { readLeft(); });
 }
 
 // The files of the earlier run get other names, which this and every later run knows as theirs, and go behind the jobs
 // that their lines become.
-void JobFiles::load(const ReadLine& read) {
+void JobFiles::findLeft() {
   StorageLog::Trace("Loading track calls from file storage.");
-  std::vector<std::string> done;
-  const int64_t unstoredBefore = unstored;
+  const auto putAside = [this](const std::string& file, const std::string& name) {
+    std::string aside = base::joinPath(path_, name + ".old");
+    for (int n = 2; base::fileExists(aside); ++n) aside = base::joinPath(path_, name + "." + std::to_string(n) + ".old");
+    base::moveFile(file, aside);
+    return aside;
+  };
+  base::makeFolder(path_);
+  if (base::fileExists(path_ + kSafe)) putAside(path_ + kSafe, fileName_ + kSafe);
+  makeSafe();
+  // The oldest last, where they are taken from; a number with fewer digits is the smaller one.
+  std::vector<std::tuple<bool, std::filesystem::file_time_type, size_t, std::string>> found;
   for (const std::string& name : base::listFiles(path_)) {
     if (!name.starts_with(fileName_)) continue;
     std::string file = base::joinPath(path_, name);
     try {
-      if (!name.ends_with(".old")) {
-        std::string aside = file + ".old";
-        for (int n = 2; base::fileExists(aside); ++n) aside = file + "." + std::to_string(n) + ".old";
-        base::moveFile(file, aside);
-        file = aside;
-      }
-      loadFile(file, read);
-      done.push_back(file);
+      if (!name.ends_with(".old")) file = putAside(file, name);
+      found.emplace_back(name.starts_with(fileName_ + kSafe), std::filesystem::last_write_time(file), file.size(), file);
+    } catch (...) {
+      StorageLog::Error(std::current_exception(), "Could not take over {0}", file);
+    }
+  }
+  std::ranges::sort(found, std::greater());
+  for (auto& [safe, time, length, file] : found) left_.files.push_back(std::move(file));
+}
+
+void JobFiles::readLeft() {
+  while (left_.lines.empty() && !left_.files.empty()) {
+    const std::string& file = left_.files.back();
+    left_.unstored = unstored;
+    try {
+      StorageLog::Info("Loading jobs from file {0}.", file);
+      left_.lines = linesOf(file, static_cast<size_t>(std::max(settings_->MaxQueuedJobs, 0)));
+      StorageLog::Info("Loaded {0} calls from {1}.", left_.lines.size(), file);
+      if (!left_.lines.empty()) break;
+      forget(file, left_.unstored);
     } catch (...) {
       StorageLog::Error(std::current_exception(),
                         "Error while loading track calls from file: {0} -- skipping remainder of file after line #{1}",
                         file, 0);
     }
+    left_.files.pop_back();
   }
-  if (done.empty()) return;
-  mainThread_->Invoke([weak = weak_from_this(), done, unstoredBefore] {
+  if (!left_.lines.empty()) handOn();
+}
+
+// A few in each frame: whoever hears of a job has work with it.
+void JobFiles::handOn() {
+  std::vector<std::function<void()>> jobs;
+  const std::string file = left_.files.back();
+  for (; !left_.lines.empty() && jobs.size() < kJobsInFrame; left_.lines.pop_front()) {
+    try {
+      jobs.push_back(read_(left_.lines.front()));
+    } catch (...) {
+      StorageLog::Error(std::current_exception(),
+                        "Error while deserializing saved call from line: {0} in file {1} -- skipping line.",
+                        left_.lines.front(), file);
+    }
+  }
+  const bool last = left_.lines.empty();
+  if (last) left_.files.pop_back();
+  const bool more = !last || !left_.files.empty();
+  mainThread_->Invoke([weak = weak_from_this(), jobs = std::move(jobs), file, last, more, before = left_.unstored] {
     const auto self = weak.lock();
     if (!self || self->disposed_) return;  // the next run reads them once more
-    // Whoever was handed a job may keep it in another storage: every one of them first writes what it was given until
-    // now. The last to let go removes the files, unless they are still the only copy of a job.
-    const std::shared_ptr<void> removal(nullptr, [done, unstoredBefore](void*) {
-      if (unstored != unstoredBefore) return;
-      for (const std::string& file : done) {
-        try {
-          base::removeFile(file);
-        } catch (const base::IoError& error) {
-          StorageLog::Error(error, "Could not delete {0}", file);
-        }
-      }
-    });
-    for (const auto& storage : everyStorage()) storage->worker_.Invoke([removal] {});
+    for (const auto& job : jobs) job();
+    if (self->disposed_) return;
+    if (last) self->forget(file, before);
+    self->hasMore_ = more;
+    if (!self->inParts_) self->LoadMore();
   });
 }
 
-void JobFiles::loadFile(const std::string& file, const ReadLine& read) {
-  StorageLog::Info("Loading jobs from file {0}.", file);
-  std::ifstream text(file, std::ios::binary);
-  if (!text) throw base::IoError::fromErrno(errno, "Cannot open " + file);
-  const size_t most = static_cast<size_t>(std::max(settings_->MaxQueuedJobs, 0));
-  std::deque<std::string> lines;  // never more than are wanted, however long the file is
-  size_t dropped = 0;
-  for (std::string line; std::getline(text, line);) {
-    if (line.empty()) continue;
-    if (text.eof()) {  // the program ended in the middle of it
-      StorageLog::Error("Error while deserializing saved call from line: {0} in file {1} -- skipping line.", line, file);
-      break;
-    }
-    lines.push_back(std::move(line));
-    if (lines.size() <= most) continue;
-    lines.pop_front();
-    ++dropped;
-  }
-  if (dropped > 0) StorageLog::Info("Dropped {0} calls from {1} due to queue size limits.", dropped, file);
-  for (const std::string& line : lines) {
+void JobFiles::LoadMore() {
+  if (!disposed_ && std::exchange(hasMore_, false)) worker_.Invoke([this] { readLeft(); });
+}
+
+// Whoever was handed a job may keep it in another storage: every one of them first writes what it was given until now.
+// The last to let go removes the file, unless it is still the only copy of a job.
+void JobFiles::forget(std::string file, int64_t unstoredBefore) {
+  const std::shared_ptr<void> removal(nullptr, [file = std::move(file), unstoredBefore](void*) {
+    if (unstored != unstoredBefore) return;
     try {
-      mainThread_->Invoke(read(line));
-    } catch (...) {
-      StorageLog::Error(std::current_exception(),
-                        "Error while deserializing saved call from line: {0} in file {1} -- skipping line.", line, file);
+      base::removeFile(file);
+    } catch (const base::IoError& error) {
+      StorageLog::Error(error, "Could not delete {0}", file);
     }
-  }
-  StorageLog::Info("Loaded {0} calls from {1}.", lines.size(), file);
+  });
+  for (const auto& storage : everyStorage()) storage->worker_.Invoke([removal] {});
 }
 
 void JobFiles::open(int id) {
   StorageLog::Trace("Open file {0}/{1}{2}.txt", path_, fileName_, id);
+  if (!safe_) makeSafe();  // the disk may have had no room for it
   try {
     base::makeFolder(path_);
     writer_ = std::make_shared<Writer>(fileOf(id));
@@ -174,22 +225,63 @@ void JobFiles::open(int id) {
   }
 }
 
-void JobFiles::Store(std::function<std::string()> line, std::function<void()> full) {
-  ++queued_;
-  worker_.Invoke([this, line = std::move(line), full = std::move(full)] {
-    const base::Hold done([this] { --queued_; });
-    if (!writer_) return void(++unstored);  // switched off until the next batch
+void JobFiles::makeSafe() {
+  try {
+    auto safe = std::make_unique<base::LastingBytes>(path_ + kSafe, kSafeBytes);
+    const std::lock_guard guard(lock_);
+    safe_ = std::move(safe);
+    if (!arriving_) return;
+    for (const Line& line : *arriving_) safe_->add(line.text);
+  } catch (const base::Error& error) {  // a job is then safe a moment later
+    StorageLog::Info("Jobs go without a detour: {0}", error.message());
+  }
+}
+
+// The worker comes once for all lines that arrive until then. A killed program leaves them where they are safe; the next
+// one may find some of them twice.
+void JobFiles::Store(const std::function<std::string()>& text, std::function<void()> full) {
+  Line line{.full = std::move(full)};
+  try {
+    line.text = base::outward(text()) + "\n";
+    if (line.text.find_first_of("\r\n") != line.text.size() - 1) throw base::BadFormat("A stored job is one line.");
+  } catch (...) {
+    line.error = std::current_exception();
+  }
+  std::shared_ptr<Lines> first;
+  {
+    const std::lock_guard guard(lock_);
+    ++queued_;
+    if (safe_ && !line.error) safe_->add(line.text);
+    if (!arriving_) first = arriving_ = std::make_shared<Lines>();
+    arriving_->push_back(std::move(line));
+  }
+  if (first) worker_.Invoke([this, first] { write(first); });
+}
+
+void JobFiles::write(const std::shared_ptr<Lines>& lines) {
+  {
+    const std::lock_guard guard(lock_);
+    if (arriving_ == lines) arriving_ = nullptr;
+  }
+  for (const Line& line : *lines) {
+    if (!writer_) {  // switched off until the next batch
+      ++unstored;
+      continue;
+    }
     try {
-      const std::string text = line();
-      if (text.find_first_of("\r\n") != std::string::npos) throw base::BadFormat("A stored job is one line.");
-      writer_->write(base::outward(text) + "\n");
+      if (line.error) std::rethrow_exception(line.error);
+      writer_->write(line.text);
       currentEmpty_ = false;
     } catch (...) {
       writer_ = nullptr;
       ++unstored;
-      failed("Could not write job to a file for backup, disabling future writes for the remainder of the batch.", full);
+      failed("Could not write job to a file for backup, disabling future writes for the remainder of the batch.",
+             line.full);
     }
-  });
+  }
+  const std::lock_guard guard(lock_);
+  queued_ -= static_cast<int>(lines->size());
+  if (queued_ == 0 && safe_) safe_->clear();
 }
 
 void JobFiles::failed(std::string text, const std::function<void()>& full) {
@@ -204,6 +296,10 @@ int JobFiles::BeginBatch() {
   StorageLog::Trace("Beginning batch #{0}", ids_.Current());
   const int ended = ids_.Next(settings_->MaxConcurrentBatches);
   currentEmpty_ = true;
+  {
+    const std::lock_guard guard(lock_);
+    arriving_ = nullptr;  // what comes now belongs to the next batch
+  }
   worker_.Invoke([this, id = ids_.Current()] {
     writer_ = nullptr;
     open(id);
@@ -247,6 +343,7 @@ void JobFiles::Dispose() {
 
 void JobFiles::close() {
   writer_ = nullptr;
+  if (std::exchange(safe_, nullptr)) base::removeFile(path_ + kSafe);
   if (!initialized_ || !currentEmpty_) return;
   StorageLog::Trace("Deleting empty file {0}/{1}{2}.txt", path_, fileName_, ids_.Current());
   base::removeFile(fileOf(ids_.Current()));

@@ -1,11 +1,13 @@
-// Keeps unsent jobs on disk: a file for each batch, a line for each job, written before `Store`'s work item ends. A
-// killed program loses none: what an earlier run left is deleted only when its jobs have been handed on and stored
-// anew.
+// Keeps unsent jobs on disk: a file for each batch, a line for each job. A killed program loses none: a job is safe when
+// `Store` returns, and what an earlier run left is deleted only when its jobs have been handed on and stored anew.
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <memory>
+#include <mutex>
 
+#include "base/io/lasting_bytes.h"
 #include "sdk/net/stored_jobs.h"
 #include "sdk/tasks/batcher.h"
 #include "sdk/tasks/single_thread_dispatcher.h"
@@ -28,8 +30,9 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
            std::string fileName, std::shared_ptr<BatcherSettings> settings);
 
   void Register();  // ends another storage for the same folder
-  void Init(ReadLine read);
-  void Store(std::function<std::string()> line, std::function<void()> full);
+  void Init(ReadLine read, bool inParts);
+  void LoadMore();
+  void Store(const std::function<std::string()>& line, std::function<void()> full);
   int BeginBatch();
   void EndBatch(int id);
   void Dispose();
@@ -40,9 +43,25 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
 
  private:
   class Writer;
+  struct Line {
+    std::string text;
+    std::exception_ptr error;  // there is no text
+    std::function<void()> full;
+  };
+  using Lines = std::vector<Line>;
+  struct Left {  // by an earlier run, and not handed on yet
+    std::vector<std::string> files;
+    std::deque<std::string> lines;  // of the last file
+    int64_t unstored = 0;           // when it was opened
+  };
+
   std::string fileOf(int id) const;
-  void load(const ReadLine& read);
-  void loadFile(const std::string& file, const ReadLine& read);
+  void write(const std::shared_ptr<Lines>& lines);
+  void makeSafe();
+  void findLeft();
+  void readLeft();
+  void handOn();
+  void forget(std::string file, int64_t unstoredBefore);
   void open(int id);
   void remove(int id);
   void failed(std::string text, const std::function<void()>& full);
@@ -53,10 +72,17 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   const std::shared_ptr<BatcherSettings> settings_;
   SingleThreadDispatcher worker_{1000};
   std::shared_ptr<Writer> writer_;  // the worker's
+  Left left_;                       // the worker's
+  ReadLine read_;
+  bool inParts_ = false, hasMore_ = false;
   std::atomic<bool> currentEmpty_{true}, disposed_{false};
-  std::atomic<int> queued_{0};
   bool initialized_ = false;
   BatchIds ids_;
+
+  std::mutex lock_;  // over the following
+  std::shared_ptr<Lines> arriving_;           // for the worker, which has been sent for them
+  std::unique_ptr<base::LastingBytes> safe_;  // the lines that no batch file has yet
+  std::atomic<int> queued_{0};
 };
 
 }  // namespace detail
@@ -87,19 +113,24 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   bool IsDisposed() const override { return !files_ || files_->disposed(); }
   int QueuedCount() const { return files_ ? files_->queued() : 0; }
 
-  void Init() override {
+  void Init() override { Init(false); }
+  // `inParts`: after the first jobs that an earlier run left, each further part waits for `LoadMore`.
+  void Init(bool inParts) {
     if (!Preconditions::True(files_ && !files_->ready() && !files_->disposed(), "!initialized && !disposed")) return;
     files_->Init([this, alive = std::weak_ptr(alive_), serializer = serializer_](std::string_view line) {
       return [this, alive, job = readStoredJob(*serializer, line)] {
         if (!alive.expired()) this->OnJobLoaded.raise(job);
       };
-    });
+    }, inParts);
+  }
+  void LoadMore() {
+    if (files_) files_->LoadMore();
   }
 
   void Store(const T& job) override {
     const bool given = isJob(job);
     if (!ready() || !given) return;
-    files_->Store([serializer = serializer_, job] { return serializer->Serialize(job); },
+    files_->Store([&] { return serializer_->Serialize(job); },
                   [this, alive = std::weak_ptr(alive_), job] {
                     if (!alive.expired()) this->OnInsufficientJobStorage.raise(&job);
                   });

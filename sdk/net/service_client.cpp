@@ -1,6 +1,7 @@
 #include "sdk/net/service_client.h"
 
 #include "base/data/compress.h"
+#include "base/tasks/pool.h"
 #include "sdk/core/device_info.h"
 #include "sdk/core/events_util.h"
 #include "sdk/core/json.h"
@@ -28,6 +29,17 @@ struct CurlCall {
 
 bool same(const base::OptText& header, std::string_view text) {
   return header && base::equalIgnoringCase(*header, text);
+}
+
+// Packing this much takes longer than a frame may.
+constexpr size_t kLarge = 64 * 1024;
+
+// False, and they stay as they are, when that would not make them smaller.
+bool pack(std::string& bytes) {
+  std::string smaller = base::pack(bytes, base::Packing::Gzip, 1);
+  if (smaller.size() >= bytes.size()) return false;
+  bytes = std::move(smaller);
+  return true;
 }
 
 StringResult refused(TransportError error, base::OptText message = {}) {
@@ -168,60 +180,72 @@ void ServiceClient::heed(const StringResult& result) {
 Task<StringResult> ServiceClient::transmit(const ServiceCall& call, const base::OptText& body) {
   const auto settings = call.Options.Settings ? call.Options.Settings : settings_;
   const std::string uri = call.Uri->substr(call.Uri->starts_with('/') ? 1 : 0);
-  base::OptText bytes = body ? base::OptText(base::outward(*body)) : std::nullopt;
-  bool packed = false;
-  if (bytes && settings->MinimumCompressionLength && bytes->size() >= *settings->MinimumCompressionLength) {
-    std::string smaller = base::pack(*bytes, base::Packing::Gzip, 1);
-    packed = smaller.size() < bytes->size();
-    if (packed) bytes = std::move(smaller);
-  }
-  const WebRequestPtr request = webClient_->CreateRequest(call.Method, settings->QorvaneServiceUrl + uri, bytes);
-  if (!request) return base::finished(refused(TransportError::PreconditionFailed, "The web client is disposed"));
-  WebHeaders& headers = request->Call.Headers;
-  if (bytes) headers.set("Content-Type", "application/json");
-  if (call.Headers) {
-    for (const auto& [name, value] : *call.Headers) headers.set(name, value);
-  }
-  if (packed) {
-    if (headers.contains("Content-Encoding"))
-      ClientLog::Warn("Overwriting the provided Content-Encoding headers with gzip.");
-    headers.set("Content-Encoding", "gzip");
-  }
-  const int32_t number = nextRequest_++;
-  ClientLog::Info("Request #{2} - Service Call to {0}: {1}", ForLog(uri), ForLog(*request), number);
-  const CurlCall line{*request, body};
-  ClientLog::Trace("{0}", ForLog(line));
+  const auto dispatch = [this, call, body, settings, uri](const base::OptText& bytes, bool packed) {
+    const WebRequestPtr request = webClient_->CreateRequest(call.Method, settings->QorvaneServiceUrl + uri, bytes);
+    if (!request) return base::finished(refused(TransportError::PreconditionFailed, "The web client is disposed"));
+    WebHeaders& headers = request->Call.Headers;
+    if (bytes) headers.set("Content-Type", "application/json");
+    if (call.Headers) {
+      for (const auto& [name, value] : *call.Headers) headers.set(name, value);
+    }
+    if (packed) {
+      if (headers.contains("Content-Encoding"))
+        ClientLog::Warn("Overwriting the provided Content-Encoding headers with gzip.");
+      headers.set("Content-Encoding", "gzip");
+    }
+    const int32_t number = nextRequest_++;
+    ClientLog::Info("Request #{2} - Service Call to {0}: {1}", ForLog(uri), ForLog(*request), number);
+    const CurlCall line{*request, body};
+    ClientLog::Trace("{0}", ForLog(line));
 
-  TaskSource<StringResult> source;
-  const auto ended = CallbackWithTimeout(
-      request->Send(),
-      [source, request, uri, number](const Task<WebResult>& sent, bool timedOut) {
-        if (sent.end() == base::End::Faulted && !timedOut) {
-          ClientLog::Info(sent.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
-                          ForLog(uri), number);
-          source.tryFault(sent.errors().front());
-        } else if (timedOut) {
-          ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
-          source.tryDone(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
-        } else if (sent.end() == base::End::Cancelled) {
-          ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
-          source.tryDone(TransportError::Unknown, request, nullptr, "Web request canceled.");
-        } else {
-          const WebResult& result = sent.value();
-          ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response),
-                          number);
-          if (result.IsSuccessful()) {
-            ClientLog::Trace("Response succeeded!");
-            source.tryDone(result.Response->Text, request, result.Response);
+    TaskSource<StringResult> source;
+    const auto ended = CallbackWithTimeout(
+        request->Send(),
+        [source, request, uri, number](const Task<WebResult>& sent, bool timedOut) {
+          if (sent.end() == base::End::Faulted && !timedOut) {
+            ClientLog::Info(sent.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
+                            ForLog(uri), number);
+            source.tryFault(sent.errors().front());
+          } else if (timedOut) {
+            ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
+            source.tryDone(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
+          } else if (sent.end() == base::End::Cancelled) {
+            ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
+            source.tryDone(TransportError::Unknown, request, nullptr, "Web request canceled.");
           } else {
-            ClientLog::Trace("Response failed!");
-            source.tryDone(TransportError::InternalError, request, result.Response, "Web request error.",
-                           result.ErrorInfo(), result.IsRetryable);
+            const WebResult& result = sent.value();
+            ClientLog::Info("Response #{2} - Service Call to {0} completed: {1}", ForLog(uri), ForLog(result.Response),
+                            number);
+            if (result.IsSuccessful()) {
+              ClientLog::Trace("Response succeeded!");
+              source.tryDone(result.Response->Text, request, result.Response);
+            } else {
+              ClientLog::Trace("Response failed!");
+              source.tryDone(TransportError::InternalError, request, result.Response, "Web request error.",
+                             result.ErrorInfo(), result.IsRetryable);
+            }
           }
-        }
-      },
-      settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
-  ended.onEnd([ended] { (void)ended.errors(); });  // the source has told the caller
+        },
+        settings->ServiceTimeoutTimeSpan, settings->ThreadDispatcher);
+    ended.onEnd([ended] { (void)ended.errors(); });  // the source has told the caller
+    return source.task();
+  };
+  if (!body) return dispatch(std::nullopt, false);
+  std::string bytes = base::outward(*body);
+  if (!settings->MinimumCompressionLength || bytes.size() < *settings->MinimumCompressionLength)
+    return dispatch(bytes, false);
+  if (bytes.size() < kLarge || !settings->ThreadDispatcher) {
+    const bool packed = pack(bytes);
+    return dispatch(bytes, packed);
+  }
+  TaskSource<StringResult> source;
+  base::Pool::post([source, dispatch, alive = std::weak_ptr(alive_), main = settings->ThreadDispatcher,
+                    bytes = std::move(bytes)]() mutable {
+    const bool packed = pack(bytes);
+    main->Invoke([source, dispatch, alive, packed, bytes = std::move(bytes)] {
+      alive.expired() ? void(source.tryCancel()) : source.follow(dispatch(bytes, packed));
+    });
+  });
   return source.task();
 }
 

@@ -9,6 +9,7 @@
 
 #include "engine/draw/gl/program.h"
 #include "engine/draw/gl/store.h"
+#include "engine/draw/shadow_area.h"
 
 namespace engine::gl {
 
@@ -92,6 +93,7 @@ struct Device::Inner {
   std::vector<Planned> plans;
   GLuint shadowBuffer = 0, shadowTexture = 0;
   int shadowSize = 0;
+  ShadowArea shadowArea;
   uint64_t shadowSum = 0;  // of what the map shows now
   Surface* screen = nullptr;
   DrawCost cost;
@@ -119,8 +121,9 @@ void Device::Inner::plan(const Frame& frame) {
     queue.plan(frame.items, view, made.matrix, RenderQueue::Purpose::Picture, batches, instances);
     made.end = made.shadowFirst = batches.size();
     if (view.shadowDistance > 0 && sun) {
-      made.shadow = shadowMatrix(view, glm::vec3(sun[0], sun[1], sun[2]));
-      queue.plan(frame.items, view, made.shadow, RenderQueue::Purpose::Shadows, batches, instances);
+      shadowArea.follow(view, glm::vec3(sun[0], sun[1], sun[2]));
+      made.shadow = shadowArea.matrix();
+      queue.plan(frame.items, shadowArea.view(), made.shadow, RenderQueue::Purpose::Shadows, batches, instances);
     }
     made.shadowEnd = batches.size();
     plans.push_back(made);

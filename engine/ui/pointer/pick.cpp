@@ -44,3 +44,7 @@ std::optional<float> PickSphere::distance(const Ray& ray) const {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, PickVolume, field<&T::centre>("centre"));
+CITY_TABLE_OF(engine, PickBox, field<&T::size>("size"));
+CITY_TABLE_OF(engine, PickSphere, field<&T::radius>("radius"));

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "base/data/field_table.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/component.h"
 
@@ -32,17 +33,6 @@ class PickSphere : public PickVolume {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::PickVolume> {
-  static constexpr Entry list[] = {field<&engine::PickVolume::centre>("centre")};
-};
-template <>
-struct base::Fields<engine::PickBox> {
-  using Base = engine::PickVolume;
-  static constexpr Entry list[] = {field<&engine::PickBox::size>("size")};
-};
-template <>
-struct base::Fields<engine::PickSphere> {
-  using Base = engine::PickVolume;
-  static constexpr Entry list[] = {field<&engine::PickSphere::radius>("radius")};
-};
+CITY_FIELDS_OF(engine, PickVolume);
+CITY_FIELDS_UPON(engine, PickBox, engine::PickVolume);
+CITY_FIELDS_UPON(engine, PickSphere, engine::PickVolume);

@@ -81,3 +81,10 @@ void Toggle::set(bool on) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Button, field<&T::tapped>("tapped"));
+CITY_TABLE_OF(engine, DraggableButton);
+CITY_TABLE_OF(engine, Springy, field<&T::face>("face"), field<&T::pressed>("pressed"), field<&T::over>("over"),
+              field<&T::pressSeconds>("pressSeconds"), field<&T::releaseSeconds>("releaseSeconds"));
+CITY_TABLE_OF(engine, Toggle, field<&T::on_>("on"), field<&T::mark>("mark"), field<&T::blank>("blank"),
+              field<&T::changed>("changed"));

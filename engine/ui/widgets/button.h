@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/data/event.h"
+#include "base/data/field_table.h"
 #include "engine/scene/component.h"
 #include "engine/ui/pointer/roles.h"
 #include "engine/ui/widgets/listener.h"
@@ -62,25 +63,7 @@ class Toggle : public Component, public IPressHandler, public IClickHandler {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Button> {
-  static constexpr Entry list[] = {field<&engine::Button::tapped>("tapped")};
-};
-template <>
-struct base::Fields<engine::DraggableButton> {
-  using Base = engine::Button;
-  static constexpr std::span<const Entry> list{};
-};
-template <>
-struct base::Fields<engine::Springy> {
-  using S = engine::Springy;
-  static constexpr Entry list[] = {field<&S::face>("face"), field<&S::pressed>("pressed"), field<&S::over>("over"),
-                                   field<&S::pressSeconds>("pressSeconds"),
-                                   field<&S::releaseSeconds>("releaseSeconds")};
-};
-template <>
-struct base::Fields<engine::Toggle> {
-  using T = engine::Toggle;
-  static constexpr Entry list[] = {field<&T::on_>("on"), field<&T::mark>("mark"), field<&T::blank>("blank"),
-                                   field<&T::changed>("changed")};
-};
+CITY_FIELDS_OF(engine, Button);
+CITY_FIELDS_UPON(engine, DraggableButton, engine::Button);
+CITY_FIELDS_OF(engine, Springy);
+CITY_FIELDS_OF(engine, Toggle);

@@ -26,9 +26,12 @@ void registerListeners() {
     Listener out;
     out.call = call->asText();
     reader.read(out.node, from);
+    if (!out.node) return out;  // reported already, and nobody answers
     if (!answers(*out.node, out.call)) reader.fail(out.node->name() + " has no function \"" + out.call + "\"");
     return out;
   });
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Listener, field<&T::node>("node"), field<&T::call>("call"));

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/data/field_table.h"
 #include "engine/scene/messages.h"
 #include "engine/scene/object.h"
 
@@ -22,7 +23,4 @@ void registerListeners();  // how they are authored
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Listener> {
-  static constexpr Entry list[] = {field<&engine::Listener::node>("node"), field<&engine::Listener::call>("call")};
-};
+CITY_FIELDS_OF(engine, Listener);

@@ -133,3 +133,7 @@ void ScrollView::onDisabled() {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, ScrollView, field<&T::content>("content"), field<&T::viewport>("viewport"),
+              field<&T::horizontal>("horizontal"), field<&T::vertical>("vertical"), field<&T::movement>("movement"),
+              field<&T::slowing>("slowing"), field<&T::wheelStep>("wheelStep"));

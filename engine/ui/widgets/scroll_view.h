@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/data/event.h"
+#include "base/data/field_table.h"
 #include "engine/scene/component.h"
 #include "engine/ui/pointer/roles.h"
 #include "engine/ui/rect.h"
@@ -53,11 +54,4 @@ struct base::Names<engine::ScrollView::Movement> {
   static constexpr EnumName list[] = {
       {"Unrestricted", M::Unrestricted}, {"Elastic", M::Elastic}, {"Clamped", M::Clamped}};
 };
-template <>
-struct base::Fields<engine::ScrollView> {
-  using S = engine::ScrollView;
-  static constexpr Entry list[] = {field<&S::content>("content"),       field<&S::viewport>("viewport"),
-                                   field<&S::horizontal>("horizontal"), field<&S::vertical>("vertical"),
-                                   field<&S::movement>("movement"),     field<&S::slowing>("slowing"),
-                                   field<&S::wheelStep>("wheelStep")};
-};
+CITY_FIELDS_OF(engine, ScrollView);

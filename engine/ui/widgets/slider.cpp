@@ -52,3 +52,7 @@ void Slider::show() {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Slider, field<&T::value_>("value"), watched<&T::least>("least"), watched<&T::most>("most"),
+              watched<&T::whole>("whole"), field<&T::filled>("filled"), field<&T::handle>("handle"),
+              field<&T::direction_>("direction"), field<&T::changed>("changed"));

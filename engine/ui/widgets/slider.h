@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/data/event.h"
+#include "base/data/field_table.h"
 #include "engine/scene/watched.h"
 #include "engine/ui/pointer/roles.h"
 #include "engine/ui/rect.h"
@@ -55,11 +56,4 @@ struct base::Names<engine::Slider::Direction> {
                                       {"BottomToTop", D::BottomToTop},
                                       {"TopToBottom", D::TopToBottom}};
 };
-template <>
-struct base::Fields<engine::Slider> {
-  using S = engine::Slider;
-  static constexpr Entry list[] = {
-      field<&S::value_>("value"),         engine::watched<&S::least>("least"), engine::watched<&S::most>("most"),
-      engine::watched<&S::whole>("whole"),          field<&S::filled>("filled"),  field<&S::handle>("handle"),
-      field<&S::direction_>("direction"), field<&S::changed>("changed")};
-};
+CITY_FIELDS_OF(engine, Slider);

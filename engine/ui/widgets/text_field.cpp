@@ -204,3 +204,8 @@ void TextField::paint(Painter& painter, const Box& box) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, TextField, field<&T::label>("label"), field<&T::hint>("hint"), field<&T::limit>("limit"),
+              field<&T::lines>("lines"), field<&T::secret>("secret"), field<&T::selection>("selection"),
+              field<&T::changed>("changed"), field<&T::submitted>("submitted"),
+              prop<&T::startText, &T::setStartText>("text"));

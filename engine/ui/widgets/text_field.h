@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/data/event.h"
+#include "base/data/field_table.h"
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/roles.h"
 #include "engine/ui/text/editor.h"
@@ -56,12 +57,4 @@ bool wantsKeyboard();
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::TextField> {
-  using Base = engine::Graphic;
-  using T = engine::TextField;
-  static constexpr Entry list[] = {
-      field<&T::label>("label"),     field<&T::hint>("hint"),           field<&T::limit>("limit"),
-      field<&T::lines>("lines"),     field<&T::secret>("secret"),       field<&T::selection>("selection"),
-      field<&T::changed>("changed"), field<&T::submitted>("submitted"), prop<&T::startText, &T::setStartText>("text")};
-};
+CITY_FIELDS_UPON(engine, TextField, engine::Graphic);

@@ -87,6 +87,13 @@ void BoardWallet::follow(const std::shared_ptr<PlayerBlob>& blob, CityData& city
 template <class Change>
 void BoardWallet::mirror(Mirror& shown, const Change& change, const ObservableDictionary<std::string, int32_t>& source,
                          bool frozen) {
+  // What is spent is gone at once. Else he could spend it again while something else still flies to the counters.
+  const bool spent = &shown == &inventory_ && change.Modification == DictionaryModification::Set &&
+                     change.SingleValue < change.OldValue;
+  if (frozen && spent) {
+    Amount& seen = shown.get(change.Key);
+    seen.SetValue(seen.Value() + change.SingleValue - change.OldValue);
+  }
   switch (change.Modification) {
     case DictionaryModification::Set:
     case DictionaryModification::Add:

@@ -1,4 +1,5 @@
 // What the player may build and where it fits.
+#include "game/city/board/footprint.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/building.h"
 
@@ -63,11 +64,10 @@ std::optional<TileCoordinates> GameboardModel::FindOpenPlacementForBuilding(cons
   std::vector<int32_t> nearest;
   for (const int32_t road : roads) nearest.push_back(road);
   std::ranges::stable_sort(nearest, {}, distance);
+  const Footprint ground(building, 0);
   for (const int32_t road : nearest) {
     for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
-      // An unturned building is as wide along x as its record says for z.
-      const auto found =
-          openArea(TileCoordinates(road) + step, step, building.ConstructionData.Z, building.ConstructionData.X);
+      const auto found = openArea(TileCoordinates(road) + step, step, ground.x, ground.z);
       if (found) return found;
     }
   }
@@ -81,7 +81,6 @@ std::optional<TileCoordinates> GameboardModel::openArea(TileCoordinates corner, 
     return empty.contains(tile.index) && (!IsUnlocked || IsUnlocked(tile.index));
   };
   if (!open(corner)) return std::nullopt;
-  sizeX = std::max(sizeX, 1), sizeY = std::max(sizeY, 1);
   static constexpr TileCoordinates directions[] = {{1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
   for (const TileCoordinates& towards : directions) {
     if (fromRoad.x * towards.x < 0 || fromRoad.y * towards.y < 0) continue;

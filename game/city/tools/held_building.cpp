@@ -113,10 +113,12 @@ HeldBuilding::Obstacle HeldBuilding::WhyNot() const {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
       const TileCoordinates tile = target_ + TileCoordinates(dx, dy);
       if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Obstacle::Land;
-      if (!IsFree(tile)) return Obstacle::Ground;
+      if (IsFree(tile)) continue;
+      const TilePtr under = board_.Get(target_);
+      return !isNew_ && under && under->Id == data_->Id && !isBuilt(*under) ? Obstacle::Unfinished : Obstacle::Ground;
     }
   }
-  return CanMerge() || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Ground;
+  return (CanMerge() && targets_.empty()) || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Lesson;
 }
 
 int32_t HeldBuilding::upgradeCost() const {
@@ -204,14 +206,21 @@ void HeldBuilding::findMergeTargets() {
 bool HeldBuilding::PutDown(BuildModeModel::Done done) {
   const Drop drop = WhatNow();
   if (drop == Drop::Nothing) return false;
-  putDown_ = true;
   if (drop == Drop::Merge) {
+    putDown_ = true;
     plan_.ClearPlanning();
     plan_.Merge(targets_, std::move(done));
     return true;
   }
+  Plan();
+  plan_.ApplyPlanning(std::move(done), drop == Drop::Swap);  // two that change places go on being built
+  return true;
+}
+
+void HeldBuilding::Plan() {
+  putDown_ = true;
   const TilePtr held = data_->Clone();
-  if (drop == Drop::Swap) {
+  if (CanSwap()) {
     const TilePtr other = board_.Get(target_)->Clone();
     held->Rotation = std::exchange(other->Rotation, data_->Rotation);
     // Each turns once more where it would lie across the place that the other leaves.
@@ -229,8 +238,6 @@ bool HeldBuilding::PutDown(BuildModeModel::Done done) {
     held->Moved = !isNew_;
   }
   plan_.Set(target_, held);
-  plan_.ApplyPlanning(std::move(done), drop == Drop::Swap);  // two that change places go on being built
-  return true;
 }
 
 }  // namespace game

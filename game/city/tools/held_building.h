@@ -17,7 +17,8 @@ namespace game {
 class HeldBuilding {
  public:
   enum class Drop : uint8_t { Nothing, Move, Swap, Merge };  // nothing: it does not fit, or the player cannot pay
-  enum class Obstacle : uint8_t { None, Coins, Land, Ground };  // too dear; locked or no land; something stands there
+  // Too dear; locked or no land; something stands there; its twin is not finished; a lesson wants it elsewhere.
+  enum class Obstacle : uint8_t { None, Coins, Land, Ground, Unfinished, Lesson };
 
   HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land,
                TileCoordinates tile);
@@ -63,6 +64,8 @@ class HeldBuilding {
 
   // False, and it stays in the hand, when that means nothing.
   bool PutDown(BuildModeModel::Done done);
+  // The same in two steps, but for merges: whoever calls applies the plan.
+  void Plan();
 
   // Of so many buildings, those that can merge: fives, then pairs.
   static constexpr int32_t UsableSize(int32_t count) { return count / 5 * 5 + count % 5 / 2 * 2; }

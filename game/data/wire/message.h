@@ -207,6 +207,7 @@ void registerSubtypes() {
   struct base::Fields<game::Class> {                \
     using Base = game::BaseClass;                   \
     static constexpr int tag = Tag;                 \
+    struct Table;                                   \
     static const std::span<const base::Entry> list; \
   }
 #define CITY_TABLE(Class, ...) CITY_TABLE_OF(game, Class, __VA_ARGS__)

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/scene/safely.h"
 #include "game/shell/debug_log.h"
 #include "game/shell/statistics.h"
 #include "sdk/core/device_info.h"
@@ -39,7 +40,7 @@ DLCUICoordinator::DLCUICoordinator(DLCSystemCoordinator& content) : content_(con
     track("complete", statNameOf(model_.DialogState) + "_" + std::to_string(downloadSizeBytes_));
     Closed.raise();
   };
-  status_ = content_.DownloadingStatus.Changed.on(follow);
+  status_ = content_.DownloadingStatus.Changed.on(engine::safely(follow));
   follow();
 }
 

@@ -1,9 +1,11 @@
 // The account as the settings show it, and the page of a player who has signed in.
 #include "game/data/definitions/proto_database.h"
+#include "engine/scene/safely.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
+#include "game/shell/words.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
@@ -27,6 +29,10 @@ class SocialLoginViewModel : public ScreenModel {
   }
   int32_t GetEmailState() const { return accounts() ? static_cast<int32_t>(accounts()->GetEmailState()) : 0; }
   std::string GetEmailAddress() const { return accounts() ? accounts()->GetEmailAddress() : ""; }
+  bool HasAddress() const { return GetEmailState() != 0; }
+  std::string LoginName() const {
+    return HasAddress() ? GetEmailAddress() : T("Dialogs", "Account_Network");
+  }
   std::string GetErrorLocKey() const {
     return HasError() ? "AuthError_" + base::nameOf(accounts()->Error()) : std::string();
   }
@@ -41,7 +47,7 @@ class SocialLoginViewModel : public ScreenModel {
   void onStarted() override {
     if (!accounts()) return;
     accounts()->ForgetError();
-    changed_ = accounts()->Changed.on([this] { Refresh(); });
+    changed_ = accounts()->Changed.on(engine::safely([this] { Refresh(); }));
     TrackCount({"fb_connect", GetTrackSourceString(), "view"});
     NotifyAllPropertiesChanged();
   }
@@ -116,6 +122,9 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
     if (package) package->Tracking()->SettingsAction(sdk::TrackSettingsAction::Logout);
     ShowLoginDialog();
   }
+  void OnTap_ChangeAddress() {
+    if (accounts()) sdk::LogExceptions(accounts()->ChangeAddress());
+  }
   void Refresh() override {
     SocialLoginViewModel::Refresh();
     const auto screen = Controller.lock();
@@ -126,18 +135,35 @@ class QISProfileCenterViewModel final : public SocialLoginViewModel {
   std::vector<int32_t> GetOtherGames() const { return {1, 2}; }
 };
 
+// One of the maker's games.
+class QISGameCardViewModel final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    int32_t place = 0;
+    ValidateArguments(models, game_, place);
+    ViewModelBase::Initialize(parent, models);
+    NotifyAllPropertiesChanged();
+  }
+  int32_t GetGame() const { return game_; }
+  std::string NameLocKey() const { return "Game_" + std::to_string(game_); }
+
+ private:
+  int32_t game_ = 0;
+};
+
 void ShowProfileCenter() {
   ShowScreen<QISProfileCenterViewModel, CoveredDialog>({"qis_profile", GameController::HIGH});
 }
 
 }  // namespace game
 
-BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetEmailState, GetEmailAddress, GetErrorLocKey, HasError,
+BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetEmailState, HasAddress, GetEmailAddress, LoginName, GetErrorLocKey, HasError,
          IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, ShowLoginDialog, ConnectToFacebook,
          AttachWithSsoToken, LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth);
 BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, StatClass, OnTap_ContinueWithEmail,
          OnTap_Close);
-BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, GetConnectedGames, GetOtherGames);
+BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames, GetOtherGames);
+BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);
 
 namespace game {
 
@@ -151,6 +177,7 @@ void registerAccountTypes() {
   registerNetworkLogin();
   engine::registerComponent<AuthInterstitialViewModel>();
   engine::registerComponent<QISProfileCenterViewModel>();
+  engine::registerComponent<QISGameCardViewModel>();
 }
 
 }  // namespace game

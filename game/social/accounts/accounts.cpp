@@ -28,7 +28,10 @@ Accounts* Accounts::Current() { return current; }
 Accounts::Accounts(ModelRoot& root) : root_(root) {
   current = this;
   LoginPrompts& prompts = root_.ClientPackages->Prompts();
-  prompts.AskEmail = [this](sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), root_.UIContext->QISLearnMore); };
+  prompts.AskEmail = [this](sdk::LoginFlowPtr flow) {
+    ShowEmailEntry(std::move(flow), root_.UIContext->QISLearnMore ? EmailEntry::LearnMore : EmailEntry::Login);
+  };
+  prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::ChangeEmail); };
   prompts.AskCode = ShowCodeEntry;
   prompts.AskNetworkUser = AskNetworkUser;
   prompts.ConfirmCreate = [](std::string address) {
@@ -47,7 +50,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
 
 Accounts::~Accounts() {
   LoginPrompts& prompts = root_.ClientPackages->Prompts();
-  prompts.AskEmail = nullptr;
+  prompts.AskEmail = prompts.AskNewEmail = nullptr;
   prompts.AskCode = nullptr;
   prompts.AskNetworkUser = nullptr;
   prompts.ConfirmCreate = nullptr;
@@ -155,6 +158,19 @@ base::Task<> Accounts::Connect(Method method, Source source) {
                                           : ErrorState::ChannelFailedLoginEmail);
 }
 
+// He stays who he is; the new address counts once he has proved it.
+base::Task<> Accounts::ChangeAddress() {
+  if (IsWorking() || !flow() || ShowOfflineUnless(root_.ClientPackages->IsOnline())) co_return;
+  const base::Hold ended([this, alive = life_.ref()] {
+    if (alive) end();
+  });
+  error_ = ErrorState::None;
+  setWorking(true);
+  tracking().SettingsAction(sdk::TrackSettingsAction::EmailUpdate);
+  const auto changing = flow()->UpdateEmail();
+  (co_await base::within(life_, changing)).PreventUncheckedError();  // the screen has told him
+}
+
 // `work` may end with another player, whose save comes then. It must not throw: one half of the change would be
 // missing.
 base::Task<HardSyncResultType> Accounts::change(Work work) {
@@ -169,20 +185,28 @@ base::Task<HardSyncResultType> Accounts::change(Work work) {
   };
   ClientTransactionProcessor& processor = *root_.TransactionProcessor;
   ClientPackages& packages = *root_.ClientPackages;
-  const sdk::Pid before = packages.Pid.Value();
+  const sdk::Pid player = packages.Pid.Value();
+  const std::optional<sdk::AccountDetails> before =
+      flow() && flow()->Account() ? std::optional(*flow()->Account()) : std::nullopt;
   const auto syncing = processor.HardSynchronizeAsync(
       [this, guarded, work = std::move(work)] { return guarded(life_.ref(), *this, work); });
   const HardSyncResult synced = co_await base::within(life_, syncing);
   Changed.raise();
-  const bool arrived =
-      synced.ResultType == HardSyncResultType::Success || synced.ResultType == HardSyncResultType::NoRemoteBlob;
-  if (packages.Pid.Value() == before || !arrived) co_return synced.ResultType;
+  if (packages.Pid.Value() == player) co_return synced.ResultType;
   if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // he has not played yet
     packages.BeginCity();
     co_return synced.ResultType;
   }
-  packages.KeepAccount();
-  packages.CityLeft.raise();
+  if (synced.ResultType == HardSyncResultType::Success) {
+    packages.KeepAccount();
+  } else if (before) {  // the other city did not come, so he is who he was
+    setError(ErrorState::Unknown);
+    const auto returning = flow()->Login(*before);
+    (co_await base::within(life_, returning)).PreventUncheckedError();
+    Changed.raise();
+    if (packages.Pid.Value() == player) co_return synced.ResultType;
+  }
+  packages.CityLeft.raise();  // the next start finds the player by the key that lies beside the city
   co_return synced.ResultType;
 }
 

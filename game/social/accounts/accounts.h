@@ -53,6 +53,7 @@ class Accounts {
   base::Task<> SignIn(Source source);  // a guest: asks how
   base::Task<> Switch(Source source);  // asks who shall play
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
+  base::Task<> ChangeAddress();  // he has mistyped it, or has another one now
   base::Event<> Changed;  // any of the above
 
  private:

@@ -1,6 +1,7 @@
 // The address, and then the code that went there. What is refused stays in the field, with a word below that says what to
 // do; whoever closes the dialog gives up.
 #include "base/tasks/life.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/shell/model_root.h"
 #include "game/social/accounts/question.h"
@@ -16,21 +17,23 @@ class EntryViewModel : public ScreenModel {
   engine::Ref<engine::TextField> InputField;
 
   std::string ErrorLocKey() const { return error_.empty() ? std::string() : Package() + "_" + error_; }
-  bool HasError() const { return !error_.empty(); }
+  bool HasError() const { return !error_.empty() && !HasNotice(); }
+  bool HasNotice() const { return error_ == kResent; }
   bool IsSending() const { return sending_; }
   void onStarted() override {
-    if (InputField) edited_ = InputField->edited.on([this] { OnInputChanged(); });
+    if (InputField) edited_ = InputField->edited.on(engine::safely([this] { OnInputChanged(); }));
   }
   void OnInputChanged() {
     if (InputField && !InputField->text().empty()) showError("");
   }
 
  protected:
+  static constexpr const char* kResent = "ResentCode";  // good news in the same place
   virtual std::string Package() const = 0;  // how the keys of its texts begin
   std::string entered() const { return InputField ? std::string(base::trim(InputField->text())) : std::string(); }
   void showError(std::string error) {
     error_ = std::move(error);
-    for (const char* name : {"ErrorLocKey", "HasError", "GetErrorState"}) NotifyPropertyChanged(name);
+    for (const char* name : {"ErrorLocKey", "HasError", "HasNotice"}) NotifyPropertyChanged(name);
   }
   void setSending(bool sending) { SetProperty(sending_, sending, "IsSending"); }
   void leave() {
@@ -47,11 +50,12 @@ class EntryViewModel : public ScreenModel {
 class EmailLoginViewModel final : public EntryViewModel {
  public:
   sdk::LoginFlowPtr flow;  // let go without an answer, it ends as given up
-  bool learnMore = false;
+  EmailEntry kind = EmailEntry::Login;
 
-  int32_t GetState() const { return learnMore ? 2 : 0; }
+  int32_t GetState() const { return static_cast<int32_t>(kind); }
+  std::string BodyLocKey() const { return kind == EmailEntry::ChangeEmail ? "EmailLogin_Change" : "EmailLogin_Text"; }
   void OnLearnMorePressed() {
-    learnMore = true;
+    kind = EmailEntry::LearnMore;
     NotifyPropertyChanged("GetState");
   }
   void OnConfirmPressed() {
@@ -77,7 +81,9 @@ class EmailLoginViewModel final : public EntryViewModel {
         [&](const sdk::LoginErrorInfo& error) {
           using enum sdk::LoginError;
           if (error.LoginError != SecuringCanceledLogin)
-            showError(error.LoginError == InvalidEmailAddress ? "InvalidEmailAddress" : "GenericError");
+            showError(error.LoginError == InvalidEmailAddress         ? "InvalidEmailAddress"
+                      : error.LoginError == AuthMethodAlreadyAttached ? "EmailAddressAlreadyUsed"
+                                                                      : "GenericError");
         });
   }
 };
@@ -129,15 +135,15 @@ class EmailVerifyViewModel final : public EntryViewModel {
     const auto asking = flow->ResendCode();
     const auto result = co_await base::within(life_, asking);
     setSending(false);
-    showError(result.IsSuccessful() ? "ResentCode" : "InternalError");
+    showError(result.IsSuccessful() ? kResent : "InternalError");
   }
 };
 
-void ShowEmailEntry(sdk::LoginFlowPtr flow, bool learnMore) {
+void ShowEmailEntry(sdk::LoginFlowPtr flow, EmailEntry kind) {
   if (UIContext* context = ModelRoot::Instance().UIContext) context->QISLearnMore = false;
   ShowScreen<EmailLoginViewModel, CoveredDialog>({"email_login", GameController::MAX}, [=](auto& model) {
     model.flow = flow;
-    model.learnMore = learnMore;
+    model.kind = kind;
   });
 }
 void ShowCodeEntry(sdk::AuthCodeFlowPtr flow) {
@@ -147,8 +153,9 @@ void ShowCodeEntry(sdk::AuthCodeFlowPtr flow) {
 
 }  // namespace game
 
-BINDABLE(EntryViewModel, ScreenModel, InputField, ErrorLocKey, HasError, IsSending, OnInputChanged);
-BINDABLE(EmailLoginViewModel, EntryViewModel, GetState, OnLearnMorePressed, OnConfirmPressed, OnCloseClicked);
+BINDABLE(EntryViewModel, ScreenModel, InputField, ErrorLocKey, HasError, HasNotice, IsSending, OnInputChanged);
+BINDABLE(EmailLoginViewModel, EntryViewModel, GetState, BodyLocKey, OnLearnMorePressed, OnConfirmPressed,
+         OnCloseClicked);
 BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, OnConfirmPressed, OnResendClicked,
          OnCloseClicked, OnAbortClicked);
 

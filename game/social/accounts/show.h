@@ -19,7 +19,8 @@ enum class EntryChoice : int32_t { CreateAccount, Login, LearnMore, Cancel };
 base::Task<EntryChoice> AskHowToSignIn();
 
 void ShowProfileCenter();
-void ShowEmailEntry(sdk::LoginFlowPtr flow, bool learnMore);
+enum class EmailEntry : int32_t { Login, ChangeEmail, LearnMore };
+void ShowEmailEntry(sdk::LoginFlowPtr flow, EmailEntry kind);
 void ShowCodeEntry(sdk::AuthCodeFlowPtr flow);
 base::Task<base::OptText> AskNetworkUser();  // "name/password"
 

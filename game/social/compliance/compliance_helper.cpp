@@ -2,6 +2,7 @@
 
 #include "base/text/format.h"
 #include "engine/device/window.h"
+#include "engine/scene/safely.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/shell/erased_player.h"
 #include "game/shell/local_player_info.h"
@@ -21,7 +22,7 @@ using Util = sdk::CollectionsUtil;
 static constexpr PrefKey<int32_t> kStored{"GDPR"};
 
 ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
-  marked_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on([this] { CheckGDPRFlag(); });
+  marked_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(engine::safely([this] { CheckGDPRFlag(); }));
 }
 
 bool ComplianceHelper::CheckGDPRFlag() {

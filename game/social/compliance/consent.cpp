@@ -1,5 +1,6 @@
 #include "game/social/compliance/consent.h"
 
+#include "engine/scene/safely.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/save/player_blob.h"
 #include "game/transactions/actions/accept_terms_of_service.h"
@@ -28,7 +29,7 @@ bool& AgreesUnasked() {
 
 Consent::Consent(const PlayerBlob& blob, const IProtoDatabase& db, std::function<void(bool)> tell) {
   const auto look = [&blob, &db, tell = std::move(tell)] { tell(HasAcceptedTerms(blob, db)); };
-  changed_ = blob.Flags.CollectionModified.on([look](const auto&) { look(); });
+  changed_ = blob.Flags.CollectionModified.on(engine::safely([look](const auto&) { look(); }));
   look();
 }
 

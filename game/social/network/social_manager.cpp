@@ -3,6 +3,7 @@
 #include "base/data/json.h"
 #include "base/data/per_run.h"
 #include "engine/scene/object.h"
+#include "engine/scene/safely.h"
 #include "sdk/tasks/continuations.h"
 
 namespace game {
@@ -61,7 +62,7 @@ SocialManager::SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& s
       pictures_(pictures),
       host_(host),
       localPlayer_(std::move(localPlayer)) {
-  pictureLoaded_ = network_.PictureURLLoaded.on([this] { buildSprites(); });
+  pictureLoaded_ = network_.PictureURLLoaded.on(engine::safely([this] { buildSprites(); }));
   network_.ProcessFriends = [this] { merge(); };
 }
 

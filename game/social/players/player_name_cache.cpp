@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/object.h"
+#include "engine/scene/safely.h"
 #include "game/shell/player_prefs.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "sdk/tasks/logging/log.h"
@@ -25,8 +26,8 @@ std::optional<std::string> nameIn(const ChatMessage& message) {
 }  // namespace
 
 PlayerNameCache::PlayerNameCache(const Sources& sources) : from_(sources) {
-  ofSession_ += from_.Board.OnGameboardInitialized.on([this] { bind(); });
-  ofSession_ += from_.LocalPlayer.Pid.Changed.on([this] { bind(); });
+  ofSession_ += from_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
+  ofSession_ += from_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
   bind();
 }
 
@@ -36,16 +37,16 @@ void PlayerNameCache::bind() {
   ChatModel* names = from_.Chats.GetChat(ChatManager::kTempNameChangeConversationId);
   ChatModel* scores = from_.Chats.GetChat(ChatManager::kTempNotificationConversationId);
   if (team) {
-    ofChats_ += team->Messages.CollectionModified.on([this](const auto& change) {
+    ofChats_ += team->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::AddRange) readTeamChat(change.MultipleItems);
-    });
+    }));
   }
   for (ChatModel* notices : {names, scores}) {
     if (!notices) continue;
-    ofChats_ += notices->Messages.CollectionModified.on([this](const auto& change) {
+    ofChats_ += notices->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::AddRange) readNotices(change.MultipleItems);
       if (change.Modification == ListModification::Add) readNotice(*change.SingleItem);
-    });
+    }));
   }
   if (local() > 0) {
     updateContests(local(), from_.LocalPlayer.Blob);

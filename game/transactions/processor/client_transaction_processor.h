@@ -44,7 +44,8 @@ class ClientTransactionProcessor {
   base::Task<PushResult> PushAsync();
   base::Task<PullResult> PullAsync(bool forceTakeRemoteBlob = false);
   base::Task<SyncResult> SynchronizeAsync();
-  // Sends all there is, does the work (another account signs in), then takes the server's save.
+  // Sends all there is, does the work (another account signs in), then takes the server's save. Where that does not
+  // come, the present one stays with its player: he has to log in again, now or at the next start.
   base::Task<HardSyncResult> HardSynchronizeAsync(Work taskFunction);
   base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
   base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
@@ -147,9 +148,11 @@ class ClientTransactionProcessor {
   std::optional<sdk::Cas> lastSyncedCas_;
   int32_t lastProcessedChecksum_ = 0;
   bool suspended_ = false, serverIsBehind_ = false;
-  // Somebody else has logged in, and his save has not come yet. The files stay those of the player before him, who goes
-  // on with them if it never comes.
-  bool saveIsAnothers_ = false;
+  // Whose save this is, when somebody else has logged in and his has not come. It goes on as it is, files and all, for
+  // the player to come back to: nothing of it is sent in the other's name, and his no longer takes its place.
+  std::optional<sdk::Pid> left_;
+  bool isLeft() const { return left_ && *left_ != context_.PrimaryPid(); }
+  int32_t players_ = 0;  // who have had their saves here one after the other
   TransactionBatchList taken_;  // by the server, since both sides last agreed
   base::AsyncLock lock_;
   base::Life life_;

@@ -57,8 +57,11 @@ void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
 }
 
 base::Task<TransactionResultPtr> ClientTransactionProcessor::CommitAsync(TransactionPtr transaction) {
-  return operate<TransactionResultPtr>("Starting Commit Operation", [this, transaction](OperationContext& operation) {
-    return commitAndSave(operation, transaction);
+  const int32_t player = players_;
+  return operate<TransactionResultPtr>("Starting Commit Operation", [=, this](OperationContext& operation) {
+    if (player == players_) return commitAndSave(operation, transaction);
+    operation.OperationLog().AppendLine(Warn, "The action was meant for the city of the player before.");
+    return base::finished(std::make_shared<TransactionResult>(TransactionResultType::NotProcessed));
   });
 }
 

@@ -20,6 +20,7 @@ bool isDue(const base::OptText& version) {
 
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob) {
   return operate<PullResult>("Starting Pull Operation", [this, forceTakeRemoteBlob](OperationContext& operation) {
+    if (isLeft()) return base::finished(PullResult{PullResultType::Suspended});
     return saved<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
   });
 }
@@ -85,7 +86,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   variantHash_ = *answer->VariantHash;
   Variants.SetValue(answer->Variants);
   save_.Variants.TakeSnapshot(answer->Variants);
-  serverIsBehind_ = !saveIsAnothers_ && isBehind(*answer);
+  serverIsBehind_ = !isLeft() && isBehind(*answer);
   if (!answer->Blob) {
     log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
     co_return end(PullResultType::NoRemoteBlob);
@@ -106,10 +107,9 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
     co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(remote.Version));
   }
 
-  if (saveIsAnothers_) Batcher.Clear();  // what was done meanwhile belongs to the other city
   // Of a player who has been forgotten the server keeps no city, only the word that he is.
   const bool isForgotten = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
-  serverIsBehind_ = serverIsBehind_ || (!saveIsAnothers_ && !isForgotten && isAnotherCity(*answer, remote));
+  serverIsBehind_ = serverIsBehind_ || (!isLeft() && !isForgotten && isAnotherCity(*answer, remote));
   if (serverIsBehind_) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
                          toText(*answer->Cas), toText(*lastSyncedCas_));

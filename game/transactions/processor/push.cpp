@@ -34,9 +34,9 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
     co_return PushResult{PushResultType::Suspended};
   }
   const TransactionPtr first = Batcher.GetFirstTransaction();
-  if (saveIsAnothers_) {
-    log.AppendLine(Warn, "Push: the save is another player's; that of who is logged in must come first");
-    co_return PushResult{PushResultType::HandledCASMismatch};
+  if (isLeft()) {
+    log.AppendLine(Warn, "Push: the save is another player's, and waits for him");
+    co_return PushResult{PushResultType::Suspended};
   }
   if (serverIsBehind_ && (!first || !first->BeginsNewSave())) {
     const auto giving = giveBack(operation);

@@ -17,7 +17,11 @@ void ClientTransactionProcessor::forgetServer() {
 }
 
 void ClientTransactionProcessor::handOver() {
-  if (std::exchange(saveIsAnothers_, false)) PlayerChanged.raise();
+  const bool changed = isLeft();
+  left_.reset();
+  if (!changed) return;
+  ++players_;
+  PlayerChanged.raise();
 }
 
 base::Task<SyncResult> ClientTransactionProcessor::SynchronizeAsync() {
@@ -69,16 +73,15 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const SyncResult synced = co_await synchronizing;
   const PushResultType pushed = synced.GetLastPush().ResultType;
   if (pushed != PushResultType::NoLocalChanges && pushed != PushResultType::PushedAllChanges) {
-    operation.OperationLog().AppendLine(Error, "Push Failed");
+    operation.OperationLog().AppendLine(Warn, "Push Failed");
     co_return HardSyncResult{HardSyncResultType::PushFailed};
   }
   const sdk::Pid player = context_.PrimaryPid();
   const auto working = taskFunction();
   co_await base::within(life_, working);
   if (context_.PrimaryPid() != player) {
-    Batcher.Clear();
     save_.SetAside();
-    saveIsAnothers_ = true;
+    left_ = player;
   }
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;

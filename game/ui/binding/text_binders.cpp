@@ -3,6 +3,7 @@
 #include "base/text/date.h"
 #include "engine/scene/messages.h"
 #include "base/text/format.h"
+#include "engine/scene/safely.h"
 #include "game/shell/words.h"
 
 namespace game {
@@ -54,7 +55,7 @@ void UILocLabelBinder::onStarted() {
   LocalizationPackage* package = Localization();
   if (!package) return;
   bind();
-  localeChanged_ = package->LocaleSelector().LocaleChanged.on([this](const auto&) { bind(); });
+  localeChanged_ = package->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { bind(); }));
 }
 
 void UILocLabelBinder::OnBind() {

@@ -1,7 +1,7 @@
 // Binders that take their widget to a value instead of setting it. A new value begins from wherever it is by then.
 #pragma once
 
-#include "engine/ui/group.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/picture.h"
 #include "engine/ui/widgets/slider.h"
 #include "game/ui/binding/state_binders.h"

@@ -2,7 +2,7 @@
 
 #include "engine/draw/material_asset.h"
 #include "engine/scene/assets.h"
-#include "engine/ui/pictures.h"
+#include "engine/ui/sprite_asset.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/types.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/scene/faults.h"
 #include "engine/scene/object.h"
+#include "engine/scene/safely.h"
 
 namespace game {
 
@@ -16,7 +17,7 @@ void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
 }
 
 base::Subscription ViewModelBase::follow(std::string_view name, std::function<void()> call) {
-  return followers_[std::string(name)].on(std::move(call));
+  return followers_[std::string(name)].on(engine::safely(std::move(call)));
 }
 
 void ViewModelBase::NotifyPropertyChanged(std::string_view name) {

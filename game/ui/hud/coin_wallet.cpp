@@ -1,6 +1,7 @@
 #include "game/ui/hud/coin_wallet.h"
 
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -17,18 +18,18 @@ void CoinWalletViewModel::onStarted() {
   if (root_ && root_->GameboardModel) {
     GameboardModel& board = *root_->GameboardModel;
     following_ += board.GetInventoryObservable(kCoins).ChangedValue.on(
-        [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
-    following_ += board.GetAverageCurrencyPerHourObservable(kCoins).Changed.on([this] { rateChanged(); });
+        engine::safely([this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); }));
+    following_ += board.GetAverageCurrencyPerHourObservable(kCoins).Changed.on(engine::safely([this] { rateChanged(); }));
     if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   }
   if (root_ && root_->CitySimFast) {
-    following_ += root_->CitySimFast->Progress.Changed.on([this] {
+    following_ += root_->CitySimFast->Progress.Changed.on(engine::safely([this] {
       for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
       if (!IsRecalculatingBankSpeed()) announceRate();
-    });
+    }));
   }
   if (root_ && root_->BuildModeModel)
-    following_ += root_->BuildModeModel->TilesChanged.on([this] { UpdatePlanningCosts(); });
+    following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this] { UpdatePlanningCosts(); }));
   Initialize();
   NotifyAllPropertiesChanged();
 }

@@ -1,5 +1,6 @@
 #include "game/ui/hud/collect_score.h"
 
+#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/loot.h"
@@ -17,9 +18,9 @@ void CollectScore::Show(std::string item, int32_t amount, const Observable<int32
   largest_ = largest;
   left_ = left;
   if (left) {
-    changed_ = left->Changed.on([this] {
+    changed_ = left->Changed.on(engine::safely([this] {
       for (const char* name : {"GetAmount", "GetFontScale"}) NotifyPropertyChanged(name);
-    });
+    }));
   }
   Initialize();
   NotifyAllPropertiesChanged();

@@ -2,6 +2,7 @@
 
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
@@ -123,19 +124,19 @@ void UIRootViewModel::onStarted() {
   if (!session || !session->City || !session->LocalPlayerInfo) return NotifyAllPropertiesChanged();
   root_ = session;
   GameboardModel& board = *root_->GameboardModel;
-  following_ += board.OnGameboardInitialized.on([this] { cityChanged(); });
-  following_ += board.TilesChanged.on([this] { tilesChanged(); });
-  following_ += board.Population.Changed.on([this] {
+  following_ += board.OnGameboardInitialized.on(engine::safely([this] { cityChanged(); }));
+  following_ += board.TilesChanged.on(engine::safely([this] { tilesChanged(); }));
+  following_ += board.Population.Changed.on(engine::safely([this] {
     for (const char* name :
          {"GetPopulation", "MeetsPopultationThreshold", "PopulationMilestoneRatio", "PopulationString"})
       NotifyPropertyChanged(name);
-  });
-  following_ += board.CityScore.Changed.on([this] { NotifyPropertyChanged("GetCityScore"); });
-  following_ += root_->InnerToDoList->OnControllerChanged.on([this] {
+  }));
+  following_ += board.CityScore.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCityScore"); }));
+  following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     updateChecker();
     NotifyPropertyChanged("GetInspectState");
-  });
-  following_ += InputSystem::Instance().AnyTouch.on([this](const auto&) { lastTouch_ = engine::frameTime().realNow; });
+  }));
+  following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const auto&) { lastTouch_ = engine::frameTime().realNow; }));
   cityChanged();
   NotifyAllPropertiesChanged();
 }
@@ -152,10 +153,10 @@ void UIRootViewModel::onDestroyed() {
 void UIRootViewModel::cityChanged() {
   ofCity_.end();
   if (const auto& blob = root_->GameboardModel->Blob()) {
-    ofCity_ += blob->Storage.CollectionModified.on([this](const auto&...) {
+    ofCity_ += blob->Storage.CollectionModified.on(engine::safely([this](const auto&...) {
       for (const char* name : {"HasStorageBuilding", "NumBuildingsStored", "ZoneCountRemainingAll"})
         NotifyPropertyChanged(name);
-    });
+    }));
   }
   root_->GameboardModel->IsSocialEnabled() ? HUDTween::Show("SocialButtons") : HUDTween::Hide("SocialButtons");
   tilesChanged();

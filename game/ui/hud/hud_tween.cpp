@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "base/data/per_run.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/rect.h"
 
 namespace game {
@@ -55,7 +56,7 @@ void HUDTween::onLateUpdate() {
       transform().setLocalPosition(away);
     }
   }
-  changed_ = sets().changed.on([this] { follow(wanted()); });
+  changed_ = sets().changed.on(engine::safely([this] { follow(wanted()); }));
   if (shown_ != wanted()) return follow(wanted());
   if (!shown_ && !IsVisibleWhileOffscreen) object().setActive(false);
 }

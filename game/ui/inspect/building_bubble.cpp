@@ -1,6 +1,7 @@
 #include "game/ui/inspect/building_bubble.h"
 
 #include "base/text/format.h"
+#include "engine/scene/safely.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -39,11 +40,11 @@ void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
     choose();
     NotifyAllPropertiesChanged();
   };
-  following_ += root.CitySimFast->OnSimulatingFinished.on(refresh);
-  following_ += root.CitySimFast->Progress.Changed.on([this, refresh, was = IsRecalculating()]() mutable {
+  following_ += root.CitySimFast->OnSimulatingFinished.on(engine::safely(refresh));
+  following_ += root.CitySimFast->Progress.Changed.on(engine::safely([this, refresh, was = IsRecalculating()]() mutable {
     if (std::exchange(was, IsRecalculating()) != was) refresh();
-  });
-  following_ += root.GameboardModel->TilesChanged.on(refresh);
+  }));
+  following_ += root.GameboardModel->TilesChanged.on(engine::safely(refresh));
   Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -79,6 +80,7 @@ void InspectBuildingViewModel::choose() {
   row(InspectRow::LEAVING, !rates.fromCars.empty() || rates.cars > 0 || building.NumCars > 0);
   row(InspectRow::MOOD, building.AffectedByHappiness());
   row(InspectRow::PEOPLE, Data().Population > 0);
+  row(InspectRow::FAME, HasCityScore());
 }
 
 bool InspectBuildingViewModel::IsRecalculating() const { return root_ && root_->CitySimFast->Simulating(); }
@@ -99,6 +101,29 @@ std::string InspectBuildingViewModel::GetMood() const {
 
 bool InspectBuildingViewModel::ShowLevel() const { return root_ && Building().HasLevels(); }
 int32_t InspectBuildingViewModel::LevelNum() const { return root_ ? Building().Level(*root_->ProtoDB) + 1 : 1; }
+int32_t InspectBuildingViewModel::CityScore() const { return root_ ? Building().CityScore : 0; }
+
+static bool growsByItself(const ProtoBuilding& building) {
+  return building.ConstructionData.UpgradeXpProgression != BuildingXPProgression::NONE;
+}
+bool InspectBuildingViewModel::ShowLevelSlider() const {
+  return root_ && growsByItself(Building()) && !Building().ConstructionData.UpgradeTo.empty();
+}
+bool InspectBuildingViewModel::IsMaxLevel() const {
+  return root_ && growsByItself(Building()) && Building().ConstructionData.UpgradeTo.empty();
+}
+float InspectBuildingViewModel::SliderFill() const {
+  if (!ShowLevelSlider()) return 1;
+  const int32_t needed = Building().ConstructionData.UpgradeXp;
+  return needed > 0 ? std::min(1.0f, static_cast<float>(Data().Xp) / static_cast<float>(needed)) : 0;
+}
+std::string InspectBuildingViewModel::SliderText() const {
+  if (!ShowLevelSlider()) return T("Dialogs", "MAX_CAPS");
+  return T("Dialogs", "RatioSprite",
+           {{"num1", base::Any(Data().Xp)},
+            {"num2", base::Any(Building().ConstructionData.UpgradeXp)},
+            {"sprite", base::Any(std::string("xpcritter"))}});
+}
 
 namespace {
 struct Zone {
@@ -157,6 +182,8 @@ const char* wordsFor(InspectRow row) {
       return "Happiness";
     case InspectRow::PEOPLE:
       return "Population";
+    case InspectRow::FAME:
+      return "CityScore";
   }
   return "";
 }
@@ -170,7 +197,7 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
     const bool money = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
     button->headerKey = of()->GetLocKey("TooltipInspect", std::string(money ? "Revenue" : wordsFor(row_)) + "_title");
     button->locKey = spoilt ? "TooltipInspectBlighted" : of()->GetLocKey("TooltipInspect", wordsFor(row_));
-    tapped_ = button->OnClicked.on([this] { explain(); });
+    tapped_ = button->OnClicked.on(engine::safely([this] { explain(); }));
   }
   if (row_ == InspectRow::GAME) observe("GetValue", ObserveFrequency::Second);
   NotifyAllPropertiesChanged();
@@ -196,6 +223,8 @@ std::string InspectRowViewModel::GetIcon() const {
       return of()->GetMood();
     case InspectRow::PEOPLE:
       return "citizen";
+    case InspectRow::FAME:
+      return "star";
   }
   return "";
 }
@@ -247,6 +276,8 @@ std::string InspectRowViewModel::GetValue() const {
     }
     case InspectRow::PEOPLE:
       return number(of()->Data().Population);
+    case InspectRow::FAME:
+      return number(of()->CityScore());
   }
   return "";
 }

@@ -32,6 +32,7 @@ enum class InspectRow : int32_t {
   LEAVING,   // how many cars it sends
   MOOD,
   PEOPLE,
+  FAME,  // its stars of the city's score
 };
 
 class InspectBuildingViewModel final : public ViewModelBase {
@@ -43,6 +44,15 @@ class InspectBuildingViewModel final : public ViewModelBase {
   std::string GetMood() const;  // a face
   bool ShowLevel() const;
   int32_t LevelNum() const;
+  int32_t CityScore() const;
+  bool HasCityScore() const { return CityScore() > 0; }
+
+  // ---- a park grows by the animals that live there ----
+  bool ShowLevelSlider() const;  // towards its next level
+  bool IsMaxLevel() const;
+  bool ShowGrowth() const { return ShowLevelSlider() || IsMaxLevel(); }
+  float SliderFill() const;
+  std::string SliderText() const;
 
   // ---- for the rows ----
   const BuildingRates& Rates() const { return *rates_; }
@@ -88,6 +98,7 @@ class InspectRowViewModel final : public ViewModelBase {
 
 }  // namespace game
 
-BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, ShowLevel, LevelNum);
+BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, ShowLevel, LevelNum,
+         CityScore, HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill, SliderText);
 BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines);
 BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, IsFirst);

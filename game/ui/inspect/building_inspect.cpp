@@ -1,5 +1,6 @@
 #include "game/ui/inspect/building_inspect.h"
 
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/footprint.h"
 #include "game/city/city_systems.h"
@@ -81,7 +82,7 @@ void BuildingInspectController::Open() {
   bubble.SetLayer(*this);
   if (auto* shown = bubble.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, tile_);
   enabledUI_.emplace_back(&bubble.object());
-  happiness_ = root_.HappinessSystem->OnHappinessChanged.on([this](int32_t, int32_t) { changed_ = true; });
+  happiness_ = root_.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) { changed_ = true; }));
   changed_ = true;
 }
 

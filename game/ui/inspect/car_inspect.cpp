@@ -1,5 +1,6 @@
 // The player looks at a car: where it is going, and the light goes with it.
 #include "engine/scene/world.h"
+#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/records/agents.h"
 #include "game/shell/words.h"
@@ -34,9 +35,9 @@ class CarInspectController final : public InspectScreen {
  private:
   void Open() override {
     if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, root_, car_);
-    gone_ = root_.CitySim->OnAgentGone.on([this](const Agent& agent) {
+    gone_ = root_.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
       if (&agent == car_.get()) Close();
-    });
+    }));
     place_ = engine::Ref<engine::SceneObject>(engine::makeObject("Inspected", &root_.ShownBoard->root));
     Lit();
     GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickCar");

@@ -1,5 +1,6 @@
 #include "game/ui/inspect/citizen_card.h"
 
+#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
@@ -14,7 +15,7 @@ void InspectCitizenViewModel::Show(InspectScreen& screen, ModelRoot& root, std::
   screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
   root_ = &root;
   hero_ = std::move(hero);
-  changed_ = hero_->ActionsChanged.on([this] { NotifyAllPropertiesChanged(); });
+  changed_ = hero_->ActionsChanged.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
   Initialize();
   NotifyAllPropertiesChanged();
 }

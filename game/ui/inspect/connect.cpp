@@ -1,5 +1,6 @@
 // Which fingers open the screens of this room.
 #include "game/city/agents/car.h"
+#include "engine/scene/safely.h"
 #include "game/city/agents/citizen.h"
 #include "game/shell/model_root.h"
 #include "game/ui/inspect/show.h"
@@ -11,11 +12,11 @@ namespace game {
 base::Subscriptions connectInspectScreens(ModelRoot& root) {
   base::Subscriptions asked;
   GameboardInputSystem& input = *root.GameboardInputSystem;
-  asked += input.InspectAsked.on(ShowBuildingInspect);
-  asked += AllHappinessAsked().on(ShowHappinessInspect);
-  asked += input.CarInspectAsked.on([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); });
+  asked += input.InspectAsked.on(engine::safely(ShowBuildingInspect));
+  asked += AllHappinessAsked().on(engine::safely(ShowHappinessInspect));
+  asked += input.CarInspectAsked.on(engine::safely([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); }));
   asked += input.CitizenInspectAsked.on(
-      [](const auto& agent) { ShowCitizenInspect(std::static_pointer_cast<Citizen>(agent)); });
+      engine::safely([](const auto& agent) { ShowCitizenInspect(std::static_pointer_cast<Citizen>(agent)); }));
   return asked;
 }
 

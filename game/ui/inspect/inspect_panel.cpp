@@ -1,5 +1,6 @@
 #include "game/ui/inspect/inspect_panel.h"
 
+#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -39,11 +40,11 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root,
   const TilePtr held = tile();
   if (owned && held && ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or("")).RoutingData) {
     takeItsCar();
-    next_ = root.CitySim->OnAgentCreated.on([this](Agent&) {
+    next_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent&) {
       if (car_) return;
       takeItsCar();
       if (car_) NotifyAllPropertiesChanged();
-    });
+    }));
   }
   NotifyAllPropertiesChanged();
 }
@@ -56,9 +57,9 @@ void InspectPanelViewModel::ShowCar(InspectScreen& screen, ModelRoot& root, std:
 
 void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, ModelRoot& root) {
   show(screen, root, Content::HAPPINESS);
-  following_ += root.HappinessSystem->OnHappinessChanged.on([this](int32_t, int32_t) {
+  following_ += root.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
     for (const char* name : {"GetHappy", "GetGloomy"}) NotifyPropertyChanged(name);
-  });
+  }));
   NotifyAllPropertiesChanged();
 }
 
@@ -75,12 +76,12 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
   following_.end();
   car_ = std::move(car);
   if (!car_) return;
-  following_ += car_->Changed.on([this] { NotifyPropertyChanged("GetWords"); });
-  following_ += root_->CitySim->OnAgentGone.on([this](const Agent& agent) {
+  following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
+  following_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
     if (&agent != car_.get()) return;
     take(nullptr);
     NotifyAllPropertiesChanged();
-  });
+  }));
 }
 
 // Every car that sets out from the building is its news.
@@ -105,7 +106,10 @@ std::string InspectPanelViewModel::GetWords() const {
     return T("Dialogs", job.key, {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
   }
   const TilePtr held = tile();
-  if (IsLocked()) return T("Dialogs", "LockedSubdivision_desc");
+  if (IsLocked()) {
+    const bool premium = land() && land()->LandType == SubdivisionType::Premium;
+    return T("Dialogs", premium ? "LockedPremiumSubdivision_desc" : "LockedSubdivision_desc");
+  }
   return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
 }
 
@@ -136,7 +140,9 @@ void InspectPanelViewModel::OnCloseClick() {
 }
 
 void InspectPanelViewModel::OnRotateButton() {
-  if (ShouldShowRotate()) TurnBuilding(*root_, *coord_);
+  if (!ShouldShowRotate()) return;
+  if (auto* paints = picker()) paints->Keep();  // it is built anew
+  TurnBuilding(*root_, *coord_);
 }
 
 void InspectPanelViewModel::OnViewHappinessClick() {

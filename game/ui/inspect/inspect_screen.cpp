@@ -3,6 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/input/input_system.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/hud_panels.h"
@@ -35,10 +36,10 @@ void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
   for (const char* piece : stepAside_) HUDTween::Hide(piece);
   GameboardInputSystem& input = *root_.GameboardInputSystem;
-  following_ += input.OnClick.on([this](TileCoordinates) { Close(); });
-  following_ += input.OnDrag.on([this](TileCoordinates, engine::PointerEvent& event) {
+  following_ += input.OnClick.on(engine::safely([this](TileCoordinates) { Close(); }));
+  following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
     if (DragCloses() && glm::length(event.delta) > kTremble) Close();
-  });
+  }));
   if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());
@@ -92,8 +93,8 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
   anchor_ = anchor;
   arrives_ = engine::frameTime().now + kWay;
   camera.LookAtMe({anchor.x, anchor.z}, kWay);
-  following_ += camera.RawCameraPosition.Changed.on([this] { keepInView(); });
-  following_ += camera.RawFov.Changed.on([this] { keepInView(); });
+  following_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
+  following_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
   keepInView();
 }
 

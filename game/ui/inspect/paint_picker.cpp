@@ -35,9 +35,13 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   NotifyPropertyChanged("GetPalettes");
 }
 
+void InspectCakeViewModel::Keep() {
+  if (root_ && !selected_.empty()) root_->BuildModeModel->ChangeBuildingPalette(tile_, selected_);
+}
+
 // Only once: by the next look another building may stand there.
 void InspectCakeViewModel::OnClose() {
-  if (root_ && !selected_.empty()) root_->BuildModeModel->ChangeBuildingPalette(tile_, selected_);
+  Keep();
   Forget();
 }
 

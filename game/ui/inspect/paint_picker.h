@@ -15,6 +15,7 @@ class InspectCakeViewModel final : public ViewModelBase {
 
   bool Show(ModelRoot& root, TileCoordinates tile);  // false: there is nothing to choose
   void Forget() { selected_.clear(); }
+  void Keep();  // what is chosen now
   void OnClose();
 
   std::vector<std::string> GetPalettes() const { return offered_; }

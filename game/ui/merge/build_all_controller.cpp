@@ -1,5 +1,6 @@
 #include "game/ui/merge/build_all_controller.h"
 
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -49,18 +50,22 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   if (!view_) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
   GameboardInputSystem& input = *root_.GameboardInputSystem;
-  following_ += input.OnClick.on([this](TileCoordinates tile) { click(tile); });
-  following_ += input.OnDragBegin.on([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); });
-  following_ += input.OnDrag.on([this](TileCoordinates tile, engine::PointerEvent&) { drag(tile); });
-  following_ += input.OnDragEnd.on([this](engine::PointerEvent&) { endDrag(); });
-  following_ += tool_.InTrouble.on([](BuildTool::Trouble trouble, TileCoordinates tile) {
+  following_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { click(tile); }));
+  following_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
+  following_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
+    if (!cameraLock_) return;
+    drag(tile);
+    BringBoardAlong(root_, finger);
+  }));
+  following_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
+  following_ += tool_.InTrouble.on(engine::safely([](BuildTool::Trouble trouble, TileCoordinates tile) {
     if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
     if (trouble == BuildTool::Trouble::Taken) SayNo(tile, "PlaceTaken");
     if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(tile, "AtZoneLimit");
-  });
-  following_ += plan.BuildModeTarget.Changed.on([this] {
+  }));
+  following_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
     if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
-  });
+  }));
   plan.IsBuildPanel.SetValue(true);
   const BuildModeType mode = plan.BuildMode.Value();
   const auto asked = plan.BuildModeTarget.Value();
@@ -138,7 +143,6 @@ void BuildAllController::beginDrag(TileCoordinates tile) {
 }
 
 void BuildAllController::drag(TileCoordinates tile) {
-  if (!cameraLock_) return;
   const int32_t before = root_.BuildModeModel->GetPlanningCount();
   tool_.Stroke(tile);
   if (root_.BuildModeModel->GetPlanningCount() == before) return;

@@ -1,6 +1,7 @@
 #include "game/ui/merge/build_cost.h"
 
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
@@ -44,9 +45,9 @@ BuildCostViewModel::CostState BuildCostViewModel::GetCostState() const {
 void BuildCostViewModel::onStarted() {
   Initialize();
   if (const ModelRoot* session = ModelRoot::Current(); session && session->GameboardModel)
-    coins_ = session->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] {
+    coins_ = session->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
       NotifyPropertyChanged("GetCostState");
-    });
+    }));
   NotifyAllPropertiesChanged();
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/text/format.h"
 #include "engine/scene/object.h"
+#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
@@ -35,13 +36,13 @@ void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
   root_ = &root;
   BuildModeModel& plan = *root.BuildModeModel;
-  following_ += plan.TilesChanged.on([this] { changed(); });
-  following_ += plan.AnyPlanning.Changed.on([this] { changed(); });
-  following_ += plan.BuildMode.Changed.on([this] { NotifyAllPropertiesChanged(); });
-  following_ += plan.BuildZone.Changed.on([this] { NotifyAllPropertiesChanged(); });
-  following_ += root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] {
+  following_ += plan.TilesChanged.on(engine::safely([this] { changed(); }));
+  following_ += plan.AnyPlanning.Changed.on(engine::safely([this] { changed(); }));
+  following_ += plan.BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  following_ += plan.BuildZone.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  following_ += root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
     for (const char* name : {"GetMissing", "CannotAfford"}) NotifyPropertyChanged(name);
-  });
+  }));
   Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -173,7 +174,7 @@ void BuildToolCell::onStarted() {
   root_ = ModelRoot::Current();
   Initialize();
   if (root_ && root_->BuildModeModel)
-    following_ += root_->BuildModeModel->BuildMode.Changed.on([this] { NotifyAllPropertiesChanged(); });
+    following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
   NotifyAllPropertiesChanged();
 }
 

@@ -1,5 +1,6 @@
 #include "game/ui/merge/build_tip.h"
 
+#include "engine/scene/safely.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -37,9 +38,9 @@ void BuildTipViewModel::onStarted() {
     const BuildModeModel& plan = *root_->BuildModeModel;
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) NotifyPropertyChanged("GetText");
   };
-  following_ += root_->BuildModeModel->BuildMode.Changed.on(refresh);
-  following_ += root_->BuildModeModel->BuildZone.Changed.on(refresh);
-  following_ += root_->BuildModeModel->TilesChanged.on(refresh);
+  following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely(refresh));
+  following_ += root_->BuildModeModel->BuildZone.Changed.on(engine::safely(refresh));
+  following_ += root_->BuildModeModel->TilesChanged.on(engine::safely(refresh));
   NotifyPropertyChanged("GetText");
 }
 

@@ -1,5 +1,6 @@
 // Which buttons and fingers open the screens of this room.
 #include "engine/scene/object.h"
+#include "engine/scene/safely.h"
 #include "game/shell/model_root.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/merge/show.h"
@@ -13,20 +14,20 @@ static constexpr float kStretch = 0.08f;  // a building that is held long enough
 base::Subscriptions connectMergeScreens(ModelRoot& root) {
   base::Subscriptions asked;
   GameboardInputSystem& input = *root.GameboardInputSystem;
-  asked += input.MergeAsked.on(ShowMerge);
+  asked += input.MergeAsked.on(engine::safely(ShowMerge));
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* building =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
     if (building) building->transform().setLocalScale({1, 1 + kStretch * share, 1});
   };
-  asked += input.OnHold.on([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); });
-  asked += input.OnSetDown.on([stretch](TileCoordinates tile) { stretch(tile, 0); });
+  asked += input.OnHold.on(engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
+  asked += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
   if (auto* hud = UIRootViewModel::Instance()) {
-    asked += hud->BuildAsked.on(ShowBuildTools);
-    asked += hud->MergeAsked.on(ShowStorage);
-    asked += input.HoldPercent.Changed.on([&input] {
+    asked += hud->BuildAsked.on(engine::safely(ShowBuildTools));
+    asked += hud->MergeAsked.on(engine::safely(ShowStorage));
+    asked += input.HoldPercent.Changed.on(engine::safely([&input] {
       if (auto* hud = UIRootViewModel::Instance()) hud->ShowHold(input.HoldPercent.Value(), input.HoldPoint);
-    });
+    }));
   }
   return asked;
 }

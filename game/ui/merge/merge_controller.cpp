@@ -50,7 +50,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   if (!focus || focus->Data) plan.BuildMode.SetValue(BuildModeType::STORAGE);
   if (!focus) return;
   if (focus->Data) {
-    Place(focus->Data, focus->Coord);
+    place(focus->Data, focus->Coord);
     root_.GameboardCameraSystem->LookAtMe({focus->Coord.x, focus->Coord.y}, 1);
   } else {
     pickUp(focus->Coord);
@@ -91,7 +91,13 @@ void MergeController::markTwins(TileCoordinates held) {
   ShowMergeCompasses(view_->object(), std::move(places), id);
 }
 
-MergeHandleViewModel& MergeController::Place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
+MergeHandleViewModel& MergeController::TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
+  MergeHandleViewModel& held = place(std::move(building), tile, hangs);
+  count("pickup", "storage");
+  return held;
+}
+
+MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
   if (handle_) handle_->MakeWay();
   BuildModeModel& plan = *root_.BuildModeModel;
   plan.LastTargetBuildingId = building->Id.value_or("");
@@ -99,7 +105,6 @@ MergeHandleViewModel& MergeController::Place(TilePtr building, TileCoordinates t
                                        std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan,
                                                                       *root_.LandSubdivisionSystem, building, tile),
                                        hangs);
-  count("pickup", "storage");
   RaiseAudio("Move");
   if (view_) view_->RefreshStorage();
   return *handle_;
@@ -116,10 +121,10 @@ void MergeController::Apply(bool preserveConstructionTime) {
     plan.ApplyPlanning(std::move(done), preserveConstructionTime);
     return true;
   });
-  Close();
 }
 
 void MergeController::TryClose() {
+  if (IsClosing()) return;  // he has decided
   count("cancel");
   if (handle_ && !handle_->IsMerging() && !handle_->Held().IsNew()) {
     const glm::vec3 from = handle_->transform().localPosition();
@@ -140,6 +145,11 @@ bool MergeController::OnBackButton() {
 // Something more important has come: the finger no longer carries.
 void MergeController::Suspend() {
   if (handle_) handle_->Interrupt();
+}
+
+void MergeController::Forget() {
+  if (handle_ && !handle_->IsMerging()) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
+  PlanningController::Forget();
 }
 
 void MergeController::Leave() {

@@ -12,12 +12,12 @@ class MergeController final : public PlanningController {
  public:
   explicit MergeController(ModelRoot& root);
 
-  // Carries out what is planned, then the screen ends. `preserveConstructionTime`: buildings keep their finish times.
+  // What is planned becomes the city. `preserveConstructionTime`: buildings keep their finish times.
   void Apply(bool preserveConstructionTime = false);
   void TryClose();  // the city stays as it is
   using PlanningController::CarryOut;
-  // A building that is new to the board; the finger that holds it goes on with it.
-  MergeHandleViewModel& Place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
+  // Out of the store; the finger that holds it goes on with it.
+  MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
 
   void Suspend() override;
   bool OnBackButton() override;
@@ -25,7 +25,9 @@ class MergeController final : public PlanningController {
  private:
   void Initialize(engine::SceneObject& object) override;
   void Leave() override;
+  void Forget() override;
   void pickUp(TileCoordinates tile);
+  MergeHandleViewModel& place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
   void markTwins(TileCoordinates held);
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
 

@@ -4,7 +4,9 @@
 #include <glm/geometric.hpp>
 
 #include "engine/device/input.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/pick.h"
 #include "game/data/definitions/proto_database.h"
@@ -18,6 +20,7 @@
 #include "game/ui/merge/merge_sequence.h"
 #include "game/ui/merge/refusal.h"
 #include "game/ui/merge/tool_callouts.h"
+#include "game/ui/quests/quest_hints.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/building_model.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -34,7 +37,6 @@ constexpr float kHigh = 0.7f, kRise = 12;       // over the ground, and how fast
 constexpr float kFollow = 0.125f, kFast = 0.5f;  // of the way, in each step
 constexpr float kNear = 0.01f;
 constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees for a tile a second, at most, and back
-constexpr float kEdge = 0.1f;                                // of the screen: there the board comes along
 
 MergeHandleViewModel*& theOne() {
   static MergeHandleViewModel* one = nullptr;
@@ -78,13 +80,16 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   around_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
   object().add<engine::PickBox>();
   Initialize();
-  following_ += root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] {
+  following_ += root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
     const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
     if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
     held_->Refresh();
     refresh();
-  });
-  following_ += root_->GameboardInputSystem->OnClick.on([this](TileCoordinates tile) { tapped(tile); });
+  }));
+  following_ += root_->GameboardInputSystem->OnClick.on(engine::safely([this](TileCoordinates tile) { tapped(tile); }));
+  following_ += isResting.Changed.on(engine::safely([] {
+    if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
+  }));
   spawnFootprint();
   showBubbles();
   refresh();
@@ -166,9 +171,7 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
     held_->MoveTo(tile);
     refresh();
   }
-  const glm::vec2 screen(engine::screenSize()), edge = glm::min(event.position, screen - event.position) / screen;
-  if (std::min(edge.x, edge.y) < kEdge && root_->GameboardCameraSystem->EdgeDrag)
-    root_->GameboardCameraSystem->EdgeDrag(event);
+  BringBoardAlong(*root_, event);
 }
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
@@ -201,6 +204,11 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
   held_->MoveTo(tile);
   raw_ = middleAt(*held_, tile);
   refresh();
+  if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // there it goes
+    SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
+    made.transform().setLocalPosition({raw_.x, 0.1f, raw_.y});
+    engine::destroyLater(&made, 2);
+  }
 }
 
 // ---- each frame ------------------------------------------------------------------------------------------------------
@@ -257,8 +265,8 @@ void MergeHandleViewModel::updateStates() {
 
 // ---- what becomes of it ----------------------------------------------------------------------------------------------
 
-void MergeHandleViewModel::count(const char* what, const base::OptText& family) const {
-  CountOnBuilding(*root_, held_->Data().Id.value_or(""), what, family);
+void MergeHandleViewModel::count(const char* what, const base::OptText& family, int64_t value) const {
+  CountOnBuilding(*root_, held_->Data().Id.value_or(""), what, family, value);
 }
 
 void MergeHandleViewModel::ConfirmButton() {
@@ -267,11 +275,13 @@ void MergeHandleViewModel::ConfirmButton() {
   if (!screen) return;
   switch (held_->WhatNow()) {
     case HeldBuilding::Drop::Nothing: {
-      constexpr const char* kWords[] = {"", "NotEnoughCoinFlyoff", "LandLocked", "PlaceTaken"};
+      constexpr const char* kWords[] = {"",           "NotEnoughCoinFlyoff", "LandLocked",
+                                        "PlaceTaken", "TwinUnfinished",      "PlaceNotNow"};
       return SayNo(held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);
     }
     case HeldBuilding::Drop::Merge:
       count("merge", std::to_string(around_->GroupSize()));
+      count("apply", {}, around_->GroupSize());
       merging_ = true;
       isResting.SetValue(false);
       around_.reset();
@@ -306,8 +316,8 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   else
     ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
   if (swaps) ExpectBuilding(*root_, held_->Origin(), {.from = glm::vec3(middleAt(*held_, held_->Origin()).x, 0.5f, middleAt(*held_, held_->Origin()).y), .delay = 0.05f, .paints = false});
-  RaiseAudio("BuildConfirm");
-  screen.CarryOut([this](BuildModeModel::Done done) { return held_->PutDown(std::move(done)); });
+  held_->Plan();
+  screen.Apply(swaps);  // two that change places go on being built
 }
 
 // One that is new stays where it hangs, if it fits there; every other goes back.
@@ -332,7 +342,10 @@ void MergeHandleViewModel::StoreButton() {
   // over which it hangs.
   around_->TakeBack();
   ended_ = true;
-  if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Apply();
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  if (!screen) return;
+  screen->Apply();
+  screen->Close();
 }
 
 void MergeHandleViewModel::RotateButton() {

@@ -69,7 +69,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void settle();
   void hang(float seconds);
   void putDown(MergeController& screen);
-  void count(const char* what, const base::OptText& family = {}) const;
+  void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
   void tapped(TileCoordinates tile);
 

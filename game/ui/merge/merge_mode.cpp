@@ -1,6 +1,7 @@
 #include "game/ui/merge/merge_mode.h"
 
 #include "base/data/random.h"
+#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
@@ -32,7 +33,7 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::Opt
 void MergeModeViewModel::Show(MergeController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
   root_ = &root;
-  following_ += root.BuildModeModel->BuildMode.Changed.on([this] { NotifyPropertyChanged("ShowsStorage"); });
+  following_ += root.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyPropertyChanged("ShowsStorage"); }));
   Initialize();
   RefreshStorage();
 }

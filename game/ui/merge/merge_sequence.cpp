@@ -5,6 +5,7 @@
 #include "base/data/hold.h"
 #include "base/data/random.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/sound.h"
@@ -38,12 +39,12 @@ class Arrivals final : public engine::Component {
   void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
     expected_[tile.index] = {how, engine::frameTime().now};
     if (!spawned_)
-      spawned_ = city.Spawned.on([this](TileCoordinates at, SceneObject& building) {
+      spawned_ = city.Spawned.on(engine::safely([this](TileCoordinates at, SceneObject& building) {
         const auto found = expected_.extract(at.index);
         constexpr double kFresh = 1;
         if (found && engine::frameTime().now - found.mapped().second < kFresh)
           SpringsUp::Begin(building, found.mapped().first);
-      });
+      }));
   }
 
  private:
@@ -84,20 +85,26 @@ struct Merge {
   base::Hold done;
 };
 
-engine::Routine tellResult(Ref<SceneObject> board, std::string discovered, int32_t score, int32_t gifts, glm::vec3 over) {
+// What there is to tell of it, one after the other. The gift is told where it has just landed.
+struct News {
+  int32_t gifts = 0, score = 0;
+  std::string discovered;
+  glm::vec3 over{0}, overGift{0};
+};
+engine::Routine tellResult(Ref<SceneObject> board, News news) {
+  const auto& [gifts, score, discovered, over, overGift] = news;
   co_yield engine::Seconds{0.9};  // after the cost
-  if (!board) co_return;
-  if (!discovered.empty()) {
+  if (gifts > 0 && board) {
+    flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
+    RaiseAudio("FireworkCheer");
+    co_yield engine::Seconds{1.1};
+  }
+  if (!discovered.empty() && board) {
     SceneObject& anchor = engine::makeObject("flyoffAnchor", board.get());
     anchor.transform().setLocalPosition(over);
     engine::destroyLater(&anchor, 3);
     SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchor).Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
-    co_yield engine::Seconds{1.2};
-  }
-  if (gifts > 0 && board) {
-    flyOff("CityMergeBonusFlyoff", gifts, over, *board);
-    RaiseAudio("FireworkCheer");
-    co_yield engine::Seconds{0.8};
+    co_yield engine::Seconds{1.9};
   }
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board);
 }
@@ -207,9 +214,14 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   flyOff("CostFlyoff", cost, over, board.root);
   const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
-  board.root.start(tellResult(&board.root, discovered,
-                              better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
-                              results.all - results.plain, over));
+  const int32_t gifts = results.all - results.plain;
+  const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? results.plain : 0)]);
+  board.root.start(tellResult(
+      &board.root, {.gifts = gifts,
+                    .score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
+                    .discovered = discovered,
+                    .over = over,
+                    .overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0)}));
   co_yield engine::Seconds{(results.all > 1 ? kMomentOfMany : kMoment) + (discovered.empty() ? 0 : kName)};
 }
 

@@ -1,5 +1,6 @@
 // A button that rests while nothing is planned.
 #include "game/city/planning/build_mode_model.h"
+#include "engine/scene/safely.h"
 #include "game/shell/model_root.h"
 #include "game/ui/widgets/basic_button.h"
 
@@ -12,8 +13,8 @@ class ButtonDisablerNoPlanning final : public ButtonDisabler {
     if (!root || !root->BuildModeModel) return;
     BuildModeModel& planning = *root->BuildModeModel;
     const auto follow = [this, &planning] { SetEnabled(planning.AnyPlanningChanges()); };
-    planned_ += planning.TilesChanged.on(follow);  // what is torn down is planned, too
-    planned_ += planning.AnyPlanning.Changed.on(follow);
+    planned_ += planning.TilesChanged.on(engine::safely(follow));  // what is torn down is planned, too
+    planned_ += planning.AnyPlanning.Changed.on(engine::safely(follow));
     follow();
   }
   void onDestroyed() override { planned_.end(); }

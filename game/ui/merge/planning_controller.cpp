@@ -1,13 +1,25 @@
 #include "game/ui/merge/planning_controller.h"
 
+#include <glm/common.hpp>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/safely.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/hud/hud_tween.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
+
+void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
+  constexpr float kEdge = 0.1f;  // of the screen
+  const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
+  if (std::min(away.x, away.y) < kEdge && root.GameboardCameraSystem->EdgeDrag)
+    root.GameboardCameraSystem->EdgeDrag(finger);
+}
 
 PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<const char*> stepAside)
     : PanelController(std::move(id), MID), root_(root), stepAside_(std::move(stepAside)) {}
@@ -16,8 +28,14 @@ PlanningController::PlanningController(ModelRoot& root, std::string id, std::vec
 void PlanningController::Initialize(engine::SceneObject&) {
   for (const char* piece : stepAside_) HUDTween::Hide(piece);
   HUDPanels::Show("BuildTip");
+  replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto& hud = UIContext::Instance().HUDRoot) enabledUI_.push_back(hud);
+}
+
+void PlanningController::Forget() {
+  root_.BuildModeModel->ClearPlanning();
+  Close();
 }
 
 bool PlanningController::CarryOut(const std::function<bool(BuildModeModel::Done)>& begin) {
@@ -34,6 +52,7 @@ void PlanningController::WhenDialogIsHidden(const std::function<void()>& hidden)
 
 void PlanningController::Exit() {
   if (--waiting_ > 0) return;
+  replaced_.end();
   for (const char* piece : stepAside_) HUDTween::Show(piece);
   HUDTween::Hide("BuildTip");
   root_.BuildModeModel->IsBuildPanel.SetValue(false);

@@ -71,7 +71,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     float x = ground.x, z = ground.z;
     root.GameboardModel->ConstrainTapCoord(x, z);
     const TileCoordinates tile(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
-    MergeHandleViewModel& held = open->Place(stored_.Data->Clone(), tile, glm::vec2(x, z));
+    MergeHandleViewModel& held = open->TakeOut(stored_.Data->Clone(), tile, glm::vec2(x, z));
     InputSystem& input = InputSystem::Instance();
     input.ContinueDrag(engine::Ref<engine::SceneObject>(held.object()));
     input.CancelPotentialClicks();
@@ -112,7 +112,7 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   if (forQuest && !quest->MakeZoneHints.empty()) tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
   if (!tile) tile = root.GameboardModel->FindOpenPlacementForBuilding(kind, focus.x, focus.y);
   if (!tile) tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y));
-  MergeHandleViewModel& held = open->Place(stored_.Data->Clone(), *tile);
+  MergeHandleViewModel& held = open->TakeOut(stored_.Data->Clone(), *tile);
   if (forQuest) held.ConfirmButton();
 }
 

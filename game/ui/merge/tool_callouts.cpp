@@ -1,5 +1,6 @@
 #include "game/ui/merge/tool_callouts.h"
 
+#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/shell/local_player_info.h"
@@ -34,7 +35,7 @@ void FrostingToolViewModel::Initialize(MergeHandleViewModel& handle) {
   handle_ = handle;
   for (auto* ability : {&handle.canConfirm, &handle.canSwap, &handle.canRotate, &handle.canAfford, &handle.canStore,
                         &handle.canCancel})
-    following_ += ability->Changed.on([this] { NotifyAllPropertiesChanged(); });
+    following_ += ability->Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -69,8 +70,8 @@ void FrostingToolViewModel::ConfirmButton() {
 void MergingToolViewModel::Initialize(MergeHandleViewModel& handle) {
   handle_ = handle;
   const auto refresh = [this] { NotifyAllPropertiesChanged(); };
-  following_ += handle.numMergeTargets.Changed.on(refresh);
-  following_ += handle.isHoveringAndCanMerge.Changed.on(refresh);
+  following_ += handle.numMergeTargets.Changed.on(engine::safely(refresh));
+  following_ += handle.isHoveringAndCanMerge.Changed.on(engine::safely(refresh));
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }

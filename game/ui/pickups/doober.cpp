@@ -5,7 +5,7 @@
 #include "engine/scene/messages.h"
 #include "engine/scene/world.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/group.h"
+#include "engine/ui/opacity_group.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/context/viewport_follower.h"
 

@@ -1,5 +1,6 @@
 #include "game/ui/pickups/flag_disabler.h"
 
+#include "engine/scene/safely.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 
@@ -8,7 +9,7 @@ namespace game {
 void FlagDisabler::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo) return;
-  changed_ = root->LocalPlayerInfo->Blob.Flags.CollectionModified.on([this](const auto&...) { UpdateValue(); });
+  changed_ = root->LocalPlayerInfo->Blob.Flags.CollectionModified.on(engine::safely([this](const auto&...) { UpdateValue(); }));
   UpdateValue();
 }
 

@@ -1,6 +1,9 @@
 #include "game/ui/pickups/flyoff.h"
 
+#include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/ui/rect.h"
 #include "engine/ui/text/markup.h"
 
 namespace game {
@@ -19,8 +22,21 @@ void Flyoff::show(float share, const glm::vec3& from) {
   if (!riseCurve.empty()) place.setLocalPosition(from + glm::vec3(0, riseCurve.at(share), 0));
   place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
   if (!rotateCurve.empty()) place.setEuler({0, 0, rotateCurve.at(share)});
+  if (keepsInside) comeInside();
   alpha_ = alphaCurve.empty() ? 1 : alphaCurve.at(share);
   NotifyPropertyChanged("GetAlpha");
+}
+
+void Flyoff::comeInside() {
+  constexpr float kMargin = 16;
+  const engine::Camera* camera = UIContext::Instance().UICamera.get();
+  const auto* rect = object().get<engine::Rect>();
+  if (!camera || !rect) return;
+  const glm::vec2 half = rect->size() * 0.5f + kMargin, low(camera->viewportToWorld({0, 0, 0})),
+                  high(camera->viewportToWorld({1, 1, 0}));
+  const glm::vec3 now = transform().position();
+  transform().setPosition({std::clamp(now.x, low.x + half.x, std::max(low.x + half.x, high.x - half.x)),
+                           std::clamp(now.y, low.y + half.y, std::max(low.y + half.y, high.y - half.y)), now.z});
 }
 
 engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
@@ -60,7 +76,7 @@ void FlyoffTextLocToken::Initialize(std::string locKey, sdk::localization::Token
 
 void FlyoffTextVisitor::Initialize(std::string locKey, const IObservable<std::string>& name) {
   name_ = &name;
-  changed_ = name.Changed.on([this] { NotifyPropertyChanged("GetVisitorName"); });
+  changed_ = name.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetVisitorName"); }));
   begin(std::move(locKey));
 }
 

@@ -19,6 +19,7 @@ class Flyoff : public ViewModelBase {
   engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // over 0 to 1; empty ones change nothing
   float durationSeconds = 1;
   float extraTTLSeconds = 0;  // it stays so long after that
+  bool keepsInside = false;   // the screen, wherever the thing is: it has to be read
 
   float GetAlpha() const { return alpha_; }
   std::string GetLocKey() const { return locKey_; }
@@ -31,6 +32,7 @@ class Flyoff : public ViewModelBase {
  private:
   static engine::Routine run(engine::Ref<Flyoff> self);
   void show(float share, const glm::vec3& from);
+  void comeInside();
   engine::Ref<ViewportFollower> follower_;
   std::string locKey_;
   float alpha_ = 1;
@@ -108,7 +110,7 @@ F& SpawnFlyoff(std::string_view path, engine::SceneObject& over) {
 }  // namespace game
 
 BINDABLE(Flyoff, ViewModelBase, alphaCurve, riseCurve, scaleCurve, rotateCurve, durationSeconds, extraTTLSeconds,
-         GetAlpha, GetLocKey);
+         keepsInside, GetAlpha, GetLocKey);
 BINDABLE(FlyoffTextSimple, Flyoff, GetAmount);
 BINDABLE(FlyoffTextLocToken, Flyoff, GetLocToken, GetInteger);
 BINDABLE(FlyoffTextVisitor, Flyoff, GetVisitorName);

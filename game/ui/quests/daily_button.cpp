@@ -1,5 +1,6 @@
 // The way to the tasks of the day. It calls when one of them is done.
 #include "game/city/board/gameboard_model.h"
+#include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/shell/local_player_info.h"
@@ -61,13 +62,13 @@ void DynamicQuestButtonViewModel::onStarted() {
   }
   GameboardModel& board = *root_->GameboardModel;
   PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-  following_ += board.DynamicQuestId.Changed.on([this] {
+  following_ += board.DynamicQuestId.Changed.on(engine::safely([this] {
     followQuest();
     if (!quest() && !cooling_) start(coolDown(cooldownSeconds));
-  });
-  following_ += board.OnGameboardInitialized.on([this] { followTasks(); });
-  following_ += save.DailyTaskStartTime.Changed.on([this] { followTasks(); });
-  following_ += save.Flags.CollectionModified.on([this](const auto&...) { checkState(); });
+  }));
+  following_ += board.OnGameboardInitialized.on(engine::safely([this] { followTasks(); }));
+  following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this] { followTasks(); }));
+  following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto&...) { checkState(); }));
   start(coolDown(initialCooldownSeconds));
   followQuest();
   followTasks();
@@ -77,8 +78,8 @@ void DynamicQuestButtonViewModel::followTasks() {
   ofTasks_.end();
   for (const TaskPtr& task : root_->LocalPlayerInfo->Blob.DailyTasks) {
     if (!task) continue;
-    ofTasks_ += task->Progress.Changed.on([this] { checkState(); });
-    ofTasks_ += task->Collected.Changed.on([this] { checkState(); });
+    ofTasks_ += task->Progress.Changed.on(engine::safely([this] { checkState(); }));
+    ofTasks_ += task->Collected.Changed.on(engine::safely([this] { checkState(); }));
   }
   checkState();
 }
@@ -89,7 +90,7 @@ void DynamicQuestButtonViewModel::followQuest() {
   for (const auto* goal : {now ? &now->goal1 : nullptr, now ? &now->goal2 : nullptr}) {
     if (!goal || !*goal || (*goal)->item.empty()) continue;
     ofQuest_ +=
-        root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on([this] { checkState(); });
+        root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] { checkState(); }));
   }
   checkState();
 }

@@ -1,7 +1,9 @@
 #include "game/ui/quests/daily_tasks.h"
 
 #include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
+#include "game/city/board/footprint.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -49,7 +51,7 @@ void tell(const char* phylum, const base::OptText& kind = {}, const base::OptTex
 void DailyTaskCellViewModel::onStarted() {
   Initialize();
   if (!ModelRoot::Current() || !root().LocalPlayerInfo) return;
-  replaced_ = save().DailyTaskStartTime.Changed.on([this] { refresh(); });
+  replaced_ = save().DailyTaskStartTime.Changed.on(engine::safely([this] { refresh(); }));
   refresh();
 }
 
@@ -59,14 +61,14 @@ void DailyTaskCellViewModel::refresh() {
   listens_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
   if (listens_) {
     task_ = tasks[static_cast<size_t>(index)];
-    following_ += task_->Progress.Changed.on([this] {
+    following_ += task_->Progress.Changed.on(engine::safely([this] {
       for (const char* name : {"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"})
         NotifyPropertyChanged(name);
-    });
-    following_ += task_->Collected.Changed.on([this] {
+    }));
+    following_ += task_->Collected.Changed.on(engine::safely([this] {
       for (const char* name : {"IsComplete", "GetState"}) NotifyPropertyChanged(name);
       if (dialog_) dialog_->HandleDailyTaskCompleted();
-    });
+    }));
   }
   NotifyAllPropertiesChanged();
 }
@@ -109,12 +111,12 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 
 void DynamicQuestDialogViewModel::Begin() {
   following_ += root().GameboardModel->DynamicQuestId.ChangedValue.on(
-      [this](const auto& change) { questChanged(change.OldValue); });
-  following_ += save().DailyTaskStartTime.Changed.on([this] {
+      engine::safely([this](const auto& change) { questChanged(change.OldValue); }));
+  following_ += save().DailyTaskStartTime.Changed.on(engine::safely([this] {
     refreshing_ = crateAsked_ = false;
     checkDay();
-  });
-  following_ += save().DailyTasksRewardCollected.Changed.on([this] { checkDay(); });
+  }));
+  following_ += save().DailyTasksRewardCollected.Changed.on(engine::safely([this] { checkDay(); }));
   makeRadials();
   checkQuest();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
@@ -263,7 +265,7 @@ void DynamicQuestDialogViewModel::makeRadials() {
   if (!now) return;
   for (const auto* goal : {&now->goal1, &now->goal2}) {
     if (!*goal || (*goal)->item.empty()) continue;
-    ofQuest_ += root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on([this] { checkQuest(); });
+    ofQuest_ += root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] { checkQuest(); }));
     const auto* original = Radials.find((*goal)->item);
     if (!original || !*original || !RadialAnchor) continue;
     SceneObject& made = engine::copy(**original, RadialAnchor.get(), engine::Attach::Fresh);
@@ -365,9 +367,9 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
     if (!tile) return;
     Close();
     if (goal->goalType != Goal::PLAY_MINIGAME) return root().GameboardInputSystem->Inspect(*tile);
-    const ProtoBuilding& stadium = ProtoBuilding::Find(*root().ProtoDB, "BuildingStadiumSoccer");
-    const glm::vec2 half(0.5f * static_cast<float>(stadium.ConstructionData.X), 0.5f * static_cast<float>(stadium.ConstructionData.Z));
-    root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + half, 0.5f);
+    const TilePtr stadium = root().GameboardModel->Get(*tile);
+    const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+    root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ()), 0.5f);
   } else {
     HideToolTip();
   }

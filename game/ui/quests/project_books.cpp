@@ -1,6 +1,7 @@
 #include "game/ui/quests/project_books.h"
 
 #include "engine/motion/animator.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -124,7 +125,7 @@ void EnhancementDialogViewModel::Begin() {
     const auto* shown = page.get<EnhancementSubPanelViewModel>();
     return page.activeSelf() && shown && shown->Schedule() && shown->Schedule()->UISortIndex == startingIndex;
   };
-  moved_ = scroll_->OnFocusTargetVisible.on([this](int page, Direction direction) { focused(page, direction); });
+  moved_ = scroll_->OnFocusTargetVisible.on(engine::safely([this](int page, Direction direction) { focused(page, direction); }));
 }
 
 int EnhancementDialogViewModel::pageOf(int sortIndex) const {
@@ -199,11 +200,11 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
     for (const char* id : kInTheWay) HUDTween::Hide(id);
     HUDPanels::Show("ProjectPanel");
     GameboardInputSystem& board = *root().GameboardInputSystem;
-    board_ += board.OnClick.on([this](const auto&...) { Close(); });
-    board_ += board.OnDrag.on([this](TileCoordinates, engine::PointerEvent& event) {
+    board_ += board.OnClick.on(engine::safely([this](const auto&...) { Close(); }));
+    board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
       constexpr float kStill = 2;  // pixels a frame
       if (glm::length(event.delta) > kStill) Close();
-    });
+    }));
     Screen::Enter();
     // The cards of the other books stay within reach, and so does the city: a touch there closes the books.
     if (HUDPanel* cards = HUDPanels::Instance() ? HUDPanels::Instance()->Find("ProjectPanel") : nullptr)

@@ -1,5 +1,6 @@
 // One card for each project book, at the lower edge: how far its points are, and whether something is ready.
 #include "engine/ui/rect.h"
+#include "engine/scene/safely.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -48,11 +49,11 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     if (!root || !root->ProjectMonitoringSystem) return;
     ProjectMonitoringSystem& projects = *root->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
-    following_ += projects.OnProjectStatusChanged.on([this, update](const std::string& id) {
+    following_ += projects.OnProjectStatusChanged.on(engine::safely([this, update](const std::string& id) {
       if (id == _projectScheduleId) update();
-    });
+    }));
     following_ += EnhancementDialogViewModel::OnEnhancementFocused().on(
-        [this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); });
+        engine::safely([this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); }));
     update();
   }
 
@@ -82,7 +83,7 @@ class ProjectBooksShade final : public ViewModelBase {
   void onStarted() override {
     Initialize();
     following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(
-        [this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); });
+        engine::safely([this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); }));
   }
 
  private:
@@ -98,11 +99,11 @@ class ProjectPanelScrim final : public engine::Component {
 
   void onStarted() override {
     show(false);
-    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on([this](const std::string& id) {
+    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely([this](const std::string& id) {
       const auto* book = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(id);
       show(book);
       if (book) SetTarget(book->UISortIndex);
-    });
+    }));
   }
 
   void SetTarget(int32_t index) {

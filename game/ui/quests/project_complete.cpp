@@ -291,6 +291,11 @@ base::Event<>& AskForName() {
   return asked;
 }
 
+base::Event<>& Celebrated() {
+  static base::Event<> celebrated;
+  return celebrated;
+}
+
 // New points show where they belong: to their book.
 void ProjectCompleteViewModel::Leave() {
   if (type != Type::EPDiscovered) return;
@@ -302,6 +307,7 @@ void ProjectCompleteViewModel::Leave() {
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
   if (project) complete(*project);
+  if (type == Type::CityPopulationMilestone) Celebrated().raise();
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 // A project on a page of the books: what it brings, what it costs, and how it is begun.
 #include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
@@ -32,9 +33,9 @@ static bool hasText(const std::string& key) {
 
 void ProjectPointsViewModel::follow(const ProtoProjectSchedule* schedule) {
   schedule_ = schedule;
-  changed_ = projects().OnProjectStatusChanged.on([this](const std::string& id) {
+  changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
     if (schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
-  });
+  }));
 }
 
 static const ProjectMonitoringSystem::ProjectState* stateOf(const ProtoProjectSchedule* schedule) {
@@ -99,10 +100,10 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   follow(&schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    following_ += root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] {
+    following_ += root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
-    });
-    following_ += ProjectPointsTooltipVisible().on([this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
+    }));
+    following_ += ProjectPointsTooltipVisible().on(engine::safely([this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); }));
     showLines();
   }
   NotifyAllPropertiesChanged();

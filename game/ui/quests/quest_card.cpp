@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/loot/loot_tables.h"
@@ -46,21 +47,21 @@ void QuestViewModel::Begin() {
   if (!root_) return;
   following_.end();
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
-  following_ += save.CompletedQuest.Changed.on([this] { startIntro(); });
-  following_ += save.QuestProgress.Changed.on([this] {
+  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { startIntro(); }));
+  following_ += save.QuestProgress.Changed.on(engine::safely([this] {
     for (const char* name : {"GetProgress", "GetProgressRatio"}) NotifyPropertyChanged(name);
     const ProtoQuest* quest = current();
     if (quest && root_->LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
-  });
+  }));
   const auto grown = [this] {
     for (const char* name : {"GetProgress", "GetProgressRatio"}) NotifyPropertyChanged(name);
     if (!counting_.running()) counting_ = start(countGrown());
   };
-  following_ += root_->GameboardModel->CityScore.Changed.on(grown);
-  following_ += root_->CitySimFast->OnReport.on(grown);
-  following_ += root_->InnerToDoList->OnControllerChanged.on([this] {
+  following_ += root_->GameboardModel->CityScore.Changed.on(engine::safely(grown));
+  following_ += root_->CitySimFast->OnReport.on(engine::safely(grown));
+  following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     if (!ToDoList::Busy()) nudge();
-  });
+  }));
   root_->GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->IsCameraLockedForFTUE(); };
   startIntro();  // of the quest that the player has come to
 }

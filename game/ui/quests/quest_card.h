@@ -10,6 +10,7 @@
 
 #include "base/data/hold.h"
 #include "engine/motion/curve.h"
+#include "engine/ui/rect.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
@@ -57,7 +58,7 @@ class QuestViewModel final : public ViewModelBase {
   static base::Event<>& FirstTimeFlowCompleted();
 
   // ---- what it shows ----
-  glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_, 0); }
+  glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(engine::interfaceMirrored() ? -rootX_ : rootX_, 0); }
   std::string GetDirectiveKey() const { return key("directive"); }
   std::string GetExplanationKey() const { return key("explanation"); }
   int32_t GetNumIcons() const { return visible_ && !visible_->Icon2.empty() ? 2 : 1; }

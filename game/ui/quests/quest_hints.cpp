@@ -1,6 +1,7 @@
 #include "game/ui/quests/quest_hints.h"
 
 #include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
@@ -56,16 +57,16 @@ void QuestHints::onStarted() {
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
-  following_ += root_->InnerToDoList->Settled.on([this] { SetHints(); });
-  following_ += root_->InnerToDoList->OnControllerChanged.on([this] { SetHints(); });
+  following_ += root_->InnerToDoList->Settled.on(engine::safely([this] { SetHints(); }));
+  following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
   BuildModeModel& plan = *root_->BuildModeModel;
-  following_ += plan.TilesChanged.on([this] { SetHints(); });
+  following_ += plan.TilesChanged.on(engine::safely([this] { SetHints(); }));
   const auto chosen = [this, &plan] {
     if (plan.BuildMode.Value() == BuildModeType::ZONE) ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
   };
-  following_ += root_->LocalPlayerInfo->Blob.CompletedQuest.Changed.on([this] { forced_.reset(); });
-  following_ += plan.BuildMode.Changed.on(chosen);
-  following_ += plan.BuildZone.Changed.on(chosen);
+  following_ += root_->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] { forced_.reset(); }));
+  following_ += plan.BuildMode.Changed.on(engine::safely(chosen));
+  following_ += plan.BuildZone.Changed.on(engine::safely(chosen));
   SetHints();
 }
 

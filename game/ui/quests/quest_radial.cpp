@@ -1,6 +1,7 @@
 #include "game/ui/quests/quest_radial.h"
 
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/graphic.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -13,11 +14,11 @@ static GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
 
 void QuestRadialViewModel::onStarted() {
   Initialize();
-  following_ += board().GetDynamicQuestInventoryObservable(itemId).Changed.on([this] { tell(); });
-  following_ += board().DynamicQuestId.Changed.on([this] {
+  following_ += board().GetDynamicQuestInventoryObservable(itemId).Changed.on(engine::safely([this] { tell(); }));
+  following_ += board().DynamicQuestId.Changed.on(engine::safely([this] {
     NotifyPropertyChanged("GetTargetProgress");
     tell();
-  });
+  }));
   NotifyPropertyChanged("GetTargetProgress");
   start(fill());
 }

@@ -2,6 +2,7 @@
 // beginning hurries up as soon as the next goal is reached.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/city_systems.h"
@@ -359,8 +360,8 @@ QuestViewModel::Pause QuestViewModel::waitForTaps(int32_t taps) {
   };
   const auto counted = std::make_shared<Taps>(Taps{taps, {}, {}});
   BuildModeModel& plan = *root_->BuildModeModel;
-  counted->tap = plan.OnBuildTap.on([counted = counted.get()] { --counted->left; });
-  counted->scribble = plan.OnBuildScribble.on([counted = counted.get()] { counted->tap.end(); });
+  counted->tap = plan.OnBuildTap.on(engine::safely([counted = counted.get()] { --counted->left; }));
+  counted->scribble = plan.OnBuildScribble.on(engine::safely([counted = counted.get()] { counted->tap.end(); }));
   return {true, [this, counted] { return counted->left < 1 || cutShort(); }};
 }
 

@@ -37,6 +37,7 @@ enum class AnnouncementType : int32_t {
 void ShowAnnouncement(AnnouncementType type, std::string subject = {});
 void ShowProjectComplete(const ProtoProject& project);
 base::Event<>& AskForName();  // the mayor shall choose a name now
+base::Event<>& Celebrated();  // the city has become larger than ever, and the player has seen it: nothing else follows
 
 // The project books, open at one of them. Asked again for the same one, they close; for another, they turn to it.
 void ShowProjectBooks(const ProtoProjectSchedule* schedule);

@@ -1,6 +1,7 @@
 #include "game/ui/screens/game_sounds.h"
 
 #include "engine/device/preferences.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/widgets/button.h"
 #include "game/shell/statistics.h"
 #include "game/ui/screens/dialog_base.h"
@@ -17,11 +18,11 @@ auto sound(const char* id) {
 }  // namespace
 
 GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton) : sounds_(sounds) {
-  following_ += DialogSimple::Opening().on(sound("sndUIAlert"));
-  following_ += DialogTween::Opening().on(sound("sndUISidebarIn"));
-  following_ += DialogTween::Closing().on(sound("sndUISidebarOut"));
-  following_ += backButton.Pressed.on(sound("ButtonBackClick"));
-  following_ += engine::Button::anyClicked().on(sound("ButtonClick"));
+  following_ += DialogSimple::Opening().on(engine::safely(sound("sndUIAlert")));
+  following_ += DialogTween::Opening().on(engine::safely(sound("sndUISidebarIn")));
+  following_ += DialogTween::Closing().on(engine::safely(sound("sndUISidebarOut")));
+  following_ += backButton.Pressed.on(engine::safely(sound("ButtonBackClick")));
+  following_ += engine::Button::anyClicked().on(engine::safely(sound("ButtonClick")));
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // the rest is silent until the game is ready
 }
 
@@ -47,7 +48,6 @@ void GameSounds::StandAt(float zoom) {
 
 void GameSounds::store(const char* key, bool mute) {
   engine::preferences().set(key, mute ? 1 : 0);
-  engine::preferences().save();
   Apply();
 }
 

@@ -24,6 +24,7 @@ class ModalController : public GameController {
 
   // Hides it, then calls, then ends the screen. Only the first call counts: a double tap closes once.
   void Close(std::function<void()> hidden = {});
+  bool IsClosing() const { return closing_; }
   void FinishDialog();  // it is hidden
 
  protected:

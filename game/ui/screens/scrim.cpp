@@ -1,6 +1,7 @@
 #include "game/ui/screens/scrim.h"
 
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 
@@ -41,8 +42,8 @@ float DialogScrim::GetRatio() const { return system() ? system()->ScrimRatio.Val
 void DialogScrim::onStarted() {
   Initialize();
   if (const DialogScrimSystem* scrim = system()) {
-    following_ += scrim->ScrimState.Changed.on([this] { NotifyPropertyChanged("GetState"); });
-    following_ += scrim->ScrimRatio.Changed.on([this] { NotifyPropertyChanged("GetRatio"); });
+    following_ += scrim->ScrimState.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetState"); }));
+    following_ += scrim->ScrimRatio.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetRatio"); }));
   }
   NotifyAllPropertiesChanged();
 }

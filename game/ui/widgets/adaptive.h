@@ -1,7 +1,7 @@
 // Pieces that arrange themselves anew when the screen has another shape.
 #pragma once
 
-#include "engine/ui/groups.h"
+#include "engine/ui/layout_groups.h"
 #include "engine/ui/widgets/slider.h"
 #include "game/shell/bindable.h"
 

@@ -1,13 +1,14 @@
 #include "game/ui/widgets/groups.h"
 
 #include "base/data/per_run.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 
 namespace game {
 
 void TabControl::onCreated() {
   for (const TabPage& page : TabPages) {
-    if (page.Tab) tapped_ += page.Tab->clicked.on([this, page] { OnTabClicked(page); });
+    if (page.Tab) tapped_ += page.Tab->clicked.on(engine::safely([this, page] { OnTabClicked(page); }));
   }
 }
 
@@ -44,7 +45,7 @@ void ButtonGroupViewModel::onStarted() {
   Initialize();
   NotifyAllPropertiesChanged();
   if (group.empty()) return engine::destroy(engine::Ref<engine::Component>(*this));
-  changed_ = choices().changed.on([this] { NotifyPropertyChanged("GetState"); });
+  changed_ = choices().changed.on(engine::safely([this] { NotifyPropertyChanged("GetState"); }));
   if (defaultToSelected) Force(group, id);
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
-#include "engine/ui/groups.h"
+#include "engine/ui/layout_groups.h"
 
 namespace game {
 

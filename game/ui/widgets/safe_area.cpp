@@ -2,6 +2,7 @@
 
 #include "engine/device/screen.h"
 #include "engine/scene/object.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/canvas.h"
 
 namespace game {
@@ -15,7 +16,7 @@ glm::vec4 unsafeMargins(const engine::SceneObject& object) {
 }
 
 void FitsScreen::onStarted() {
-  changed_ = engine::screen().changed().on([this] { refit(); });
+  changed_ = engine::screen().changed().on(engine::safely([this] { refit(); }));
   refit();
 }
 

@@ -3,6 +3,7 @@
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/faults.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 
 namespace game {
@@ -25,7 +26,7 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
       ducking_({&groups_[0], &groups_[1], &groups_[2], &groups_[3]}),
       loops_(*this) {
   for (SoundGroup& group : groups_) group.SetMute(true);
-  raised_ = AudioRaised().on([this](const AudioRequest& request) { OnAudioEvent(request); });
+  raised_ = AudioRaised().on(engine::safely([this](const AudioRequest& request) { OnAudioEvent(request); }));
 }
 
 SoundSystem::~SoundSystem() {

@@ -47,6 +47,7 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 
 bool GameboardInputSystem::mayHold() const {
   if (board_.visiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
+  if (ToDoList::OuterInstance().Controller()) return false;  // a lesson lets no other screen come
   const InputLimits& limits = InputSystem::Instance().Limits;
   const TileSet* hinted = limits.hintTiles();
   if (hinted ? !hinted->contains(HoldCoord.index) : limits.hintUI() != nullptr) return false;

@@ -5,6 +5,7 @@
 
 #include "engine/draw/light.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 
@@ -39,13 +40,13 @@ void GameboardCameraController::onCreated() {
   system_->GetPitchPct = [this](float pitch) { return settings() ? settings()->GetPitchPercent(pitch) : 0.5f; };
   system_->EdgeDrag = [this](PointerEvent& event) { OnEdgeDrag(event); };
   if (!system_->IsInitialized()) system_->SetCameraFocus(glm::vec2(0));
-  following_ += system_->FocusPoint.Changed.on([this] { place(); });
-  following_ += system_->Offset.Changed.on([this] { place(); });
-  following_ += system_->Pitch.Changed.on([this] { turn(); });
-  following_ += system_->Yaw.Changed.on([this] { turn(); });
-  following_ += system_->Zoom.Changed.on([this] { zoom(); });
-  following_ += system_->ExtraZoom.Changed.on([this] { zoom(); });
-  following_ += system_->ResetZoom.on([this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); });
+  following_ += system_->FocusPoint.Changed.on(engine::safely([this] { place(); }));
+  following_ += system_->Offset.Changed.on(engine::safely([this] { place(); }));
+  following_ += system_->Pitch.Changed.on(engine::safely([this] { turn(); }));
+  following_ += system_->Yaw.Changed.on(engine::safely([this] { turn(); }));
+  following_ += system_->Zoom.Changed.on(engine::safely([this] { zoom(); }));
+  following_ += system_->ExtraZoom.Changed.on(engine::safely([this] { zoom(); }));
+  following_ += system_->ResetZoom.on(engine::safely([this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); }));
 }
 
 void GameboardCameraController::onStarted() {
@@ -159,7 +160,10 @@ glm::vec2 GameboardCameraController::edgeMagnitude(const glm::vec2& position) co
 }
 
 void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
-  const glm::vec2 pull = edgeMagnitude(event.position) * EdgeDragScale;
+  // The same in all corners, and on screens of every speed.
+  const glm::vec2 magnitude = edgeMagnitude(event.position);
+  const glm::vec2 pull = magnitude / std::max(1.0f, glm::length(magnitude)) * EdgeDragScale *
+                         (static_cast<float>(engine::frameTime().delta) * 60);
   const glm::vec3 right = transform().right();
   const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
   const glm::vec3 move = right * pull.x + ahead * pull.y;

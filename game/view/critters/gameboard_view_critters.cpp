@@ -6,6 +6,7 @@
 #include "base/data/random.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/city/city_systems.h"
 #include "game/city/planning/build_mode_model.h"
@@ -49,7 +50,7 @@ void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
   nextAnimal_ = static_cast<float>(nextAnimal());
   nextBalloon_ = static_cast<float>(balloonPause());
   root.City->CritterSystem->SetView(this);
-  parksShown_ = board.city.Spawned.on([this](TileCoordinates tile, SceneObject&) { populate(tile); });
+  parksShown_ = board.city.Spawned.on(engine::safely([this](TileCoordinates tile, SceneObject&) { populate(tile); }));
 }
 
 // Whoever lives in a park is there as soon as one sees it.

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
 #include "game/shell/model_root.h"
@@ -25,13 +26,13 @@ void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity&
   types_.push_back(makeUnlockMarkers(models));
   if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
     addComplaintMarkers(*root->City, [this] { refresh(); }, types_);
-  following_ += models.board.OnGameboardInitialized.on([this] { refresh(); });
-  following_ += models.board.CitizenActions.CollectionModified.on([this](const auto&) { refresh(); });
-  following_ += models.board.VisitData.CollectionModified.on([this](const auto&) { refresh(); });
-  following_ += models.board.TilesChanged.on([this] { refresh(); });
-  following_ += models.board.CityScore.Changed.on([this] { refresh(); });
-  following_ += models.land.SubdivisionUnlock.on([this](const std::string&) { refresh(); });
-  following_ += models.board.TapToCollectData.CollectionModified.on([this](const auto&) { refresh(); });
+  following_ += models.board.OnGameboardInitialized.on(engine::safely([this] { refresh(); }));
+  following_ += models.board.CitizenActions.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
+  following_ += models.board.VisitData.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
+  following_ += models.board.TilesChanged.on(engine::safely([this] { refresh(); }));
+  following_ += models.board.CityScore.Changed.on(engine::safely([this] { refresh(); }));
+  following_ += models.land.SubdivisionUnlock.on(engine::safely([this](const std::string&) { refresh(); }));
+  following_ += models.board.TapToCollectData.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
 }
 
 void BuildingMarkers::onDestroyed() {

@@ -1,6 +1,7 @@
 // A hero has been somewhere and brings something back: its time runs over the building, then a tap collects it.
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
@@ -99,7 +100,7 @@ class CitizenActionViewModel final : public ViewModelBase {
     controller_ = engine::Ref<CitizenActionDataController>(&controller);
     ViewModelBase::Initialize();
     const auto tell = [this](auto& event, const char* name) {
-      following_ += event.on([this, name] { NotifyPropertyChanged(name); });
+      following_ += event.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
     };
     tell(controller.ActionState.Changed, "GetState");
     tell(controller.TimerProgress.Changed, "GetTimerProgress");

@@ -2,6 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/roles.h"
 #include "game/data/definitions/proto_database.h"
@@ -50,7 +51,8 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
 
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
-  bool HandleClick() {
+  // `tells`: with the sum over the roof; not while something greater goes on there.
+  bool HandleClick(bool tells = true) {
     const auto* acc = waiting();
     if (!acc || (*acc)->Items().empty() || collecting_) return true;
     collecting_ = true;
@@ -59,15 +61,15 @@ class BuildingCollectDataController final : public engine::Component, public eng
     const auto run = std::make_shared<DooberWorker>((*acc)->Items());
     const engine::Ref<SceneObject> from(&object());
     const int32_t coins = (*acc)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-    if (coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
+    if (tells && coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
     run->Run([from](const std::string&) { return from.get(); }, {}, {});
     // The city goes on earning while they fly. What then waits gets a marker of its own.
-    earnsAgain_ = Rewards().CollectionModified.on([from](const auto&) {
+    earnsAgain_ = Rewards().CollectionModified.on(engine::safely([from](const auto&) {
       if (!from) return;
       auto* markers = from->above<BuildingMarkers>();
       engine::destroy(from);
       if (markers) markers->refresh();
-    });
+    }));
     GuitarPick::Kill(object());
     count();
     const auto paused = std::make_shared<base::Hold>(board_->PauseGoldAccumulation());
@@ -99,7 +101,7 @@ class BuildingCollectViewModel final : public ViewModelBase {
  public:
   void Show(const BuildingCollectDataController& data) {
     rewards_ = &data.Rewards();
-    following_ = rewards_->CollectionModified.on([this](const auto&) { NotifyAllPropertiesChanged(); });
+    following_ = rewards_->CollectionModified.on(engine::safely([this](const auto&) { NotifyAllPropertiesChanged(); }));
     ViewModelBase::Initialize();
     NotifyAllPropertiesChanged();
   }
@@ -181,6 +183,9 @@ class BuildingCollectPicks final : public IBuildingPickType {
   bool HandleClick(SceneObject& handle) override {
     auto* data = handle.get<BuildingCollectDataController>();
     return data && data->HandleClick();
+  }
+  void Dismiss(SceneObject& handle) override {
+    if (auto* data = handle.get<BuildingCollectDataController>()) data->HandleClick(false);
   }
 
  private:

@@ -1,5 +1,6 @@
 // A building has a sad face over it. A tap lets it say why; another one sends it away.
 #include "base/data/per_run.h"
+#include "engine/scene/safely.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/city_systems.h"
 #include "game/city/happiness/happiness_system.h"
@@ -19,7 +20,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
   std::string statPhylum;
   Observable<bool> expanded{false};
 
-  void onCreated() override { all_ = CollapseAll.on([this] { HandleHidden(); }); }
+  void onCreated() override { all_ = CollapseAll.on(engine::safely([this] { HandleHidden(); })); }
   void Initialize() { track("add"); }
   void OnPointerClicked(engine::PointerEvent&) override {
     if (expanded.Value()) return;
@@ -52,14 +53,14 @@ class ComplaintViewModel final : public ViewModelBase {
     close_ = std::move(close);
     ViewModelBase::Initialize();
     controller.Initialize();
-    following_ += controller.expanded.Changed.on([this] {
+    following_ += controller.expanded.Changed.on(engine::safely([this] {
       NotifyPropertyChanged("IsExpanded");
       NotifyPropertyChanged("IsBlighted");
-    });
+    }));
     if (auto* pick = object().get<GuitarPick>())
-      following_ += pick->OnHidden.on([this] {
+      following_ += pick->OnHidden.on(engine::safely([this] {
         if (controller_) controller_->HandleHidden();
-      });
+      }));
     NotifyAllPropertiesChanged();
   }
   bool IsExpanded() const { return controller_ && controller_->expanded.Value(); }
@@ -89,11 +90,11 @@ class ComplaintPicks final : public IBuildingPickType {
   ComplaintPicks(GameboardModel& board, ComplaintSystem& system, std::string phylum, std::string bubble,
                  std::function<void()> changed)
       : board_(board), phylum_(std::move(phylum)), bubble_(std::move(bubble)), changed_(std::move(changed)) {
-    following_ += system.SpawnComplaint.on([this](int32_t tile) {
+    following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tile) {
       complaints_.insert(tile);
       changed_();
-    });
-    following_ += system.CloseComplaint.on([this](int32_t tile) { close(tile); });
+    }));
+    following_ += system.CloseComplaint.on(engine::safely([this](int32_t tile) { close(tile); }));
   }
   bool CanSpawn() const override { return !board_.visiting() && board_.AreComplaintsEnabled(); }
   std::vector<int32_t> GetTileIndices() const override { return {complaints_.begin(), complaints_.end()}; }

@@ -10,6 +10,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
+#include "engine/scene/safely.h"
 #include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -56,7 +57,7 @@ void FrameRateCounter::judge(float seconds) {
 }
 
 FrameRateSystem::FrameRateSystem(const IProtoDatabase& db) : db_(db) {
-  overridden_ = db.Changed.on([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; });
+  overridden_ = db.Changed.on(engine::safely([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; }));
 }
 
 void FrameRateSystem::SetTrackingFPS(const std::string& mode, float recalibrationTime) {

@@ -3,6 +3,7 @@
 #include "engine/device/screen.h"
 #include "engine/draw/quality.h"
 #include "engine/scene/app.h"
+#include "engine/scene/safely.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/widgets/screen_metrics.h"
 #include "sdk/tasks/logging/log.h"
@@ -24,20 +25,20 @@ PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& 
     Log::Info("PerformanceSystem.OnProtoDbChanged");
     Initialize();
   };
-  following_ += db.Changed.on(again);
-  following_ += db.IsLoaded().Changed.on(again);
-  following_ += frames.CalibrationRefreshed.on([this](float fps) { calibrate(fps); });
+  following_ += db.Changed.on(engine::safely(again));
+  following_ += db.IsLoaded().Changed.on(engine::safely(again));
+  following_ += frames.CalibrationRefreshed.on(engine::safely([this](float fps) { calibrate(fps); }));
 }
 
 void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes) {
-  following_ += cover.TargetRatio.Changed.on([this, &cover] {
+  following_ += cover.TargetRatio.Changed.on(engine::safely([this, &cover] {
     cover.TargetRatio.Value() > 0.5f ? OnLoadingTransitionStartingToShow() : OnLoadingTransitionStartingToFinish();
-  });
+  }));
   following_ += cover.Showing.Changed.on(
-      [this, &cover] { cover.Showing.Value() ? OnLoadingTransitionShown() : OnLoadingTransitionFinished(); });
-  following_ += scenes.AnyScene.Changed.on([this, &scenes] {
+      engine::safely([this, &cover] { cover.Showing.Value() ? OnLoadingTransitionShown() : OnLoadingTransitionFinished(); }));
+  following_ += scenes.AnyScene.Changed.on(engine::safely([this, &scenes] {
     if (!scenes.AnyScene.Value()) OnMainMenuState();
-  });
+  }));
 }
 
 PerformanceSystem::Settings PerformanceSystem::readSettings() const {

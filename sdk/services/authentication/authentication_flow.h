@@ -58,6 +58,8 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<Result<LogoutError>> Logout();
 
   const std::vector<std::shared_ptr<LoginChannelBase>>& LoginChannels() const { return channels_; }
+  // Whether new and regained accounts come with the device's advertising ids: not before the player has agreed.
+  bool NamesDevice = false;
   bool IsBusy() const { return running_ > 0; }  // with one of these, or with several that wait for each other
   void Dispose() { disposed_ = true; }
 

@@ -56,7 +56,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
     track(TrackPromptAction::Submit);
     LoginRequest wanted = request(login, security);
     if (!login) wanted.Locale = "en_US";
-    wanted.AdvertisementIdentifiers = advertisementIds();
+    if (NamesDevice) wanted.AdvertisementIdentifiers = advertisementIds();
     const auto asking = identity_->Create(wanted);
     const auto answer = co_await asking;
     if (answer.IsSuccessful()) {
@@ -184,7 +184,7 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
   for (;;) {
     track(TrackPromptAction::Submit);
     LoginRequest wanted = request(login, security);
-    wanted.AdvertisementIdentifiers = advertisementIds();
+    if (NamesDevice) wanted.AdvertisementIdentifiers = advertisementIds();
     const auto asking = identity_->Recover(wanted);
     const auto answer = co_await asking;
     if (answer.IsSuccessful()) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "sdk/core/preferences.h"
+#include "sdk/services/track/direct.h"
 #include "sdk/services/track/heartbeat.h"
 
 namespace sdk::track {
@@ -12,11 +13,13 @@ class Package {
   Package(track::Service::Needs needs, PreferencesBase& preferences, const Settings& settings)
       : settings_(std::make_shared<const Settings>(settings)),
         ids_(preferences, needs.Client, Hooks, settings.AppVersion, settings.InitializeForServer),
+        direct_(needs.Client, ids_, Hooks),
         service_(std::make_shared<track::Service>(needs, settings_, ids_, Hooks)),
         heartbeat_(std::make_unique<Heartbeat>(*service_, Hooks, needs.Client, needs.HeartBeat, settings_)) {}
   ~Package() { Dispose(); }
 
   const std::shared_ptr<track::Service>& Service() const { return service_; }
+  DirectCalls& Direct() { return direct_; }
   void Dispose() {
     heartbeat_.reset();
     service_->Dispose();
@@ -27,6 +30,7 @@ class Package {
  private:
   const std::shared_ptr<const Settings> settings_;
   AppLoadIds ids_;
+  DirectCalls direct_;
   const std::shared_ptr<track::Service> service_;
   std::unique_ptr<Heartbeat> heartbeat_;
 };

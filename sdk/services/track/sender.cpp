@@ -9,7 +9,7 @@ namespace {
 
 using Senders = Log<Sender>;
 using Util = CollectionsUtil;
-constexpr int32_t kRefused = 400;
+constexpr int32_t kAccepted = 200, kRefused = 400;
 
 SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inner inner = nullptr,
                   std::exception_ptr error = nullptr) {
@@ -20,8 +20,11 @@ EventVerdict errorIn(const base::Value& answer, bool logged) {
   return EventError{Util::GetInt(answer, "errorCode"), Util::GetString(answer, "errorMsg"), logged};
 }
 
+}  // namespace
+
 // The server lists only what has trouble: whole batches, or single records of them.
-std::vector<EventVerdict> judged(const std::vector<EventPtr>& events, const base::Value& answer) {
+std::vector<EventVerdict> Sender::judged(Door door, const std::vector<EventPtr>& events, const base::Value& answer) {
+  const bool strict = door == Door::Calls;
   if (!answer.isMap()) throw base::BadFormat("The tracking server has answered nothing.");
   Util::GetIntOrThrow(answer, "batches");
   std::map<std::string, const base::Value*> batches;
@@ -31,7 +34,9 @@ std::vector<EventVerdict> judged(const std::vector<EventPtr>& events, const base
       const std::string uuid = Util::GetStringOrThrow(batch, "batchUuid");
       if (!batches.emplace(uuid, &batch).second) throw base::BadFormat("A batch was answered twice: " + uuid);
       const base::Value* listed = batch.find<base::Kind::List>("records");
-      if (Util::GetInt(batch, "httpCode") != 200 || !listed) continue;
+      if (Util::GetInt(batch, "httpCode") != kAccepted) continue;
+      if (strict && !listed) throw base::BadFormat("A batch was answered without its records: " + uuid);
+      if (!listed) continue;
       for (const base::Value& record : listed->asList()) {
         if (!records.emplace(std::pair(uuid, Util::GetIntOrThrow(record, "index")), &record).second)
           throw base::BadFormat("An event was answered twice: " + uuid);
@@ -42,18 +47,17 @@ std::vector<EventVerdict> judged(const std::vector<EventPtr>& events, const base
   for (const EventPtr& event : events) {
     const auto batch = batches.find(event->BatchUuid);
     const auto record = records.find({event->BatchUuid, event->BatchIndex});
-    if (batch != batches.end() && Util::GetInt(*batch->second, "httpCode") >= kRefused) {
+    const int32_t code = batch == batches.end() ? kAccepted : Util::GetInt(*batch->second, "httpCode");
+    if (code >= kRefused || (strict && code != kAccepted)) {
       verdicts.push_back(errorIn(*batch->second, false));
     } else if (record != records.end()) {
-      verdicts.push_back(errorIn(*record->second, Util::GetInt(*record->second, "httpCode") < kRefused));
+      verdicts.push_back(errorIn(*record->second, !strict && Util::GetInt(*record->second, "httpCode") < kRefused));
     } else {
       verdicts.emplace_back();
     }
   }
   return verdicts;
 }
-
-}  // namespace
 
 bool writeStandard(Data& data, const ServiceClientBase& client, bool writeOverrideSnid, bool writeQid) {
   const ServiceSessionPtr session = client.Session();
@@ -66,12 +70,22 @@ bool writeStandard(Data& data, const ServiceClientBase& client, bool writeOverri
   return true;
 }
 
-std::string Sender::bodyOf(const std::vector<EventPtr>& events) const {
+void writeRecord(std::string& records, const Event& event, bool indexed) {
+  Data own;
+  own.put("qtrackEvent", event.FullName());
+  if (indexed) own.put("index", event.BatchIndex);
+  if (event.IsHeartbeat) own.put("phylum", TimeUtil::CurrentTimestamp());
+  records += records.empty() || records.back() == '[' ? "{" : ",{";
+  if (!event.Data.empty()) (records += event.Data) += ',';
+  (records += own.text()) += '}';
+}
+
+std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const {
   std::string uuid;
   int32_t index = 0;
   std::vector<std::pair<std::string_view, std::string>> batches;  // in the order in which they first occur
   for (const EventPtr& event : events) {
-    if (event->BatchUuid.empty() || event->BatchIndex < 0) {
+    if (event->BatchUuid.empty() || (event->BatchIndex < 0 && door == Door::Events)) {
       if (uuid.empty()) uuid = base::Guid::random().text();
       event->BatchUuid = uuid;
       event->BatchIndex = index++;
@@ -82,13 +96,7 @@ std::string Sender::bodyOf(const std::vector<EventPtr>& events) const {
       batches.emplace_back(event->BatchUuid, "");
       batch = batches.rbegin();
     }
-    Data own;
-    own.put("qtrackEvent", event->FullName()).put("index", event->BatchIndex);
-    if (event->IsHeartbeat) own.put("phylum", TimeUtil::CurrentTimestamp());
-    std::string& records = batch->second;
-    records += records.empty() ? "{" : ",{";
-    if (!event->Data.empty()) (records += event->Data) += ',';
-    (records += own.text()) += '}';
+    writeRecord(batch->second, *event);
   }
   std::string body = "{\"batches\":[";
   for (const auto& [id, records] : batches) {
@@ -104,10 +112,10 @@ std::string Sender::bodyOf(const std::vector<EventPtr>& events) const {
   return body + "]," + tail.text() + "}";
 }
 
-Task<SendResult> Sender::Send(std::vector<EventPtr> events) {
+Task<SendResult> Sender::send(Door door, std::vector<EventPtr> events) {
   std::string body;
   try {
-    body = bodyOf(events);
+    body = bodyOf(door, events);
   } catch (...) {
     constexpr const char* text = "Exception has been thrown in TrackServiceJson.";
     Senders::Error(std::current_exception(), text);
@@ -116,13 +124,13 @@ Task<SendResult> Sender::Send(std::vector<EventPtr> events) {
   if (body.empty()) return base::finished(failed("Failed to write standard properties to service request"));
   Senders::Trace("LogEvents called with {0} events.", events.size());
   return CallbackOrForwardErrors(
-      client_->RequestString("/track/events", WebMethod::Post, std::move(body)),
-      [events = std::move(events)](const Task<StringResult>& ended) {
+      client_->RequestString(door == Door::Events ? "/track/events" : "/track/logBatch", WebMethod::Post, std::move(body)),
+      [door, events = std::move(events)](const Task<StringResult>& ended) {
         constexpr const char* unreadable = "Failed to extract response";
         return ServiceUtils::ExtractResponse(
             ended.value(),
             [&](const base::OptText& answer) {
-              return SendResult::Success(judged(events, Json::Deserialize(answer.value_or(""))));
+              return SendResult::Success(judged(door, events, Json::Deserialize(answer.value_or(""))));
             },
             [&](ErrorInfo<>::Inner error, bool retryable) { return failed(unreadable, retryable, std::move(error)); });
       });

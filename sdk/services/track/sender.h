@@ -25,14 +25,22 @@ class Sender {
   Sender(ServiceClientPtr client, AppLoadIds& ids) : client_(std::move(client)), ids_(ids) {}
 
   // Events that have no batch yet get one, and keep it: sent again, they are recognised.
-  Task<SendResult> Send(std::vector<EventPtr> events);
+  Task<SendResult> Send(std::vector<EventPtr> events) { return send(Door::Events, std::move(events)); }
+  // The same by the older door, which takes no events with a version, and answers more strictly.
+  Task<SendResult> SendCalls(std::vector<EventPtr> calls) { return send(Door::Calls, std::move(calls)); }
 
  private:
-  std::string bodyOf(const std::vector<EventPtr>& events) const;
+  enum class Door { Events, Calls };
+  Task<SendResult> send(Door door, std::vector<EventPtr> events);
+  std::string bodyOf(Door door, const std::vector<EventPtr>& events) const;
+  static std::vector<EventVerdict> judged(Door door, const std::vector<EventPtr>& events, const base::Value& answer);
 
   const ServiceClientPtr client_;
   AppLoadIds& ids_;
 };
+
+// What is said of a record when it is sent: what it is, and when, if that matters.
+void writeRecord(std::string& records, const Event& event, bool indexed = true);
 
 // Who sends, as members of a request. False when the session cannot tell.
 bool writeStandard(Data& data, const ServiceClientBase& client, bool writeOverrideSnid = true, bool writeQid = true);

@@ -69,7 +69,12 @@ Service::Service(Needs needs, std::shared_ptr<const Settings> settings, AppLoadI
     });
     lane->stored->Load();
   }
-  events_ += needs_.HeartBeat->HeartBeat.on([this] { tellDropped(); });
+  events_ += needs_.HeartBeat->HeartBeat.on([this] {
+    tellDropped();
+    for (const auto& lane : lanes_) {
+      if (lane->stored && mayLoad(*lane)) lane->stored->LoadMore();
+    }
+  });
   hold();
 }
 
@@ -135,8 +140,24 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
   }
 }
 
+bool Service::canSend() const { return needs_.IsOnline() && needs_.Client->HasUserAuth(); }
+
+// Does what was told lately take up this share of what may be told?
+bool Service::isFlooded(int32_t share) {
+  return batches_.IsClosed(settings_->MaxBatchesSentBeforeFlood / share, settings_->FloodTime) ||
+         callsSent_.IsClosed(settings_->MaxCallsSentBeforeFlood / share, settings_->FloodTime) ||
+         callsQueued_.IsClosed(settings_->MaxCallsQueuedBeforeFlood / share, settings_->FloodTime);
+}
+
+// However much an earlier run has left, it shall not push out what happens now.
+bool Service::mayLoad(const Lane& lane) {
+  const int full = lane.batcher->Settings().MaxBatchSize;
+  const int queued = lane.batcher->QueuedJobs();
+  return queued < full / 2 || (queued < full && canSend() && !isFlooded(2));
+}
+
 void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done) {
-  if (!needs_.IsOnline() || !needs_.Client->HasUserAuth()) {
+  if (!canSend()) {
     done(BatchRetryType::UncountedRetry);
     return flushed(false, lane.highPriority);
   }
@@ -186,11 +207,7 @@ void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::Opt
 // What was lost is at least counted, once something gets through again. While a flood is held back, the count would be
 // lost with it.
 void Service::tellDropped() {
-  if (!owesDropped_ || batches_.IsClosed(settings_->MaxBatchesSentBeforeFlood, settings_->FloodTime) ||
-      callsSent_.IsClosed(settings_->MaxCallsSentBeforeFlood, settings_->FloodTime) ||
-      callsQueued_.IsClosed(settings_->MaxCallsQueuedBeforeFlood, settings_->FloodTime)) {
-    return;
-  }
+  if (!owesDropped_ || isFlooded()) return;
   owesDropped_ = false;
   for (const DropCause cause : {DropCause::QueueSizeExceeded, DropCause::CallsSentMaxFloodControl,
                                 DropCause::CallsQueuedMaxFloodControl, DropCause::BatchesSentMaxFloodControl}) {

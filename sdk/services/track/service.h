@@ -16,7 +16,8 @@ enum class DropCause : int32_t {
   CallsSentMaxFloodControl,
   CallsQueuedMaxFloodControl,
   BatchesSentMaxFloodControl,
-  ServiceDisposed
+  ServiceDisposed,
+  PreconditionFailed  // it lacks something it needs
 };
 
 class Service final : public Tracker {
@@ -69,6 +70,9 @@ class Service final : public Tracker {
             const Batcher<EventPtr>::Done& done);
   void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
   void tellDropped();
+  bool canSend() const;
+  bool isFlooded(int32_t share = 1);
+  bool mayLoad(const Lane& lane);
   void hold();
   void flushed(bool success, bool highPriority);
 
@@ -79,7 +83,7 @@ class Service final : public Tracker {
   Sender sender_;
   std::array<std::unique_ptr<Lane>, 2> lanes_;  // by priority
   FloodWindow batches_, callsSent_, callsQueued_;
-  std::array<int64_t, 7> dropped_{};  // by cause, until the server knows
+  std::array<int64_t, 8> dropped_{};  // by cause, until the server knows
   bool owesDropped_ = false;          // something got through since they were told
   base::Subscriptions events_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
@@ -97,5 +101,6 @@ struct base::Names<sdk::track::DropCause> {
                                       {"CallsSentMaxFloodControl", CallsSentMaxFloodControl},
                                       {"CallsQueuedMaxFloodControl", CallsQueuedMaxFloodControl},
                                       {"BatchesSentMaxFloodControl", BatchesSentMaxFloodControl},
-                                      {"ServiceDisposed", ServiceDisposed}};
+                                      {"ServiceDisposed", ServiceDisposed},
+                                      {"PreconditionFailed", PreconditionFailed}};
 };

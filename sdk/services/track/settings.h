@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sdk/core/preconditions.h"
 #include "sdk/tasks/batcher.h"
 
 namespace sdk::track {
@@ -15,6 +16,17 @@ struct Settings {
   bool InitializeForServer = false;
   int32_t HeartbeatIntervalSecs = 60;
   std::string HeartbeatAppId = "1";  // under which the client's own counts are filed
+
+  // With others nothing is tracked. The log tells what is wrong with them.
+  bool AreUsable() const {
+    MultiPreconditions checks;
+    checks.True(MaxBatchesSentBeforeFlood >= 0, "MaxBatchesSentBeforeFlood >= 0");
+    checks.True(MaxCallsSentBeforeFlood >= 0, "MaxCallsSentBeforeFlood >= 0");
+    checks.True(MaxCallsQueuedBeforeFlood >= 0, "MaxCallsQueuedBeforeFlood >= 0");
+    checks.True(FloodTime.ticks >= 0, "FloodTime.TotalSeconds >= 0");
+    checks.True(HeartbeatIntervalSecs > 0, "Interval > TimeSpan.Zero");
+    return checks.IsSuccessful();
+  }
 };
 
 }  // namespace sdk::track

@@ -22,7 +22,10 @@ class StoredEvents {
   StoredEvents(std::shared_ptr<ThreadDispatcherBase> mainThread, const std::string& folder,
                const BatcherSettings& queue);
 
-  void Load() { storage_.Init(); }  // what an earlier run has left comes back through `Loaded`
+  // What an earlier run has left comes back through `Loaded`: the first of it by itself, some more whenever it is asked
+  // for.
+  void Load() { storage_.Init(true); }
+  void LoadMore() { storage_.LoadMore(); }
   base::Event<const EventPtr&>& Loaded() { return storage_.OnJobLoaded; }
 
   void Keep(const EventPtr& event);

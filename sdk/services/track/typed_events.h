@@ -98,7 +98,12 @@ struct PlayerGiftAction {
 
 struct InAppPurchaseEvent {
   static constexpr Kind kind{"payment.payment_iap", "1.0.0"};
-  std::string PaymentProvider;  // "GOOGLE_PLAY"; it travels in capitals, and without it there is no event
+  static constexpr const char *Amazon = "AMAZON", *Apple = "APPLE", *AppleItunes = "APPLE_ITUNES",
+                              *Facebook = "FACEBOOK", *FbCredits = "FB_CREDITS", *GameCard = "GAME_CARD",
+                              *GoogleIab = "GOOGLE_IAB", *GooglePlay = "GOOGLE_PLAY", *Itunes = "ITUNES",
+                              *Kindle = "KINDLE", *Microsoft = "MICROSOFT", *Paymentech = "PAYMENTECH",
+                              *PaymentechIntl = "PAYMENTECH_INTL", *PaypalExo = "PAYPAL_EXO", *Stripe = "STRIPE";
+  std::string PaymentProvider;  // one of these, or another; it travels in capitals, and without it there is no event
   base::OptText CurrencyPurchased = {};
   int64_t AmountPurchased = 0;
   base::OptText IapName = {};

@@ -122,7 +122,9 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
     entry.set("PackageName", package.PackageName);
     if (!package.PackageVersion.empty()) entry.set("PackageVersion", package.PackageVersion);
   }
-  auto post = [service = service_, job = LogEntry{level, std::move(entry)}, device = device_] {
+  LogEntry::Fields device = device_;
+  if (!NamesDevice) device.remove("DeviceId");
+  auto post = [service = service_, job = LogEntry{level, std::move(entry)}, device = std::move(device)] {
     if (!service->IsDisposed()) service->Log(LogEntries{job}, device);
   };
   if (mainThread_ && !mainThread_->IsDisposed()) {

@@ -1,6 +1,7 @@
 // Turns log lines into entries for the log endpoint. Lines of every thread reach the service on the main thread.
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -29,6 +30,7 @@ class LogServiceAppender : public AppenderBase {
                      std::vector<std::shared_ptr<IEntryModifier>> entryModifiers = {}, std::string engineVersion = {});
 
   void AddEntryModifier(std::shared_ptr<IEntryModifier> modifier);
+  std::atomic<bool> NamesDevice = true;  // false: entries tell its kind, but not which one it is
 
   bool UsesStackTrace() const override { return true; }
   bool UsesStackTraceForLevel(LogLevel level) const override { return level == LogLevel::Error; }

@@ -4,16 +4,15 @@
 #include "base/io/files.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/city/agents/car_tap.h"
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
-#include "game/city/agents/car_tap.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/city/tools/build_tool.h"
 #include "game/city/tools/held_building.h"
-#include "game/entry/types.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
@@ -23,6 +22,7 @@
 #include "game/data/records/presentation.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
+#include "game/entry/types.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/collect_citizen_action.h"
@@ -149,7 +149,8 @@ void Resident::finishSites() {
 void Resident::animals(double seconds) {
   if (BuffHelper::Apply(db, Blob(), BuffType::CRITTERS, 0) > 0 && (nextAnimal_ -= seconds) <= 0) {
     wild_ = std::min(wild_ + 1, db.SettingAsInt("critterWildernessCap"));
-    nextAnimal_ = base::chance().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
+    nextAnimal_ =
+        base::chance().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
   }
   if (Board().MergeCap() < 1 || (nextBalloon_ -= seconds) > 0) return;
   nextBalloon_ = base::chance().between(150, 300);
@@ -164,8 +165,8 @@ void Resident::animals(double seconds) {
 }
 
 bool Resident::act() {
-  return fetch() || place() || openLand() || tasks() || people() || tapCar() || feed() || sendHero() || beginProject() ||
-         playBall() || followQuest() || spend();
+  return fetch() || place() || openLand() || tasks() || people() || tapCar() || feed() || sendHero() ||
+         beginProject() || playBall() || followQuest() || spend();
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------
@@ -224,12 +225,15 @@ bool Resident::place() {
     if (!at) {
       int32_t least = std::numeric_limits<int32_t>::min();
       for (const auto& [index, tile] : *Board().data()) {
-        HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(), TileCoordinates(index));
+        HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(),
+                          TileCoordinates(index));
         bool street = false;
         for (int32_t x = 0; x < held.Width(); ++x) {
-          for (int32_t y = 0; y < held.Depth(); ++y) street |= Board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
+          for (int32_t y = 0; y < held.Depth(); ++y)
+            street |= Board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
         }
-        if (street || !nearRoad(index) || held.WhatNow() == HeldBuilding::Drop::Nothing || held.PlacingCost() <= least) continue;
+        if (street || !nearRoad(index) || held.WhatNow() == HeldBuilding::Drop::Nothing || held.PlacingCost() <= least)
+          continue;
         least = held.PlacingCost();
         at = TileCoordinates(index);
       }
@@ -248,7 +252,8 @@ bool Resident::place() {
 bool Resident::openLand() {
   for (const ProtoSubdivision* part : city_->LandSubdivisionSystem->GetActiveSignSubdivisions()) {
     if (!part->SignCoordinate || Board().CityScore.Value() < part->UnlockAmount) continue;
-    city_->LandSubdivisionSystem->TryUnlockSubdivision(TileCoordinates(part->SignCoordinate->X, part->SignCoordinate->Z));
+    city_->LandSubdivisionSystem->TryUnlockSubdivision(
+        TileCoordinates(part->SignCoordinate->X, part->SignCoordinate->Z));
     if (Board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId)) return did("land");
   }
   return false;
@@ -281,7 +286,8 @@ bool Resident::playBall() {
   if (!fair || sinceBall_ < fair->CooldownSeconds || !Board().TryFindBuilding(kStadium)) return false;
   live(kBallGame);
   sinceBall_ = 0;
-  const std::vector<MinigameResult> won{{"Coin", base::chance().between(100, 200)}, {"EPYellow", base::chance().between(0, 6)}};
+  const std::vector<MinigameResult> won{{"Coin", base::chance().between(100, 200)},
+                                        {"EPYellow", base::chance().between(0, 6)}};
   return world_.Phone.Do<SetMinigameResult>(0, "0", kGame, won)->IsSuccess() &&
          commit<AcknowledgeMinigameResult>("fair", "0", kGame, world_.Now());
 }
@@ -301,9 +307,8 @@ bool Resident::beginProject() {
     }
     const auto& project = *db.GetDataByTypeAndId<ProtoProject>(choice.Project1);
     if (Blob().Inventory[book.ItemId] < choice.Points) continue;
-    return buy(Purchase{project.id, project.GoldCost, [&] {
-                          commit<CompleteProject>("project", book.id, project.id, world_.Now());
-                        }});
+    return buy(Purchase{project.id, project.GoldCost,
+                        [&] { commit<CompleteProject>("project", book.id, project.id, world_.Now()); }});
   }
   return false;
 }
@@ -334,10 +339,12 @@ bool Resident::followQuest() {
     case QuestGoalType::BUILD: {
       const ProtoBuilding& wanted = ProtoBuilding::Find(db, quest->goalTileId);
       if (!wanted.ZoneData || wanted.ZoneData->Type == ZoneType::FROSTING) return false;
-      const auto rising = std::ranges::count_if(Board().constructing.items(), [&](int32_t site) { return Board().Get(site)->Id == wanted.id; });
+      const auto rising = std::ranges::count_if(Board().constructing.items(),
+                                                [&](int32_t site) { return Board().Get(site)->Id == wanted.id; });
       if (Blob().QuestProgress.Value() + rising >= quest->goalAmount) return did("looked at a site");
       if (wanted.ZoneData->Type == ZoneType::ROAD) return buy(road());
-      if (!wanted.ConstructionData.UpgradeFrom.empty()) return buyOr(merging(wanted.ZoneData->Type, wanted.id), wanted.ZoneData->Type);
+      if (!wanted.ConstructionData.UpgradeFrom.empty())
+        return buyOr(merging(wanted.ZoneData->Type, wanted.id), wanted.ZoneData->Type);
       return buy(building(wanted.ZoneData->Type));
     }
     case QuestGoalType::MERGE_ZONE:
@@ -383,9 +390,8 @@ bool Resident::spend() {
 int32_t Resident::room(ZoneType zone) { return Board().GetZoneLimit(zone) - Board().GetZoneCount(zone); }
 
 bool Resident::nearRoad(int32_t tile) {
-  return std::ranges::any_of(TileCoordinates::CardinalNeighbors, [&](TileCoordinates step) {
-    return Board().IsRoad(TileCoordinates(tile) + step);
-  });
+  return std::ranges::any_of(TileCoordinates::CardinalNeighbors,
+                             [&](TileCoordinates step) { return Board().IsRoad(TileCoordinates(tile) + step); });
 }
 
 bool Resident::isOpen(int32_t tile) {
@@ -449,7 +455,8 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
 // Where it opens the most land. Where houses stand in the way, one of them is carried aside.
 std::optional<Resident::Purchase> Resident::road() {
   if (const auto way = wayOn()) {
-    return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, Blob()), [this, at = TileCoordinates(*way)] {
+    return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, Blob()),
+                    [this, at = TileCoordinates(*way)] {
                       BuildTool tool(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
                       tool.Take(BuildModeType::ROAD);
                       tool.Tap(at);
@@ -462,9 +469,12 @@ std::optional<Resident::Purchase> Resident::road() {
       const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;
       const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
       const TilePtr stands = Board().Get(house);
-      if (!stands || !isOpen(behind.index) || !isOpen(aside.index) || Board().IsRoad(house) || stands->IsEmptyPlot()) continue;
+      if (!stands || !isOpen(behind.index) || !isOpen(aside.index) || Board().IsRoad(house) || stands->IsEmptyPlot())
+        continue;
       const ProtoBuilding& kind = ProtoBuilding::Find(db, stands->Id.value_or(""));
-      if (stands->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 || !isBuilt(*stands)) continue;
+      if (stands->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 ||
+          !isBuilt(*stands))
+        continue;
       return Purchase{"a way through", 0, [=, this] {
                         HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, house);
                         held.MoveTo(aside);
@@ -497,7 +507,8 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
     const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
     if (cheapest && cheapest->price <= price) continue;
     if (!wanted.empty() && plan.UpgradeTo == wanted) {
-      return Purchase{plan.UpgradeTo, pair, [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
+      return Purchase{plan.UpgradeTo, pair,
+                      [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
     }
     cheapest = Purchase{plan.UpgradeTo, price, [this, twins] { city_->BuildModeModel->Merge(twins, {}); }};
   }

@@ -1,6 +1,6 @@
-// Somebody who lives in the shipped content. He has a finger for one thing every few seconds, and does by the game's own
-// rules what people do: fetches what waits on the roofs, follows the quests, begins projects, builds while there is room,
-// and merges the cheapest that he can. While he is away the game is closed.
+// Somebody who lives in the shipped content. He has a finger for one thing every few seconds, and does by the game's
+// own rules what people do: fetches what waits on the roofs, follows the quests, begins projects, builds while there is
+// room, and merges the cheapest that he can. While he is away the game is closed.
 //
 //   Resident resident;
 //   resident.Play(3600);
@@ -14,9 +14,7 @@
 #include "tests/kit/line/world.h"
 #include "tests/kit/scene/stage.h"
 
-namespace game {
-
-}  // namespace game
+namespace game {}  // namespace game
 
 namespace content {
 
@@ -36,7 +34,7 @@ class Resident {
   game::GameboardModel& Board() { return *city_->GameboardModel; }
   game::PlayerBlob& Blob() { return world_.Phone.Blob(); }
   int32_t Coins();
-  int32_t Purse();       // what it can hold
+  int32_t Purse();        // what it can hold
   int32_t CoinsAnHour();  // as the bank reckons
 
   struct Day {
@@ -99,7 +97,8 @@ class Resident {
   std::unique_ptr<game::CitySystems> city_;
   const game::ProtoQuest* told_ = nullptr;  // the last one whose end was not noted yet
   Day day_;
-  double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, sinceBall_ = 1e9, waiting_ = 0;
+  double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, sinceBall_ = 1e9,
+         waiting_ = 0;
   int wild_ = 0;
   bool saves_ = false;
   std::string waitsFor_;

@@ -15,15 +15,16 @@ template <class Amount>
 void list(const char* title, const std::map<std::string, Amount>& amounts, double unit = 1) {
   std::printf("    %s:", title);
   for (const auto& [what, amount] : amounts) {
-    if (const auto shown = static_cast<int64_t>(static_cast<double>(amount) / unit)) std::printf(" %s %ld,", what.c_str(), shown);
+    if (const auto shown = static_cast<int64_t>(static_cast<double>(amount) / unit))
+      std::printf(" %s %ld,", what.c_str(), shown);
   }
   std::puts("");
 }
 
 void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   if (!std::getenv("CITY_STORY")) return;
-  std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people\n", when.c_str(), one.CoinsAnHour(), one.Purse(),
-              one.Board().CityScore.Value(), one.Board().Population.Value());
+  std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people\n", when.c_str(), one.CoinsAnHour(),
+              one.Purse(), one.Board().CityScore.Value(), one.Board().Population.Value());
   list("quests done, by minutes of play", day.quests, kMinute);
   list("coins", day.income);
   list("minutes of waiting", day.waited, kMinute);

@@ -139,8 +139,14 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
     "Rewards": [{"buffId": "two"}]},
   "c": {"type": "ProtoQuest", "goalType": "MERGE_ZONE", "GoalZoneType": "HOME", "goalAmount": 3, "nextQuestId": "d",
     "Outro": [{"type": "QUEST_COMPLETE"}]},
-  "d": {"type": "ProtoQuest", "goalType": "PROJECT_COMPLETE", "goalAmount": 1,
-    "Outro": [{"type": "QUEST_COMPLETE"}]}
+  "d": {"type": "ProtoQuest", "goalType": "PROJECT_COMPLETE", "goalAmount": 1, "nextQuestId": "e",
+    "Outro": [{"type": "QUEST_COMPLETE"}]},
+  "e": {"type": "ProtoQuest", "goalTileId": "square", "goalAmount": 1, "nextQuestId": "f",
+    "Outro": [{"type": "QUEST_COMPLETE"}, {"type": "FOCUS_TILE", "param": "moon"}]},
+  "f": {"type": "ProtoQuest", "goalType": "COLLECT", "goalItemId": "leaf", "goalAmount": 1,
+    "Outro": [{"type": "QUEST_COMPLETE"}]},
+  "leaf": {"type": "ProtoCityItem", "UnlockFlag": "spring"},
+  "square": {"type": "ProtoBuilding", "ConstructionData": {"X": 2, "Z": 2, "Cost": 2501}}
 })";
   game::registerRecords();
   game::ProtoDatabase db;
@@ -153,6 +159,10 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   checkRecords(db, json("{}"), faults);
   EXPECT_EQ(faults.lines(),
             (Lines{"a.json:11: d.goalType: could be impossible: no book is opened just before it",
+                   "a.json:13: e.goalTileId: is a gift that the quest before must bring: \"square\" is not for sale",
+                   "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\"",
+                   "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
+                   "a.json:18: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
                    "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible"}));
 }
 

@@ -1,6 +1,7 @@
 #include "engine/device/preferences.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include "base/io/files.h"
@@ -65,6 +66,29 @@ TEST_F(PreferencesTest, DamagedFileIsSetAsideAndItsTwinCounts) {
     base::writeFile(file, base::readFile(file).substr(0, 60));
     EXPECT_EQ(Preferences(file).getInt("level"), 8);
   }
+}
+
+// A program that has used up its file handles can open none, though nothing is wrong with them.
+TEST_F(PreferencesTest, WhatCannotBeReadNowIsNeitherLostNorReplaced) {
+  {
+    Preferences store(file);
+    store.set("device", std::string("d-17"));
+  }
+  openPreferences({});
+  {
+    rlimit usual{};
+    ASSERT_EQ(::getrlimit(RLIMIT_NOFILE, &usual), 0);
+    const rlimit none{0, usual.rlim_max};
+    ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &none), 0);
+    EXPECT_THROW(openPreferences(file), base::IoError);
+    preferences().set("device", std::string("new"));
+    preferences().save();
+    EXPECT_THROW(base::WholeFile(file, "preferences").write("{}"), base::IoError);
+    ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &usual), 0);
+  }
+  openPreferences({});
+  EXPECT_FALSE(base::fileExists(file + ".damaged"));
+  EXPECT_EQ(Preferences(file).getText("device"), "d-17");
 }
 
 }  // namespace

@@ -183,6 +183,31 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
   EXPECT_THROW(load<SceneObject>("deep"), base::BadFormat);
 }
 
+TEST_F(AssetFiles, MayReferToEachOtherInARing) {
+  // The frame of every page has a button that leads to the first page, which stands in such a frame itself.
+  write("frame.json", R"({"components": [{"type": "Panel", "next": {"asset": "first"}, "seconds": 4, "title": "Frame"}]})");
+  write("first.json", R"({"use": "frame", "components": [{"type": "Panel", "title": "First"}],
+                          "children": [{"name": "Inner", "use": "second"}]})");
+  write("second.json", R"({"children": [{"name": "Body", "use": "frame"}], "components": [{"type": "Panel", "next": {"asset": "first"}}]})");
+  for (const char* begin : {"frame", "first", "second"}) {
+    SCOPED_TRACE(begin);
+    stage.restart();
+    mount();
+    ASSERT_TRUE(load<Panel>(begin));
+    const Ref<Panel> frame = load<Panel>("frame"), first = load<Panel>("first"), second = load<Panel>("second");
+    EXPECT_EQ(frame->next, first);
+    EXPECT_EQ(first->next, first);
+    EXPECT_EQ(first->seconds, 4);
+    EXPECT_EQ(first->title, "First");
+    EXPECT_EQ(second->next, first);
+    for (const Panel* body : {&*second->object().find("Body")->get<Panel>(), &*first->object().find("Inner/Body")->get<Panel>()}) {
+      EXPECT_EQ(body->title, "Frame");
+      EXPECT_EQ(body->next, first);
+    }
+  }
+  EXPECT_TRUE(warnings.empty()) << warnings.front();
+}
+
 TEST_F(AssetFiles, MissingOnesAreNamedAndLeftOut) {
   write("panel.json", R"({"components": [{"type": "Panel", "brain": {"asset": "data/gone"}}]})");
   mount();

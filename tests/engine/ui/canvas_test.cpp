@@ -6,7 +6,7 @@
 #include "engine/draw/shader.h"
 #include "engine/motion/clip.h"
 #include "engine/ui/card.h"
-#include "engine/ui/group.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/label.h"
 #include "tests/kit/interface/interface.h"
 #include "tests/kit/pictures/golden.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/ui/groups.h"
+#include "engine/ui/layout_groups.h"
 #include "engine/ui/label.h"
 #include "tests/kit/interface/interface.h"
 

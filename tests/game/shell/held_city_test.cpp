@@ -74,6 +74,24 @@ class HeldCity : public testing::Test {
     device.run([&] { return changing.ended(); });
     return changing.value().ResultType;
   }
+  void connectAsBen(bool untilRestart = false) {  // and says that he wants that city
+    bool left = false;
+    const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
+    const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                         sdk::TrackAuthenticationPromptSource::SettingsPage);
+    device.run([&] {
+      if (left || (!untilRestart && connecting.ended())) return true;
+      const auto dialogs = game->UIContext->DialogRoot->children();
+      engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
+      if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
+      return left;
+    });
+  }
+  void awaitRestart() {
+    device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
+    device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
+    game = &ModelRoot::Instance();
+  }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   struct Played {
     sdk::Pid player;
@@ -180,9 +198,7 @@ TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
   askForProof();
   game->ClientPackages->Update(60);  // until he is asked again
   device.run([&] { return left; });
-  device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
-  device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
-  game = &ModelRoot::Instance();
+  awaitRestart();
   agree();
   EXPECT_TRUE(game->ClientPackages->Pid.Value() != ada);
   EXPECT_NE(city(), salt);
@@ -206,6 +222,32 @@ TEST_F(HeldCity, ChangesWithThePlayer) {
   }
 }
 
+// Player and city change together, or not at all.
+TEST_F(HeldCity, StaysWithItsPlayerWhereTheOtherOneDoesNotCome) {
+  serve("services");
+  beginAsBen();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  for (const bool comesBackAtOnce : {true, false}) {
+    SCOPED_TRACE(comesBackAtOnce);
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    const base::Subscription changing = game->ClientPackages->Pid.Changed.on([&] {
+      if (game->ClientPackages->Pid.Value() == ada) return;
+      backend->fault("game", "503", -1);
+      if (!comesBackAtOnce) backend->fault("identity", "503");
+    });
+    connectAsBen(!comesBackAtOnce);
+    backend->fault("game", "503", 0);
+    if (!comesBackAtOnce) awaitRestart();
+    agree();
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+    EXPECT_EQ(city(), salt);
+    EXPECT_EQ(saltAtServices(), salt);
+  }
+}
+
 TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
   const auto [ada, salt] = adaBesideForgottenBen();
   changeToBen();
@@ -219,14 +261,7 @@ TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
 TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
   const auto [ada, salt] = adaBesideForgottenBen();
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
-  const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
-                                                       sdk::TrackAuthenticationPromptSource::SettingsPage);
-  device.run([&] {
-    const auto dialogs = game->UIContext->DialogRoot->children();
-    engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
-    if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
-    return connecting.ended();
-  });
+  connectAsBen();
   EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::AccountRests);
   agree();
   EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);

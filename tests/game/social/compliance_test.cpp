@@ -52,12 +52,24 @@ TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
   game.agreed = false;
   game.play();
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value() && top() == "TermsOfServiceDialog"; });
+  sdk::ZarediVireve& sdk = ModelRoot::Instance().ClientPackages->Sdk();
+  const auto fail = [&] {  // and wait until the services know of it
+    const size_t told = backend.received("loggingDevices").size();
+    sdk.Log()->Appender().WriteMessage({.Level = sdk::LogLevel::Error, .Name = "Test", .Message = "It has failed."});
+    game.run([&] { return backend.received("loggingDevices").size() > told; });
+    return backend.received("loggingDevices").back();
+  };
+  EXPECT_TRUE(fail()["DeviceId"].isNull());
   game.stage.frames(2000);
   EXPECT_TRUE(backend.received("tracking").empty());
   for (const base::Value& line : backend.received("logs")) EXPECT_TRUE(line["metric"].isNull());
+  EXPECT_TRUE(backend.received("identity").back()["adv_metadata"].isNull());
   EXPECT_EQ(top(), "TermsOfServiceDialog");
 
   EXPECT_TRUE(wait(AcceptTerms(*ModelRoot::Instance().TransactionProcessor)));
+  EXPECT_FALSE(fail()["DeviceId"].isNull());
+  EXPECT_TRUE(wait(sdk.Authentication()->Flow()->LoginNew(false)).IsSuccessful());
+  EXPECT_FALSE(backend.received("identity").back()["adv_metadata"].isNull());
   game.run([&] {
     const auto told = backend.received("tracking");
     return std::ranges::any_of(

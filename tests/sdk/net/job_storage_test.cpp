@@ -97,16 +97,33 @@ TEST_F(FileJobs, SurviveAKillAtAnyMoment) {
   EXPECT_EQ(everything(), "a,1\nb,1\n");
 }
 
+// A reader beside the program finds what a killed one leaves.
+TEST_F(FileJobs, AreSafeAsSoonAsTheyAreStored) {
+  Launch run(folder);
+  start(run);
+  const std::string safe = folder.file("trackCalls.safe");
+  for (int i = 0; i < 60; ++i) {
+    if (i % 10 == 9) run.storage.BeginBatch();
+    const std::string job = "job" + std::to_string(i);
+    run.storage.Store(job);
+    std::string found = base::readFile(safe);  // first what may leave it for another file meanwhile
+    for (const auto& name : base::listFiles(files)) found += base::readFile(file(name));
+    ASSERT_NE(found.find(job + ",1\n"), std::string::npos) << job;
+  }
+}
+
 TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
-  struct SlowJobs : TextJobs {
+  struct SlowJobs : TextJobs {  // its storage is long busy with what it finds
     std::atomic<bool> may{false};
-    std::string Serialize(const std::string& job) override {
+    std::string Deserialize(std::string_view data, std::string_view additional) override {
       while (!may) std::this_thread::yield();
-      return TextJobs::Serialize(job);
+      return TextJobs::Deserialize(data, additional);
     }
   };
   base::makeFolder(files);
   base::writeFile(file("TrackCalls0.txt"), "a,1\n");
+  base::makeFolder(folder.file("heirs"));
+  base::writeFile(folder.file("heirs/Heirs0.txt"), "old,1\n");
   const auto slow = std::make_shared<SlowJobs>();
   const auto main = std::make_shared<ManualThreadDispatcher>(false);
   const auto settings = std::make_shared<BatcherSettings>();

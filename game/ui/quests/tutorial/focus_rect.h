@@ -1,7 +1,7 @@
 // Frames one piece of the interface.
 #pragma once
 
-#include "engine/ui/group.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/shell/bindable.h"
 

@@ -1,5 +1,6 @@
 #include "game/ui/quests/tutorial/ftue_controller.h"
 
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
@@ -33,10 +34,10 @@ engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
 }
 
 void FTUEController::Enter() {
-  following_ += system_.OnFTUESkipped.on([this] { skip_ = true; });
-  following_ += system_.OnFTUEReset.on([this](const std::string& id) {
+  following_ += system_.OnFTUESkipped.on(engine::safely([this] { skip_ = true; }));
+  following_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
     if (id == data_.id) skip_ = restart_ = true;
-  });
+  }));
   savingWaits_ = true;
   sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
   running_ = StartRoutine(run(std::static_pointer_cast<FTUEController>(shared_from_this())));

@@ -1,5 +1,6 @@
 #include "game/ui/quests/tutorial/ftue_system.h"
 
+#include "engine/scene/safely.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
@@ -18,8 +19,8 @@ FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Cu
 
 FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  following_ += root.ProtoDB->IsLoaded().Changed.on([this] { rebucketEverything(); });
-  following_ += save.CompletedFTUEs.CollectionModified.on([this](const auto& change) {
+  following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { rebucketEverything(); }));
+  following_ += save.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum HashSetModification;
     const auto each = [&](const auto& act) {
       if (change.Modification == Add || change.Modification == Remove) return act(change.SingleItem.value_or(""));
@@ -30,17 +31,17 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
     each([this](const std::string& id) {
       if (const auto* tutorial = Root.ProtoDB->GetDataByTypeAndId<ProtoFTUE>(id)) TryStart(*tutorial);
     });
-  });
-  following_ += save.Flags.CollectionModified.on([this](const auto& change) {
+  }));
+  following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
     using enum DictionaryModification;
     if (change.Modification == Set || change.Modification == Add) rebucket(flags_, change.Key);
     if (change.Modification != AddRange && change.Modification != ReplaceRange) return;
     for (const auto& [flag, value] : change.MultipleItems) rebucket(flags_, flag);
-  });
-  following_ += save.ProjectScheduleProgress.CollectionModified.on([this](const auto&) { rebucketJobs(); });
-  following_ += save.Cities.CollectionModified.on([this](const auto&) { rebucketJobs(); });
-  following_ += QuestViewModel::Told().on([this] { rebucket(states_, stateNow()); });
-  following_ += root.InnerToDoList->OnControllerChanged.on([this] { rebucket(states_, stateNow()); });
+  }));
+  following_ += save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
+  following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
+  following_ += QuestViewModel::Told().on(engine::safely([this] { rebucket(states_, stateNow()); }));
+  following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { rebucket(states_, stateNow()); }));
 }
 
 FTUESystem::~FTUESystem() = default;

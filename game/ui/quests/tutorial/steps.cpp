@@ -1,6 +1,7 @@
 // Everything that a tutorial can do. What a step shows stays until the step that hides it, or to the tutorial's end.
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
@@ -97,8 +98,8 @@ class ShowTooltipStep final : public ProtoActionController {
       Tooltip::Hide();
       undone();
     });
-    following_ += Tooltip::OnTooltipHidden().on(completes());
-    following_ += InputSystem::Instance().AnyTouch.on([](const auto&) { Tooltip::Hide(); });
+    following_ += Tooltip::OnTooltipHidden().on(engine::safely(completes()));
+    following_ += InputSystem::Instance().AnyTouch.on(engine::safely([](const auto&) { Tooltip::Hide(); }));
   }
   void Finish() override {
     following_.end();

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "engine/ui/group.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/pointer/pick.h"
 #include "tests/kit/interface/interface.h"

@@ -87,8 +87,10 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
     const base::Hold frozen = city.board.FreezeInventory();
     city.device.Blob().Inventory.Set("Coin", 150);
     EXPECT_EQ(coins.Value(), 130);
+    city.device.Blob().Inventory.Set("Coin", 90);  // but what he spends meanwhile is gone
+    EXPECT_EQ(coins.Value(), 70);
   }
-  EXPECT_EQ(coins.Value(), 150);
+  EXPECT_EQ(coins.Value(), 90);
 }
 
 TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "base/tasks/clock.h"
 #include "game/city/tools/build_tool.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/quest.h"
+#include "game/transactions/actions/modify_city.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -66,6 +68,55 @@ TEST(HeldBuilding, GathersItsKindAsFarAsCoinsAndSkillReach) {
     EXPECT_EQ(held.MergeTargets().front(), District::at(1, 0));
     EXPECT_EQ(held.MergeTargets().back(), District::at(one.held, 0));
   }
+}
+
+// Five cost two and a half pairs, and one more than they would make is a gift.
+TEST(HeldBuilding, MergesFiveToThree) {
+  {
+    Town poorer({"HHHHH"}, 249);
+    HeldBuilding held(poorer.db, poorer.board, poorer.plan, poorer.land, {4, 0});
+    held.MoveTo({3, 0});
+    EXPECT_EQ(held.MergeTargets().size(), 4u);
+    EXPECT_EQ(held.MergeCost(), 200);
+  }
+  Town town({"HHHHH"}, 260);
+  HeldBuilding held(town.db, town.board, town.plan, town.land, {4, 0});
+  held.MoveTo({3, 0});
+  EXPECT_EQ(held.MergeTargets().size(), 5u);
+  EXPECT_EQ(held.MergeCost(), 250);
+  for (const auto& [coins, other] : std::map<int32_t, bool>{{249, true}, {250, false}, {349, false}, {350, true}})
+    EXPECT_EQ(held.NeedsRefresh(coins), other) << coins;
+  ASSERT_TRUE(held.PutDown(nullptr));
+  std::string row;
+  int32_t gifts = 0;
+  for (int32_t x = 0; x < 5; ++x) {
+    const TilePtr tile = town.board.Get(District::at(x, 0));
+    row += tile->Id->substr(8, 1);
+    gifts += tile->Bonus;
+  }
+  EXPECT_EQ(row, "EVVVE");
+  EXPECT_EQ(gifts, 1);
+  EXPECT_EQ(town.device.Blob().Inventory.Items().valueOr("Coin", 0), 10);
+}
+
+TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
+  using Why = HeldBuilding::Obstacle;
+  Town town({"HH#.HH"}, 10);
+  const TilePtr site = town.board.Get(District::at(5, 0))->Clone();
+  site->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(60));
+  town.device.Processor()
+      .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(), std::vector<ModifyCityAction>{{5, 0, site}}))
+      .value();
+  HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
+  const auto why = [&](int32_t x) {
+    held.MoveTo({x, 0});
+    return held.WhyNot();
+  };
+  for (const auto& [x, reason] : std::map<int32_t, Why>{
+           {1, Why::Coins}, {2, Why::Ground}, {3, Why::None}, {4, Why::Coins}, {5, Why::Unfinished}, {6, Why::Land}})
+    EXPECT_EQ(why(x), reason) << x;
+  town.plan.EnabledTiles.emplace();  // a lesson
+  EXPECT_EQ(why(3), Why::Lesson);
 }
 
 TEST(HeldBuilding, MovesMergesAndChangesPlaces) {

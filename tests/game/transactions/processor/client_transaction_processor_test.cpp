@@ -6,6 +6,7 @@
 #include "base/tasks/clock.h"
 #include "game/data/wire/generated_serializer.h"
 #include "tests/kit/device/device.h"
+#include "tests/kit/wait.h"
 
 namespace game {
 
@@ -502,21 +503,37 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   EXPECT_EQ(coins(), 77);
 }
 
-// Between the login of another player and the arrival of his save, the city on show is not his.
-TEST_F(Processor, GivesNoCityToWhoLogsInNext) {
+TEST_F(Processor, ChangesPlayerAndCityTogether) {
   give(5);
   device.Processor().PushAsync().value();
   int changed = 0;
   const auto heard = device.Processor().PlayerChanged.on([&] { ++changed; });
-  const auto logIn = [&] { return device.Player.SetValue(sdk::Pid(8)), base::finished(); };
+  const sdk::Pid player = device.Player.Value();
+  base::Task<TransactionResultPtr> meanwhile;
+  const auto logIn = [&] {
+    meanwhile = device.Processor().CommitAsync(std::make_shared<Give>(1000));
+    return device.Player.SetValue(sdk::Pid(8)), base::finished();
+  };
+
+  // The other city does not come: this one stays, and waits for its player with all that was done.
   server.Fail = 9;
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
-  give(1000);
+  kit::waitUntil([&] { return meanwhile.ended(); });
   server.Sent.clear();
   server.Fail = 0;
   server.Init.Blob = savedWith(77);
   device.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
   EXPECT_TRUE(server.Sent.empty());
+  EXPECT_EQ(coins(), 1005);
+  device.Player.SetValue(player);
+  device.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(server.Sent.size(), 1u);
+  EXPECT_EQ(changed, 0);
+
+  EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
+  kit::waitUntil([&] { return meanwhile.ended(); });
+  EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "it was meant for the other city";
   EXPECT_EQ(coins(), 77);
   EXPECT_EQ(changed, 1);
 }

@@ -1,11 +1,14 @@
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
+#include "engine/scene/safely.h"
 #include "engine/ui/label.h"
 #include "engine/ui/card.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/local_player_info.h"
+#include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/coin_wallet.h"
 #include "game/ui/hud/hud_panels.h"
@@ -55,6 +58,20 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   earn(3, {});
   city.stage.frame();
   EXPECT_EQ(flights.children().size(), 1u);
+}
+
+TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {
+  auto& flags = city.root->LocalPlayerInfo->Blob.Flags;
+  // As every screen follows the save.
+  const base::Subscription screen =
+      flags.CollectionModified.on(engine::safely([] { throw base::NoObject("the label has another name"); }));
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  const auto result = city.root->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", 3)).value();
+  EXPECT_TRUE(result->IsSuccess()) << result->ToString();
+  EXPECT_EQ(flags["seen"], 3);
+  engine::sendFaultsTo({});
+  EXPECT_NE(told.find("hud_test.cpp:"), std::string::npos) << told;
 }
 
 TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {

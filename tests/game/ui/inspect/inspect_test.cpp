@@ -5,6 +5,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/hud_panels.h"
+#include "game/ui/inspect/building_bubble.h"
 #include "game/ui/inspect/citizen_card.h"
 #include "game/ui/inspect/glow.h"
 #include "game/ui/inspect/inspect_panel.h"
@@ -13,6 +14,7 @@
 #include "game/ui/inspect/turning.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -123,6 +125,31 @@ TEST_F(Inspecting, LeavesTheCityAsItWas) {
   EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
 }
 
+TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
+  constexpr TileCoordinates kPark(-5, 0), kBeside(-5, 1);
+  root.TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(),
+                                                 std::vector<ModifyCityAction>{{kPark.x, kPark.y, std::make_shared<TileData>("BuildingPark_0", 7)}}))
+      .value();
+  stage.frames(120);
+  const RoadGlow& lights = root.ShownBoard->glow;
+  root.GameboardInputSystem->Inspect(kPark);
+  int frames = 0;
+  for (; frames < 200 && lights.LevelOf(kBeside) == 0; ++frames) stage.frame(0.01);
+  EXPECT_NEAR(frames, 100, 4);  // the wait, the first tile, and the step to the next one
+  auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
+  EXPECT_EQ(bubble.SliderText(), "<sprite name=\"xpcritter\"> 0/8");
+  EXPECT_EQ(bubble.CityScore(), 2);
+  close();
+  EXPECT_EQ(lights.LevelOf(kBeside), 0);
+
+  root.GameboardInputSystem->Inspect(kPark);
+  for (int i = 0; i < 50; ++i) stage.frame(0.01);
+  ToDoList::Instance().Controller()->OnBackButton();
+  for (frames = 0; frames < 100 && ToDoList::Busy(); ++frames) stage.frame(0.01);
+  EXPECT_NEAR(frames, 5, 2);  // half lit, it takes half the time to fade
+}
+
 TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
   struct Lesson final : GameController {
     std::string Name() const override { return "Lesson"; }
@@ -146,6 +173,8 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   ASSERT_NE(paintOf(shop), chosen);
   paints.OnPaintSelect(chosen);
   EXPECT_NE(paintOf(shop), chosen);  // it may still be another
+  panel().OnRotateButton();
+  EXPECT_EQ(paintOf(shop), chosen);  // turned, it is built anew
   close();
   EXPECT_EQ(paintOf(shop), chosen);
   // Nothing of it is left for the next building that is looked at.

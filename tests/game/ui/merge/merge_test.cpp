@@ -4,6 +4,11 @@
 #include "engine/draw/mesh_renderer.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
+#include "game/data/save/player_blob.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/merge/merge_controller.h"
 #include "game/ui/merge/merge_handle.h"
 #include "game/ui/merge/show.h"
@@ -19,10 +24,17 @@ namespace game {
 namespace {
 
 struct Merging : testing::Test, kit::PlayedCity {
+  // What the player did, as the statistics tell it: the deed, how, and how much of it.
+  std::vector<std::string> told;
+  const base::Subscription counted = CountTracked().on([this](const CountStat& stat) {
+    const std::string deed = stat.class_.value_or("");
+    if (stat.counter == "game_action" && !deed.starts_with("Building"))
+      told.push_back(deed + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
+  });
   std::string standing(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
   void takeOut(const char* building, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
-    screen.Place(std::make_shared<TileData>(building, 7), tile);
+    screen.TakeOut(std::make_shared<TileData>(building, 7), tile);
     stage.frames(60);
   }
 };
@@ -56,6 +68,25 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
   stage.frames(120);
   ASSERT_EQ(held, MergeHandleViewModel::Active());
   EXPECT_EQ(held->Held().Target(), kHome);
+  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
+  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+// The player has gone on with it on another device.
+TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
+  constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  root->GameboardInputSystem->OnClick.raise(kFree);
+  auto& cities = root->LocalPlayerInfo->Blob.Cities;
+  const std::string id = root->GameboardModel->CityId.Value();
+  cities.Set(id, std::make_shared<CityData>(*cities[id]));
+  stage.frames(120);
+  EXPECT_FALSE(MergeHandleViewModel::Active());
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges());
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
 }
@@ -106,6 +137,46 @@ TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
   for (int frame = 0; frame < 600; ++frame) eye.EdgeDrag(finger);
   EXPECT_NE(eye.FocusPoint.Value(), before);
   EXPECT_EQ(eye.FocusPoint.Value(), eye.ClampFocusPoint(eye.FocusPoint.Value()));
+}
+
+// Five in a row; the city banks what its screen has promised, and the statistics hear of every deed once.
+TEST_F(Merging, FiveBecomeThree) {
+  std::vector<ModifyCityAction> row;
+  for (int32_t x = -7; x < -3; ++x) row.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row)).value();
+  PlayerBlob& blob = root->LocalPlayerInfo->Blob;
+  blob.CompletedQuest.SetValue("Quest003");  // he has learned to merge
+  HearOut();
+  blob.Inventory.Set("Coin", 320);
+  EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-7, 0}, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  root->GameboardInputSystem->OnClick.raise({-6, 0});
+  EXPECT_EQ(MergeHandleViewModel::Active()->numMergeTargets.Value(), 5);
+  EXPECT_EQ(MergeHandleViewModel::Active()->Held().MergeCost(), 300);
+  stage.frames(240);  // it falls by itself
+  std::string found;
+  for (int32_t x = -7; x < -2; ++x) found += standing({x, 0}).back();
+  EXPECT_EQ(found, "y111y");
+  EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), 20);
+  EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
+}
+
+TEST_F(Merging, AGiftIsCountedOnce) {
+  root->BuildModeModel->TargetBuilding =
+      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
+  ShowMerge();
+  stage.frames(60);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  MergeHandleViewModel::Active()->ConfirmButton();
+  if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // too late
+  stage.frames(60);
+  EXPECT_EQ(standing({-5, -1}), "BuildingPark_0");
+  EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "apply - 1"}));
 }
 
 TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {

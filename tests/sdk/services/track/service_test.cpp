@@ -1,5 +1,7 @@
 // Events on their whole way: from a device that loses its network, its program and its disk, to the real service.
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 
 #include <filesystem>
 
@@ -92,6 +94,97 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
     return !high.empty() && std::filesystem::file_size(left.file("trackCallsHigh/trackCalls/" + high.front()), gone) == 0 &&
            base::listFiles(left.file("trackCallsNormal/trackCalls")).size() == 1;
   });
+}
+
+TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // the killed program is one of its own
+  constexpr const char* kFolder = "CITY_KILLED_TRACKING";
+  constexpr int taps = 300;
+  setenv(kFolder, folder.path().c_str(), 0);
+  const base::Hold forgotten([] { unsetenv(kFolder); });
+  EXPECT_EXIT(
+      {
+        settings.StoragePath = getenv(kFolder);
+        Device run(backend.url(), preferences, settings);
+        run.run([&] { return base::fileExists(settings.StoragePath + "/trackCallsNormal/trackCalls.safe"); });
+        for (int i = 0; i < taps; ++i) run.service().Log(Count{.Counter = "tap", .Value = i});
+        kill(getpid(), SIGKILL);
+      },
+      testing::KilledBySignal(SIGKILL), "");
+  Device again(backend.url(), preferences, settings);
+  again.login();
+  again.run([&] { return told("count").size() >= taps; });
+  const auto found = told("count");
+  ASSERT_EQ(found.size(), taps);
+  for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
+}
+
+// Much more than may wait in memory.
+TEST_F(Tracking, SendsHoweverMuchAnEarlierRunHasLeft) {
+  constexpr int taps = 3000;
+  const std::string files = folder.file("trackCallsNormal/trackCalls");
+  base::makeFolder(files);
+  StoredForm form;
+  for (int i = 0; i < taps; ++i) {
+    const EventPtr tap = makeEvent(Count{.Counter = "tap", .Value = i});
+    tap->BatchUuid = "uuid" + std::to_string(i / 50);
+    tap->BatchIndex = i % 50;
+    base::appendFile(base::joinPath(files, "TrackCalls" + std::to_string(i / 1000) + ".txt"), form.Serialize(tap) + "\n");
+  }
+  settings.Normal = BatcherSettings(1000, 1, 200, 5, 0);
+  Device run(backend.url(), preferences, settings);
+  run.login();
+  run.run([&] { return told("count").size() >= taps; });
+  const auto found = told("count");
+  ASSERT_EQ(found.size(), taps);
+  for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
+  run.run([&] { return base::listFiles(files).size() == 1; });
+}
+
+// A disk of this size that only this program sees.
+struct SmallDisk {
+  explicit SmallDisk(const char* size) {
+    there = unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+            mount("small", place.path().c_str(), "tmpfs", 0, (std::string("size=") + size).c_str()) == 0;
+  }
+  ~SmallDisk() {
+    if (there) umount2(place.path().c_str(), MNT_DETACH);
+  }
+  base::TempFolder place;
+  bool there;
+};
+
+TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
+  const SmallDisk disk("64k");
+  if (!disk.there) GTEST_SKIP() << "only an administrator may mount a disk";
+  settings.StoragePath = disk.place.path();
+  Device run(backend.url(), preferences, settings);
+  constexpr int taps = 900;  // several times what there is room for
+  for (int i = 0; i < taps; ++i) {
+    run.service().Log(Count{.Counter = "tap", .Value = i});
+    run.line.step();
+  }
+  EXPECT_LT(base::freeSpace(disk.place.path()), 1024);
+  run.login();
+  run.run([&] { return told("count").size() >= taps && run.service().IsIdle(); });
+  const auto found = told("count");
+  ASSERT_EQ(found.size(), taps);
+  for (int i = 0; i < taps; ++i) EXPECT_EQ(found[i]["value"].asInt(), i);
+  // What was sent has left room, and new events are kept again.
+  run.online = false;
+  run.service().Log(Count{.Counter = "after"});
+  const auto kept = [&] {
+    std::string all;
+    const std::string files = disk.place.file("trackCallsNormal/trackCalls");
+    for (const std::string& name : base::listFiles(files)) {
+      try {
+        all += base::readFile(base::joinPath(files, name));
+      } catch (const base::IoError&) {  // sent and deleted just now
+      }
+    }
+    return all;
+  };
+  run.run([&] { return kept().find("after") != std::string::npos; });
 }
 
 TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {

@@ -1,4 +1,4 @@
-#include "engine/ui/pictures.h"
+#include "engine/ui/sprite_asset.h"
 
 #include "engine/draw/shader.h"
 #include "engine/scene/assets.h"
@@ -32,3 +32,6 @@ const Sprite& spriteNamed(std::string_view name) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, SpriteAsset, field<&T::picture>("picture"), field<&T::pixelsPerUnit>("pixelsPerUnit"),
+              field<&T::border>("border"));

@@ -1,6 +1,7 @@
 // What holds for everything below an object of the interface.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/scene/component.h"
 #include "engine/ui/rect.h"
 
@@ -21,8 +22,4 @@ class Mask : public Component {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::OpacityGroup> {
-  static constexpr Entry list[] = {field<&engine::OpacityGroup::alpha>("alpha"),
-                                   field<&engine::OpacityGroup::takesTouches>("takesTouches")};
-};
+CITY_FIELDS_OF(engine, OpacityGroup);

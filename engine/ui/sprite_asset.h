@@ -1,6 +1,7 @@
 // Sprites from files, by name.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/scene/asset.h"
 #include "engine/ui/paint/sprite.h"
 
@@ -24,9 +25,4 @@ void registerPictureFiles();
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::SpriteAsset> {
-  using S = engine::SpriteAsset;
-  static constexpr Entry list[] = {field<&S::picture>("picture"), field<&S::pixelsPerUnit>("pixelsPerUnit"),
-                                   field<&S::border>("border")};
-};
+CITY_FIELDS_OF(engine, SpriteAsset);

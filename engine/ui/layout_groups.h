@@ -1,6 +1,7 @@
 // Rows, columns and grids, and what tells them about a child.
 #pragma once
 
+#include "base/data/field_table.h"
 #include "engine/scene/watched.h"
 #include "engine/ui/arrange.h"
 #include "engine/ui/layout.h"
@@ -87,41 +88,9 @@ class FitSize : public Component, public Arranges {
 
 }  // namespace engine
 
-template <>
-struct base::Fields<engine::Padding> {
-  using P = engine::Padding;
-  static constexpr Entry list[] = {field<&P::left>("left"), field<&P::right>("right"), field<&P::top>("top"),
-                                   field<&P::bottom>("bottom")};
-};
-template <>
-struct base::Fields<engine::LayoutGroup> {
-  static constexpr Entry list[] = {engine::watched<&engine::LayoutGroup::padding>("padding"),
-                                   engine::watched<&engine::LayoutGroup::align>("align")};
-};
-template <>
-struct base::Fields<engine::LineLayout> {
-  using Base = engine::LayoutGroup;
-  using L = engine::LineLayout;
-  static constexpr Entry list[] = {engine::watched<&L::vertical>("vertical"),         engine::watched<&L::spacing>("spacing"),
-                                   engine::watched<&L::sizesWidth>("sizesWidth"),     engine::watched<&L::sizesHeight>("sizesHeight"),
-                                   engine::watched<&L::spreadsWidth>("spreadsWidth"), engine::watched<&L::spreadsHeight>("spreadsHeight")};
-};
-template <>
-struct base::Fields<engine::GridLayout> {
-  using Base = engine::LayoutGroup;
-  using G = engine::GridLayout;
-  static constexpr Entry list[] = {engine::watched<&G::cellSize>("cellSize"), engine::watched<&G::spacing>("spacing"),
-                                   engine::watched<&G::columns>("columns")};
-};
-template <>
-struct base::Fields<engine::LayoutWish> {
-  using L = engine::LayoutWish;
-  static constexpr Entry list[] = {engine::watched<&L::least>("least"), engine::watched<&L::liked>("liked"), engine::watched<&L::stretch>("stretch"),
-                                   engine::watched<&L::ignored>("ignored")};
-};
-template <>
-struct base::Fields<engine::FitSize> {
-  static constexpr Entry list[] = {engine::watched<&engine::FitSize::width>("width"),
-                                   engine::watched<&engine::FitSize::height>("height"),
-                                   engine::watched<&engine::FitSize::widest>("widest")};
-};
+CITY_FIELDS_OF(engine, Padding);
+CITY_FIELDS_OF(engine, LayoutGroup);
+CITY_FIELDS_UPON(engine, LineLayout, engine::LayoutGroup);
+CITY_FIELDS_UPON(engine, GridLayout, engine::LayoutGroup);
+CITY_FIELDS_OF(engine, LayoutWish);
+CITY_FIELDS_OF(engine, FitSize);

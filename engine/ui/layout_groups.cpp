@@ -1,4 +1,4 @@
-#include "engine/ui/groups.h"
+#include "engine/ui/layout_groups.h"
 
 #include <algorithm>
 #include <cmath>
@@ -104,3 +104,16 @@ void FitSize::place(int axis) {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, Padding, field<&T::left>("left"), field<&T::right>("right"), field<&T::top>("top"),
+              field<&T::bottom>("bottom"));
+CITY_TABLE_OF(engine, LayoutGroup, watched<&T::padding>("padding"), watched<&T::align>("align"));
+CITY_TABLE_OF(engine, LineLayout, watched<&T::vertical>("vertical"), watched<&T::spacing>("spacing"),
+              watched<&T::sizesWidth>("sizesWidth"), watched<&T::sizesHeight>("sizesHeight"),
+              watched<&T::spreadsWidth>("spreadsWidth"), watched<&T::spreadsHeight>("spreadsHeight"));
+CITY_TABLE_OF(engine, GridLayout, watched<&T::cellSize>("cellSize"), watched<&T::spacing>("spacing"),
+              watched<&T::columns>("columns"));
+CITY_TABLE_OF(engine, LayoutWish, watched<&T::least>("least"), watched<&T::liked>("liked"),
+              watched<&T::stretch>("stretch"), watched<&T::ignored>("ignored"));
+CITY_TABLE_OF(engine, FitSize, watched<&T::width>("width"), watched<&T::height>("height"),
+              watched<&T::widest>("widest"));

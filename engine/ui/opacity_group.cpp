@@ -1,4 +1,4 @@
-#include "engine/ui/group.h"
+#include "engine/ui/opacity_group.h"
 
 #include <glm/common.hpp>
 
@@ -21,3 +21,5 @@ Box Mask::visible() const {
 }
 
 }  // namespace engine
+
+CITY_TABLE_OF(engine, OpacityGroup, field<&T::alpha>("alpha"), field<&T::takesTouches>("takesTouches"));

@@ -1,0 +1,57 @@
+// Help for players: a page with answers, where they can write to us. The game asks for it in the player's name, and the
+// address that it gets opens his page alone.
+#include "backend/front/backend.h"
+#include "backend/front/page.h"
+#include "base/data/guid.h"
+
+namespace backend {
+namespace {
+
+using base::Value;
+constexpr size_t kMostPages = 1000;
+
+class Support : public Service {
+ public:
+  explicit Support(Backend& backend) : Service("support") {
+    on("POST", "support/v1/apps/{app}/conversations", [this](const Call& call) {
+      if (pages_.size() >= kMostPages) pages_.clear();
+      const std::string key = base::Guid::random().text();
+      pages_[key] = {call.player(), call.json()["metadata"]};
+      return envelope(Value::map({{"page", "help?key=" + key}}));
+    });
+    on("GET", "help", [this](const Call& call) {
+      const std::string key(call.request.queried("key"));
+      if (!pages_.contains(key)) return page("Help", kExpired);
+      return page("Help",
+                  "<h2>My city is gone!</h2><p>It is not. Sign in with your mail address, and it comes back.</p>"
+                  "<h2>Do I have to pay?</h2><p>No. Everything can be built in time.</p>"
+                  "<h2>Something else?</h2><form method=\"post\" action=\"help/write?key=" +
+                      key +  // one of ours, so it needs no care
+                      "\"><textarea name=\"words\" rows=\"6\" style=\"width:100%\" maxlength=\"2000\"></textarea>"
+                      "<p><button>Send</button></p></form>");
+    });
+    on("POST", "help/write", [this, &backend](const Call& call) {
+      const auto asked = pages_.find(std::string(call.request.queried("key")));
+      if (asked == pages_.end()) return page("Help", kExpired);
+      backend.keep(name(), Value::map({{"player", asked->second.player},
+                                       {"metadata", asked->second.metadata},
+                                       {"words", call.request.body}}));
+      pages_.erase(asked);
+      return page("Help", "<p>Thank you! Somebody reads your letter and answers it.</p>");
+    });
+  }
+
+ private:
+  static constexpr const char* kExpired = "<p>This page has expired. Please open it from the game.</p>";
+  struct Asked {
+    std::string player;
+    Value metadata;
+  };
+  std::map<std::string, Asked> pages_;  // by their keys
+};
+
+}  // namespace
+
+std::unique_ptr<Service> makeSupport(Backend& backend) { return std::make_unique<Support>(backend); }
+
+}  // namespace backend

@@ -1,0 +1,27 @@
+// Bytes that outlive the program from the moment they are added, however it ends: they go into memory that belongs to a
+// file, which the system writes in its own time. Adding them never waits for the disk. One thread at a time.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace base {
+
+class LastingBytes {
+ public:
+  // Takes the room on the disk at once, so that it cannot be missing later: throws IoError. The file is filled up with
+  // zeros.
+  LastingBytes(const std::string& path, size_t room);
+  ~LastingBytes();
+  LastingBytes(const LastingBytes&) = delete;
+
+  bool add(std::string_view bytes);  // false, and nothing is added, when they do not fit
+  void clear();
+
+ private:
+  char* memory_;
+  const size_t room_;
+  size_t used_ = 0;
+};
+
+}  // namespace base

@@ -1,0 +1,31 @@
+#include "engine/device/push_service.h"
+
+#include "base/data/hash.h"
+#include "base/data/json.h"
+#include "engine/device/facts.h"
+
+namespace engine {
+
+using base::Value;
+
+base::Any PushService::call(std::string_view method, const NativeArguments& arguments) {
+  const std::string* key = arguments.empty() ? nullptr : arguments.back().as<std::string>();
+  if (!method.starts_with("_RegisterFor") || !key) return {};
+  Value answer = Value::map({{"callbackKey", *key}});
+  if (allowed) {  // the address tells nothing of the device, and stays the same
+    answer.asMap().set("response",
+                       Value::map({{"deviceToken", base::hex(base::md5("push " + deviceFacts().uniqueId))}}));
+  } else {
+    answer.asMap().set("responseError", "The player does not want any messages.");
+  }
+  NativeBridge::current().send({"QorvaneKilnCallbacks", "HandleCallbacks", base::writeJson(answer)});
+  return {};
+}
+
+std::shared_ptr<PushService> standInForPushes(std::string className) {
+  auto service = std::make_shared<PushService>();
+  NativeBridge::current().add(std::move(className), service, [service](const NativeArguments&) { return service; });
+  return service;
+}
+
+}  // namespace engine

@@ -1,0 +1,82 @@
+#include "engine/draw/shadow_area.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <glm/gtc/matrix_transform.hpp>
+#include <glm/matrix.hpp>
+
+namespace engine {
+
+// The corners of the view, cut where they leave the slab in which things stand, or at the greatest distance.
+static std::array<glm::vec3, 8> shadowedCorners(const View& view) {
+  constexpr float kGround = -1, kRoofs = 5;
+  const glm::mat4 back = glm::inverse(view.projection * view.view);
+  std::array<glm::vec3, 8> corners;
+  for (int i = 0; i < 4; ++i) {
+    const float x = i & 1 ? 1.0f : -1.0f, y = i & 2 ? 1.0f : -1.0f;
+    glm::vec4 a = back * glm::vec4(x, y, -1, 1), b = back * glm::vec4(x, y, 1, 1);
+    const glm::vec3 from = glm::vec3(a) / a.w, to = glm::vec3(b) / b.w;
+    const glm::vec3 along = to - from;
+    const float length = glm::length(along);
+    const float reach = std::min(1.0f, view.shadowDistance / length);
+    const auto at = [&](float height) {
+      const float t = along.y < -1e-4f ? (height - from.y) / along.y : reach;
+      return from + along * std::clamp(t, 0.0f, reach);
+    };
+    corners[i * 2] = at(kRoofs);
+    corners[i * 2 + 1] = at(kGround);
+  }
+  return corners;
+}
+
+glm::mat4 shadowMatrix(const View& view, const glm::vec3& toSun) {
+  const glm::mat4 light = glm::lookAtLH(glm::vec3(0), -toSun, glm::vec3(0, 1, 0));
+  glm::vec3 low(1e9f), high(-1e9f);
+  for (const glm::vec3& corner : shadowedCorners(view)) {
+    const glm::vec3 p = light * glm::vec4(corner, 1);
+    low = glm::min(low, p);
+    high = glm::max(high, p);
+  }
+  // Whole texels, so that edges of shadows do not crawl while the camera moves.
+  const float size = std::ceil(std::max(high.x - low.x, high.y - low.y) * 1.02f + 0.5f);
+  const float texel = size / static_cast<float>(view.shadowSize);
+  const glm::vec2 centre = glm::floor(glm::vec2(low + high) * 0.5f / texel) * texel;
+  const float h = size / 2;
+  return glm::orthoLH_NO(centre.x - h, centre.x + h, centre.y - h, centre.y + h, low.z - 30, high.z + 2) * light;
+}
+
+void ShadowArea::follow(const View& picture, const glm::vec3& toSun) {
+  constexpr float kWider = 1.125f, kBack = 1;
+  View wider = picture;
+  wider.sky = nullptr;
+  wider.target = nullptr;
+  wider.projection[0][0] /= kWider;
+  wider.projection[1][1] /= kWider;
+  wider.view[3][2] += kBack;  // a low eye also moves away from what stands right before it
+  const glm::mat4 fresh = shadowMatrix(wider, toSun);
+  if (serves(picture, wider, toSun, fresh)) return;
+  view_ = wider;
+  toSun_ = toSun;
+  matrix_ = fresh;
+}
+
+bool ShadowArea::serves(const View& picture, const View& wider, const glm::vec3& toSun, const glm::mat4& fresh) const {
+  if (toSun != toSun_ || wider.layers != view_.layers || wider.shadowSize != view_.shadowSize ||
+      wider.shadowDistance != view_.shadowDistance)
+    return false;
+  // An eye that has come nearer would see coarse edges.
+  constexpr float kCoarser = 1.2f;
+  const auto scale = [](const glm::mat4& m) { return glm::length(glm::vec3(m[0][0], m[1][0], m[2][0])); };
+  if (scale(fresh) > scale(matrix_) * kCoarser) return false;
+  const glm::mat4 seen = view_.projection * view_.view;
+  const auto within = [](const glm::mat4& space, const glm::vec3& corner) {
+    const glm::vec4 p = space * glm::vec4(corner, 1);
+    return std::abs(p.x) <= p.w && std::abs(p.y) <= p.w && std::abs(p.z) <= p.w;
+  };
+  return std::ranges::all_of(shadowedCorners(picture), [&](const glm::vec3& corner) {
+    return within(matrix_, corner) && within(seen, corner);
+  });
+}
+
+}  // namespace engine

@@ -1,0 +1,25 @@
+#include "game/shell/market.h"
+
+#include "game/data/records/i_proto_database.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+struct Markets {
+  static constexpr std::string_view FullName = "Tallmast.MarketURLHelper";
+};
+constexpr std::pair<sdk::Platform, const char*> kPages[] = {{sdk::Platform::iOS, "ios_market_url"},
+                                                            {sdk::Platform::Android, "android_market_url"},
+                                                            {sdk::Platform::Amazon, "amazon_market_url"}};
+}  // namespace
+
+std::string MarketURLHelper::GetPlatformMarketURL(sdk::Platform platform, const IProtoDatabase& db) {
+  for (const auto& [store, page] : kPages) {
+    if (store == platform) return db.SettingAsText(page).value_or("");
+  }
+  sdk::Log<Markets>::Warn("There is no market url for platform - {0}", base::nameOf(platform));
+  return "";
+}
+
+}  // namespace game

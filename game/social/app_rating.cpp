@@ -1,0 +1,192 @@
+#include "game/social/app_rating.h"
+
+#include "base/tasks/clock.h"
+#include "base/tasks/life.h"
+#include "base/text/number.h"
+#include "engine/device/window.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/engine_notices.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/market.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/app_rating.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/screens/screen.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+namespace {
+struct Rating {
+  static constexpr std::string_view FullName = "Tallmast.Social.AppRatingHelper";
+};
+using Log = sdk::Log<Rating>;
+
+base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+}  // namespace
+
+// ---- may he be asked? ----------------------------------------------------------------------------------------------
+
+bool AppRatingHelper::IsRatingPromptEnabled(const ModelRoot& root) {
+  return root.ProtoDB->SettingAsText("rating_prompt_ON_OFF") == "ON";
+}
+
+bool AppRatingHelper::IsPlayerEligibleToRateOnDevice(const ModelRoot& root, const std::string& buildVersion,
+                                                     const std::string& platform) {
+  const std::string cooldown = root.ProtoDB->SettingAsText("rating_autopop_cooldown").value_or("");
+  int32_t hours = 0;
+  if (base::parse(cooldown, hours) != base::Parse::Ok) {
+    Log::Error("Unable to convert ratingAutopopCooldown={0} to integer", cooldown);
+    return false;
+  }
+  const AppRatingData* last = root.LocalPlayerInfo->Blob.AppRatingHistory.TryGetValue(platform);
+  if (!last) return true;
+  return last->ReleaseVersion != buildVersion && now() - last->LastRating >= base::TimeSpan::exact(hours * 3600.0);
+}
+
+// ---- the screen ----------------------------------------------------------------------------------------------------
+
+class AppRatingViewModel final : public ScreenModel {
+ public:
+  static constexpr int32_t kNoStar = 5;
+  std::string platform, version;
+
+  int32_t StarCount() const { return rating_; }
+  int32_t RatingScreen() const { return feedback_; }  // 0: stars; 1: what could be better
+  std::string RatingPromptTitleText() const { return feedback_ ? "Rating_Prompt_Title" : "Rating_Feedback_Title"; }
+  std::string RatingPromptDescText() const { return feedback_ ? "Rating_Feedback_Desc" : "Rating_Prompt_Desc"; }
+  std::string RatingPromptSubmitText() const { return feedback_ ? "Rating_Feedback_Submit" : "Rating_Prompt_Submit"; }
+  std::string RatingPromptCancelText() const { return "Rating_Prompt_Cancel"; }
+  bool CanSubmit() const { return feedback_ || rating_ != kNoStar; }
+
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    ScreenModel::Initialize(parent, models);
+    TrackCount({"dialog", "rating_prompt_dialog", "rating_prompt_view"});
+  }
+  void OnTap_Star(int32_t star) {
+    rating_ = star;
+    NotifyAllPropertiesChanged();
+  }
+  void OnTap_FeedbackChoice(int32_t option) {
+    if (option < 0 || static_cast<size_t>(option) >= chosen_.size()) return;
+    chosen_[static_cast<size_t>(option)] ^= true;
+    NotifyAllPropertiesChanged();
+  }
+  bool IsFeedbackIndexSelected(int32_t option) const {
+    return option >= 0 && static_cast<size_t>(option) < chosen_.size() && chosen_[static_cast<size_t>(option)];
+  }
+  void OnTap_Submit() {
+    if (feedback_) return sendFeedback();
+    if (!sending_) sdk::LogExceptions(OnTap_RatingSubmit());
+  }
+  void OnTap_RatingCancel() {
+    feedback_ ? TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_dismiss"})
+              : TrackCount({"dialog", "rating_prompt_dialog", "rating_prompt_dismiss"});
+    Close();
+  }
+
+ private:
+  base::Task<> OnTap_RatingSubmit() {
+    sending_ = true;
+    const int32_t stars = rating_ + 1;
+    if (rating_ == kNoStar) Log::Error("Rating should never be higher than 5!");
+    const auto committing =
+        ModelRoot::Instance().TransactionProcessor->CommitAsync(std::make_shared<AppRating>(platform, version, now()));
+    const TransactionResultPtr kept = co_await base::within(life_, committing);
+    sending_ = false;
+    if (kept->IsSuccess())
+      TrackCount({.counter = "dialog", .kingdom = "rating_prompt_dialog", .phylum = "rating_prompt_submit", .value = stars});
+    if (stars == 5) {
+      SendUserToStore();
+      co_return Close();
+    }
+    feedback_ = true;
+    NotifyAllPropertiesChanged();
+    TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_view"});
+  }
+  void SendUserToStore() const {
+    const std::string page =
+        MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), *ModelRoot::Instance().ProtoDB);
+    if (page.empty()) return Log::Error("There is no store redirect after the apprating for the current platform!");
+    if (!engine::openAddress(page)) Log::Error("The store cannot be opened: {0}", page);
+  }
+  void sendFeedback() {  // "0-2": the first and the third
+    std::string options;
+    for (size_t i = 0; i < chosen_.size(); ++i) {
+      if (chosen_[i]) options += (options.empty() ? "" : "-") + std::to_string(i);
+    }
+    TrackCount({"dialog", "feedback_prompt_dialog", "feedback_prompt_submit", options});
+    Close();
+  }
+
+  int32_t rating_ = kNoStar;
+  bool feedback_ = false, sending_ = false;
+  std::array<bool, 5> chosen_{};
+  base::Life life_;
+};
+
+// One of the stars, or one of the things that could be better.
+class RatingChoiceViewModel : public ViewModelBase {
+ public:
+  int32_t Index = 1;
+  void onStarted() override {
+    rating_ = engine::Ref<AppRatingViewModel>(object().parent()->above<AppRatingViewModel>());
+    if (rating_) changed_ = rating_->follow("StarCount", [this] { NotifyAllPropertiesChanged(); });
+    NotifyAllPropertiesChanged();
+  }
+
+ protected:
+  engine::Ref<AppRatingViewModel> rating_;
+
+ private:
+  base::Subscription changed_;
+};
+
+class RatingStarViewModel final : public RatingChoiceViewModel {
+ public:
+  bool IsSelected() const {
+    return rating_ && rating_->StarCount() != AppRatingViewModel::kNoStar && rating_->StarCount() >= Index - 1;
+  }
+  void OnTap_Star() {
+    if (rating_) rating_->OnTap_Star(Index - 1);
+  }
+};
+
+class AppRatingFeedbackChoiceViewModel final : public RatingChoiceViewModel {
+ public:
+  std::string LocKey() const { return "Rating_Feedback_Option" + std::to_string(Index); }
+  bool IsSelected() const { return rating_ && rating_->IsFeedbackIndexSelected(Index - 1); }
+  void OnTap_FeedbackChoice() {
+    if (rating_) rating_->OnTap_FeedbackChoice(Index - 1);
+  }
+};
+
+bool AppRatingHelper::TryPromptUserForAppRating(const ModelRoot& root, bool forceSpawn) {
+  const std::string version = JXPlugin::GetBundleVersion(), platform = base::nameOf(sdk::DeviceInfo::Platform());
+  if (!forceSpawn && !(IsRatingPromptEnabled(root) && IsPlayerEligibleToRateOnDevice(root, version, platform)))
+    return false;
+  ShowScreen<AppRatingViewModel>({"app_rating"}, [=](auto& model) {
+    model.platform = platform;
+    model.version = version;
+  });
+  return true;
+}
+
+}  // namespace game
+
+BINDABLE(AppRatingViewModel, ScreenModel, StarCount, RatingScreen, RatingPromptTitleText, RatingPromptDescText,
+         RatingPromptSubmitText, RatingPromptCancelText, CanSubmit, OnTap_Submit, OnTap_RatingCancel);
+BINDABLE(RatingChoiceViewModel, ViewModelBase, Index);
+BINDABLE(RatingStarViewModel, RatingChoiceViewModel, IsSelected, OnTap_Star);
+BINDABLE(AppRatingFeedbackChoiceViewModel, RatingChoiceViewModel, LocKey, IsSelected, OnTap_FeedbackChoice);
+
+namespace game {
+
+void registerAppRating() {
+  engine::registerComponent<AppRatingViewModel>();
+  engine::registerComponent<RatingStarViewModel>();
+  engine::registerComponent<AppRatingFeedbackChoiceViewModel>();
+}
+
+}  // namespace game

@@ -1,0 +1,55 @@
+#include "game/social/notifications/native_replies.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/device/host.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using base::Value;
+
+namespace {
+struct Replies {
+  static constexpr std::string_view FullName = "QorvaneCallbackHelper";
+};
+
+Value readMap(const std::string& text) {
+  try {
+    const Value read = sdk::Json::Deserialize(text);
+    if (read.isMap()) return read;
+  } catch (const base::Error& error) {
+    sdk::Log<Replies>::Warn("The phone sent something that cannot be read: {0}", error.message());
+  }
+  return {};
+}
+}  // namespace
+
+QorvaneKilnCallbacks& QorvaneKilnCallbacks::Instance() {
+  static engine::Ref<QorvaneKilnCallbacks> one;
+  if (!one) one = engine::Ref<QorvaneKilnCallbacks>(&sdk::makeHost<QorvaneKilnCallbacks>(ObjectName));
+  return *one;
+}
+
+std::string QorvaneKilnCallbacks::Keep(Callback callback) {
+  const std::string key = std::to_string(next_++);
+  waiting_[key] = std::move(callback);
+  return key;
+}
+
+void QorvaneKilnCallbacks::HandleCallbacks(const std::string& reply) {
+  const Value read = readMap(reply);
+  const auto found = read.isMap() ? waiting_.find(sdk::CollectionsUtil::GetString(read, "callbackKey")) : waiting_.end();
+  if (found == waiting_.end()) return;
+  const Callback callback = std::move(found->second);
+  waiting_.erase(found);
+  if (const Value* data = read.find<base::Kind::Map>("response")) return callback(*data, std::nullopt);
+  const Value& error = read["responseError"];
+  if (!error.isNull()) callback({}, sdk::Json::Serialize(error));
+}
+
+void QorvaneKilnCallbacks::PushNotificationReceivedCallback(const std::string& payload) {
+  if (const Value read = readMap(payload); read.isMap()) PushReceived.raise(read);
+}
+
+}  // namespace game

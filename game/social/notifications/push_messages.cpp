@@ -1,0 +1,164 @@
+#include "game/social/notifications/push_messages.h"
+
+#include "engine/device/push_service.h"
+#include "engine/scene/safely.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/statistics.h"
+#include "game/shell/texts.h"
+#include "game/social/network/social_manager.h"
+#include "game/social/notifications/native_replies.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/services/track/typed_events.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+using Log = sdk::Log<PushMessages>;
+using Util = sdk::CollectionsUtil;
+
+static constexpr const char* kProduct = "1-1";  // the app, and the number under which it sends
+static constexpr PrefKey<int32_t> kWanted{"pushMessagesWanted"};
+static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
+
+static PushMessages* current = nullptr;
+PushMessages* PushMessages::Current() { return current; }
+
+PushMessages::PushMessages(ModelRoot& root) : root_(root) {
+  current = this;
+  loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
+  registerIfWanted();
+}
+PushMessages::~PushMessages() {
+  if (current == this) current = nullptr;
+}
+
+// ---- this phone ----------------------------------------------------------------------------------------------------
+
+bool PushMessages::IsWanted() { return kWanted.Value() != 0; }
+
+void PushMessages::SetWanted() {
+  kWanted.Set(1);
+  if (current) current->registerIfWanted();
+}
+
+void PushMessages::registerIfWanted() {
+  if (IsWanted() && root_.ClientPackages->LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
+}
+
+base::Task<bool> PushMessages::RegisterDevice() {
+  if (token_.empty()) {
+    const base::TaskSource<std::string> answered;
+    const std::string key =
+        QorvaneKilnCallbacks::Instance().Keep([answered](const base::Value& data, const base::OptText& error) {
+          if (error) Log::Warn("The phone takes no messages: {0}", *error);
+          answered.tryDone(Util::GetString(data, "deviceToken"));
+        });
+    engine::NativeBridge& bridge = engine::NativeBridge::current();
+    if (!bridge.type(ClassName)) engine::standInForPushes(ClassName);
+    bridge.make(ClassName).call("_RegisterForFCM", {base::Any(engine::NativeObject()), key});
+    const auto answering = answered.task();
+    token_ = co_await base::within(life_, answering);
+    if (token_.empty()) co_return false;
+  }
+  const auto telling = tellAddress();
+  const bool told = co_await base::within(life_, telling);
+  co_return told;
+}
+
+base::Task<bool> PushMessages::tellAddress() {
+  const auto& messaging = root_.ClientPackages->Sdk().Messaging();
+  if (!messaging) co_return false;
+  const std::string locale = root_.Texts ? root_.Texts->LocaleCode() : "en_US";
+  const auto saving =
+      messaging->Service()->SavePushNotificationContact(sdk::PushNotificationPlatform::Gcm, kProduct, token_, locale);
+  const auto saved = co_await base::within(life_, saving);
+  if (!saved.IsSuccessful()) Log::Warn("The messaging service does not know this phone: {0}", saved.ErrorInfo()->Message);
+  co_return saved.IsSuccessful();
+}
+
+// ---- others --------------------------------------------------------------------------------------------------------
+
+void PushMessages::SendToFriend(const std::string& player, PushNotificationType type, const std::string& level) {
+  const ProtoPushNotification* message = nullptr;
+  for (const ProtoPushNotification& one : root_.ProtoDB->GetDataByType<ProtoPushNotification>()) {
+    if (!message && one.pushNotificationType == type) message = &one;
+  }
+  if (!message) return Log::Error("No message of the kind {0} is known.", static_cast<int32_t>(type));
+  const std::string name = root_.SocialManager ? root_.SocialManager->FirstName() : "";
+  base::Value words = base::Value::map({{"friend", name.empty() ? "NoName" : name}});
+  if (!level.empty()) words.asMap().set("level", level);
+  const FriendPtr known = root_.SocialManager ? root_.SocialManager->GetFriendByPID(player) : nullptr;
+  Send(*message, player, known && !known->Locale.empty() ? known->Locale : "en_US", words);
+}
+
+void PushMessages::Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
+                        const base::Value& words) {
+  if (player.empty()) return Log::Error("A message has no recipient: {0}", message.id);
+  if (!message.settingId.empty() && !root_.ProtoDB->SettingAsBool(message.settingId))
+    return Log::Error("The setting {0} does not allow {1} to be sent.", message.settingId, message.id);
+  sdk::LogExceptions(send(message, player, locale, words));
+}
+
+base::Task<> PushMessages::send(const ProtoPushNotification& message, std::string player, std::string locale,
+                                base::Value words) {
+  const auto& messaging = root_.ClientPackages->Sdk().Messaging();
+  if (!messaging) co_return;
+  const MessageStat stat{.players = {root_.LocalPlayerInfo->Pid.Value().Value()},
+                         .channel = message.ClickTrackChannel,
+                         .status = "b",
+                         .category = message.ClickTrackCategory,
+                         .subcategory = message.ClickTrackSubCategory};
+  sdk::PushNotificationParameters parameters;
+  parameters.TemplateId = message.productionTemplateID;
+  parameters.TemplateParameters = std::move(words);
+  parameters.Locale = std::move(locale);
+  parameters.ExtraData = base::OrderedMap<std::string, std::string>{
+      {"channel", stat.channel}, {"category", stat.category}, {"subcategory", stat.subcategory}};
+  const sdk::Pid recipient(player);
+  const auto sending = messaging->Service()->SendPushNotification(recipient, std::move(parameters));
+  const auto sent = co_await base::within(life_, sending);
+  if (!sent.IsSuccessful()) co_return Log::Warn("A message was not sent: {0}", sent.ErrorInfo()->Message);
+  TrackMessage(stat);
+  Track(sdk::track::LocalNotificationAction{
+      .Sender = recipient, .SourceChannel = stat.channel, .Status = sdk::track::Delivery::Sent});
+}
+
+// ---- whoever comes by one ------------------------------------------------------------------------------------------
+
+void PushMessages::CheckLaunchReason() {
+  const auto extras = engine::NativeBridge::current()
+                          .type(kPlayerClass)
+                          .get<engine::NativeObject>("currentActivity")
+                          .call<engine::NativeObject>("getIntent")
+                          .call<engine::NativeObject>("getExtras");
+  std::string payload = extras.call<std::string>("getString", {std::string("payload")});
+  if (payload.empty()) payload = extras.call<std::string>("getString", {std::string("userInfo")});
+  if (payload.empty() || payload == launchedBy_) return;  // the phone tells the same until the next one
+  launchedBy_ = payload;
+  try {
+    if (const base::Value read = sdk::Json::Deserialize(payload); read.isMap()) HandleLaunchReason(read);
+  } catch (const base::Error& error) {
+    Log::Warn("The message that has led here cannot be read: {0}", error.message());
+  }
+}
+
+void PushMessages::HandleLaunchReason(const base::Value& payload) {
+  const std::string key = Util::GetString(payload, "sendkey");
+  if (!key.empty() && !known_.insert(key).second) return Log::Info("A message has come twice: {0}", key);
+  const sdk::Pid player = root_.LocalPlayerInfo->Pid.Value();
+  TrackMessageClick(player.Value(), {.channel = Util::GetString(payload, "channel", "notif"),
+                                     .status = "clicked",
+                                     .category = Util::GetString(payload, "category"),
+                                     .subcategory = Util::GetString(payload, "subcategory"),
+                                     .genus = Util::GetString(payload, "LaunchReason")});
+  Track(sdk::track::LocalNotificationAction{
+      .Sender = player, .SourceChannel = sdk::track::Channel::Pn, .Status = sdk::track::Delivery::Clicked});
+}
+
+}  // namespace game

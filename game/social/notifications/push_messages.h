@@ -1,0 +1,53 @@
+// Messages that reach a player's phone from outside: this one takes part once he wishes it, and what he does for others
+// is told to theirs. What each says stands at the messaging service; the definitions name its number.
+#pragma once
+
+#include <set>
+
+#include "base/data/event.h"
+#include "base/data/value.h"
+#include "base/tasks/life.h"
+#include "game/data/records/presentation.h"
+
+namespace game {
+
+struct ModelRoot;
+
+class PushMessages {
+ public:
+  static constexpr std::string_view FullName = "Tallmast.Social.PushMessages";
+  static constexpr const char* ClassName = "com.qorvane.FCM.QorvaneFCMManager";
+  static constexpr PushNotificationType CityLiked{1};
+
+  explicit PushMessages(ModelRoot& root);
+  ~PushMessages();
+  static PushMessages* Current();  // of this session
+
+  // Whether the player has said yes on this device. From then on each login tells the services where he is reached.
+  static bool IsWanted();
+  static void SetWanted();
+  base::Task<bool> RegisterDevice();  // whether messages come to this phone now
+
+  // `level`: what the words may say of the sender's city.
+  void SendToFriend(const std::string& player, PushNotificationType type, const std::string& level = {});
+  void Send(const ProtoPushNotification& message, const std::string& player, const std::string& locale,
+            const base::Value& words);
+
+  // Has a message led the player here? Each counts once.
+  void CheckLaunchReason();
+  void HandleLaunchReason(const base::Value& payload);
+
+ private:
+  void registerIfWanted();
+  base::Task<bool> tellAddress();
+  base::Task<> send(const ProtoPushNotification& message, std::string player, std::string locale, base::Value words);
+
+  ModelRoot& root_;
+  std::string token_;  // the address of this phone
+  std::set<std::string> known_;
+  std::string launchedBy_;
+  base::Subscription loggedIn_;
+  base::Life life_;
+};
+
+}  // namespace game

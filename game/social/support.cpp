@@ -1,0 +1,89 @@
+#include "game/social/support.h"
+
+#include "base/tasks/clock.h"
+#include "engine/device/window.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/model_root.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/simple_dialog.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/json.h"
+#include "sdk/net/service_client.h"
+#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using base::Value;
+
+namespace {
+
+struct Support {
+  static constexpr std::string_view FullName = "Tallmast.Social.Support";
+};
+constexpr const char* kGameTag = "tavrin_match";
+
+void tellFailure() {
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "Support_Error_Title",
+              .BodyKey = "Support_Error_Text",
+              .Buttons = {{"Dialogs", "Okay"}},
+              .BackButton = 0});
+}
+
+// The services open a page for this player alone; its address is the key to it.
+base::Task<> openPage() {
+  const ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
+  const auto client = packages.Client();
+  std::string page;
+  try {
+    const auto asking =
+        client->RequestJson(std::string("support/v1/apps/") + ClientPackages::AppId + "/conversations",
+                            sdk::WebMethod::Post, SupportConfiguration(packages.Pid.Value().Value()));
+    const sdk::JsonResult answer = co_await asking;
+    if (answer.IsSuccessful() && answer.Response && answer.Response->Text)
+      page = sdk::CollectionsUtil::GetString(sdk::Json::Deserialize(*answer.Response->Text)["data"], "page");
+  } catch (const base::Error& error) {
+    sdk::Log<Support>::Warn("The help page cannot be opened: {0}", error.message());
+  }
+  if (page.empty() || !engine::openAddress(client->Settings()->QorvaneServiceUrl + page)) tellFailure();
+}
+
+}  // namespace
+
+Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags, const std::string& tagOperator,
+                           bool isFeedback) {
+  const auto list = [](const std::vector<std::string>& texts) {
+    Value all = Value::list();
+    for (const std::string& text : texts) all.asList().push_back(text);
+    return all;
+  };
+  Value configuration = Value::map({{"metadata", Value::map({{"tags", list({kGameTag, "android"})},
+                                                             {"qid", std::to_string(player)},
+                                                             {"Last Played Date", base::utcNow().unixSeconds()},
+                                                             {"Origin", isFeedback ? "feedback" : "ticket"}})}});
+  if (!tags.empty())
+    configuration.asMap().set("tagFilter", Value::map({{"operator", tagOperator}, {"tags", list(tags)}}));
+  return configuration;
+}
+
+void ShowSupport() {
+  if (!ShowOfflineUnless(ModelRoot::Instance().ClientPackages->IsOnline())) sdk::LogExceptions(openPage());
+}
+
+// A button in the settings.
+class SupportViewModel final : public ViewModelBase {
+ public:
+  void OnTap_Support() { ShowSupport(); }
+};
+
+}  // namespace game
+
+BINDABLE(SupportViewModel, ViewModelBase, OnTap_Support);
+
+namespace game {
+
+void registerSupport() { engine::registerComponent<SupportViewModel>(); }
+
+}  // namespace game

@@ -1,0 +1,226 @@
+#include "sdk/services/track/direct.h"
+
+#include "sdk/net/service_utils.h"
+#include "sdk/tasks/continuations.h"
+
+namespace sdk::track {
+namespace {
+
+constexpr const char* kPost = "/track/";
+
+// "qid" of somebody without a player is his account.
+base::OptText speakerOf(const ServiceSession& session) {
+  return session.HasPlayerId() ? session.PlayerId().ToString() : session.Qid().ToString();
+}
+
+// None for anything but "true" and "false", however they are written.
+std::optional<bool> yesOrNo(const base::Value& answer) {
+  return CollectionsUtil::ConvertValue<bool>(CollectionsUtil::ConvertValue<std::string>(answer).value_or(""));
+}
+
+// Reads an answer that came; what else happened becomes an error that tells whether to try again.
+template <class Answer, class Read>
+Task<Result<Answer, SendError>> answered(const Task<StringResult>& call, Read read) {
+  using R = Result<Answer, SendError>;
+  return CallbackOrForwardErrors(call, [read = std::move(read)](const Task<StringResult>& ended) {
+    return ServiceUtils::ExtractResponse(
+        ended.value(), [&](const base::OptText& answer) { return R::Success(read(answer)); },
+        [](ErrorInfo<>::Inner error, bool retryable) {
+          return R::Error({retryable}, error ? error->Message : base::OptText(), error);
+        });
+  });
+}
+
+template <class Answer>
+Task<Result<Answer, SendError>> refusedTo(const char* message) {
+  return base::finished(Result<Answer, SendError>::Error({}, message));
+}
+
+}  // namespace
+
+void SendKeyOrder::Write(Data& data) const {
+  data.put("channel", Channel)
+      .levels(Levels)
+      .ifSet("externalSendId", ExternalSendId)
+      .ifSet("fromClientId", FromClientId)
+      .ifSet("toClientId", ToClientId)
+      .ifSet("toGameId", ToGameId)
+      .ifSet("toSnid", ToSnid)
+      .ifSet("toQid", ToQid)
+      .ifSet("fromPlayerId", FromPlayerId)
+      .ifSet("targetPlayerId", TargetPlayerId)
+      .ifSet("sendPlayerId", SendPlayerId);
+}
+
+void SendKeyChange::Write(Data& data) const {
+  data.needs(!SendKeyOld.empty(), "!string.IsNullOrEmpty(sendKeyOld)")
+      .put("sendKeyOld", SendKeyOld)
+      .overrides(Overrides)
+      .ifSet("overrideChannel", OverrideChannel)
+      .ifSet("overrideExternalSendId", OverrideExternalSendId)
+      .ifSet("setNewSendTime", SetNewSendTime);
+  for (size_t i = 0; i < OverrideKeys.size(); ++i) data.ifSet("overrideKey" + std::to_string(i + 1), OverrideKeys[i]);
+  data.ifSet("overrideFromClientId", OverrideFromClientId)
+      .ifSet("overrideToClientId", OverrideToClientId)
+      .ifSet("overrideToGameId", OverrideToGameId)
+      .ifSet("overrideToSnid", OverrideToSnid)
+      .ifSet("overrideToQid", OverrideToQid)
+      .ifSet("overrideFromPlayerId", OverrideFromPlayerId)
+      .ifSet("overrideTargetPlayerId", OverrideTargetPlayerId)
+      .ifSet("overrideSendPlayerId", OverrideSendPlayerId);
+}
+
+bool DirectCalls::maySpeak(Speaker speaker, const Own& own) const {
+  switch (speaker) {
+    case Speaker::Message:
+    case Speaker::MessageSendKey:
+    case Speaker::Click:
+    case Speaker::ClickSendKey:
+      return static_cast<bool>(Preconditions::True(client_->HasUserAuth(), "serviceClient.HasUserAuth"));
+    default:
+      return Preconditions::NotNull(client_->Session(), "serviceClient.Session") &&
+             Preconditions::True(own.complete, "authFlow, sessionId");
+  }
+}
+
+void DirectCalls::writeIds(Data& data) const {
+  data.put("qid", speakerOf(*client_->Session()))
+      .put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
+}
+
+void DirectCalls::writeAppLoadId(Data& data) const {
+  if (const auto id = ids_.Current()) data.put("appLoadId", std::to_string(*id));
+}
+
+// Each kind of call names him in its own way.
+void DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) const {
+  const ServiceSessionPtr session = client_->Session();
+  const auto player = [&] {
+    if (session->HasPlayerId()) data.put("playerId", session->PlayerId());
+  };
+  const auto account = [&](const char* network, const char* qid) {
+    data.put(network, session->Snid()).put(qid, session->Qid());
+  };
+  const auto maker = [&] { data.put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork))); };
+  switch (speaker) {
+    case Speaker::Standard:
+    case Speaker::OwnIds:
+      writeStandard(data, *client_, own.writeSnid, own.writeQid);
+      player();
+      break;
+    case Speaker::WithoutPlayerId:
+      writeStandard(data, *client_);
+      break;
+    case Speaker::Auth:
+      writeIds(data);
+      player();
+      break;
+    case Speaker::Transition:
+      player();
+      writeAppLoadId(data);
+      writeIds(data);
+      return account("primarySn", "primaryQid");
+    case Speaker::MessageSendKey:
+      data.put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
+      account("fromPrimarySn", "fromPrimaryQid");
+      maker();
+      break;
+    case Speaker::Message:
+      writeIds(data);
+      maker();
+      account("fromPrimarySn", "fromPrimaryQid");
+      break;
+    case Speaker::ClickSendKey:
+      writeStandard(data, *client_);
+      account("targetPrimarySn", "targetPrimaryQid");
+      break;
+    case Speaker::Click:
+      maker();
+      writeIds(data);
+      account("targetPrimarySn", "targetPrimaryQid");
+      break;
+  }
+  writeAppLoadId(data);
+}
+
+Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Own& own) {
+  if (!call) return refused();
+  Data further;
+  writeSpeaker(further, speaker, own);
+  std::string operation = call->Name;
+  operation.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(operation.front())));
+  return CallbackOrForwardErrors(
+      client_->RequestString(kPost + ("log" + operation), WebMethod::Post, "{" + call->Data + "," + further.text() + "}"),
+      [](const Task<StringResult>& ended) {
+        const StringResult& result = ended.value();
+        if (!result.IsSuccessful()) return Result<>::Error(ErrorInfo<>::Inner(result.ErrorInfo()));
+        if (result.ResponseValue == "true") return Result<>::Success();
+        return Result<>::Error(result.ResponseValue.value_or(""), "Server returned unrecognized data for track call.");
+      });
+}
+
+Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {
+  for (const EventPtr& call : calls) hooks_.CallsGenerated.raise(call->Name, 1);
+  return Sender(client_, ids_).SendCalls(std::move(calls));
+}
+
+Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& calls) {
+  for (const EventPtr& call : calls) hooks_.CallsGenerated.raise(call->Name, 1);
+  return sendAll("logMulti", "data", calls, true);
+}
+
+Task<DirectCalls::Accepted> DirectCalls::LogMultiCount(const std::vector<EventPtr>& counts) {
+  hooks_.CallsGenerated.raise(Count::kind.Name, static_cast<int32_t>(counts.size()));
+  return sendAll("logMultiCount", "logs", counts, false);
+}
+
+Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const char* list,
+                                                 const std::vector<EventPtr>& calls, bool named) {
+  std::string body = std::string("{\"") + list + "\":[";
+  for (const EventPtr& call : calls) {
+    if (named) {
+      writeRecord(body, *call, false);
+    } else {
+      ((body += body.back() == '[' ? "{" : ",{") += call->Data) += '}';
+    }
+  }
+  Data further;
+  if (!writeStandard(further, *client_)) return refusedTo<std::vector<bool>>("serviceClient.Session.Qid cannot be parsed");
+  if (const ServiceSessionPtr session = client_->Session(); session->HasPlayerId())
+    further.put("playerId", session->PlayerId());
+  writeAppLoadId(further);
+  return answered<std::vector<bool>>(
+      client_->RequestString(kPost + path, WebMethod::Post, body + "]," + further.text() + "}"),
+      [](const base::OptText& answer) {
+        std::vector<bool> accepted;
+        const base::Value list = Json::Deserialize(answer.value_or(""));
+        for (const base::Value& one : list.asList()) accepted.push_back(yesOrNo(one).value_or(false));
+        return accepted;
+      });
+}
+
+Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& what, Data data) {
+  if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session")) return refusedTo<Text>("Precondition failed");
+  if (!data.complete()) return refusedTo<Text>("Precondition failed when creating a send key");
+  writeIds(data);
+  writeAppLoadId(data);
+  return answered<Text>(client_->RequestString(kPost + what, WebMethod::Post, "{" + data.text() + "}"),
+                        [](const base::OptText& answer) { return yesOrNo(answer) ? Text() : answer; });
+}
+
+Task<Result<AnalyticsFlow, SendError>> DirectCalls::flow(const std::string& which, const std::string& appId) {
+  if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
+    return refusedTo<AnalyticsFlow>("Precondition failed");
+  Data data;
+  data.put("appId", appId);
+  return answered<AnalyticsFlow>(
+      client_->RequestString(kPost + which, WebMethod::Post, "{" + data.text() + "}"), [](const base::OptText& answer) {
+        const base::Value reply = Json::Deserialize(answer.value_or(""));
+        const base::Value* said = reply.find<base::Kind::Map>("data");
+        if (!said) return AnalyticsFlow();
+        const std::string flow = CollectionsUtil::GetString(*said, "analyticsFlow");
+        return AnalyticsFlow{flow.empty() ? Text() : Text(flow), CollectionsUtil::GetBool(*said, "isSandbox")};
+      });
+}
+
+}  // namespace sdk::track

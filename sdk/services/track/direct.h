@@ -1,0 +1,104 @@
+// The server's older doors: calls that go out at once, one by one or many together, and are answered, and the questions
+// that it answers about them.
+//
+//   package.Direct().Log(Level{.Reached = 4});        the same calls as for the queue
+//
+// The game itself tells everything through the queue of service.h, which keeps it until the server has it. Here nothing
+// is kept or tried again.
+#pragma once
+
+#include "sdk/services/track/calls.h"
+#include "sdk/services/track/sender.h"
+
+namespace sdk::track {
+
+// What a send key stands for. The server makes it, and later calls carry it instead of all this.
+struct SendKeyOrder {
+  Text Channel = {};
+  Taxonomy Levels = {};
+  Whole ExternalSendId = {};
+  std::optional<ClientId> FromClientId = {}, ToClientId = {};
+  Whole ToGameId = {};
+  std::optional<Snid> ToSnid = {};
+  std::optional<Qid> ToQid = {};
+  std::optional<Pid> FromPlayerId = {}, TargetPlayerId = {}, SendPlayerId = {};
+  void Write(Data& data) const;
+};
+struct SendKeyChange {
+  std::string SendKeyOld;
+  Text OverrideChannel = {};
+  Taxonomy Overrides = {};
+  Whole OverrideExternalSendId = {};
+  std::array<Text, 5> OverrideKeys = {};
+  Yes SetNewSendTime = {};
+  std::optional<ClientId> OverrideFromClientId = {}, OverrideToClientId = {};
+  Whole OverrideToGameId = {};
+  std::optional<Snid> OverrideToSnid = {};
+  std::optional<Qid> OverrideToQid = {};
+  std::optional<Pid> OverrideFromPlayerId = {}, OverrideTargetPlayerId = {}, OverrideSendPlayerId = {};
+  void Write(Data& data) const;
+};
+struct AnalyticsFlow {
+  Text Flow;
+  bool IsSandbox = false;
+};
+
+class DirectCalls {
+ public:
+  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks)
+      : client_(std::move(client)), ids_(ids), hooks_(hooks) {}
+
+  template <Trackable T>
+  Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
+    static_assert(T::kind.Version.empty(), "events with a version go through the queue");
+    Own own;
+    if constexpr (requires { what.OverrideSnid, what.Qid; }) own = {!what.OverrideSnid, !what.Qid};
+    if constexpr (std::is_same_v<T, Auth>) own.complete = what.AuthFlow && what.SessionId;
+    if (!maySpeak(T::kind.Speaker, own)) return refused();
+    if constexpr (requires { what.Own(); }) {
+      if (!what.Own() && client_->Session()->HasPlayerId()) what.Own() = client_->Session()->PlayerId();
+    }
+    hooks_.CallsGenerated.raise(T::kind.Name, 1);  // also one that lacks something
+    return send(makeEvent(what, at), T::kind.Speaker, own);
+  }
+
+  using Accepted = Result<std::vector<bool>, SendError>;  // in the order of the calls
+  Task<Accepted> LogMulti(const std::vector<EventPtr>& calls);
+  Task<Accepted> LogMultiCount(const std::vector<EventPtr>& counts);
+  Task<SendResult> LogBatch(std::vector<EventPtr> calls);
+
+  using SendKey = Result<Text, SendError>;  // the server may have none
+  Task<SendKey> BuildSendKey(const SendKeyOrder& order) { return askForKey("buildSendKey", order); }
+  Task<SendKey> RebuildSendKey(const SendKeyChange& change) { return askForKey("rebuildSendKey", change); }
+
+  Task<Result<AnalyticsFlow, SendError>> GetAnalyticsFlow(const std::string& appId) { return flow("getAnalyticsFlow", appId); }
+  Task<Result<AnalyticsFlow, SendError>> GetSandboxAndAnalyticsFlow(const std::string& appId) {
+    return flow("getSandboxAndAnalyticsFlow", appId);
+  }
+
+ private:
+  struct Own {  // what a call says itself
+    bool writeSnid = true, writeQid = true, complete = true;
+  };
+  static Task<Result<>> refused() { return base::finished(Result<>::Error({}, "Precondition failed")); }
+  bool maySpeak(Speaker speaker, const Own& own) const;
+  Task<Result<>> send(const EventPtr& call, Speaker speaker, const Own& own);
+  void writeSpeaker(Data& data, Speaker speaker, const Own& own) const;
+  void writeIds(Data& data) const;
+  void writeAppLoadId(Data& data) const;
+  Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls, bool named);
+  template <class Order>
+  Task<SendKey> askForKey(const char* what, const Order& order) {
+    Data data;
+    order.Write(data);
+    return requestKey(what, std::move(data));
+  }
+  Task<SendKey> requestKey(const std::string& what, Data data);
+  Task<Result<AnalyticsFlow, SendError>> flow(const std::string& which, const std::string& appId);
+
+  const ServiceClientPtr client_;
+  AppLoadIds& ids_;
+  Hooks& hooks_;
+};
+
+}  // namespace sdk::track

@@ -1,0 +1,107 @@
+// What the player is asked after a joy, and what becomes of his answers: stars, messages of his phone, letters to us.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "backend/services/table.h"
+#include "base/data/json.h"
+#include "base/io/http.h"
+#include "engine/device/preferences.h"
+#include "engine/device/push_service.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
+#include "game/social/app_rating.h"
+#include "game/social/notifications/push_messages.h"
+#include "game/social/support.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/start/start.h"
+
+namespace game {
+namespace {
+
+struct Asking : testing::Test {
+  Asking() : root((engine::openPreferences(game.player.file("preferences.json")), game.play())) {
+    game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
+  }
+  ~Asking() override {
+    game.end();
+    engine::openPreferences({});
+    engine::NativeBridge::current().remove(PushMessages::ClassName);
+  }
+  template <class T>
+  T wait(const base::Task<T>& task) {
+    game.run([&] { return task.ended(); });
+    return task.value();
+  }
+  backend::Backend backend{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
+  kit::Start game{backend.port()};
+  const ModelRoot& root;
+};
+
+TEST_F(Asking, ForStarsOncePerVersionAndNotTooOften) {
+  const auto rated = [&](const char* version, double hoursAgo) {
+    const base::OffsetDate at = base::OffsetDate::utc(base::utcNow()).plusSeconds(-hoursAgo * 3600);
+    root.LocalPlayerInfo->Blob.SetAppRatingHistory("Android", AppRatingData(version, at));
+    return !AppRatingHelper::IsPlayerEligibleToRateOnDevice(root, "2.0", "Android");
+  };
+  EXPECT_TRUE(AppRatingHelper::IsPlayerEligibleToRateOnDevice(root, "2.0", "Android"));
+  EXPECT_TRUE(rated("2.0", 1000));
+  EXPECT_TRUE(rated("1.0", 47));
+  EXPECT_FALSE(rated("1.0", 49));
+  EXPECT_TRUE(AppRatingHelper::IsPlayerEligibleToRateOnDevice(root, "1.0", "iOS"));
+}
+
+TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
+  PushMessages& messages = *PushMessages::Current();
+  const auto phone = engine::standInForPushes(PushMessages::ClassName);
+  phone->allowed = false;
+  EXPECT_FALSE(wait(messages.RegisterDevice()));
+  phone->allowed = true;
+  backend.fault("messaging", "503");
+  EXPECT_FALSE(wait(messages.RegisterDevice()));
+  EXPECT_TRUE(wait(messages.RegisterDevice()));
+
+  messages.SendToFriend("30000000001", PushMessages::CityLiked, "7");
+  game.run([&] { return !backend.received("messaging").empty(); });
+  const base::Value sent = backend.received("messaging").back();
+  EXPECT_EQ(sent["player"].asText(), "30000000001");
+  EXPECT_EQ(sent["message"]["params"]["level"].asText(), "7");
+  EXPECT_EQ(sent["message"]["extra"]["category"].asText(), "visit");
+}
+
+// The phone tells of the same message at every return to the game.
+TEST_F(Asking, CountsAMessageThatLedHereOnce) {
+  const auto clicks = [&] {
+    return std::ranges::count_if(backend.received("tracking"), [](const base::Value& event) {
+      return event["qtrackEvent"] == base::Value("message.messaging_notification_local.1.0.0");
+    });
+  };
+  const auto payload = [](const char* key) {
+    return base::Value::map({{"sendkey", key}, {"LaunchReason", "visit"}, {"category", "city"}});
+  };
+  for (const char* key : {"a", "a", "b"}) PushMessages::Current()->HandleLaunchReason(payload(key));
+  game.run([&] { return clicks() >= 2; });
+  game.stage.frames(500);
+  EXPECT_EQ(clicks(), 2);
+}
+
+TEST_F(Asking, ForHelpOpensAPageOfHisOwn) {
+  const int64_t player = root.ClientPackages->Pid.Value().Value();
+  const base::Value asked = SupportConfiguration(player, {"money", "loss"}, "or", true);
+  EXPECT_EQ(asked["metadata"]["Origin"].asText(), "feedback");
+  EXPECT_EQ(asked["tagFilter"]["operator"].asText(), "or");
+  const auto opened = wait(root.ClientPackages->Client()->RequestJson("support/v1/apps/1/conversations",
+                                                                      sdk::WebMethod::Post, SupportConfiguration(player)));
+  const std::string page(base::parseJson(*opened.Response->Text)["data"]["page"].asText());
+  const std::string key = page.substr(page.find("key="));
+  base::HttpRequest letter({.method = "POST", .url = backend.url() + "help/write?" + key, .body = "words=Hello"});
+  letter.send();
+  game.run([&] { return letter.isDone(); });
+  ASSERT_EQ(backend.received("support").size(), 1u);
+  EXPECT_EQ(backend.received("support")[0]["metadata"]["qid"].asText(), std::to_string(player));
+}
+
+}  // namespace
+}  // namespace game

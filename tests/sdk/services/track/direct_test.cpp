@@ -1,0 +1,87 @@
+// Calls that go to the server by themselves, and what it answers.
+#include "sdk/services/track/direct.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "tests/kit/connection/connection.h"
+
+namespace sdk::track {
+namespace {
+
+class TrackedDirectly : public testing::Test {
+ protected:
+  TrackedDirectly() {
+    backend.loop().call([&] { backend.tokens().allow("mine", "20000000001"); });
+    ids.Tell = [](const EventPtr&) { return true; };
+    counted += hooks.CallsGenerated.on([this](std::string_view, int32_t count) { calls += count; });
+  }
+  // The names of what the last request said, in their order.
+  std::string said() {
+    std::string names;
+    const base::Value record = backend.received("tracking").back();
+    for (const auto& [name, value] : record.asMap()) names += (names.empty() ? "" : " ") + name.str();
+    return names;
+  }
+
+  backend::Backend backend{backend::Options{}, backend::allServices()};
+  kit::Connection line{backend.url()};
+  InMemoryPreferences preferences;
+  Hooks hooks;
+  AppLoadIds ids{preferences, line.client, hooks, "1.2", false};
+  DirectCalls direct{line.client, ids, hooks};
+  base::Subscriptions counted;
+  int calls = 0;
+};
+
+TEST_F(TrackedDirectly, EachKindOfCallNamesItsSpeakerInItsWay) {
+  EXPECT_FALSE(line.wait(direct.Log(Message{.Channel = "feed"})).IsSuccessful()) << "nobody is logged in";
+  EXPECT_EQ(calls, 0);
+  line.login("mine", Pid(20000000001));
+  const std::string standard = " overrideSnid qid primarySn primaryQid clientId";
+  const auto told = [&](const auto& call) { return line.wait(direct.Log(call)).IsSuccessful() ? said() : "refused"; };
+  EXPECT_EQ(told(Count{.Counter = "tap"}), "counter clientDeviceTs value" + standard + " playerId appLoadId operation");
+  EXPECT_EQ(told(Level{.Reached = 4}), "level clientDeviceTs" + standard + " appLoadId operation");
+  EXPECT_EQ(told(Associate{.Attribute = "a", .OverrideSnid = Snid::Email}),
+            "attribute value1 clientDeviceTs overrideSnid qid primarySn primaryQid clientId playerId appLoadId operation");
+  EXPECT_EQ(told(Auth{.AuthFlow = "f"}), "refused");
+  EXPECT_EQ(told(Auth{.AuthFlow = "f", .SessionId = "s"}),
+            "clientDeviceTs authFlow sessionId qid clientId playerId appLoadId operation");
+  EXPECT_EQ(told(SocialNetworkTransition{Snid::Email, Qid(3)}),
+            "clientDeviceTs value2 value3 playerId appLoadId qid clientId primarySn primaryQid operation");
+  EXPECT_EQ(told(Message{.Channel = "feed"}),
+            "channel clientDeviceTs fromPlayerId qid clientId overrideSnid fromPrimarySn fromPrimaryQid appLoadId operation");
+  EXPECT_EQ(told(MessageSendKey{.SendKey = "k"}),
+            "sendKey status clientDeviceTs clientId fromPrimarySn fromPrimaryQid overrideSnid appLoadId operation");
+  EXPECT_EQ(told(MessageClickSendKey{.SendKey = "k"}),
+            "sendKey clientDeviceTs" + standard + " targetPrimarySn targetPrimaryQid appLoadId operation");
+  EXPECT_EQ(told(MessageClick{}),
+            "clientDeviceTs targetPlayerId overrideSnid qid clientId targetPrimarySn targetPrimaryQid appLoadId operation");
+  EXPECT_EQ(told(Count{}), "refused");
+}
+
+TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
+  line.login("mine", Pid(20000000001));
+  const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
+  EXPECT_EQ(line.wait(direct.LogMulti(taps)).SuccessValue(), (std::vector{true, true}));
+  EXPECT_EQ(said(), "counter clientDeviceTs value qtrackEvent");
+  EXPECT_EQ(line.wait(direct.LogMultiCount(taps)).SuccessValue(), (std::vector{true, true}));
+  EXPECT_EQ(said(), "counter clientDeviceTs value");
+  backend.fault("tracking", "refuseRecord", 1, 1);
+  const auto verdicts = line.wait(direct.LogBatch(taps)).SuccessValue();
+  EXPECT_FALSE(verdicts[0]);
+  ASSERT_TRUE(verdicts[1]);
+  EXPECT_EQ(verdicts[1]->ErrorCode, 7);
+  EXPECT_EQ(calls, 6);
+
+  EXPECT_EQ(line.wait(direct.BuildSendKey({.Levels = {"k"}, .ToSnid = Snid::Email})).SuccessValue(), "key-1");
+  EXPECT_EQ(said(), "channel kingdom toSnid qid clientId appLoadId");
+  EXPECT_FALSE(line.wait(direct.RebuildSendKey({})).IsSuccessful());
+  EXPECT_EQ(line.wait(direct.RebuildSendKey({.SendKeyOld = "key-1", .OverrideKeys = {"x"}})).SuccessValue(), "key-2");
+  const AnalyticsFlow flow = line.wait(direct.GetSandboxAndAnalyticsFlow("7")).SuccessValue();
+  EXPECT_EQ(flow.Flow, "standard");
+  EXPECT_TRUE(flow.IsSandbox);
+}
+
+}  // namespace
+}  // namespace sdk::track
