@@ -49,3 +49,4 @@ void Tail::paint(Painter& painter, const Box& box) {
 CITY_TABLE_OF(engine, Card, watched<&T::style>("style"));
 CITY_TABLE_OF(engine, Bar, watched<&T::style>("style"));
 CITY_TABLE_OF(engine, Tail, watched<&T::style>("style"));
+CITY_TABLE_OF(engine, Surround, watched<&T::radius>("radius"), watched<&T::width>("width"));

@@ -33,8 +33,18 @@ class Tail : public Graphic {
   void paint(Painter& painter, const Box& box) override;
 };
 
+// What lies around its rectangle: a frame, or with no width the dark around a hole of light.
+class Surround : public Graphic {
+ public:
+  Watched<float> radius{this, 28}, width{this, 0};
+
+ protected:
+  void paint(Painter& painter, const Box& box) override { painter.around(box, radius, color(), width); }
+};
+
 }  // namespace engine
 
 CITY_FIELDS_UPON(engine, Card, engine::Graphic);
 CITY_FIELDS_UPON(engine, Bar, engine::Picture);
 CITY_FIELDS_UPON(engine, Tail, engine::Graphic);
+CITY_FIELDS_UPON(engine, Surround, engine::Graphic);

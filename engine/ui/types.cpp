@@ -22,6 +22,7 @@ void registerInterfaceTypes() {
   registerComponent<Card>();
   registerComponent<Bar>();
   registerComponent<Tail>();
+  registerComponent<Surround>();
   registerComponent<Label>();
   registerComponent<LineLayout>();
   registerComponent<GridLayout>();

@@ -316,6 +316,11 @@ float rest() {
   float own = clamp(0.5 - outside(vUv.xy) / pixel, 0.0, 1.0);
   return own * clamp(1.0 + outside(vUv.xy - vec2(0.0, vForm.z)) / pixel, 0.0, 1.0);
 }
+// What lies around it, vForm.z wide or without end.
+float around() {
+  float pixel = max(length(vec2(dFdx(vUv.x), dFdy(vUv.x))), 1e-4), d = outside(vUv.xy);
+  return clamp(0.5 + d / pixel, 0.0, 1.0) * (vForm.z > 0.0 ? clamp(0.5 - (d - vForm.z) / pixel, 0.0, 1.0) : 1.0);
+}
 
 void main() {
   if (any(lessThan(vAt, vClip.xy)) || any(greaterThan(vAt, vClip.zw))) discard;
@@ -324,6 +329,7 @@ void main() {
   else if (form == 2) oColor = vec4(vColor.rgb, vColor.a * box());
   else if (form == 3) oColor = vColor;
   else if (form == 4) oColor = vec4(vColor.rgb, vColor.a * rest());
+  else if (form == 5) oColor = vec4(vColor.rgb, vColor.a * around());
   else oColor = vColor * texture(_MainTex, vUv.xy);
 }
 )";

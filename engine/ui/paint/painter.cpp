@@ -13,7 +13,7 @@ namespace engine {
 namespace {
 
 // What the shader makes of a rectangle, told in the second number of its normal.
-enum Form : int8_t { Letter = 1, RoundBox = 2, Plain = 3, BoxBehind = 4, Picture = 127 };
+enum Form : int8_t { Letter = 1, RoundBox = 2, Plain = 3, BoxBehind = 4, Around = 5, Picture = 127 };
 
 PackedNormal form(Form form, int8_t x = 0, int8_t z = 0) {
   PackedNormal out;
@@ -61,6 +61,14 @@ void Painter::boxBehind(const Box& place, float radius, const Color& color, floa
   const glm::vec2 half = place.size() * 0.5f, middle = place.centre(), reach = half + 1.0f;
   if (half.x <= 0 || half.y <= 0) return;
   add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(BoxBehind, whole(radius), whole(rise)),
+      color, color);
+}
+
+void Painter::around(const Box& place, float radius, const Color& color, float width) {
+  constexpr float kBeyondAnyScreen = 4000;
+  const glm::vec2 half = place.size() * 0.5f, middle = place.centre(),
+                  reach = half + (width > 0 ? width + 1 : kBeyondAnyScreen);
+  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(Around, whole(radius), whole(width)),
       color, color);
 }
 

@@ -36,6 +36,8 @@ class Painter {
   void box(const Box& place, float radius, const Color& color) { box(place, radius, color, color); }
   // Only what can be seen of a box behind another of the same size that lies so much higher: faded cards stay even.
   void boxBehind(const Box& place, float radius, const Color& color, float rise);
+  // What lies around a box, so far to each side; 0: everything.
+  void around(const Box& place, float radius, const Color& color, float width);
   void picture(const Box& place, const Box& uv, const Color& color);
   void corners(const glm::vec2 (&places)[4], const Color& color);  // any four corners, one colour
   void text(const PlacedText& text, const RichText& source, const glm::vec2& topLeft, const TextPaint& paint);

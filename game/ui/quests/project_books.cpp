@@ -118,7 +118,7 @@ void EnhancementDialogViewModel::Begin() {
     hidden += !shown;
     content_.emplace_back(page);
   }
-  scroll_ = object().get<CustomScrollRect>();
+  scroll_ = object().below<CustomScrollRect>(engine::Search::All);
   if (!scroll_) return;
   scroll_->SnapWhenReady = pageOf(startingIndex);
   scroll_->SnapToChild = [this](const SceneObject& page) {

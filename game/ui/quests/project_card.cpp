@@ -76,11 +76,35 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   base::Subscriptions following_;
 };
 
-// Darkens the panel to both sides of one of its parts.
+// While a book is open: the city lies in the dark.
+class ProjectBooksShade final : public ViewModelBase {
+ public:
+  float GetRatio() const { return open_ ? 1 : 0; }
+  void onStarted() override {
+    Initialize();
+    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(
+        engine::safely([this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); }));
+  }
+
+ private:
+  bool open_ = false;
+  base::Subscription following_;
+};
+
+// Darkens the panel to both sides of one of its parts: the card of the open book.
 class ProjectPanelScrim final : public engine::Component {
  public:
   engine::Ref<engine::Rect> _left, _right;
-  std::vector<engine::Ref<engine::Rect>> _targets;
+  std::vector<engine::Ref<engine::Rect>> _targets;  // in the order of the books
+
+  void onStarted() override {
+    show(false);
+    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely([this](const std::string& id) {
+      const auto* book = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(id);
+      show(book);
+      if (book) SetTarget(book->UISortIndex);
+    }));
+  }
 
   void SetTarget(int32_t index) {
     if (index >= 0 && static_cast<size_t>(index) < _targets.size()) SetTarget(_targets[static_cast<size_t>(index)].get());
@@ -110,7 +134,13 @@ class ProjectPanelScrim final : public engine::Component {
   }
 
  private:
+  void show(bool on) const {
+    for (const auto& piece : {_left, _right}) {
+      if (piece) piece->object().setActive(on);
+    }
+  }
   const engine::Rect* target_ = nullptr;
+  base::Subscription following_;
 };
 
 }  // namespace game
@@ -124,12 +154,14 @@ struct base::Names<game::ProjectScheduleState> {
 BINDABLE(HUDProjectCardViewModel, ViewModelBase, _projectScheduleId, CurrentState, ShowIcon, MeetsGoldRequirements,
          IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, IsOpen, PointIcon,
          OnProjectCardPressed);
+BINDABLE(ProjectBooksShade, ViewModelBase, GetRatio);
 AUTHORED(ProjectPanelScrim, _left, _right, _targets);
 
 namespace game {
 
 void registerProjectCard() {
   engine::registerComponent<HUDProjectCardViewModel>();
+  engine::registerComponent<ProjectBooksShade>();
   engine::registerComponent<ProjectPanelScrim>();
 }
 

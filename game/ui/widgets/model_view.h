@@ -27,6 +27,7 @@ class ModelView final : public engine::Component, public engine::RectFollower {
   engine::SceneObject* Model() const { return model_.get(); }  // as it stands there; none: nothing does
 
   void onStarted() override;
+  void onEnabled() override { fit(); }  // what it got while nobody saw it has not been measured
   void onResized() override { fit(); }
   void onUpdate() override;
 

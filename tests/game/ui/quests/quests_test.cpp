@@ -18,6 +18,7 @@
 #include "game/ui/quests/quest_hints.h"
 #include "game/ui/quests/show.h"
 #include "game/ui/screens/show.h"
+#include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -292,6 +293,27 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
 }
 
 // ---- projects ------------------------------------------------------------------------------------------------------
+
+// A finger on a book turns to the next; only one beside it reaches the city, which closes them.
+TEST_F(Quests, ASwipeTurnsToTheNextBook) {
+  for (const char* points : {"EPYellow", "EPGreen"}) {
+    save.DiscoveredIds.Add(points);
+    until([&] { return top() == "ProjectCompleteDialog"; });
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(30);
+  }
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  city.stage.frames(60);
+  const auto& books = *city.find("Panels")->below<EnhancementDialogViewModel>();
+  kit::Fingers fingers(city.stage);
+  fingers.tap({540, 700});
+  fingers.drag({800, 700}, {300, 700});
+  city.stage.frames(60);
+  ASSERT_EQ(top(), "EnhancementDialog");
+  EXPECT_EQ(books.CurrentFocus(), "ScheduleGreen");
+  fingers.tap({1040, 1500});
+  EXPECT_TRUE(until([&] { return top().empty(); }));
+}
 
 TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
   save.DiscoveredIds.Add("EPYellow");
