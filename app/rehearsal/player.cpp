@@ -104,6 +104,17 @@ void Player::listen() {
     if (root && root->SoundSystem && root->SoundSystem->IsSoundEventPlaying(id)) ++sounds_[id].heard;
   }
   justRaised_.clear();
+  if (root && root->SoundSystem)
+    quietest_ = std::min(quietest_, root->SoundSystem->GetSoundGroup(game::ProtoSoundGroup::music).Volume());
+}
+
+void Player::checkSilence() const {
+  using Group = game::ProtoSoundGroup;
+  for (const Group group : {Group::music, Group::fx, Group::fanfare, Group::vo}) {
+    for (const auto& voice : game::ModelRoot::Instance().SoundSystem->GetSoundGroup(group).Voices()) {
+      if (voice.playing() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " can be heard");
+    }
+  }
 }
 
 void Player::tellSounds() const {
@@ -112,7 +123,8 @@ void Player::tellSounds() const {
     heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
     silent += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
   }
-  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent << std::endl;
+  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent
+            << "\nThe music was pushed back to " << quietest_ << std::endl;
 }
 
 void Player::pass(double seconds) {
@@ -444,6 +456,8 @@ void Player::does(const Step& step) {
     frame();
   } else if (verb == "heard") {
     if (!sounds_[word(step, 0)].heard) throw base::BadOperation(word(step, 0) + " has not sounded");
+  } else if (verb == "silent") {
+    checkSilence();
   } else if (verb == "home") {
     if (anyScreen()) throw base::BadOperation("a screen is open still");
   } else if (verb == "leave") {

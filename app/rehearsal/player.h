@@ -60,6 +60,7 @@ class Player {
   void frame(double seconds = 1.0 / 60, bool drawn = false);
   void listen();
   void tellSounds() const;
+  void checkSilence() const;
   void pass(double seconds);
   void leaveFor(double seconds);
 
@@ -87,6 +88,7 @@ class Player {
   };
   std::map<std::string, Sound> sounds_;  // since the program's start
   std::vector<std::string> justRaised_;
+  float quietest_ = 1;  // the music, while others had the word
   base::Subscription raising_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;

@@ -5,6 +5,7 @@
 #include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/ui/hud/hud_root.h"
@@ -72,6 +73,7 @@ void SocialButtonViewModel::bindChat() {
   unread_.end();
   if (const ChatModel* chat = root_->ChatManager->GetChat(ChatManager::kTempTallmastConversationId)) {
     const auto count = [this, chat] {
+      if (chat->UnreadMessages.Value() > UnreadMessageCount.Value()) RaiseAudio("Message");
       UnreadMessageCount.SetValue(chat->UnreadMessages.Value());
       NotifyPropertyChanged("GetUnreadMessageCount");
       NotifyPropertyChanged("HasUnreadMessages");

@@ -12,6 +12,7 @@
 #include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
 #include "game/shell/model_root.h"
+#include "game/shell/sound.h"
 #include "game/social/emoji_handle.h"
 #include "game/social/hud_room.h"
 #include "game/social/notifications/push_messages.h"
@@ -168,6 +169,7 @@ engine::Routine VisitController::load() {
 void VisitController::arrive() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
   ModelRoot::Instance().GameboardModel->Visit(host_, hostBlob_, cityId_, city);
+  RaiseAudio("VisitTheme");
 }
 
 void VisitController::Resume() {

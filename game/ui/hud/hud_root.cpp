@@ -11,8 +11,8 @@
 #include "game/input/input_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
-#include "game/shell/words.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
@@ -282,20 +282,7 @@ int32_t UIRootViewModel::GetCityScore() const {
   return root_ ? root_->GameboardModel->CityScore.Value() : 0;
 }
 
-std::string UIRootViewModel::PopulationString() const {
-  struct Form {
-    int32_t from;
-    double unit;
-    const char *form, *key;
-  };
-  constexpr Form kForms[] = {{1'000'000'000, 1e9, "N2", "NumBillions"}, {100'000'000, 1e6, "N0", "NumMillions"},
-                             {10'000'000, 1e6, "N1", "NumMillions"},    {1'000'000, 1e6, "N2", "NumMillions"},
-                             {100'000, 1e3, "N0", "NumThousands"},      {10'000, 1e3, "N1", "NumThousands"},
-                             {INT32_MIN, 1, "N0", "Num"}};
-  const int32_t people = GetPopulation();
-  const Form& form = *std::find_if(std::begin(kForms), std::end(kForms), [&](const Form& f) { return people >= f.from; });
-  return T("Dialogs", form.key, {{"num", base::Any(base::toText(people / form.unit, form.form, playersCulture()))}});
-}
+std::string UIRootViewModel::PopulationString() const { return ShortNumber(GetPopulation()); }
 
 namespace {
 // The milestone that was reached, and the next; none after the last.

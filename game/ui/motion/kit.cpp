@@ -1,6 +1,7 @@
 #include "game/ui/motion/kit.h"
 
 #include "base/text/format.h"
+#include "game/shell/short_number.h"
 #include "game/shell/words.h"
 #include "game/ui/binding/text_binders.h"
 
@@ -82,7 +83,10 @@ void Swells::onDisabled() {
 
 void UICountBinder::show(int64_t number) {
   shown_ = number;
-  if (engine::Label* label = widget(_target)) label->setText(base::format(playersCulture(), stringFormat, number));
+  constexpr int64_t kTooLong = 10'000'000;  // for a counter
+  engine::Label* label = widget(_target);
+  if (!label) return;
+  label->setText(number < kTooLong ? base::format(playersCulture(), stringFormat, number) : ShortNumber(number));
 }
 
 void UICountBinder::OnBind() {

@@ -22,6 +22,7 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/ui/hud/hud_root.h"
+#include "game/ui/hud/hud_tween.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/quests/advisor.h"
 #include "game/ui/quests/quest_hints.h"
@@ -314,6 +315,9 @@ void ProjectCompleteViewModel::Finish() {
 
 namespace {
 
+// Its large letters stand where these are.
+constexpr const char* kInTheWay[] = {"TopBar", "QuestCard", "TeamButton", "BuildButton"};
+
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
   ProjectCompleteDialogController(Type type, const ProtoProject* project, std::string subject)
@@ -323,6 +327,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  count("view");
+                 for (const char* id : kInTheWay) HUDTween::Hide(id);
                }),
         type_(type), project_(project), subject_(std::move(subject)) {}
 
@@ -330,6 +335,9 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool shown = model_.untilBuried() != nullptr;
     ProjectCompleteViewModel* model = model_.untilBuried();
     if (shown) count("close");
+    if (shown && !finished_) {
+      for (const char* id : kInTheWay) HUDTween::Show(id);
+    }
     if (model && !finished_) model->Leave();
     Screen::Exit();
     if (model && !std::exchange(finished_, true)) model->Finish();

@@ -1,4 +1,6 @@
-// The player lacks coins for a project: how many.
+// The player lacks coins for a project: how many, and how fast they come.
+#include "game/city/board/gameboard_model.h"
+#include "game/shell/model_root.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
 
@@ -7,12 +9,16 @@ namespace game {
 class OutOfCurrencyViewModel final : public ScreenModel {
  public:
   int32_t GetAmount() const { return missing; }
+  int32_t GetPerHour() const {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->GameboardModel ? root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").Value() : 0;
+  }
   int32_t missing = 0;
 };
 
 }  // namespace game
 
-BINDABLE(OutOfCurrencyViewModel, ScreenModel, GetAmount);
+BINDABLE(OutOfCurrencyViewModel, ScreenModel, GetAmount, GetPerHour);
 
 namespace game {
 

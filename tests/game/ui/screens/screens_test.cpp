@@ -135,7 +135,7 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
     EXPECT_FALSE(ToDoList::Busy());
   });
   ASSERT_TRUE(shown.dialog());
-  EXPECT_NE(shown.text("Body").find("1,250,000"), std::string::npos) << shown.text("Body");
+  EXPECT_NE(shown.text("Much").find("1,250,000"), std::string::npos) << shown.text("Body");
   engine::send(shown.dialog(), "Close");
   engine::send(shown.dialog(), "Close");
   stage.frames(3);
