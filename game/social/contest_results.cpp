@@ -58,7 +58,7 @@ class ContestResultsViewModel final : public ScreenModel {
     if (GetMode() == Mode::NO_PRIZE) return;
     const ModelRoot& root = ModelRoot::Instance();
     const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
-    root.BuildModeModel->TargetBuilding = {placeForPrize(root), std::make_shared<TileData>(kPrize, seed)};
+    root.BuildModeModel->TargetBuilding = {placeForPrize(root), std::make_shared<TileData>(kPrize, seed), "effects/ready"};
     ShowMerge();  // it hangs in the hand
   }
 

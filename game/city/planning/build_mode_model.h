@@ -64,7 +64,8 @@ class BuildModeModel final : public ITileGetter {
   // The building that is taken into the hand next: one of the board, or a new one.
   struct Focus {
     TileCoordinates Coord;
-    TilePtr Data;  // none: it stands there
+    TilePtr Data;             // none: it stands there
+    std::string Effect = {};  // around it, while it is in the hand
   };
   std::optional<Focus> TargetBuilding;
   std::string LastTargetBuildingId;

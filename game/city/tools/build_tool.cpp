@@ -124,6 +124,7 @@ bool BuildTool::BeginStroke(TileCoordinates tile) {
                        (mode() == BuildModeType::ZONE && found == zone() && found != ZoneType::EMPTY);
   last_ = matches ? std::optional(tile) : std::nullopt;
   beforeStroke_ = plan_.Planned();
+  told_.clear();
   return matches;
 }
 
@@ -145,14 +146,20 @@ void BuildTool::Stroke(TileCoordinates tile) {
   }
 }
 
+void BuildTool::refuse(Trouble trouble, TileCoordinates tile) {
+  if (told_.insert(trouble).second) InTrouble.raise(trouble, tile);
+}
+
 void BuildTool::lay(TileCoordinates tile) {
   const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
   if (!seen || seen->ZoneType(db_) != ZoneType::EMPTY) return;
-  if (!mayPlace()) return InTrouble.raise(Trouble::AtZoneLimit, tile);
+  if (!mayPlace()) return refuse(Trouble::AtZoneLimit, tile);
   const ProtoBuilding* kind = building();
-  if (!kind || !land_.IsUnlocked(tile.index)) return;
+  if (!kind) return;
+  if (!land_.IsUnlocked(tile.index)) return refuse(Trouble::Locked, tile);
   const AdjacencyRule rule = kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE;
-  if (rule != AdjacencyRule::FREE && !near(board_, tile, rule == AdjacencyRule::ROAD)) return;
+  if (rule != AdjacencyRule::FREE && !near(board_, tile, rule == AdjacencyRule::ROAD))
+    return refuse(Trouble::NoRoad, tile);
   if (plan_.AnyChanges(tile))
     plan_.Revert(tile, true);
   else

@@ -2,6 +2,8 @@
 // city would look.
 #pragma once
 
+#include <set>
+
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 
@@ -10,7 +12,7 @@ namespace game {
 class BuildTool {
  public:
   // Why a tap or a stroke did nothing that the player may have expected.
-  enum class Trouble : uint8_t { NoRoad, Taken, AtZoneLimit, CannotAfford };
+  enum class Trouble : uint8_t { NoRoad, Taken, Locked, AtZoneLimit, CannotAfford };
 
   BuildTool(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land)
       : db_(db), board_(board), plan_(plan), land_(land) {}
@@ -43,6 +45,7 @@ class BuildTool {
   void tapRoad(TileCoordinates tile, const TileData& seen);
   void tapZone(TileCoordinates tile, const TileData& seen);
   void lay(TileCoordinates tile);
+  void refuse(Trouble trouble, TileCoordinates tile);
   void remember(BuildModeModel::Changes before);
 
   const IProtoDatabase& db_;
@@ -51,6 +54,7 @@ class BuildTool {
   const LandSubdivisionSystem& land_;
   std::optional<TileCoordinates> last_;         // of the running stroke
   BuildModeModel::Changes beforeStroke_;
+  std::set<Trouble> told_;  // a stroke says each once
   std::vector<BuildModeModel::Changes> history_;  // the plan before each step
 };
 

@@ -94,6 +94,14 @@ bool HeldBuilding::IsFree(TileCoordinates tile) const {
          CanSwap();
 }
 
+bool HeldBuilding::Replaces() const {
+  for (int32_t i = 0; isNew_ && i < Width() * Depth(); ++i) {
+    const TilePtr under = board_.Get(target_ + TileCoordinates(i % Width(), i / Width()));
+    if (under && under->ZoneType(db_) != ZoneType::EMPTY) return true;
+  }
+  return false;
+}
+
 HeldBuilding::Drop HeldBuilding::WhatNow() const {
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {

@@ -44,6 +44,7 @@ class HeldBuilding {
   bool CanSwap() const;
   bool IsFree(TileCoordinates tile) const;  // may this part of the land lie under it?
   Drop WhatNow() const;
+  bool Replaces() const;  // a new one: what stands there goes
   Obstacle WhyNot() const;
 
   // The first one is the building under the held one, the last one the held one itself. Others of its kind that would

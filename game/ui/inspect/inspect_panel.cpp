@@ -29,6 +29,10 @@ void InspectPanelViewModel::show(InspectScreen& screen, ModelRoot& root, Content
   Initialize();
 }
 
+void InspectPanelViewModel::Forget() {
+  if (auto* paints = picker()) paints->Forget();
+}
+
 void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates coord) {
   show(screen, root, Content::WORDS);
   coord_ = coord;

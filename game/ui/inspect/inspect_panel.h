@@ -21,6 +21,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   void ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates tile);
   void ShowCar(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Car> car);
   void ShowHappiness(InspectScreen& screen, ModelRoot& root);
+  void Forget();  // the colour that was chosen: its building is gone
   // Instead of its button for the view of all happiness.
   std::function<void()> ViewAllHappiness;
 

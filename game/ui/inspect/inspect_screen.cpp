@@ -40,6 +40,10 @@ void InspectScreen::Enter() {
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
     if (DragCloses() && glm::length(event.delta) > kTremble) Close();
   }));
+  following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city lies there
+    if (InspectPanelViewModel* panel = Panel()) panel->Forget();
+    Close();
+  }));
   if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
   enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());

@@ -6,6 +6,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
+#include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -17,6 +18,7 @@
 #include "game/ui/merge/road_arrows.h"
 #include "game/ui/merge/show.h"
 #include "game/ui/merge/tool_callouts.h"
+#include "game/ui/screens/show.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/global_shader_manager.h"
@@ -38,9 +40,9 @@ std::string BuildAllController::kingdom() const {
   return name;
 }
 
-void BuildAllController::count(const char* what, const base::OptText& genus, int64_t value) const {
+void BuildAllController::count(const char* what, const base::OptText& how, int64_t value, const char* counter) const {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
-  TrackCount({.counter = "hud_click", .kingdom = kingdom(), .phylum = what, .class_ = genus,
+  TrackCount({.counter = counter, .kingdom = kingdom(), .phylum = what, .class_ = how,
               .genus = std::to_string(score), .value = value});
 }
 
@@ -61,6 +63,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   following_ += tool_.InTrouble.on(engine::safely([](BuildTool::Trouble trouble, TileCoordinates tile) {
     if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
     if (trouble == BuildTool::Trouble::Taken) SayNo(tile, "PlaceTaken");
+    if (trouble == BuildTool::Trouble::Locked) SayNo(tile, "LandLocked");
     if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(tile, "AtZoneLimit");
   }));
   following_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
@@ -102,9 +105,7 @@ void BuildAllController::TrySwitchTools(std::optional<Target> target) {
 }
 
 void BuildAllController::confirm(std::function<void()> leave) {
-  const auto tell = [this](const char* what) {
-    TrackCount({.counter = "dialog", .kingdom = kingdom(), .phylum = what});
-  };
+  const auto tell = [this](const char* what) { count(what, {}, 1, "dialog"); };
   tell("show");
   const std::weak_ptr<GameController> life = weak_from_this();
   ShowDialog({.TextBundle = "Dialogs",
@@ -132,9 +133,13 @@ void BuildAllController::click(TileCoordinates tile) {
   const BuildModeType mode = plan.BuildMode.Value();
   if (mode == BuildModeType::NONE) return;
   if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(tile, "LandLocked");
+  const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
+  const bool free = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
   const int32_t before = plan.GetPlanningCount();
   tool_.Tap(tile);
-  if (plan.GetPlanningCount() > before) count("add");
+  if (mode == BuildModeType::ERASE && !free) count("add", seen->Id);
+  if (mode == BuildModeType::ROAD && free) count("add");  // one that is taken away is none
+  if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) count("add");
   if (mode == BuildModeType::ZONE) showArrows(tile);
 }
 
@@ -187,8 +192,9 @@ void BuildAllController::TryClose() {
   root_.BuildModeModel->AnyPlanningChanges() ? confirm(leave) : leave();
 }
 
+// While the player is shown what to do here, the way out leads out of the game.
 bool BuildAllController::OnBackButton() {
-  TryClose();
+  InputSystem::Instance().Limits.hintUI() ? ShowExitGame() : TryClose();
   return true;
 }
 

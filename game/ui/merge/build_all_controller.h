@@ -36,7 +36,7 @@ class BuildAllController final : public PlanningController {
   void drag(TileCoordinates tile);
   void endDrag();
   void showArrows(TileCoordinates tile);
-  void count(const char* what, const base::OptText& genus = {}, int64_t value = 1) const;
+  void count(const char* what, const base::OptText& how = {}, int64_t value = 1, const char* counter = "hud_click") const;
   std::string kingdom() const;
 
   BuildTool tool_;

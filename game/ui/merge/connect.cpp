@@ -3,6 +3,7 @@
 #include "engine/scene/safely.h"
 #include "game/shell/model_root.h"
 #include "game/ui/hud/hud_root.h"
+#include "game/ui/merge/refusal.h"
 #include "game/ui/merge/show.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/shown_board.h"
@@ -21,6 +22,7 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
     if (building) building->transform().setLocalScale({1, 1 + kStretch * share, 1});
   };
   asked += input.OnHold.on(engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
+  asked += input.HeldTooEarly.on(engine::safely([](TileCoordinates tile) { SayNo(tile, "StillBuilt"); }));
   asked += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
   if (auto* hud = UIRootViewModel::Instance()) {
     asked += hud->BuildAsked.on(engine::safely(ShowBuildTools));

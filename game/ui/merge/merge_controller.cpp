@@ -1,6 +1,7 @@
 #include "game/ui/merge/merge_controller.h"
 
 #include "game/city/tools/held_building.h"
+#include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
@@ -50,7 +51,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   if (!focus || focus->Data) plan.BuildMode.SetValue(BuildModeType::STORAGE);
   if (!focus) return;
   if (focus->Data) {
-    place(focus->Data, focus->Coord);
+    place(focus->Data, focus->Coord).SetVfxPrefab(focus->Effect);
     root_.GameboardCameraSystem->LookAtMe({focus->Coord.x, focus->Coord.y}, 1);
   } else {
     pickUp(focus->Coord);
@@ -88,6 +89,10 @@ void MergeController::markTwins(TileCoordinates held) {
     if (isBuilt(*twin)) root_.ShownBoard->merge.SwapMaterials(TileCoordinates(index), MaterialMapType::MERGE_TARGET);
     places.push_back(middleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
   }
+  finished_ = root_.ShownBoard->city.Spawned.on(engine::safely([this, id](TileCoordinates tile, engine::SceneObject&) {
+    const TilePtr twin = root_.GameboardModel->Get(tile);
+    if (twin && twin->Id == id && isBuilt(*twin)) root_.ShownBoard->merge.SwapMaterials(tile, MaterialMapType::MERGE_TARGET);
+  }));
   ShowMergeCompasses(view_->object(), std::move(places), id);
 }
 
@@ -153,6 +158,7 @@ void MergeController::Forget() {
 }
 
 void MergeController::Leave() {
+  finished_.end();
   if (handle_) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
   root_.BuildModeModel->ClearPlanning();
   root_.BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);

@@ -33,6 +33,7 @@ class MergeController final : public PlanningController {
 
   engine::Ref<MergeModeViewModel> view_;
   engine::Ref<MergeHandleViewModel> handle_;
+  base::Subscription finished_;  // twins that were being built
 };
 
 }  // namespace game

@@ -96,6 +96,13 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   hang(0);
 }
 
+void MergeHandleViewModel::SetVfxPrefab(const std::string& effect) {
+  const auto original = effect.empty() ? Ref<SceneObject>() : engine::load<SceneObject>(effect);
+  if (!original) return;
+  SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
+  made.transform().setLocalScale({held_->Width(), 1, held_->Depth()});
+}
+
 void MergeHandleViewModel::showBubbles() {
   const auto screen = screen_.lock();
   const auto spawn = [&](const char* id, const char* name, float height, std::function<bool()> shown) {

@@ -34,6 +34,8 @@ class MergeHandleViewModel final : public ViewModelBase,
   static MergeHandleViewModel& Make(MergeController& screen, ModelRoot& root, std::unique_ptr<HeldBuilding> held,
                                     std::optional<glm::vec2> place = {});
 
+  void SetVfxPrefab(const std::string& effect);  // plays around it for as long as it is held; none: nothing
+
   const HeldBuilding& Held() const { return *held_; }
   bool IsResting() const { return isResting.Value(); }
   bool IsMerging() const { return merging_; }

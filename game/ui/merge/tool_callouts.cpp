@@ -34,7 +34,7 @@ int32_t ZoningToolViewModel::GetZoneLimit() const {
 void FrostingToolViewModel::Initialize(MergeHandleViewModel& handle) {
   handle_ = handle;
   for (auto* ability : {&handle.canConfirm, &handle.canSwap, &handle.canRotate, &handle.canAfford, &handle.canStore,
-                        &handle.canCancel})
+                        &handle.canCancel, &handle.isResting})
     following_ += ability->Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
@@ -51,6 +51,11 @@ bool FrostingToolViewModel::CanRotate() const { return handle_ && handle_->canRo
 bool FrostingToolViewModel::CanAfford() const { return handle_ && handle_->canAfford.Value(); }
 bool FrostingToolViewModel::CanStore() const { return handle_ && handle_->canStore.Value(); }
 bool FrostingToolViewModel::CanCancel() const { return handle_ && handle_->canCancel.Value(); }
+
+std::string FrostingToolViewModel::ConfirmIcon() const {
+  if (CanSwap()) return "swap";
+  return handle_ && !handle_->IsMerging() && handle_->Held().Replaces() ? "bulldozer" : "check";
+}
 
 void FrostingToolViewModel::RotateButton() {
   if (handle_) handle_->RotateButton();

@@ -37,7 +37,7 @@ class FrostingToolViewModel final : public ViewModelBase {
   bool CanAfford() const;
   bool CanStore() const;
   bool CanCancel() const;
-  std::string ConfirmIcon() const { return CanSwap() ? "swap" : "check"; }
+  std::string ConfirmIcon() const;
   void RotateButton();
   void CancelButton();
   void StoreButton();

@@ -234,7 +234,7 @@ void findPlace(const std::string& id) {
   const auto place = root().GameboardModel->FindOpenPlacementForBuilding(*building, focus.x, focus.y);
   const auto tile = std::make_shared<TileData>(id, root().CitySim->Random(65535));
   const TileCoordinates under(static_cast<int32_t>(std::floor(focus.x)), static_cast<int32_t>(std::floor(focus.y)));
-  root().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place.value_or(under), tile};
+  root().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place.value_or(under), tile, "effects/ready"};
   root().GameboardInputSystem->MergeAsked.raise();
 }
 

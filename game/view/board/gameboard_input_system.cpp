@@ -2,6 +2,7 @@
 
 #include <glm/geometric.hpp>
 
+#include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
@@ -45,22 +46,38 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
   OnPressed.raise();
 }
 
-bool GameboardInputSystem::mayHold() const {
+bool GameboardInputSystem::mayLift() const {
   if (board_.visiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
   if (ToDoList::OuterInstance().Controller()) return false;  // a lesson lets no other screen come
   const InputLimits& limits = InputSystem::Instance().Limits;
   const TileSet* hinted = limits.hintTiles();
-  if (hinted ? !hinted->contains(HoldCoord.index) : limits.hintUI() != nullptr) return false;
+  return hinted ? hinted->contains(HoldCoord.index) : limits.hintUI() == nullptr;
+}
+
+bool GameboardInputSystem::mayHold() const {
+  if (!mayLift()) return false;
   const TilePtr tile = board_.GetWithOffsets(HoldCoord);
   if (!tile || !isBuilt(*tile)) return false;
   const ZoneType zone = board_.ZoneAt(HoldCoord.index);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }
 
+// One that only waits to be unwrapped opens when the finger leaves.
+bool GameboardInputSystem::holdsSite() const {
+  const TilePtr tile = board_.MergeCap() > 1 && mayLift() ? board_.GetWithOffsets(HoldCoord) : nullptr;
+  return tile && !isBuilt(*tile) && tile->ConstructionTime > base::OffsetDate::utc(base::utcNow());
+}
+
 void GameboardInputSystem::PointerHeld() {
   if (!holding_ || HoldPercent.Value() >= 1) return;
-  if (!mayHold()) return HoldPercent.SetValue(1);
-  HoldPercent.SetValue(static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime));
+  const auto share = static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime);
+  if (!mayHold()) {
+    const bool site = holdsSite();
+    if (site && share < 1) return;  // perhaps it is only a tap
+    HoldPercent.SetValue(1);
+    return site ? HeldTooEarly.raise(HoldCoord) : void();
+  }
+  HoldPercent.SetValue(share);
   OnHold.raise(HoldCoord, HoldPercent.Value());
   if (board_.MergeCap() <= 1) return HoldPercent.SetValue(1);
   if (HoldPercent.Value() < 1) return;

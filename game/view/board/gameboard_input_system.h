@@ -26,6 +26,7 @@ class GameboardInputSystem {
   base::Event<TileCoordinates, float> OnHold;  // how much of the time has passed
   base::Event<> OnPressed, OnReleased;
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
+  base::Event<TileCoordinates> HeldTooEarly;  // it is still being built
   base::Event<TileCoordinates, glm::vec2> OnDragBegin;
   base::Event<TileCoordinates, engine::PointerEvent&> OnDrag;
   base::Event<engine::PointerEvent&> OnDragEnd;
@@ -56,7 +57,9 @@ class GameboardInputSystem {
   void DragEnd(engine::PointerEvent& event) { OnDragEnd.raise(event); }
 
  private:
+  bool mayLift() const;  // now, if anything that can be lifted is there
   bool mayHold() const;
+  bool holdsSite() const;
   GameboardModel& board_;
   BuildModeModel& plan_;
   double holdStart_ = 0;

@@ -119,6 +119,15 @@ TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
   EXPECT_EQ(why(3), Why::Lesson);
 }
 
+TEST(HeldBuilding, ANewOneTellsWhenItTakesThePlaceOfAnother) {
+  Town town({"H.#"}, 1000);
+  HeldBuilding held(town.db, town.board, town.plan, town.land, std::make_shared<TileData>("BuildingShop", 7), {1, 0});
+  for (const auto& [x, replaces] : std::map<int32_t, bool>{{0, true}, {1, false}, {2, true}}) {
+    held.MoveTo({x, 0});
+    EXPECT_EQ(held.Replaces(), replaces) << x;
+  }
+}
+
 TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
   Town town({"HH#.S"}, 1000);
   const auto put = [&](int32_t from, int32_t to) {
@@ -158,6 +167,29 @@ TEST(BuildTool, LaysWhatTheFingerPassed) {
   EXPECT_TRUE(tool.Apply([&] { done = true; }));
   EXPECT_TRUE(done);
   EXPECT_EQ(city.board.roads.size(), 5u);
+}
+
+TEST(BuildTool, AStrokeSaysOnceWhyItLaysNothing) {
+  District city({"#....", ".....", ".....", "....."}, [](ContentMaker& content) {
+    auto& home = content.add<ProtoBuilding>("BuildingHut");
+    home.ZoneData.emplace().Type = ZoneType::HOME;
+    home.ZoneData->Rule = AdjacencyRule::ROAD, home.ZoneData->Weight = 1000;
+    home.ConstructionData.X = home.ConstructionData.Z = 1;
+  });
+  city.device.Blob().Flags.Set("MaxCaps", 9);  // room for many
+  city.device.Processor().InitializeLastProcessedChecksum();
+  city.Show();
+  BuildTool tool(city.db, city.board, city.plan, city.land);
+  std::vector<BuildTool::Trouble> told;
+  const base::Subscription heard = tool.InTrouble.on([&](BuildTool::Trouble why, TileCoordinates) { told.push_back(why); });
+  tool.Take(BuildModeType::ZONE, ZoneType::HOME);
+  tool.Tap({1, 0});
+  for (int stroke = 1; stroke < 3; ++stroke) {
+    ASSERT_TRUE(tool.BeginStroke({1, 0}));
+    tool.Stroke({4, 3});
+    tool.EndStroke();
+    EXPECT_EQ(told, std::vector<BuildTool::Trouble>(static_cast<size_t>(stroke), BuildTool::Trouble::NoRoad));
+  }
 }
 
 }  // namespace

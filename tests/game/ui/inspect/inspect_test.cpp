@@ -185,6 +185,21 @@ TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   EXPECT_EQ(paintOf(other), before);
 }
 
+// The player has gone on with it on another device.
+TEST_F(Inspecting, PaintsNothingInACityThatTakesThePlaceOfThisOne) {
+  look(shop);
+  auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
+  ASSERT_TRUE(paints.Show(root, shop));
+  const base::OptText before = paintOf(shop);
+  paints.OnPaintSelect(paints.GetPalettes().back());
+  auto& cities = root.LocalPlayerInfo->Blob.Cities;
+  const std::string id = root.GameboardModel->CityId.Value();
+  cities.Set(id, std::make_shared<CityData>(*cities[id]));
+  stage.frames(120);
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_EQ(paintOf(shop), before);
+}
+
 TEST_F(Inspecting, AHeroWaitsUntilHeIsSentOrLeftAlone) {
   const auto data = std::make_shared<CitizenData>();
   data->Id = "CitizenGardener", data->Number = 1;

@@ -1,14 +1,17 @@
 // Buildings in the player's hand, over the shipped city.
 #include <gtest/gtest.h>
 
+#include "base/tasks/clock.h"
 #include "engine/draw/mesh_renderer.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
+#include "game/input/input_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/merge/build_all_controller.h"
 #include "game/ui/merge/merge_controller.h"
 #include "game/ui/merge/merge_handle.h"
 #include "game/ui/merge/show.h"
@@ -177,6 +180,66 @@ TEST_F(Merging, AGiftIsCountedOnce) {
   stage.frames(60);
   EXPECT_EQ(standing({-5, -1}), "BuildingPark_0");
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "apply - 1"}));
+}
+
+TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
+  constexpr TileCoordinates kSite(-5, 0);
+  const auto site = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  site->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(36000);
+  root->TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
+                                                 std::vector<ModifyCityAction>{{kSite.x, kSite.y, site}}))
+      .value();
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest003");  // he has learned to merge
+  HearOut();
+  GameboardInputSystem& input = *root->GameboardInputSystem;
+  int said = 0;
+  const base::Subscription heard = input.HeldTooEarly.on([&](TileCoordinates) { ++said; });
+  const auto rest = [&](int frames) {
+    input.PointerPressed(kSite, {});
+    for (int frame = 0; frame < frames; ++frame) {
+      input.PointerHeld();
+      stage.frame();
+    }
+    input.PointerReleased();
+    return said;
+  };
+  EXPECT_EQ(rest(5), 0);  // a tap
+  EXPECT_EQ(rest(60), 1);
+}
+
+TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
+  std::vector<std::string> used;
+  const base::Subscription heard = CountTracked().on([&](const CountStat& stat) {
+    if (stat.phylum == "add") used.push_back(stat.kingdom.value_or("") + " " + stat.class_.value_or("-"));
+  });
+  ShowBuildTools();
+  stage.frames(60);
+  const auto use = [&](BuildModeType tool, ZoneType zone, TileCoordinates tile) {
+    root->BuildModeModel->ClearPlanning();
+    root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{tool, zone});
+    root->GameboardInputSystem->OnClick.raise(tile);
+  };
+  use(BuildModeType::ERASE, ZoneType::EMPTY, {-5, 2});
+  use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 1});  // a road that goes
+  use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 0});
+  EXPECT_EQ(used, (std::vector<std::string>{"erase BuildingHomeBasic_0", "road -"}));
+}
+
+TEST_F(Merging, WhoeverIsShownTheToolsDoesNotLoseThemByTheBackKey) {
+  ShowBuildTools();
+  stage.frames(60);
+  InputLimits& limits = InputSystem::Instance().Limits;
+  const InputLimits::Roots hinted;
+  const auto before = std::exchange(limits.HintUI, [&] { return &hinted; });
+  for (int press = 0; press < 2; ++press) {  // leave the game? No.
+    root->BackButtonStack->OnBackButton();
+    stage.frames(60);
+  }
+  limits.HintUI = before;
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "BuildAll");
+  EXPECT_FALSE(dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller()).IsClosing());
 }
 
 TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {
