@@ -33,7 +33,7 @@ std::string BuildAllController::kingdom() const {
   const BuildModeType mode = root_.BuildModeModel->BuildMode.Value();
   if (mode == BuildModeType::ERASE) return "erase";
   if (mode == BuildModeType::STORAGE) return "storage";
-  std::string name = base::nameOf(root_.BuildModeModel->BuildZone.Value());
+  std::string name = base::nameOf(mode == BuildModeType::ROAD ? ZoneType::ROAD : root_.BuildModeModel->BuildZone.Value());
   for (char& letter : name) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
   return name;
 }
