@@ -127,7 +127,8 @@ void Accounts::end() {
               .TitleKey = "AuthError_Title",
               .BodyKey = "AuthError_" + base::nameOf(error_),
               .Buttons = {{"Dialogs", "Okay"}},
-              .BackButton = 0});
+              .BackButton = 0,
+              .AfterLessons = true});
 }
 
 base::Task<> Accounts::Switch(Source source) {

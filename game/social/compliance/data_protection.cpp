@@ -56,8 +56,9 @@ namespace {
 
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
-  explicit GDPRDialog(GdprState state) : Screen({"GDPRDialog", MAX}, [state](auto& model) { model.state = state; }) {}
-  State CheckState() override { return ToDoList::OuterInstance().Controller() ? State::PENDING : State::READY; }
+  explicit GDPRDialog(GdprState state)
+      : Screen({.id = "GDPRDialog", .priority = MAX, .afterLessons = true},
+               [state](auto& model) { model.state = state; }) {}
   bool OnBackButton() override { return true; }
 };
 

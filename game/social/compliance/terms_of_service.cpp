@@ -52,11 +52,10 @@ namespace {
 
 class TermsOfService final : public Screen<TermsOfServiceViewModel> {
  public:
-  TermsOfService() : Screen({"TermsOfServiceDialog", MAX}, {}) {}
+  TermsOfService() : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true}, {}) {}
   State CheckState() override {
     const ModelRoot& root = ModelRoot::Instance();
-    if (HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB)) return State::ABORT;
-    return root.OuterToDoList->Controller() ? State::PENDING : State::READY;  // a lesson would brush it away
+    return HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB) ? State::ABORT : Screen::CheckState();
   }
   bool OnBackButton() override { return true; }
 };

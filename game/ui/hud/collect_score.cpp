@@ -34,7 +34,7 @@ std::string CollectScore::GetSprite() const {
 
 int32_t CollectScore::GetAmount() const {
   if (!left_) return amount_;
-  return static_cast<int32_t>(static_cast<float>(amount_) * std::clamp(left_->Value(), 0.0f, 1.0f));
+  return static_cast<int32_t>(amount_ * static_cast<double>(std::clamp(left_->Value(), 0.0f, 1.0f)));
 }
 
 float CollectScore::GetFontScale() const {

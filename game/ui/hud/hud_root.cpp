@@ -131,6 +131,9 @@ void UIRootViewModel::onStarted() {
          {"GetPopulation", "MeetsPopultationThreshold", "PopulationMilestoneRatio", "PopulationString"})
       NotifyPropertyChanged(name);
   }));
+  following_ += session->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Changed.on(engine::safely([this] {
+    for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
+  }));
   following_ += board.CityScore.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCityScore"); }));
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     updateChecker();

@@ -98,11 +98,12 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
         }) {}
 
   void Exit() override {
+    if (std::exchange(alone_, false)) {  // first: the next screen may begin within the exit, and hide them again
+      for (const char* id : kInTheWay) HUDTween::Show(id);
+      if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(true);
+      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+    }
     Screen::Exit();
-    if (!std::exchange(alone_, false)) return;
-    for (const char* id : kInTheWay) HUDTween::Show(id);
-    if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(true);
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
   }
 
  protected:

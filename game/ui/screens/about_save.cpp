@@ -8,14 +8,16 @@ void ShowSaveMended() {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "SaveMended_Title",
               .BodyKey = "SaveMended_Text",
-              .Buttons = {{"Dialogs", "Okay"}}});
+              .Buttons = {{"Dialogs", "Okay"}},
+              .AfterLessons = true});
 }
 
 void ShowSaveLost() {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "SaveLost_Title",
               .BodyKey = "SaveLost_Text",
-              .Buttons = {{"Dialogs", "Okay"}}});
+              .Buttons = {{"Dialogs", "Okay"}},
+              .AfterLessons = true});
 }
 
 void ShowAccountLost(std::function<void()> logInAnew) {
@@ -23,7 +25,8 @@ void ShowAccountLost(std::function<void()> logInAnew) {
               .TitleKey = "AccountLost_Title",
               .BodyKey = "AccountLost_Text",
               .Buttons = {{"Dialogs", "AccountLost_Later"}, {"Dialogs", "AccountLost_Anew", std::move(logInAnew)}},
-              .BackButton = 0});
+              .BackButton = 0,
+              .AfterLessons = true});
 }
 
 }  // namespace game

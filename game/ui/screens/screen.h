@@ -32,6 +32,7 @@ struct ScreenId {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
   std::function<void()> closed = {};  // however it ended, once the next screen may come
+  bool afterLessons = false;          // waits while one runs; other screens are dropped then
 };
 
 template <class Model, class Base = DialogController>
@@ -39,8 +40,14 @@ class Screen : public Base {
  public:
   using Fill = std::function<void(Model&)>;
   Screen(ScreenId screen, Fill fill)
-      : Base(std::move(screen.id), screen.priority), closed_(std::move(screen.closed)), fill_(std::move(fill)) {}
+      : Base(std::move(screen.id), screen.priority),
+        closed_(std::move(screen.closed)),
+        fill_(std::move(fill)),
+        afterLessons_(screen.afterLessons) {}
 
+  GameController::State CheckState() override {
+    return afterLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING : Base::CheckState();
+  }
   void Exit() override {
     Base::Exit();
     if (const auto closed = std::exchange(closed_, nullptr)) closed();
@@ -61,6 +68,7 @@ class Screen : public Base {
  private:
   std::function<void()> closed_;
   Fill fill_;
+  const bool afterLessons_;
 };
 
 template <class Model, class Base = DialogController>

@@ -12,7 +12,8 @@ void ShowServerRollback(const IProtoDatabase& db) {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "Server_Rollback_Dialog_Title",
               .BodyKey = "Server_Rollback_Dialog_Message",
-              .Buttons = {{"Dialogs", "Server_Rollback_Dialog_Button"}}});
+              .Buttons = {{"Dialogs", "Server_Rollback_Dialog_Button"}},
+              .AfterLessons = true});
 }
 
 }  // namespace game

@@ -44,8 +44,8 @@ BINDABLE(GenericDialogViewModel, ScreenModel, GetTitleText, GetBodyText, GetNumB
 namespace game {
 
 void ShowDialog(SimpleDialog dialog) {
-  const int32_t priority = dialog.Priority;
-  ShowScreen<GenericDialogViewModel>({"GenericDialog", priority},
+  ScreenId screen{.id = "GenericDialog", .priority = dialog.Priority, .afterLessons = dialog.AfterLessons};
+  ShowScreen<GenericDialogViewModel>(std::move(screen),
                                      [dialog = std::move(dialog)](auto& model) { model.dialog = dialog; });
 }
 

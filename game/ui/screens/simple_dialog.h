@@ -23,7 +23,8 @@ struct SimpleDialog {
   std::vector<ButtonParams> Buttons;  // one or two
   int BackButton = -1;                // which of them the back key presses; -1: it only closes
   int32_t Priority = GameController::MAX;
-  bool Stays = false;  // whatever the player does; buttons call at once
+  bool Stays = false;         // whatever the player does; buttons call at once
+  bool AfterLessons = false;  // news that a lesson must not brush away
 };
 void ShowDialog(SimpleDialog dialog);
 

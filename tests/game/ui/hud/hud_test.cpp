@@ -11,6 +11,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/coin_wallet.h"
+#include "game/ui/hud/collect_score.h"
 #include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/pickups/reward_run.h"
@@ -86,6 +87,25 @@ TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
   board.Population.SetValue(99'999);
   const std::string shown = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();
   EXPECT_NE(shown.find("100.0"), std::string::npos) << shown;
+}
+
+TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
+  const engine::SceneObject& gift = *city.find("HUD/Safe/TopBar/People/Gift");
+  auto& reached = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
+  EXPECT_FALSE(gift.active());
+  city.root->GameboardModel->Population.SetValue(60);
+  EXPECT_TRUE(gift.active());
+  reached.SetValue(1);
+  EXPECT_FALSE(gift.active());
+  reached.SetValue(0);
+  EXPECT_TRUE(gift.active()) << "the server has refused it";
+}
+
+TEST_F(Hud, APrizeOfBillionsShowsToTheLastCoin) {
+  const Observable<float> left{1};
+  auto& score = engine::makeObject("Prize").add<CollectScore>();
+  score.Show("Coin", 2'147'483'647, nullptr, &left);
+  EXPECT_EQ(score.GetAmount(), 2'147'483'647);
 }
 
 TEST_F(Hud, ThePurseShowsWhatAPlanWouldTake) {

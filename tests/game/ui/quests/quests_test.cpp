@@ -12,6 +12,7 @@
 #include "game/shell/statistics.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/hud/hud_tween.h"
 #include "game/ui/inspect/show.h"
 #include "game/ui/merge/show.h"
 #include "game/ui/quests/daily_tasks.h"
@@ -235,6 +236,18 @@ TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {
   city.stage.frames(60);
   EXPECT_EQ(card.GetRootPosition().x, x);
   EXPECT_EQ(card.GetState(), State::OPEN);
+}
+
+TEST_F(Quests, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
+  ShowAnnouncement(AnnouncementType::CityScore);
+  ASSERT_EQ(top(), "AdvisorScene");
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  EXPECT_FALSE(HUDTween::Showing("BuildButton"));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  EXPECT_TRUE(HUDTween::Showing("BuildButton"));
 }
 
 TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {

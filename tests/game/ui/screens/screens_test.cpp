@@ -142,6 +142,19 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
   EXPECT_EQ(closed, 1);
 }
 
+TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
+  std::string log;
+  const auto lesson = std::make_shared<Told>("FTUE", GameController::MID, log);
+  ToDoList::OuterInstance().Add(lesson);
+  ShowSaveLost();
+  ShowOutOfCurrency(1);
+  stage.frames(3);
+  EXPECT_FALSE(shown.dialog());
+  lesson->Exit();
+  stage.frames(2);
+  EXPECT_EQ(shown.text("Title"), "Your city could not be saved");
+}
+
 TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
   DialogScrimSystem& scrim = shown.systems->Scrim;
   const float duration = 0.5f;  // as the record says
