@@ -74,7 +74,13 @@ void FTUEController::Undo(const std::string& step, Undone undone) {
 
 void FTUEController::undoEverything() {
   const auto all = std::exchange(undoActions_, {});
-  for (auto one = all.rbegin(); one != all.rend(); ++one) one->second([] {});
+  for (auto one = all.rbegin(); one != all.rend(); ++one)
+    engine::guarded("tutorial " + data_.id, [&] { one->second([] {}); });
+}
+
+// A step that fails is passed over. Ended there, the tutorial would keep the whole screen locked and saving suspended.
+void FTUEController::let(ProtoActionController& step, void (ProtoActionController::*act)()) {
+  if (!engine::guarded("tutorial " + data_.id, [&] { (step.*act)(); })) step.IsComplete = true;
 }
 
 std::vector<ProtoAction> FTUEController::processMacros() const {
@@ -109,12 +115,12 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
     }
     if (skips()) step->Skip();
     if (step->IsComplete) continue;
-    step->Enter();
+    let(*step, &ProtoActionController::Enter);
     while (!step->IsComplete || suspended_) {
       co_yield engine::NextFrame{};
-      if (!suspended_ && skips()) step->Skip();
+      if (!suspended_ && skips()) let(*step, &ProtoActionController::Skip);
     }
-    step->Finish();
+    let(*step, &ProtoActionController::Finish);
   }
   undoEverything();
   if (!restart_) {

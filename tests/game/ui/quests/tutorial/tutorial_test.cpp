@@ -1,3 +1,4 @@
+#include "engine/scene/faults.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
@@ -78,6 +79,23 @@ TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
   city.stage.frames(20);
   EXPECT_FALSE(runs());
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+}
+
+// Otherwise the screen stays locked, and nothing that he does from then on is saved.
+TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
+  for (int i = 0; i < 3; ++i) step(lesson, "WaitForDurationSeconds", 0.1f);
+  const base::Subscription broken = CountTracked().on([](const CountStat& stat) {
+    if (stat.counter == "ftue" && stat.genus == "1") throw base::NoObject("the second step");
+  });
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  system.TryStart(lesson);
+  city.stage.frames(60);
+  engine::sendFaultsTo({});
+  EXPECT_NE(told.find(lesson.id), std::string::npos) << told;
+  EXPECT_FALSE(runs());
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
 }
 
 }  // namespace
