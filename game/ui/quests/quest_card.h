@@ -106,6 +106,7 @@ class QuestViewModel final : public ViewModelBase {
   engine::Routine outros();
   engine::Routine outro(const ProtoQuest& quest);
   engine::Routine remindOfZones();
+  Pause tryStep(const ProtoQuestSequence& step, const ProtoQuest& quest, bool intro);
   Pause perform(const ProtoQuestSequence& step, const ProtoQuest& quest, bool intro);
   Pause waitForTaps(int32_t taps);
   Pause followCar(const std::string& place);

@@ -131,7 +131,7 @@ engine::Routine QuestViewModel::intro() {
       Log::Info("quest: {0}, intro: {1}, type: {2}", quest->id, i, base::nameOf(step.type));
       setHints();
       co_yield untilHeard(step);
-      const Pause pause = perform(step, *quest, true);
+      const Pause pause = tryStep(step, *quest, true);
       if (pause.frame) co_yield engine::NextFrame{};
       if (pause.until) co_yield engine::Wait(pause.until);
       if (pause.then) pause.then();
@@ -193,7 +193,7 @@ engine::Routine QuestViewModel::outro(const ProtoQuest& quest) {
     const ProtoQuestSequence& step = quest.Outro[i];
     Log::Info("quest: {0}, outro: {1}, type: {2}", quest.id, i, base::nameOf(step.type));
     co_yield untilHeard(step);
-    const Pause pause = perform(step, quest, false);
+    const Pause pause = tryStep(step, quest, false);
     waited |= pause.frame || (pause.until && !pause.until());
     if (pause.frame) co_yield engine::NextFrame{};
     if (pause.until) co_yield engine::Wait(pause.until);
@@ -205,7 +205,7 @@ engine::Routine QuestViewModel::outro(const ProtoQuest& quest) {
     setHints();
   }
   if (!waited) co_yield engine::NextFrame{};
-  if (completePending_ && reached_.empty()) {  // its record forgot to say so; nothing may stay frozen
+  if (reached_.empty()) {  // its record may have forgotten to say so; nothing may stay frozen
     completePending_ = false;
     frozen_ = nullptr;
   }
@@ -236,6 +236,13 @@ void QuestViewModel::flyRewards() {
 }
 
 // ---- the steps -----------------------------------------------------------------------------------------------------
+
+// One that fails is passed over: ended there, the story would never go on.
+QuestViewModel::Pause QuestViewModel::tryStep(const ProtoQuestSequence& step, const ProtoQuest& quest, bool intro) {
+  Pause pause;
+  engine::guarded("quest " + quest.id, [&] { pause = perform(step, quest, intro); });
+  return pause;
+}
 
 QuestViewModel::Pause QuestViewModel::perform(const ProtoQuestSequence& step, const ProtoQuest& quest, bool intro) {
   const auto idle = [] { return !ToDoList::Busy(); };

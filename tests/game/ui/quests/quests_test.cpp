@@ -1,4 +1,5 @@
 #include "base/data/random.h"
+#include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 #include "game/city/board/gameboard_model.h"
@@ -7,6 +8,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/input/input_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -71,6 +73,20 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
 }
 
 // A beginning may take its time, but not the player's: it goes on at once when he has done what it asks for.
+TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
+  const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
+    if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
+  });
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  reachGoal();
+  city.HearOut();
+  engine::sendFaultsTo({});
+  EXPECT_NE(told.find("Quest001"), std::string::npos) << told;
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+}
+
 TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
   const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
     return const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>(id))->Intro;
