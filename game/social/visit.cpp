@@ -143,8 +143,10 @@ engine::Routine VisitController::load() {
     elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kLeastSeconds);
     progress_.SetValue(std::min(elapsed / kLeastSeconds, static_cast<float>(kSlices - left) / kSlices));
     if (!loading_) {
-      if (left == kSlices && !failed_) arrive();
-      drawWithin(left--);
+      // A city that this game cannot show is left again: nobody may be stuck on the way there.
+      if (left == kSlices && !failed_) failed_ = !engine::guarded("visit", [this] { arrive(); });
+      engine::guarded("visit", [left] { drawWithin(left); });
+      --left;
     }
     co_yield engine::NextFrame{};
   }

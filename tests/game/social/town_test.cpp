@@ -79,6 +79,15 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   EXPECT_TRUE(wait(teams().MemberCurrenciesTransaction(team, sdk::Pid(adaId), {{"bricks", 5, "for Ben"}})).IsSuccessful());
   game.run([&] { return heard("Who has bricks?"); });
 
+  {
+    const base::Subscription broken = root->GameboardModel->Bound.on([this] {
+      if (root->GameboardModel->visiting()) throw base::NotFound("a house of another version");
+    });
+    ShowVisit(benId, "0", "");
+    game.run([&] { return top() == "Visit"; });
+    game.run([&] { return top() != "Visit"; });  // home again, not stuck on the way
+    EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
+  }
   ShowVisit(benId, "0", "");
   game.run([&] { return root->GameboardModel->visiting() && top() == "Visit"; });
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
