@@ -48,11 +48,13 @@ void InspectScreen::Enter() {
   root_.ShownBoard->root.start(shine(std::static_pointer_cast<InspectScreen>(shared_from_this())));
 }
 
-// The screen lives as long as its light.
+// The screen lives as long as its light, whatever that falls on.
 engine::Routine InspectScreen::shine(std::shared_ptr<InspectScreen> self) {
   const auto show = [&](float power) {
-    const Light light = self->Lit();
-    GlobalShaderManager::Instance().SetSpotLight(light.middle, light.sides, power);
+    engine::guarded(self->Name(), [&] {
+      const Light light = self->Lit();
+      GlobalShaderManager::Instance().SetSpotLight(light.middle, light.sides, power);
+    });
   };
   float time = 0;
   for (; self->up_; time = std::min(time + static_cast<float>(engine::frameTime().delta), kLightsUp)) {

@@ -193,8 +193,10 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]), {.from = middle, .leap = kLeapHigh, .delay = delay});
   }
   std::vector<Freed> freed;
-  for (const int32_t tile : std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all))))
-    freed.push_back({TileCoordinates(tile), root.GameboardModel->Get(tile)->PaletteId});
+  for (const int32_t tile : std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all)))) {
+    const TilePtr house = root.GameboardModel->Get(tile);  // none, if a save from the server has come meanwhile
+    freed.push_back({TileCoordinates(tile), house ? house->PaletteId : base::OptText()});
+  }
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
   while (begun && !*answered) co_yield engine::NextFrame{};

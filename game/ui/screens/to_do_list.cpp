@@ -63,7 +63,7 @@ bool ToDoList::settled() const { return pending_.empty() || blocks(pending_.fron
 
 engine::Routine ToDoList::walk() {
   while (!settled()) {
-    step();
+    engine::guarded("screens", [this] { step(); });  // ended here, nobody else would ever get his turn
     co_yield engine::NextFrame{};
   }
   running_ = false;
