@@ -141,8 +141,9 @@ void PushMessages::CheckLaunchReason() {
                           .call<engine::NativeObject>("getExtras");
   std::string payload = extras.call<std::string>("getString", {std::string("payload")});
   if (payload.empty()) payload = extras.call<std::string>("getString", {std::string("userInfo")});
-  if (payload.empty() || payload == launchedBy_) return;  // the phone tells the same until the next one
-  launchedBy_ = payload;
+  static std::string launchedBy;  // the phone tells the same until the next one, also after a change of players
+  if (payload.empty() || payload == launchedBy) return;
+  launchedBy = payload;
   try {
     if (const base::Value read = sdk::Json::Deserialize(payload); read.isMap()) HandleLaunchReason(read);
   } catch (const base::Error& error) {

@@ -47,7 +47,6 @@ class PushMessages {
   ModelRoot& root_;
   std::string token_;  // the address of this phone
   std::set<std::string> known_;
-  std::string launchedBy_;
   base::Subscription loggedIn_;
   bool agreed_ = false;
   base::Life life_;
