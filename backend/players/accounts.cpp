@@ -56,11 +56,16 @@ StoredLogin* Accounts::login(const std::string& type, const std::string& id) {
   return nullptr;
 }
 
-const StoredLogin* Accounts::loginOf(sdk::Pid player) const {
+std::vector<const StoredLogin*> Accounts::loginsOf(sdk::Pid player) const {
+  std::vector<const StoredLogin*> found;
   for (const auto& login : held_.Logins) {
-    if (login->Player == player.Value()) return login.get();
+    if (login->Player == player.Value()) found.push_back(login.get());
   }
-  return nullptr;
+  return found;
+}
+const StoredLogin* Accounts::loginOf(sdk::Pid player) const {
+  const auto all = loginsOf(player);
+  return all.empty() ? nullptr : all.front();
 }
 
 void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {

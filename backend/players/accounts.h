@@ -43,7 +43,8 @@ class Accounts : public Service {
   const StoredInstall* check(int64_t id, const std::string& secret) const;
 
   StoredLogin* login(const std::string& type, const std::string& id);
-  const StoredLogin* loginOf(sdk::Pid player) const;
+  const StoredLogin* loginOf(sdk::Pid player) const;  // the first
+  std::vector<const StoredLogin*> loginsOf(sdk::Pid player) const;
   void attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
   // His devices keep their keys, which name nobody: without them they would never hear that he is forgotten.
   void forgetPlayer(const std::string& player) override;

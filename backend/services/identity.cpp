@@ -84,12 +84,13 @@ class Identity : public Service {
   static Value account(sdk::Pid player) {
     return Value::map({{"app_id", 1}, {"player_id", player.ToString()}, {"active", true}, {"logins", Value::list()}});
   }
-  Value userAccount(const StoredLogin& login) const {
-    Value user = Value::map({{"id", std::to_string(login.Player)}, {"name", login.Id}});
-    const char* kind = login.Type == "FB" ? "facebook" : "email";
-    Value state = Value::map({{"verified", login.Verified}});
-    if (login.Type != "FB") state.asMap().set("id", login.Id), state.asMap().set("marketing_opt_in", false);
-    user.asMap().set(kind, state);
+  Value userAccount(const StoredLogin& first) const {  // with whatever else leads to its player
+    Value user = Value::map({{"id", std::to_string(first.Player)}, {"name", first.Id}});
+    for (const StoredLogin* login : accounts_.loginsOf(sdk::Pid(first.Player))) {
+      Value state = Value::map({{"verified", login->Verified}});
+      if (login->Type != "FB") state.asMap().set("id", login->Id), state.asMap().set("marketing_opt_in", false);
+      user.asMap().set(login->Type == "FB" ? "facebook" : "email", state);
+    }
     return user;
   }
   // The token opens the session; the one before it ends.

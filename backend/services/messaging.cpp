@@ -69,6 +69,7 @@ class Messaging : public Service {
 
   Reply keepContact(const Call& call) {
     own(call);
+    backend_.keep("contacts", call.json());
     contact(call["channel"], call.player()).write(call.json());
     return status();
   }

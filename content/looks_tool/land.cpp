@@ -195,14 +195,19 @@ Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& wa
             if (p.field != from || q.field != from || glm::length(q.at - p.at) < 1e-4f) continue;
             const float y0 = heightOf(layer - 1), y1 = heightOf(layer);
             const vec3 p0(p.at.x, y0, p.at.y), q0(q.at.x, y0, q.at.y), p1(p.at.x, y1, p.at.y), q1(q.at.x, y1, q.at.y);
-            out.quad(p0, q0, q1, p1, edge);
-            // The shade runs downhill from each point, so that neighbouring pieces join.
+            // Light and shade follow the outline at each point, so that neighbouring pieces join.
             const auto downhill = [&](const vec2& from) {
               const vec2 slope(field(from + vec2(0.2f, 0)) - field(from - vec2(0.2f, 0)),
                                field(from + vec2(0, 0.2f)) - field(from - vec2(0, 0.2f)));
               const vec2 out = -slope / std::max(1e-4f, glm::length(slope)) * 0.42f;
               return vec3(out.x, 0, out.y);
             };
+            const size_t wall = out.corners.size();
+            out.quad(p0, q0, q1, p1, edge);
+            for (size_t corner = wall; corner < out.corners.size(); ++corner) {
+              Corner& one = out.corners[corner];
+              one.normal = glm::normalize(downhill(vec2(one.at.x, one.at.z)));
+            }
             if (layer > 0)
               shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), downhill(p.at), downhill(q.at), 0.42f);
           }

@@ -17,6 +17,7 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/life/delivery.h"
 #include "game/view/life/mover.h"
 #include "game/view/markers/guitar_pick.h"
 #include "game/view/markers/tap_target.h"
@@ -44,7 +45,10 @@ void CityLife::onLateUpdate() {
     SceneObject* shown = place->second.get();
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
-    if (fresh) mover->Appear();
+    if (fresh) {
+      mover->Appear();
+      prepareDeliveries(*agent, *shown);
+    }
     mover->Show(!agent->IsHidden() || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
@@ -91,7 +95,30 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   coin->transform().setLocalEuler({0, static_cast<float>(std::fmod(engine::frameTime().now * kTurn, 360.0)), 0});
 }
 
+// Whatever will pass between the car and the buildings on its way.
+void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
+  const auto* car = dynamic_cast<const Car*>(&agent);
+  if (!car) return;
+  for (const Car::Interaction& one : car->Interactions()) {
+    const auto original = engine::load<SceneObject>(one.prefab);
+    if (!original || !original->get<CarBuildingInteraction>()) continue;
+    SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
+    made.transform().setLocalPosition(
+        {static_cast<float>(one.building.x) + 0.5f, 0, static_cast<float>(one.building.y) + 0.5f});
+    auto& delivery = *made.get<CarBuildingInteraction>();
+    delivery.Initialize(shown);
+    deliveries_.emplace(&agent, &made);
+    agent.Timeline.Insert(one.time - delivery.leadTimeSeconds,
+                          [delivery = engine::Ref<CarBuildingInteraction>(&delivery)] {
+                            if (delivery) delivery->Trigger();
+                          });
+  }
+}
+
 void CityLife::forget(const Agent& agent) {
+  const auto [first, last] = deliveries_.equal_range(&agent);
+  for (auto at = first; at != last; ++at) engine::destroy(at->second);
+  deliveries_.erase(first, last);
   if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
   const auto shown = agents_.extract(&agent);
   if (marked_.erase(&agent) && shown && shown.mapped()) GuitarPick::Kill(*shown.mapped());

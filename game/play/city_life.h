@@ -29,12 +29,14 @@ class CityLife final : public engine::Component {
   void mark(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
   void answer(Agent& agent, engine::SceneObject& shown);
   void showMoney(const Agent& agent, const engine::SceneObject& shown);
+  void prepareDeliveries(Agent& agent, engine::SceneObject& shown);
 
   ModelRoot* root_ = nullptr;
   CityAgentPool pool_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
   std::set<const Agent*> marked_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
+  std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> deliveries_;
   base::Subscription gone_;
 };
 

@@ -61,7 +61,7 @@ Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags,
   };
   Value configuration = Value::map({{"metadata", Value::map({{"tags", list({kGameTag, "android"})},
                                                              {"qid", std::to_string(player)},
-                                                             {"Last Played Date", base::utcNow().unixSeconds()},
+                                                             {"Last Played Date", static_cast<int64_t>(base::utcNow().unixSeconds())},
                                                              {"Origin", isFeedback ? "feedback" : "ticket"}})}});
   if (!tags.empty())
     configuration.asMap().set("tagFilter", Value::map({{"operator", tagOperator}, {"tags", list(tags)}}));

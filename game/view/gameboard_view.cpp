@@ -176,11 +176,11 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
   const float dense = grove(tile) + (locked ? 0.3f : 0);
   int32_t count = 0;
   if (distance == 1)
-    count = random.Next(5) == 0;  // a garden here and there
+    count = dense > 0.7f ? 1 + random.Next(2) : random.Next(4) == 0;  // gardens, and a bush here and there
   else if (dense > 0.55f)
     count = distance + static_cast<int32_t>(dense) + random.Next(2);
   else if (dense > -0.2f)
-    count = random.Next(4) == 0;
+    count = random.Next(2) == 0;
   for (int32_t i = 0; i < count; ++i) {
     const Ref<SceneObject>& kind = kinds[static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())))];
     if (!kind) continue;

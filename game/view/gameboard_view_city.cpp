@@ -81,7 +81,6 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   shown.isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
                   shown.data->Id == building.ConstructionData.UpgradeFrom;
   clear(shown);
-  opacities_.erase(tile.index);
   shown.lifted = false;
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);
@@ -111,38 +110,32 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
 engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileData& data, GameboardRandom random) {
   engine::SceneObject* building = spawnBuilding(tile, data, random);
   if (auto* action = building ? building->get<IBuildingAction>() : nullptr) action->StartForGameboard();
+  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().db, data.Id.value_or("")).ConstructionData;
+  const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
+                       data.Xp >= plan.UpgradeXp;
+  if (building && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*building, MaterialMapType::SHEEN);
+  if (building && data.Bonus && !canGrow) start(endGleam(tile, engine::Ref<SceneObject>(building)));
   return building;
 }
 
-// A look is taken off in the order in which it was put on, and clearness always lies on top.
-template <class F>
-void GameboardViewCity::whileSolid(TileCoordinates tile, F&& change) {
-  const auto before = opacities_.find(tile.index);
-  const float opacity = before == opacities_.end() ? 1 : before->second;
-  SetOpacity(tile, 1);
-  change();
-  SetOpacity(tile, opacity);
+engine::Routine GameboardViewCity::endGleam(TileCoordinates tile, engine::Ref<SceneObject> building) {
+  constexpr float kSeconds = 4;
+  co_yield engine::Seconds{kSeconds};
+  if (building && GetBuilding(tile) == building.get()) Gleam(tile, false);
 }
 
-void GameboardViewCity::SetOpacity(TileCoordinates tile, float opacity) {
+void GameboardViewCity::Gleam(TileCoordinates tile, bool on) {
   const Data* shown = find(tile);
-  const auto before = opacities_.find(tile.index);
-  if (!shown || !shown->go || (before == opacities_.end() ? 1 : before->second) == opacity) return;
+  if (!shown || !shown->go) return;
+  // A look is taken off in the order in which it was put on.
+  const auto above = looks_.find(tile.index);
   MaterialMapper& looks = MaterialMapper::Instance();
-  if (before == opacities_.end()) looks.RemapMaterials(*shown->go, MaterialMapType::FADE);
-  if (opacity >= 1) looks.RestoreMaterials(*shown->go, MaterialMapType::FADE);
-  shown->go->each<engine::MeshRenderer>(
-      [opacity](engine::MeshRenderer& part) {
-        engine::ValueBlock values;
-        part.read(values);
-        values.set(engine::propertyId("_Fade"), std::min(opacity, 1.0f));
-        part.write(values);
-      },
-      engine::Search::All);
-  if (opacity < 1)
-    opacities_[tile.index] = opacity;
+  if (above != looks_.end()) looks.RestoreMaterials(*shown->go, above->second);
+  if (on)
+    looks.RemapMaterials(*shown->go, MaterialMapType::SHEEN);
   else
-    opacities_.erase(tile.index);
+    looks.RestoreMaterials(*shown->go, MaterialMapType::SHEEN);
+  if (above != looks_.end()) looks.RemapMaterials(*shown->go, above->second);
 }
 
 void GameboardViewCity::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
@@ -150,15 +143,14 @@ void GameboardViewCity::SwapMaterials(TileCoordinates tile, MaterialMapType type
   if (!shown || !shown->go) return;
   if (const auto before = looks_.find(tile.index); before != looks_.end() && before->second == type) return;
   RestoreMaterials(tile);
-  whileSolid(tile, [&] { MaterialMapper::Instance().RemapMaterials(*shown->go, type); });
+  MaterialMapper::Instance().RemapMaterials(*shown->go, type);
   looks_[tile.index] = type;
 }
 
 void GameboardViewCity::RestoreMaterials(TileCoordinates tile) {
   const auto before = looks_.extract(tile.index);
   const Data* shown = find(tile);
-  if (before && shown && shown->go)
-    whileSolid(tile, [&] { MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped()); });
+  if (before && shown && shown->go) MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped());
 }
 
 void GameboardViewCity::RestoreAllMaterials() {
@@ -227,7 +219,6 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
   }
   clear(*shown);
-  opacities_.erase(tile.index);
   const TilePtr finished = shown->data->Clone();
   finished->ConstructionTime = {};
   shown->data = finished;
@@ -251,7 +242,6 @@ void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {
   Data* shown = shownAt(tile);
   if (!shown || !shown->data || shown->data->ZoneType(models().db) == ZoneType::EMPTY) return;
   clear(*shown);
-  opacities_.erase(tile.index);
   shown->lifted = true;
   GameboardRandom random = models().board.GetRNG(tile.index);
   shown->go = spawnOpenLand(tile, random);

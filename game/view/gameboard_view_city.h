@@ -32,8 +32,8 @@ class GameboardViewCity final : public GameboardView {
   void SwapMaterials(TileCoordinates tile, MaterialMapType type);
   void RestoreMaterials(TileCoordinates tile);
   void RestoreAllMaterials();
-  // What stands between the eye and the place it looks at lets it through; 1: as solid as ever.
-  void SetOpacity(TileCoordinates tile, float opacity);
+  // A gleam runs over it: one more than the merge would have given, or a park that can grow. Lies under any other look.
+  void Gleam(TileCoordinates tile, bool on);
 
  private:
   void onFollow() override;
@@ -47,11 +47,9 @@ class GameboardViewCity final : public GameboardView {
   void doPop(TileCoordinates tile, bool byHand);
   double secondsLeft(const TileData& data) const;
 
-  template <class F>
-  void whileSolid(TileCoordinates tile, F&& change);
+  engine::Routine endGleam(TileCoordinates tile, engine::Ref<engine::SceneObject> building);
 
   std::map<int32_t, MaterialMapType> looks_;
-  std::map<int32_t, float> opacities_;
   base::Subscription planned_;
   std::set<int32_t> sites_;            // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;

@@ -150,7 +150,10 @@ void GameboardViewEmpty::RealizeChanges(bool) {
 bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
   Data* shown = shownAt(tile);
   if (!shown || !shown->go || !shown->data || shown->data->ZoneType(models().db) != ZoneType::EMPTY) return false;
-  if (before <= 0) RaiseAudio("TileFlip");
+  if (before <= 0) {
+    RaiseAudio("TileFlip");
+    Turns.raise(tile);
+  }
   if (before < kTurn / 2 && turn.time >= kTurn / 2) {
     Set(tile, shown->data, *shown, false);
     if (shown->go) grow(*shown->go);
@@ -184,7 +187,12 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
 
 // ---- how the city will go on -----------------------------------------------------------------------------------------
 
-// Streets that end at the border go on in pencil for a while.
+// The first streets of the village belong to a plan that covers the whole valley.
+constexpr int32_t kBlockWidth = 7, kBlockDepth = 5;  // tiles from street to street
+constexpr TileCoordinates kCrossroads(-1, 1);
+constexpr int32_t kAlongX = 0, kAlongZ = 1;
+
+// Streets that end at the border go on in pencil for a while, and so does the plan.
 int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
   constexpr int32_t kReach = 5;
   const auto isRoad = [&](TileCoordinates at) {
@@ -197,13 +205,16 @@ int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
     for (int32_t far = 1; far < kReach && !models().land.IsUnlocked(at.index); ++far) at = at + step;
     if (models().land.IsUnlocked(at.index) && isRoad(at) && isRoad(at + step)) return static_cast<int32_t>(side);
   }
-  return -1;
+  if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kAlongX;
+  return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kAlongZ : -1;
 }
 
 GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {
-  constexpr int32_t kHouses = 2;  // tiles from the border
+  constexpr int32_t kHouses = 3;       // tiles from the border
+  constexpr int32_t kGarden = 3;       // one plot in so many stays free
   Draft draft{streetFrom(tile), -1};
-  if (draft.street >= 0 || models().land.IsActiveSign(tile.index)) return draft;
+  if (draft.street >= 0 || models().land.IsActiveSign(tile.index) || models().board.GetRNG(tile.index).Next(kGarden) == 0)
+    return draft;
   bool near = false;
   for (int32_t x = -kHouses; x <= kHouses; ++x) {
     for (int32_t y = -kHouses; y <= kHouses; ++y) {

@@ -12,6 +12,7 @@ class GameboardViewEmpty final : public GameboardView {
   // Newly opened land turns over tile by tile, away from its sign; this shows all of it at once.
   void FinishUnlocks();
   bool IsTurning() const { return !turns_.empty(); }
+  base::Event<TileCoordinates> Turns;  // this tile begins to
   engine::SceneObject* SignAt(TileCoordinates tile) const;
 
  private:

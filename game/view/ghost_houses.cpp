@@ -24,7 +24,7 @@ namespace {
 constexpr float kTurn = 5, kLife = 60;                 // seconds
 constexpr float kVanishes = 0.35f, kBuilt = 0.4f;      // after it was taken
 constexpr float kHigh = 0.07f, kBob = 0.03f, kBobTime = 2.4f;
-constexpr float kClear = 0.82f;
+constexpr float kClear = 0.85f, kPale = 0.45f;  // between the white card of the plans and what is built
 
 bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 }  // namespace
@@ -75,7 +75,7 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
       engine::ValueBlock values;
       part.read(values);
       values.set(engine::propertyId("_Fade"), kClear);
-      values.set(engine::propertyId("_Bare"), 1.0f);
+      values.set(engine::propertyId("_Bare"), kPale);
       part.write(values);
     });
   }

@@ -38,17 +38,13 @@ class SocialLoginViewModel : public ScreenModel {
   }
   bool HasError() const { return accounts() && accounts()->Error() != Accounts::ErrorState::None; }
   bool IsAuthWorking() const { return accounts() && accounts()->IsWorking(); }
-  bool ShouldHideEmailLogin() const {
-    return GetState() == static_cast<int32_t>(Accounts::State::Anonymous) &&
-           ModelRoot::Instance().ProtoDB->SettingAsText("fb_master_onoff") == "1";
-  }
+  bool ShouldHideEmailLogin() const { return accounts() && accounts()->ShouldHideEmailLogin(); }
   std::string GetTrackSourceString() const { return base::nameOf(GetTrackSource()); }
 
   void onStarted() override {
     if (!accounts()) return;
-    accounts()->ForgetError();
+    accounts()->Opened(GetTrackSource());
     changed_ = accounts()->Changed.on(engine::safely([this] { Refresh(); }));
-    TrackCount({"fb_connect", GetTrackSourceString(), "view"});
     NotifyAllPropertiesChanged();
   }
   virtual void Refresh() { NotifyAllPropertiesChanged(); }
@@ -56,10 +52,7 @@ class SocialLoginViewModel : public ScreenModel {
   void ShowLoginDialog() {
     if (accounts()) sdk::LogExceptions(accounts()->Switch(GetTrackSource()));
   }
-  void ConnectToFacebook() {
-    connect(sdk::AuthenticationMethod::Facebook);
-    TrackCount({"fb_connect", GetTrackSourceString(), "click_connect"});
-  }
+  void ConnectToFacebook() { connect(sdk::AuthenticationMethod::Facebook); }
   void AttachWithSsoToken() { connect(sdk::AuthenticationMethod::QorvaneSso); }
   void LoginUsingEmail() { connect(sdk::AuthenticationMethod::QorvaneEmailUnverified); }
   void AttachEmail() {

@@ -94,8 +94,17 @@ void Accounts::setError(ErrorState error) {
   error_ = error;
   Changed.raise();
 }
-void Accounts::ForgetError() {
+void Accounts::Opened(Source source) {
   if (!IsWorking()) setError(ErrorState::None);
+  if (!flow()) return;
+  tracking().AuthenticationPrompt(source);
+  const sdk::AccountDetails* account = flow()->Account();
+  if (!account || !account->UserAccount || !account->UserAccount->Facebook)
+    TrackCount({"fb_connect", base::nameOf(source), "view"});
+}
+
+bool Accounts::ShouldHideEmailLogin() const {
+  return GetState() == State::Anonymous && root_.ProtoDB->SettingAsText("fb_master_onoff") == "1";
 }
 
 // ---- changes -------------------------------------------------------------------------------------------------------
@@ -105,7 +114,8 @@ base::Task<> Accounts::SignIn(Source source) {
   const EntryChoice choice = co_await base::within(life_, asking);
   if (choice == EntryChoice::Cancel || GetEmailState() != EmailState::None) co_return;
   root_.UIContext->QISLearnMore = choice == EntryChoice::LearnMore;
-  const auto connecting = Connect(Method::QorvaneEmailUnverified, source);
+  const auto connecting =
+      Connect(choice == EntryChoice::Network ? Method::Facebook : Method::QorvaneEmailUnverified, source);
   co_await base::within(life_, connecting);
 }
 
@@ -149,6 +159,7 @@ base::Task<> Accounts::Connect(Method method, Source source) {
   error_ = ErrorState::None;
   setWorking(true);
   tracking().AuthenticationPrompt(source, method);
+  if (method == Method::Facebook) TrackCount({"fb_connect", base::nameOf(source), "click_connect"});
   const auto changing = change([this, method, source] { return attach(method, source); });
   const HardSyncResultType result = co_await base::within(life_, changing);
   if (result != HardSyncResultType::PushFailed) co_return;

@@ -47,8 +47,9 @@ class Accounts {
   EmailState GetEmailState() const;
   std::string GetEmailAddress() const;
   ErrorState Error() const { return error_; }
-  void ForgetError();  // for a screen that opens
+  void Opened(Source source);  // a screen that shows all this: what went wrong before is forgotten
   bool IsWorking() const;
+  bool ShouldHideEmailLogin() const;  // from guests, where the definitions say so
 
   base::Task<> SignIn(Source source);  // a guest: asks how
   base::Task<> Switch(Source source);  // asks who shall play

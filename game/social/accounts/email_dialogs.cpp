@@ -80,7 +80,9 @@ class EmailLoginViewModel final : public EntryViewModel {
         },
         [&](const sdk::LoginErrorInfo& error) {
           using enum sdk::LoginError;
-          if (error.LoginError != SecuringCanceledLogin)
+          const auto& cause = result.ErrorInfo()->InnerError;  // trouble of the services comes under the same name
+          const bool hasFailed = cause && cause->Error.as<sdk::IdentityServiceError>();
+          if (error.LoginError != SecuringCanceledLogin || hasFailed)
             showError(error.LoginError == InvalidEmailAddress         ? "InvalidEmailAddress"
                       : error.LoginError == AuthMethodAlreadyAttached ? "EmailAddressAlreadyUsed"
                                                                       : "GenericError");

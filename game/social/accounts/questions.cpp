@@ -1,4 +1,5 @@
 // Who shall play, and is he sure?
+#include "game/social/accounts/accounts.h"
 #include "game/social/accounts/question.h"
 #include "game/social/accounts/show.h"
 
@@ -35,9 +36,11 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
 
 class QISEntryViewModel final : public QuestionModel<EntryChoice> {
  public:
+  bool ShouldHideEmailLogin() const { return Accounts::Current() && Accounts::Current()->ShouldHideEmailLogin(); }
   void OnCreateAccount() { Answer(EntryChoice::CreateAccount); }
   void OnLogin() { Answer(EntryChoice::Login); }
   void OnLearnMore() { Answer(EntryChoice::LearnMore); }
+  void OnNetwork() { Answer(EntryChoice::Network); }
   void OnClose() { Answer(EntryChoice::Cancel); }
 };
 
@@ -64,7 +67,8 @@ base::Task<EntryChoice> AskHowToSignIn() {
 BINDABLE(LoginViewModel, ScreenModel, OnTap_Cancel, OnTap_Anonymous, OnTap_Facebook, OnTap_QorvaneAuth);
 BINDABLE(AuthConfirmViewModel, ScreenModel, GetState, GetAccountName, TitleLocKey, BodyLocKey, YesLocKey, NoLocKey,
          OnConfirmPressed, OnCloseClicked);
-BINDABLE(QISEntryViewModel, ScreenModel, OnCreateAccount, OnLogin, OnLearnMore, OnClose);
+BINDABLE(QISEntryViewModel, ScreenModel, ShouldHideEmailLogin, OnCreateAccount, OnLogin, OnLearnMore, OnNetwork,
+         OnClose);
 
 namespace game {
 

@@ -15,7 +15,7 @@ base::Task<LoginChoice> AskWhoPlays();
 enum class AuthQuestion : int32_t { EmailCreate, FacebookDisconnect, SwitchAccount, ChallengeCancel };
 base::Task<std::optional<bool>> AskToConfirm(AuthQuestion question, std::string account = {});  // none: he has not said
 
-enum class EntryChoice : int32_t { CreateAccount, Login, LearnMore, Cancel };
+enum class EntryChoice : int32_t { CreateAccount, Login, LearnMore, Cancel, Network };
 base::Task<EntryChoice> AskHowToSignIn();
 
 void ShowProfileCenter();

@@ -29,10 +29,12 @@ static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
 static PushMessages* current = nullptr;
 PushMessages* PushMessages::Current() { return current; }
 
-PushMessages::PushMessages(ModelRoot& root) : root_(root) {
+PushMessages::PushMessages(ModelRoot& root)
+    : root_(root), consent_(root.LocalPlayerInfo->Blob, *root.ProtoDB, [this](bool agreed) {
+        if (std::exchange(agreed_, agreed) != agreed) registerIfWanted();
+      }) {
   current = this;
   loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
-  registerIfWanted();
 }
 PushMessages::~PushMessages() {
   if (current == this) current = nullptr;
@@ -48,7 +50,7 @@ void PushMessages::SetWanted() {
 }
 
 void PushMessages::registerIfWanted() {
-  if (IsWanted() && root_.ClientPackages->LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
+  if (agreed_ && IsWanted() && root_.ClientPackages->LoggedIn.Value()) sdk::LogExceptions(RegisterDevice());
 }
 
 base::Task<bool> PushMessages::RegisterDevice() {

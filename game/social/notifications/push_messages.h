@@ -8,6 +8,7 @@
 #include "base/data/value.h"
 #include "base/tasks/life.h"
 #include "game/data/records/presentation.h"
+#include "game/social/compliance/consent.h"
 
 namespace game {
 
@@ -23,7 +24,8 @@ class PushMessages {
   ~PushMessages();
   static PushMessages* Current();  // of this session
 
-  // Whether the player has said yes on this device. From then on each login tells the services where he is reached.
+  // Whether somebody has said yes on this device. From then on each login of a player who has agreed to the terms tells
+  // the services where he is reached.
   static bool IsWanted();
   static void SetWanted();
   base::Task<bool> RegisterDevice();  // whether messages come to this phone now
@@ -47,7 +49,9 @@ class PushMessages {
   std::set<std::string> known_;
   std::string launchedBy_;
   base::Subscription loggedIn_;
+  bool agreed_ = false;
   base::Life life_;
+  const Consent consent_;  // tells at once, so it stands behind all that it needs
 };
 
 }  // namespace game

@@ -8,10 +8,10 @@
 namespace game {
 
 namespace {
-constexpr float kClear = 0.22f, kSeconds = 0.3f;  // how much is left of it, and how soon
+constexpr float kFlat = 0.1f, kSeconds = 0.3f;  // how much is left of it, and how soon
 constexpr float kHighest = 4;                     // no house reaches an eye above this
 constexpr float kStep = 0.3f, kSpares = 1.6f;     // tiles; what stands beside the place is not in front of it
-constexpr float kAim = 0.35f, kBeside = 0.6f;
+constexpr float kAim = 1.2f, kBeside = 0.35f;     // a street of houses is a view, too: only towers hide it
 }  // namespace
 
 void ClearSight::follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
@@ -34,7 +34,7 @@ std::vector<TileCoordinates> ClearSight::inTheWay() const {
       const TileCoordinates tile = models_->board.GetOriginTile(tileAt(board_->root.transform(), point));
       const engine::SceneObject* building = board_->city.GetBuilding(tile);
       const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
-      if (roof && roof->transform().position().y > point.y && std::ranges::find(found, tile) == found.end())
+      if (roof && roof->transform().localPosition().y > point.y && std::ranges::find(found, tile) == found.end())
         found.push_back(tile);
     }
   }
@@ -50,14 +50,17 @@ void ClearSight::onLateUpdate() {
     hides_.clear();
   else if (moved)
     hides_ = inTheWay();
-  for (const TileCoordinates tile : hides_) opacities_.try_emplace(tile.index, 1.0f);
+  for (const TileCoordinates tile : hides_) heights_.try_emplace(tile.index, 1.0f);
   const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
-  for (auto at = opacities_.begin(); at != opacities_.end();) {
+  for (auto at = heights_.begin(); at != heights_.end();) {
     const TileCoordinates tile(at->first);
-    const bool clears = std::ranges::find(hides_, tile) != hides_.end();
-    at->second = std::clamp(at->second + (clears ? -step : step), kClear, 1.0f);
-    board_->city.SetOpacity(tile, at->second);
-    at = !clears && at->second >= 1 ? opacities_.erase(at) : std::next(at);
+    const bool folds = std::ranges::find(hides_, tile) != hides_.end();
+    at->second = std::clamp(at->second + (folds ? -step : step), kFlat, 1.0f);
+    if (engine::SceneObject* building = board_->city.GetBuilding(tile)) {
+      const glm::vec3 size = building->transform().localScale();
+      building->transform().setLocalScale({size.x, at->second, size.z});
+    }
+    at = !folds && at->second >= 1 ? heights_.erase(at) : std::next(at);
   }
 }
 

@@ -1,5 +1,5 @@
-// Near the ground a house may stand between the eye and what it looks at. It lets the player see through it, until the
-// eye has moved on.
+// Near the ground a house may stand between the eye and what it looks at. It folds down onto its plot, as card does,
+// until the eye has moved on.
 #pragma once
 
 #include <map>
@@ -24,7 +24,7 @@ class ClearSight final : public engine::Component {
   engine::Ref<GameboardCameraController> eye_;
   glm::vec3 stood_{0};  // the eye
   std::vector<TileCoordinates> hides_;
-  std::map<int32_t, float> opacities_;
+  std::map<int32_t, float> heights_;  // 1: as high as it was built
 };
 
 }  // namespace game

@@ -21,7 +21,6 @@ class GameboardCameraController final : public engine::Component {
   void HandleDragEnd();
   void OnGameboardClick() { CameraSystem().Kill(); }
   void OnEdgeDrag(engine::PointerEvent& event);  // something is dragged near the edge: the board comes towards it
-  bool CanMoveWhileLockedAtEdge = false;
 
   // ---- two fingers, and the wheel ----
   void OnBeginTiltPeek();

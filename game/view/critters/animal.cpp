@@ -12,6 +12,7 @@
 #include "game/shell/statistics.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/critters/park_offset.h"
+#include "game/view/tween/tween.h"
 
 namespace game {
 
@@ -84,6 +85,22 @@ void Animal::SetParkDetails(int32_t rotation, const ParkOffset* offset) {
   transform().setLocalPosition(transform().localPosition() + offset->GetInspectOffset(state.CanFly(), rotation));
   state.Start = transform().position();
   if (state.Start.y > 0) state.IsGrounded = false;
+}
+
+// Whatever it is doing goes on below.
+void Animal::Leap() {
+  constexpr float kSeconds = 0.5f, kHigh = 1.3f;
+  const engine::Ref<engine::SceneObject> model(object().find("Model"));
+  if (!model || std::exchange(leaps_, true)) return;
+  const glm::vec3 rests = model->transform().localPosition();
+  QTween::Instance().Number(
+      model, 0, 1, kSeconds, Ease::Linear,
+      [model, rests](float share) {
+        if (model) model->transform().setLocalPosition(rests + glm::vec3(0, kHigh * 4 * share * (1 - share), 0));
+      },
+      0, [self = engine::Ref<Animal>(this)] {
+        if (self) self->leaps_ = false;
+      });
 }
 
 void Animal::StartInspect() { State().ActionQueue.push_back(&InspectAction::Default); }

@@ -14,13 +14,14 @@ class Animal final : public Critter {
   void Init(const ProtoCritter& protoData, CritterSystem* system) override;
   void OnPointerClicked() override;
   void SetParkDetails(int32_t rotation, const ParkOffset* offset);
+  void Leap();  // the ground turns over under it
   void StartInspect();
   void StopInspect();
 
  private:
   engine::Routine react(engine::Ref<Animal> self);
   int32_t numTapped_ = 0;
-  bool canTap_ = false;
+  bool canTap_ = false, leaps_ = false;
 };
 
 }  // namespace game

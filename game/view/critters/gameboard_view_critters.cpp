@@ -50,6 +50,11 @@ void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
   nextAnimal_ = static_cast<float>(nextAnimal());
   nextBalloon_ = static_cast<float>(balloonPause());
   root.City->CritterSystem->SetView(this);
+  landTurns_ = board.land.Turns.on([this](TileCoordinates tile) {
+    for (const auto& animal : wild_) {
+      if (animal && under(animal->transform().position()) == tile) animal->Leap();
+    }
+  });
   parksShown_ = board.city.Spawned.on(engine::safely([this](TileCoordinates tile, SceneObject&) { populate(tile); }));
 }
 
@@ -285,7 +290,9 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   }
   if (had + kind.Xp < wanted) co_return;
   co_yield engine::Seconds{wait};
-  if (building) RaiseAudio("ParkLevelReady");
+  if (!building || board_->city.GetBuilding(tile) != building.get()) co_return;
+  board_->city.Gleam(tile, true);
+  RaiseAudio("ParkLevelReady");
 }
 
 void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {

@@ -9,6 +9,7 @@
 #include "game/shell/sound.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
+#include "game/view/life/delivery.h"
 #include "game/view/life/mood.h"
 
 namespace game {
@@ -81,6 +82,9 @@ void Mover::Touch() {
 
 void registerLifeTypes() {
   engine::registerComponent<Mover>();
+  engine::registerComponent<CarBuildingSuck>();
+  engine::registerComponent<CarBuildingToss>();
+  engine::registerComponent<CarBuildingDestroy>();
   engine::registerComponent<Bounce>();
   engine::registerComponent<Mood>();
   engine::registerComponent<Blip>();

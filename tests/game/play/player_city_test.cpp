@@ -6,13 +6,18 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
+#include "game/city/agents/car_tap_reminder.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/input/input_system.h"
+#include "game/play/city_life.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/merge/merge_handle.h"
+#include "game/ui/screens/to_do_list.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/mood.h"
+#include "game/view/markers/guitar_pick.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
@@ -51,6 +56,21 @@ class Play : public testing::Test {
     }
     fingers.up(end);
     stage.frames(120);
+  }
+  // How far the city comes to a finger that takes hold of this tile and waits at the right edge of the screen.
+  float broughtAlong(TileCoordinates tile) {
+    start.HearOut();
+    const glm::vec2 edge = glm::vec2(engine::screenSize()) * glm::vec2(0.97f, 0.5f);
+    const auto looked = [this] { return root->GameboardCameraSystem->FocusPoint.Value(); };
+    const glm::vec2 before = looked();
+    fingers.down(at(tile.x, tile.y));
+    stage.frames(60);
+    fingers.move(edge);
+    stage.frames(30);
+    const glm::vec2 after = looked();
+    fingers.up(edge);
+    stage.frames(30);
+    return glm::distance(before, after);
   }
   std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
 
@@ -102,6 +122,56 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   stage.frame();
   EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
   EXPECT_FALSE(root->GameboardModel->City()->TapToCollect.contains(shop.index));
+}
+
+TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  tapButton("Build");
+  tapButton("Tools/Road");
+  EXPECT_GT(broughtAlong({-4, 1}), 0.3f);
+  EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
+}
+
+TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
+  PlayerBlob& save = root->LocalPlayerInfo->Blob;
+  save.CompletedQuest.SetValue("Quest012");  // whoever came so far may tap them
+  for (const char* flag : {"camera", "cars", "recalculating"}) save.Flags.Set(flag, 1);
+  const auto& life = *stage.app->world().first<CityLife>();
+  const auto bubbleOver = [&](const engine::SceneObject& car) {
+    const auto all = stage.app->world().all<GuitarPick>();
+    return std::ranges::any_of(all, [&](const GuitarPick* pick) { return pick->Owner.get() == &car; });
+  };
+  const auto& hint = *root->City->CarTapReminder;
+  for (int i = 0; i < 9000 && !hint.TaggedCar(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(hint.TaggedCar());
+  stage.frames(2);
+  const engine::Ref<engine::SceneObject> car(life.ViewOf(*hint.TaggedCar()));
+  ASSERT_TRUE(car);
+  EXPECT_TRUE(bubbleOver(*car));
+  root->City->CarTapReminder->ConsumeCarTapReminder();
+  stage.frames(2);
+  EXPECT_FALSE(bubbleOver(*car));
+
+  for (int cars = 0; cars < 9; ++cars) root->CitySim->UseCar(TileCoordinates(-5, 2).index);  // among many cars comes one
+  CitySim::AgentPtr truck;
+  const auto onRoad = [&] {
+    for (const CitySim::AgentPtr& agent : root->CitySim->Agents())
+      if (agent->Kind() == AgentKind::MovingTruck && !agent->IsHidden()) truck = agent;
+    return truck != nullptr;
+  };
+  for (int i = 0; i < 9000 && !onRoad(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(truck);
+  stage.frames(20);
+  const engine::SceneObject& shown = *life.ViewOf(*truck);
+  const float stands = shown.transform().position().y;
+  stage.app->world().first<CityLife>()->Touch(*truck);
+  float highest = 0;
+  for (int i = 0; i < 30; ++i) {
+    stage.frame();
+    EXPECT_TRUE(shown.active()) << "its people are out, but it is still to be seen";
+    highest = std::max(highest, shown.transform().position().y);
+  }
+  EXPECT_GT(highest, stands + 0.05f);
 }
 
 TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {

@@ -91,6 +91,7 @@ TEST_F(Asking, ForHelpOpensAPageOfHisOwn) {
   const int64_t player = root.ClientPackages->Pid.Value().Value();
   const base::Value asked = SupportConfiguration(player, {"money", "loss"}, "or", true);
   EXPECT_EQ(asked["metadata"]["Origin"].asText(), "feedback");
+  EXPECT_EQ(asked["metadata"]["Last Played Date"].kind(), base::Kind::Int);  // whole seconds
   EXPECT_EQ(asked["tagFilter"]["operator"].asText(), "or");
   const auto opened = wait(root.ClientPackages->Client()->RequestJson("support/v1/apps/1/conversations",
                                                                       sdk::WebMethod::Post, SupportConfiguration(player)));

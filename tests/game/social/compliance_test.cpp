@@ -13,6 +13,7 @@
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
 #include "game/social/notifications/phone_reminders.h"
+#include "game/social/notifications/push_messages.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
@@ -50,6 +51,7 @@ struct Compliance : testing::Test {
 
 TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
   game.agreed = false;
+  PushMessages::SetWanted();  // by whoever has played here before
   game.play();
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value() && top() == "TermsOfServiceDialog"; });
   sdk::ZarediVireve& sdk = ModelRoot::Instance().ClientPackages->Sdk();
@@ -64,9 +66,11 @@ TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {
   EXPECT_TRUE(backend.received("tracking").empty());
   for (const base::Value& line : backend.received("logs")) EXPECT_TRUE(line["metric"].isNull());
   EXPECT_TRUE(backend.received("identity").back()["adv_metadata"].isNull());
+  EXPECT_TRUE(backend.received("contacts").empty());
   EXPECT_EQ(top(), "TermsOfServiceDialog");
 
   EXPECT_TRUE(wait(AcceptTerms(*ModelRoot::Instance().TransactionProcessor)));
+  game.run([&] { return !backend.received("contacts").empty(); });
   EXPECT_FALSE(fail()["DeviceId"].isNull());
   EXPECT_TRUE(wait(sdk.Authentication()->Flow()->LoginNew(false)).IsSuccessful());
   EXPECT_FALSE(backend.received("identity").back()["adv_metadata"].isNull());

@@ -13,6 +13,7 @@
 #include "engine/draw/visible.h"
 #include "engine/scene/faults.h"
 #include "game/data/records/building.h"
+#include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "tests/kit/district/district.h"
@@ -131,6 +132,28 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "it has grown up";
 }
 
+TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
+  show({"........", "...HHHHH", "...#####"});
+  const auto gleams = [&] {
+    std::string all;
+    for (int32_t x = 3; x < 8; ++x) {
+      const engine::SceneObject* home = board->city.GetBuilding({x, 1});
+      const auto parts = home ? home->all<engine::MeshRenderer>() : std::vector<engine::MeshRenderer*>();
+      all += !parts.empty() && parts[0]->materials()[0]->enabled("_VARIANT_SHEEN") ? '*' : '.';
+    }
+    return all;
+  };
+  std::vector<int32_t> homes;
+  for (int32_t x = 3; x < 8; ++x) homes.push_back(TileCoordinates(x, 1).index);
+  city->device.Do<MergeTiles>("0", "BuildingHome", homes);
+  city->stage.frames(2, 0.1);
+  EXPECT_EQ(gleams(), "..*..");
+  board->city.SwapMaterials({5, 1}, MaterialMapType::BRIGHT);
+  city->stage.frames(50, 0.1);
+  board->city.RestoreAllMaterials();
+  EXPECT_EQ(gleams(), ".....") << "also when it was looked at meanwhile";
+}
+
 TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   show({"......", "......", "......", "...##H", "......"});
   const auto road = [&] { return board->city.GetBuilding({4, 3}); };
@@ -235,6 +258,7 @@ TEST_F(ShownCity, LooksAsApproved) {
   engine::gl::Device device;
   engine::Frame frame;
   engine::setEveningLight(frame.globals);
+  engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(100, 200, 0, 0));  // others may have played
   engine::gather(frame);
   const engine::DrawCost cost = device.draw(frame, 600, 600);
   EXPECT_LT(cost.calls, 80);

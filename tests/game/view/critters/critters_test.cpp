@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/city/city_systems.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
@@ -70,6 +71,23 @@ TEST(Critters, LiveInTheirParkWhereverItIsShown) {
   board.Forgotten.raise();
   board.OnGameboardInitialized.raise();
   EXPECT_EQ(homes(), std::vector{second}) << "the city is shown anew after a visit";
+}
+
+TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {
+  Animals city;
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), {-3, 6});
+  const Animal* duck = engine::World::current().first<Animal>();
+  ASSERT_TRUE(duck);
+  const engine::Transform& seen = duck->object().find("Model")->transform();
+  const float stands = seen.position().y;
+  city.root->LandSubdivisionSystem->OnSubdivisionUnlocked("meadow");
+  float highest = 0;
+  for (int i = 0; i < 300; ++i) {
+    city.stage.frame(1.0 / 60);
+    highest = std::max(highest, seen.position().y);
+  }
+  EXPECT_GT(highest, stands + 1);
+  EXPECT_NEAR(seen.localPosition().y, stands, 1e-3f);
 }
 
 TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {

@@ -1,0 +1,43 @@
+#include "game/view/life/delivery.h"
+
+#include <cmath>
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds, bool toCar) {
+  constexpr float kHigh = 0.55f;  // over the way, in the middle
+  if (ball) ball->setActive(true);
+  const glm::vec3 building = transform().position();
+  for (float time = 0; time < seconds && ball && car_; time += static_cast<float>(engine::frameTime().delta)) {
+    const float share = time / seconds;
+    const glm::vec3 car = car_->transform().position();
+    const glm::vec3 place = toCar ? glm::mix(building, car, share) : glm::mix(car, building, share);
+    ball->transform().setPosition(place + glm::vec3(0, kHigh * 4 * share * (1 - share), 0));
+    co_yield engine::NextFrame{};
+  }
+  engine::destroy(object());
+}
+
+static void hide(const Ref<SceneObject>& ball) {
+  if (ball) ball->setActive(false);
+}
+
+void CarBuildingSuck::Initialize(SceneObject& car) {
+  CarBuildingInteraction::Initialize(car);
+  hide(ball);
+}
+
+void CarBuildingToss::Initialize(SceneObject& car) {
+  CarBuildingInteraction::Initialize(car);
+  hide(ball);
+}
+
+void CarBuildingDestroy::Trigger() { engine::destroy(object()); }
+
+}  // namespace game

@@ -1,0 +1,56 @@
+// What passes between a vehicle and a building at which it calls. It waits at the building, and begins when the vehicle
+// comes. As authored, with the thing that flies:
+//
+//   {"name": "Parcel", "CarBuildingToss": {"ball": {"node": "Box"}}, "children": [{"name": "Box", "use": "models/parcel"}]}
+#pragma once
+
+#include "engine/scene/component.h"
+#include "engine/scene/routine.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class CarBuildingInteraction : public engine::Component {
+ public:
+  float leadTimeSeconds = 0;  // before the vehicle arrives
+
+  virtual void Initialize(engine::SceneObject& car) { car_ = engine::Ref<engine::SceneObject>(&car); }
+  virtual void Trigger() {}
+
+ protected:
+  engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, bool toCar);  // and is gone
+
+ private:
+  engine::Ref<engine::SceneObject> car_;
+};
+
+// From the building into the vehicle.
+class CarBuildingSuck final : public CarBuildingInteraction {
+ public:
+  engine::Ref<engine::SceneObject> ball;
+  float suckDuration = 0.5f;
+  void Initialize(engine::SceneObject& car) override;
+  void Trigger() override { start(fly(ball, suckDuration, true)); }
+};
+
+// From the vehicle into the building.
+class CarBuildingToss final : public CarBuildingInteraction {
+ public:
+  engine::Ref<engine::SceneObject> ball;
+  float tossDuration = 0.5f;
+  void Initialize(engine::SceneObject& car) override;
+  void Trigger() override { start(fly(ball, tossDuration, false)); }
+};
+
+// Stands there until somebody comes for it.
+class CarBuildingDestroy final : public CarBuildingInteraction {
+ public:
+  void Trigger() override;
+};
+
+}  // namespace game
+
+AUTHORED(CarBuildingInteraction, leadTimeSeconds);
+BINDABLE(CarBuildingSuck, CarBuildingInteraction, ball, suckDuration);
+BINDABLE(CarBuildingToss, CarBuildingInteraction, ball, tossDuration);
+BINDABLE(CarBuildingDestroy, CarBuildingInteraction);

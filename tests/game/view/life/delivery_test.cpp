@@ -1,0 +1,31 @@
+#include "game/view/life/delivery.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/scene/object.h"
+#include "tests/kit/scene/stage.h"
+
+namespace game {
+namespace {
+
+TEST(Delivery, FliesFromTheCarIntoTheBuildingAndIsGone) {
+  kit::Stage stage;
+  engine::SceneObject &car = engine::makeObject("Car"), &parcel = engine::makeObject("Parcel");
+  const engine::Ref<engine::SceneObject> box(&engine::makeObject("Box", &parcel)), thrown(&parcel);
+  car.transform().setPosition({4, 0, 0});
+  auto& toss = parcel.add<CarBuildingToss>();
+  toss.ball = box;
+  toss.Initialize(car);
+  stage.frames(5);
+  EXPECT_FALSE(box->active()) << "the car is still on its way";
+  toss.Trigger();
+  stage.frames(15);
+  ASSERT_TRUE(box && box->active());
+  EXPECT_NEAR(box->transform().position().x, 2, 0.3f);
+  EXPECT_GT(box->transform().position().y, 0.3f);
+  stage.frames(20);
+  EXPECT_FALSE(thrown);
+}
+
+}  // namespace
+}  // namespace game
