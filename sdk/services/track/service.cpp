@@ -9,6 +9,14 @@ namespace sdk::track {
 using Services = Log<Service>;
 using Jobs = std::vector<CancelableJob<EventPtr>>;
 
+// What is lost for good. Other events come back, or were not wanted.
+constexpr DropCause kLosses[] = {DropCause::QueueSizeExceeded, DropCause::CallsSentMaxFloodControl,
+                                 DropCause::CallsQueuedMaxFloodControl, DropCause::BatchesSentMaxFloodControl};
+
+static std::string keyOf(DropCause cause) {
+  return "Qorvane_QDK_Services_Track_dropped_" + std::string(base::nameOf(cause));
+}
+
 // The queue of one priority, with its copy on disk.
 struct Service::Lane {
   bool highPriority;
@@ -35,13 +43,16 @@ struct Service::Lane {
   }
 };
 
-Service::Service(Needs needs, std::shared_ptr<const Settings> settings, AppLoadIds& ids, Hooks& hooks)
+Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<const Settings> settings, AppLoadIds& ids,
+                 Hooks& hooks)
     : needs_(std::move(needs)),
+      preferences_(preferences),
       settings_(std::move(settings)),
       ids_(ids),
       hooks_(hooks),
       sender_(needs_.Client, ids) {
   ids_.Tell = [this](EventPtr event) { return Add(std::move(event)); };
+  for (const DropCause cause : kLosses) dropped_[static_cast<size_t>(cause)] = preferences_.GetLong(keyOf(cause));
   for (const bool high : {false, true}) {
     const BatcherSettings& limits = high ? settings_->HighPriority : settings_->Normal;
     lanes_[high] = std::make_unique<Lane>(Lane{high, high ? 100 : 50});
@@ -69,8 +80,17 @@ Service::Service(Needs needs, std::shared_ptr<const Settings> settings, AppLoadI
     });
     lane->stored->Load();
   }
+  events_ += needs_.Client->SessionExpired.on([this] {
+    loginIsOver_ = true;
+    hold();
+  });
+  events_ += needs_.Client->Events().Ready.on([this] {
+    loginIsOver_ = false;
+    hold();
+  });
   events_ += needs_.HeartBeat->HeartBeat.on([this] {
     tellDropped();
+    keepDropped();
     for (const auto& lane : lanes_) {
       if (lane->stored && mayLoad(*lane)) lane->stored->LoadMore();
     }
@@ -163,10 +183,21 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   }
   if (lane.stored) lane.stored->Part(events);
   ++lane.underWay;
-  Callback(sender_.Send(events), [this, &lane, events, done, alive = std::weak_ptr(alive_)](const Task<SendResult>& ended) {
+  Callback(sender_.Send(events), [this, &lane, events, done, under = login(),
+                                  alive = std::weak_ptr(alive_)](const Task<SendResult>& ended) {
     if (alive.expired()) return void(ended.errors());
-    sent(lane, events, ended, done);
+    const bool refused = ended.done() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
+    if (!refused || (!loginIsOver_ && under == login())) return sent(lane, events, ended, done);
+    // It was the login that the server did not want, and nobody has looked at the events.
+    --lane.underWay;
+    done(BatchRetryType::UncountedRetry);
+    flushed(false, lane.highPriority);
   });
+}
+
+std::string Service::login() const {
+  const ServiceSessionPtr session = needs_.Client->Session();
+  return session && session->HasToken() ? session->Token() : "";
 }
 
 void Service::sent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
@@ -201,6 +232,7 @@ void Service::flushed(bool success, bool highPriority) {
 void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason) {
   if (cause != DropCause::MaxRetriesReached) lane.forget(event);
   ++dropped_[static_cast<size_t>(cause)];
+  droppedChanged_ = true;
   EventDropped.raise({event, cause, std::move(reason), lane.highPriority});
 }
 
@@ -209,10 +241,25 @@ void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::Opt
 void Service::tellDropped() {
   if (!owesDropped_ || isFlooded()) return;
   owesDropped_ = false;
-  for (const DropCause cause : {DropCause::QueueSizeExceeded, DropCause::CallsSentMaxFloodControl,
-                                DropCause::CallsQueuedMaxFloodControl, DropCause::BatchesSentMaxFloodControl}) {
+  for (const DropCause cause : kLosses) {
     const int64_t count = std::exchange(dropped_[static_cast<size_t>(cause)], 0);
-    if (count > 0) Log(Count{.Counter = "track_dropped", .Value = count, .Levels = {.Kingdom = base::nameOf(cause)}});
+    if (count == 0) continue;
+    Log(Count{.Counter = "track_dropped", .Value = count, .Levels = {.Kingdom = base::nameOf(cause)}});
+    droppedChanged_ = true;
+  }
+}
+
+// A device may be offline in many runs before the server can hear of it. Once in a frame: a flood drops thousands.
+void Service::keepDropped() {
+  if (!std::exchange(droppedChanged_, false)) return;
+  for (const DropCause cause : kLosses) {
+    const int64_t count = dropped_[static_cast<size_t>(cause)];
+    const std::string key = keyOf(cause);
+    if (count > 0) {
+      preferences_.SetLong(key, count);
+    } else if (preferences_.HasKey(key)) {
+      preferences_.DeleteKey(key);
+    }
   }
 }
 
@@ -238,13 +285,15 @@ void Service::Resume() {
 }
 // Batches that were offered all the same would count as a flood.
 void Service::hold() {
-  for (const auto& lane : lanes_) paused_ || !agreed_ ? lane->batcher->Pause() : lane->batcher->Resume();
+  const bool waits = paused_ || !agreed_ || loginIsOver_;
+  for (const auto& lane : lanes_) waits ? lane->batcher->Pause() : lane->batcher->Resume();
 }
 
 void Service::Dispose() {
   if (std::exchange(disposed_, true)) return;
   alive_.reset();
   events_.end();
+  keepDropped();
   for (const auto& lane : lanes_) lane->batcher->Dispose();
   for (const auto& lane : lanes_) {
     if (lane->stored) lane->stored->Dispose();

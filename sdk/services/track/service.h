@@ -1,6 +1,7 @@
 // The tracking client as it runs in the game. See tracker.h for how things are told.
 #pragma once
 
+#include "sdk/core/preferences.h"
 #include "sdk/services/track/flood.h"
 #include "sdk/services/track/sender.h"
 #include "sdk/services/track/settings.h"
@@ -29,7 +30,8 @@ class Service final : public Tracker {
     std::shared_ptr<IHeartBeat> HeartBeat;
     std::shared_ptr<ThreadDispatcherBase> MainThread;
   };
-  Service(Needs needs, std::shared_ptr<const Settings> settings, AppLoadIds& ids, Hooks& hooks);
+  Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<const Settings> settings, AppLoadIds& ids,
+          Hooks& hooks);
   ~Service() override;
 
   bool Add(EventPtr event, bool namesPlayer = true) override;
@@ -68,8 +70,10 @@ class Service final : public Tracker {
   void send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done);
   void sent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
             const Batcher<EventPtr>::Done& done);
+  std::string login() const;
   void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
   void tellDropped();
+  void keepDropped();
   bool canSend() const;
   bool isFlooded(int32_t share = 1);
   bool mayLoad(const Lane& lane);
@@ -77,17 +81,20 @@ class Service final : public Tracker {
   void flushed(bool success, bool highPriority);
 
   const Needs needs_;
+  PreferencesBase& preferences_;  // not after the end
   const std::shared_ptr<const Settings> settings_;
   AppLoadIds& ids_;
   Hooks& hooks_;
   Sender sender_;
   std::array<std::unique_ptr<Lane>, 2> lanes_;  // by priority
   FloodWindow batches_, callsSent_, callsQueued_;
-  std::array<int64_t, 8> dropped_{};  // by cause, until the server knows
+  std::array<int64_t, 8> dropped_{};  // by cause, until the server knows, whatever run that is in
+  bool droppedChanged_ = false;       // since they were kept
   bool owesDropped_ = false;          // something got through since they were told
   base::Subscriptions events_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   bool disposed_ = false, agreed_ = false, paused_ = false;
+  bool loginIsOver_ = false;  // the server has said so, and there is no other yet
 };
 
 }  // namespace sdk::track

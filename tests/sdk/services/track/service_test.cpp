@@ -231,6 +231,43 @@ TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
   EXPECT_EQ(last["value"].asInt(), 4);
 }
 
+TEST_F(Tracking, TellsTheNextRunHowMuchWasDroppedOffline) {
+  settings.Normal.MaxQueuedJobs = 20;
+  {
+    Device run(backend.url(), preferences, settings);
+    for (int i = 0; i < 20; ++i) run.service().Log(Count{.Counter = "tap"});  // 19 went before
+  }
+  settings.Normal.MaxQueuedJobs = 2000;
+  for (int later = 0; later < 2; ++later) {  // once
+    Device again(backend.url(), preferences, settings);
+    again.login();
+    again.service().Log(Count{.Counter = "end"});
+    again.run([&] { return again.service().IsIdle(); });
+    std::vector<int64_t> counts;
+    for (const base::Value& count : told("count")) {
+      if (count["counter"].asText() == "track_dropped") counts.push_back(count["value"].asInt());
+    }
+    EXPECT_EQ(counts, std::vector<int64_t>{19});
+  }
+}
+
+TEST_F(Tracking, KeepsWhatIsRefusedBecauseTheLoginIsOver) {
+  Device run(backend.url(), preferences, settings);
+  run.login();
+  run.service().InitializeAppLoadId("OnAppStarted", true);
+  run.run([&] { return told("demographic.player_demographics.1.0.0").size() == 1; });
+  backend.fault("tracking", "expired", -1);
+  int failures = 0;
+  const base::Subscription flushes = run.service().BatchFlush.on([&](bool success, bool) { failures += !success; });
+  run.service().Log(Count{.Counter = "tap"});
+  run.run([&] { return failures >= 2; });
+  EXPECT_TRUE(told("count").empty());
+  backend.fault("tracking", "expired", 0);
+  run.login();
+  run.run([&] { return run.service().IsIdle(); });
+  EXPECT_EQ(told("count").size(), 1u);
+}
+
 TEST_F(Tracking, MessagesWaitForTheLoginThatNamesTheirPlayer) {
   Device run(backend.url(), preferences, settings);
   run.service().Log(Message{.ToQidList = {{Qid(7)}}, .Channel = "local_notif", .Status = "scheduled"});
