@@ -368,13 +368,22 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
   std::set<std::string> scheduled;
   for (const ProtoProjectSchedule& schedule : db.GetDataByType<ProtoProjectSchedule>()) {
     if (schedule.ProjectChoices.empty()) faults.add(schedule.id, "ProjectChoices", "must have a step");
+    bool otherFollows = false;  // of two that were offered
     for (const ProtoProjectChoice& choice : schedule.ProjectChoices) {
       for (const std::string* project : {&choice.Project1, &choice.Project2}) {
         if (!project->empty() && !scheduled.insert(*project).second) {
           faults.add(schedule.id, "ProjectChoices", "\"" + *project + "\" belongs to two steps");
         }
       }
+      const bool empty = choice.Project1.empty() && choice.Project2.empty();
+      if (otherFollows && !empty) {
+        faults.add(schedule.id, "ProjectChoices", "\"" + (choice.Project1.empty() ? choice.Project2 : choice.Project1) +
+                                                      "\" would never be offered: a choice of two needs an empty step behind it");
+      }
+      if (!otherFollows && empty) faults.add(schedule.id, "ProjectChoices", "has an empty step that follows no choice of two");
+      otherFollows = !choice.Project1.empty() && !choice.Project2.empty();
     }
+    if (otherFollows) faults.add(schedule.id, "ProjectChoices", "must not end with a choice of two: add an empty step");
   }
 
   // A goal advances only with the kind of id that its event carries.

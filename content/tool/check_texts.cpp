@@ -91,6 +91,7 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
     for (const char* ending : {"_single_choice", "_dual_choice", "_all_complete", "_points_tooltip"})
       need(schedule, "Enhancements", schedule.id + ending);
     for (const ProtoProjectChoice& choice : schedule.ProjectChoices) {
+      if (choice.Project1.empty() && choice.Project2.empty()) continue;  // the project speaks for itself
       need(schedule, "Enhancements", choice.SpeechBubble());
       need(schedule, "Enhancements", choice.SpeechBubbleComplete());
     }

@@ -198,7 +198,9 @@ class Mayor : public kit::World {
     if (!blob().DiscoveredIds.Contains(book.ItemId)) return;
     Phone.Do<ViewProject>(book.id);
     const auto step = static_cast<size_t>(blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
-    if (step < book.ProjectChoices.size()) Phone.Do<CompleteProject>(book.id, book.ProjectChoices[step].Project1, Now());
+    if (step >= book.ProjectChoices.size()) return;
+    const base::OptText* other = blob().ProjectChoiceNext.TryGetValue(book.id);  // of two that were offered
+    Phone.Do<CompleteProject>(book.id, other && *other ? **other : book.ProjectChoices[step].Project1, Now());
   }
   void openLand() {
     for (const ProtoSubdivision& part : db.GetDataByTypeAndId<ProtoCity>("city_0")->Subdivisions) {

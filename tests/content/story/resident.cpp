@@ -305,7 +305,8 @@ bool Resident::beginProject() {
       books.MarkProjectAsViewed(book.id);
       return did("looked into a book");
     }
-    const auto& project = *db.GetDataByTypeAndId<ProtoProject>(choice.Project1);
+    const base::OptText* other = Blob().ProjectChoiceNext.TryGetValue(book.id);  // of two that were offered
+    const auto& project = *db.GetDataByTypeAndId<ProtoProject>(other && *other ? **other : choice.Project1);
     if (Blob().Inventory[book.ItemId] < choice.Points) continue;
     return buy(Purchase{project.id, project.GoldCost,
                         [&] { commit<CompleteProject>("project", book.id, project.id, world_.Now()); }});

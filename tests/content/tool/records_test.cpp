@@ -127,6 +127,29 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                             }));
 }
 
+// The other one of two takes the step behind the choice, and whatever stands there is passed over.
+TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
+  game::registerRecords();
+  game::ProtoDatabase db;
+  Faults faults;
+  db.LoadCustom([&](content::RecordMap& records) {
+    content::readRecords("a.json", json(R"({
+    "one": {"type": "ProtoProject"}, "two": {"type": "ProtoProject"}, "three": {"type": "ProtoProject"},
+    "good": {"type": "ProtoProjectSchedule", "ProjectChoices": [{"Project1": "one", "Project2": "two"}, {"Points": 5}]},
+    "bad": {"type": "ProtoProjectSchedule", "ProjectChoices": [{"Project1": "four", "Project2": "five"}, {"Project1": "three"}]}
+  })"), records, faults);
+    return true;
+  });
+  checkRecords(db, json("{}"), faults);
+  const auto told = [&](const char* words) {
+    int times = 0;
+    for (const std::string& line : faults.lines()) times += line.find(words) != std::string::npos;
+    return times;
+  };
+  EXPECT_EQ(told("\"three\" would never be offered"), 1);
+  EXPECT_EQ(told("good.ProjectChoices"), 0);
+}
+
 // He may have filled all his room already, with buildings that merge no further.
 TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   const char* text = R"({
