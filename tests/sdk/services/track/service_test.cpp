@@ -62,6 +62,7 @@ class Tracking : public testing::Test {
 
 TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   base::TempFolder left;  // what a killed program leaves
+  settings.MaxBatchesSentBeforeFlood = 1'000'000;  // frames follow each other faster here than on a screen
   {
     Device run(backend.url(), preferences, settings);
     for (int i = 0; i < 60; ++i) run.service().Log(Count{.Counter = "tap" + std::to_string(i), .Value = i});
