@@ -60,9 +60,14 @@ class Tracking : public testing::Test {
   Settings settings;
 };
 
+// Frames follow each other faster here than on a screen, and what waits is offered in each.
+void allowAnyPace(Settings& settings) {
+  settings.MaxBatchesSentBeforeFlood = settings.MaxCallsSentBeforeFlood = std::numeric_limits<int32_t>::max();
+}
+
 TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   base::TempFolder left;  // what a killed program leaves
-  settings.MaxBatchesSentBeforeFlood = 1'000'000;  // frames follow each other faster here than on a screen
+  allowAnyPace(settings);
   {
     Device run(backend.url(), preferences, settings);
     for (int i = 0; i < 60; ++i) run.service().Log(Count{.Counter = "tap" + std::to_string(i), .Value = i});
@@ -107,7 +112,8 @@ TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
       {
         settings.StoragePath = getenv(kFolder);
         Device run(backend.url(), preferences, settings);
-        run.run([&] { return base::fileExists(settings.StoragePath + "/trackCallsNormal/trackCalls.safe"); });
+        const std::string open = settings.StoragePath + "/trackCallsNormal/trackCalls/TrackCalls0.txt";
+        run.run([&] { return base::fileExists(open); });  // events that come before are safe only a moment later
         for (int i = 0; i < taps; ++i) run.service().Log(Count{.Counter = "tap", .Value = i});
         kill(getpid(), SIGKILL);
       },
@@ -159,6 +165,7 @@ TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
   const SmallDisk disk("64k");
   if (!disk.there) GTEST_SKIP() << "only an administrator may mount a disk";
   settings.StoragePath = disk.place.path();
+  allowAnyPace(settings);
   Device run(backend.url(), preferences, settings);
   constexpr int taps = 900;  // several times what there is room for
   for (int i = 0; i < taps; ++i) {
