@@ -1,14 +1,8 @@
 #include "game/view/life/bounce.h"
 
-#include <cmath>
-
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
-#include "game/city/board/gameboard_model.h"
-#include "game/data/records/city.h"
-#include "game/shell/sound.h"
-#include "game/view/faces_eye.h"
-#include "game/view/tween/tween.h"
+#include "game/view/life/shared_size.h"
 
 namespace game {
 
@@ -27,61 +21,15 @@ float sizeAt(float time) {
   }
   return 1;
 }
-
-std::string_view soundOf(ZoneType zone) {
-  switch (zone) {
-    case ZoneType::HOME:
-      return "TapHome";
-    case ZoneType::SHOP:
-      return "TapShop";
-    case ZoneType::OFFICE:
-      return "TapOffice";
-    case ZoneType::FACTORY:
-      return "TapFactory";
-    case ZoneType::FROSTING:
-      return "TapPark";
-    default:
-      return "Knock";
-  }
-}
 }  // namespace
 
-void Bounce::Begin(engine::SceneObject& object) {
-  auto* bounce = object.get<Bounce>();
-  if (!bounce) bounce = &object.add<Bounce>();
-  if (bounce->elapsed_ < 0) bounce->rest_ = object.transform().localScale();
-  bounce->elapsed_ = 0;
-}
+void Bounce::Begin(engine::SceneObject& building) { building.getOrAdd<Bounce>().elapsed_ = 0; }
 
 void Bounce::onUpdate() {
   if (elapsed_ < 0) return;
   elapsed_ += static_cast<float>(engine::frameTime().delta);
-  transform().setLocalScale(rest_ * sizeAt(elapsed_));
+  SharedSize::Set(object(), SharedSize::By::Touch, glm::vec3(sizeAt(elapsed_)));
   if (elapsed_ >= std::rbegin(kKeys)->time) elapsed_ = -1;
-}
-
-// What is closed shakes its head.
-static void refuse(engine::SceneObject& sign) {
-  constexpr float kSeconds = 0.4f, kTimes = 3, kDegrees = 9;
-  RaiseAudio("No");
-  const engine::Ref<FacesEye> plate(sign.get<FacesEye>());
-  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&sign), 0, 1, kSeconds, Ease::Linear, [plate](float share) {
-    if (plate) plate->lean = kDegrees * (1 - share) * std::sin(share * kTimes * 6.2832f);
-  });
-}
-
-void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile) {
-  const ProtoSubdivision* area = models.land.IsActiveSign(tile.index) ? models.land.GetSubdivision(tile.index) : nullptr;
-  engine::SceneObject* sign = area ? board.land.SignAt(tile) : nullptr;
-  if (sign && models.board.CityScore.Value() < area->UnlockAmount) return refuse(*sign);
-  const TileCoordinates origin = models.board.GetOriginTile(tile);
-  const TilePtr data = models.board.Get(origin);
-  const ZoneType zone = data ? data->ZoneType(models.db) : ZoneType::EMPTY;
-  RaiseAudio(soundOf(zone));
-  if (zone == ZoneType::ROAD) return;  // it lies too firmly
-  const GameboardView& layer = zone == ZoneType::EMPTY ? static_cast<const GameboardView&>(board.land) : board.city;
-  const GameboardView::Data* shown = layer.find(origin);
-  if (shown && shown->go) Bounce::Begin(*shown->go);
 }
 
 }  // namespace game

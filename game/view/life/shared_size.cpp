@@ -1,0 +1,15 @@
+#include "game/view/life/shared_size.h"
+
+#include "engine/scene/object.h"
+
+namespace game {
+
+void SharedSize::Set(engine::SceneObject& building, By who, const glm::vec3& size) {
+  auto& shared = building.getOrAdd<SharedSize>();
+  shared.sizes_[static_cast<size_t>(who)] = size;
+  glm::vec3 all(1);
+  for (const glm::vec3& one : shared.sizes_) all *= one;
+  building.transform().setLocalScale(all);
+}
+
+}  // namespace game
