@@ -8,7 +8,8 @@ namespace game {
 namespace {
 
 TEST(Adaptive, APieceTakesThePlaceOfTheNearestShape) {
-  UIAspectRatioAdjust adjust;
+  const kit::Stage stage;
+  auto& adjust = engine::makeObject("Piece").add<UIAspectRatioAdjust>();
   for (const glm::vec2 shape : {glm::vec2(4, 3), glm::vec2(0, 1), glm::vec2(3, 4), glm::vec2(9, 16)})
     adjust._xform.push_back({._aspectRatio = shape});
   struct Case {
