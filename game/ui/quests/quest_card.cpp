@@ -63,6 +63,10 @@ void QuestViewModel::Begin() {
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     if (!ToDoList::Busy()) nudge();
   }));
+  following_ += Told().on(engine::safely([this] {
+    if (IsTelling()) return;
+    for (const auto& act : std::exchange(onceTold_, {})) act();
+  }));
   root_->GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->IsCameraLockedForFTUE(); };
   startIntro();  // of the quest that the player has come to
 }
@@ -193,6 +197,8 @@ void QuestViewModel::show(const ProtoQuest& quest) {
     NotifyPropertyChanged(name);
   SpawnRewards();
 }
+
+void QuestViewModel::OnceTold(std::function<void()> act) { IsTelling() ? onceTold_.push_back(std::move(act)) : act(); }
 
 // ---- around it -----------------------------------------------------------------------------------------------------
 

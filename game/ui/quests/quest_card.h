@@ -55,6 +55,7 @@ class QuestViewModel final : public ViewModelBase {
   bool BlockHints = false;
   bool IsTelling() const { return introWaits_ || introRuns_ || outroRuns_; }  // a beginning or an end is under way
   static base::Event<>& Told();                                               // now it no longer is
+  void OnceTold(std::function<void()> act);                                   // at once when nobody tells anything
   static base::Event<>& FirstTimeFlowCompleted();
 
   // ---- what it shows ----
@@ -126,6 +127,7 @@ class QuestViewModel final : public ViewModelBase {
   const ProtoQuest* visible_ = nullptr;
   bool cameraLocked_ = false, completePending_ = false;
   bool introWaits_ = false, introRuns_ = false, outroRuns_ = false;
+  std::vector<std::function<void()>> onceTold_;
   std::deque<const ProtoQuest*> reached_;  // goals whose end is still to be told
   // A save that comes from the server repeats what has happened since: nobody hears the same story twice.
   std::set<std::string> celebrated_;
