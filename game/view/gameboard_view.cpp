@@ -8,7 +8,7 @@
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
 #include "game/view/color_palette.h"
-#include "game/view/life/sway.h"
+#include "game/view/sway.h"
 
 namespace game {
 

@@ -6,7 +6,7 @@
 #include "game/ui/merge/refusal.h"
 #include "game/ui/merge/show.h"
 #include "game/view/board/gameboard_input_system.h"
-#include "game/view/life/shared_size.h"
+#include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
 namespace game {

@@ -16,9 +16,9 @@
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/view/life/shared_size.h"
 #include "game/view/markers/building_markers.h"
 #include "game/view/markers/guitar_pick.h"
+#include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
 namespace game {

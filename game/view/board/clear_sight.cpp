@@ -4,7 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/scene/frame_time.h"
-#include "game/view/life/shared_size.h"
+#include "game/view/shared_size.h"
 
 namespace game {
 

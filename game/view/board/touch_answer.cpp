@@ -11,7 +11,7 @@
 #include "game/view/board_touch.h"
 #include "game/view/faces_eye.h"
 #include "game/view/life/bounce.h"
-#include "game/view/life/sway.h"
+#include "game/view/sway.h"
 #include "game/view/tween/tween.h"
 
 namespace game {

@@ -2,7 +2,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
-#include "game/view/life/shared_size.h"
+#include "game/view/shared_size.h"
 
 namespace game {
 

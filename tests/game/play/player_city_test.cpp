@@ -7,6 +7,7 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/city/agents/car_tap_reminder.h"
+#include "game/city/agents/car.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/input/input_system.h"
@@ -165,6 +166,55 @@ TEST_F(Play, TheBoardFollowsAFingerThatMeansIt) {
   const glm::vec2 rests = camera.FocusPoint.Value();
   stage.frames(10);
   EXPECT_EQ(camera.FocusPoint.Value(), rests);
+}
+
+TEST_F(Play, AFingerNearTheHorizonDoesNotThrowTheEyeIntoTheHills) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const auto* settings = eye->object().below<GameboardCameraSettings>();
+  camera.Zoom.SetValue(1);
+  camera.SetPitch(1);
+  stage.frames(30);
+  const glm::vec2 size(engine::screenSize());
+  for (const float from : {0.98f, 0.75f, 0.6f}) {  // of the height: the sky, the last houses, the middle of the city
+    glm::vec2 finger = size * glm::vec2(0.5f, from), before = camera.FocusPoint.Value();
+    fingers.down(finger);
+    for (; finger.y > size.y * 0.1f; finger.y -= 20) {
+      fingers.move(finger);
+      stage.frame();
+      const glm::vec2 now = camera.FocusPoint.Value();
+      EXPECT_LT(glm::distance(now, std::exchange(before, now)), 1.5f) << from;
+      EXPECT_LT(glm::distance(now, settings->ClampFocusPoint(now)), 3.01f) << from;
+    }
+    fingers.up(finger);
+    stage.frames(60);
+  }
+}
+
+// A lorry that has called somewhere before anybody could see it has nothing left to throw there.
+TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
+  PlayerBlob& save = root->LocalPlayerInfo->Blob;
+  for (const char* flag : {"cars", "recalculating"}) save.Flags.Set(flag, 1);
+  for (const int32_t plot : root->GameboardModel->empty) {
+    const TileCoordinates tile(plot);
+    if (!root->LandSubdivisionSystem->IsUnlocked(plot) || !root->GameboardModel->IsRoad(tile + TileCoordinates(0, 1))) continue;
+    root->GameboardModel->City()->TileDict.Set(plot, std::make_shared<TileData>("BuildingFactory_0", 5));
+    break;
+  }
+  const Car* lorry = nullptr;
+  const auto hasCalled = [&] {
+    for (const CitySim::AgentPtr& agent : root->CitySim->Agents()) {
+      lorry = dynamic_cast<const Car*>(&*agent);
+      if (lorry && !lorry->Interactions().empty() && lorry->OnTheWay() > lorry->Interactions().back().time + 1) return true;
+    }
+    return false;
+  };
+  for (int i = 0; i < 9000 && !hasCalled(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(hasCalled());
+  const size_t events = lorry->Timeline.Count();
+  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().follow(*root);
+  stage.frame();
+  EXPECT_LE(lorry->Timeline.Count(), events);
 }
 
 // Of each kind of ground, and where a lesson shows another place: it moves, and it sounds.

@@ -17,7 +17,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/view/life/bounce.h"
-#include "game/view/life/shared_size.h"
+#include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/pictures/golden.h"

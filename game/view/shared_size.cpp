@@ -1,4 +1,4 @@
-#include "game/view/life/shared_size.h"
+#include "game/view/shared_size.h"
 
 #include "engine/scene/object.h"
 

@@ -1,4 +1,4 @@
-#include "game/view/life/sway.h"
+#include "game/view/sway.h"
 
 #include <cmath>
 
