@@ -73,7 +73,7 @@ class QuestViewModel final : public ViewModelBase {
   int32_t GetProgress() const;
   float GetProgressRatio() const { return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal()); }
   void SpawnRewards();
-  void Explain();  // how it is done, in a bubble
+  void Explain();  // how it is done, in pictures or a bubble
 
   void onStarted() override;
   void onUpdate() override;

@@ -20,6 +20,7 @@
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/quests/quest_hints.h"
 #include "game/ui/quests/show.h"
+#include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/show.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
@@ -210,7 +211,9 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
       [&] { ShowBuildingInspect(home); },
       [&] { card.Explain(); }};
   const auto goBack = [] {
-    if (GameController* screen = ToDoList::Instance().Controller()) screen->OnBackButton();
+    GameController* screen = ToDoList::Instance().Controller();
+    if (!screen || screen->OnBackButton()) return;
+    if (auto* pictures = dynamic_cast<ModalController*>(screen)) pictures->Close();  // by their own button
   };
   const char* seed = std::getenv("CITY_SEED");
   base::Random random(seed ? std::strtoull(seed, nullptr, 10) : 7);
