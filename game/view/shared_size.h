@@ -18,6 +18,7 @@ class SharedSize final : public engine::Component {
   static void Set(engine::SceneObject& building, By who, const glm::vec3& size = glm::vec3(1));
 
  private:
+  glm::vec3 own_{1};
   std::array<glm::vec3, 5> sizes_{glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1)};
 };
 

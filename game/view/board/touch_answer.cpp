@@ -90,7 +90,6 @@ void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm:
   shown.transform().setPosition(place);
   const float seen = 2 * distance * std::tan(glm::radians(eye.fieldOfView) / 2);
   shown.transform().setLocalScale(glm::vec3(std::max(1.0f, seen / kNearView)));
-  engine::destroyLater(&shown, 2);
 }
 
 void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& eye,

@@ -1,7 +1,10 @@
 #include "game/view/life/bounce.h"
 
+#include <span>
+
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
+#include "game/view/animation/reactions.h"
 #include "game/view/shared_size.h"
 
 namespace game {
@@ -10,11 +13,12 @@ namespace {
 struct Key {
   float time, size;
 };
-constexpr Key kKeys[] = {{0, 1}, {0.07f, 0.9f}, {0.17f, 1.08f}, {0.34f, 1}};
+constexpr Key kTouched[] = {{0, 1}, {0.07f, 0.9f}, {0.17f, 1.08f}, {0.34f, 1}};
+constexpr Key kWelcome[] = {{0, 1.25f}, {0.15f, 1}};
 
-float sizeAt(float time) {
-  for (size_t i = 1; i < std::size(kKeys); ++i) {
-    const Key &from = kKeys[i - 1], &to = kKeys[i];
+float sizeAt(std::span<const Key> keys, float time) {
+  for (size_t i = 1; i < keys.size(); ++i) {
+    const Key &from = keys[i - 1], &to = keys[i];
     if (time >= to.time) continue;
     const float share = (time - from.time) / (to.time - from.time);
     return from.size + (to.size - from.size) * share * share * (3 - 2 * share);
@@ -23,13 +27,27 @@ float sizeAt(float time) {
 }
 }  // namespace
 
-void Bounce::Begin(engine::SceneObject& building) { building.getOrAdd<Bounce>().elapsed_ = 0; }
+void Bounce::Begin(engine::SceneObject& building) {
+  auto& bounce = building.getOrAdd<Bounce>();
+  if (bounce.elapsed_ >= 0 && bounce.welcomes_) return;  // that is an answer, too
+  bounce.elapsed_ = 0;
+  bounce.welcomes_ = false;
+}
+
+void Bounce::Welcome(engine::SceneObject& building) {
+  auto& bounce = building.getOrAdd<Bounce>();
+  bounce.elapsed_ = 0;
+  bounce.welcomes_ = true;
+  SharedSize::Set(building, SharedSize::By::Touch, glm::vec3(kWelcome[0].size));
+  building.start(FlashReact(&building, std::rbegin(kWelcome)->time));
+}
 
 void Bounce::onUpdate() {
   if (elapsed_ < 0) return;
   elapsed_ += static_cast<float>(engine::frameTime().delta);
-  SharedSize::Set(object(), SharedSize::By::Touch, glm::vec3(sizeAt(elapsed_)));
-  if (elapsed_ >= std::rbegin(kKeys)->time) elapsed_ = -1;
+  const std::span<const Key> keys = welcomes_ ? std::span<const Key>(kWelcome) : kTouched;
+  SharedSize::Set(object(), SharedSize::By::Touch, glm::vec3(sizeAt(keys, elapsed_)));
+  if (elapsed_ >= keys.back().time) elapsed_ = -1;
 }
 
 }  // namespace game

@@ -1,4 +1,4 @@
-// A building answers a touch: it ducks, swells and stands still again.
+// A building answers a touch: it ducks, swells and stands still again. When somebody moves in, it pops up with a flash.
 #pragma once
 
 #include "engine/scene/component.h"
@@ -8,10 +8,12 @@ namespace game {
 class Bounce final : public engine::Component {
  public:
   static void Begin(engine::SceneObject& building);
+  static void Welcome(engine::SceneObject& building);
   void onUpdate() override;
 
  private:
   float elapsed_ = -1;
+  bool welcomes_ = false;
 };
 
 }  // namespace game

@@ -97,7 +97,6 @@ void Mover::Touch() {
   if (!answer) return;
   engine::SceneObject& shown = engine::copy(*answer, object().parent());
   shown.transform().setPosition(transform().position() + glm::vec3(0, kOverHead, 0));
-  engine::destroyLater(&shown, 2);
 }
 
 void registerLifeTypes() {
