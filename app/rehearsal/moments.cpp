@@ -35,7 +35,7 @@ static void growPoor() {
   board.AddCurrency("Coin", 3 - board.GetInventoryObservable("Coin").Value());
 }
 
-// As somebody who has won hearts in the last contest.
+// As somebody who has won hearts in the last contest. The server knows nothing of them: for the end of a script.
 static void endContest() {
   const ModelRoot& root = ModelRoot::Instance();
   root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, 40);
