@@ -103,7 +103,10 @@ class Server final : public IEndpointCaller {
 
 class Processor : public testing::Test {
  protected:
-  static void SetUpTestSuite() { wire::registerSubtypes<Give, NestedTransactionResult>(); }
+  static void SetUpTestSuite() {
+    wire::registerSubtypes<Give, NestedTransactionResult>();
+    base::MainThread::adopt();
+  }
   void SetUp() override { ASSERT_TRUE(device.Start()); }
 
   TransactionResultType give(int32_t amount, Give::Way way = Give::Well) {
@@ -522,7 +525,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   // The other city does not come: this one stays, and waits for its player with all that was done.
   server.Fail = 9;
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
-  kit::waitUntil([&] { return meanwhile.ended(); });
+  kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   server.Sent.clear();
   server.Fail = 0;
   server.Init.Blob = savedWith(77);
@@ -536,7 +539,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   EXPECT_EQ(changed, 0);
 
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
-  kit::waitUntil([&] { return meanwhile.ended(); });
+  kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "it was meant for the other city";
   EXPECT_EQ(coins(), 77);
   EXPECT_EQ(changed, 1);
@@ -578,7 +581,6 @@ TEST_F(Processor, RecoversADamagedSave) {
 
 // Of two reads the first fails at once; the other's answer comes when the action is long over.
 TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
-  base::MainThread::adopt();
   struct Slow : kit::NoServices {
     base::TaskSource<sdk::MultiBlobDataResult> late;
     base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool isAppend, bool deletes) override {
@@ -596,7 +598,6 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
 }
 
 TEST_F(Processor, MayGoWhileTheServerThinks) {
-  base::MainThread::adopt();
   give(5);
   server.Line.emplace();
   const auto pushing = device.Processor().PushAsync();
