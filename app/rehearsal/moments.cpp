@@ -6,11 +6,14 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/accounts/show.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
+#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/hud/show.h"
 #include "game/ui/quests/show.h"
 #include "game/ui/screens/show.h"
@@ -30,6 +33,17 @@ static void growRich() {
 static void growPoor() {
   GameboardModel& board = *ModelRoot::Instance().GameboardModel;
   board.AddCurrency("Coin", 3 - board.GetInventoryObservable("Coin").Value());
+}
+
+// As somebody who has won hearts in the last contest. The server knows nothing of them: for the end of a script.
+static void endContest() {
+  const ModelRoot& root = ModelRoot::Instance();
+  root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, 40);
+  try {
+    root.TransactionProcessor->InitializeLastProcessedChecksum();
+  } catch (const base::Error&) {  // it complains of the change, and goes on from there
+  }
+  ShowContestResults();
 }
 
 static void openBook() {
@@ -59,7 +73,7 @@ void showMoment(const std::string& name) {
       {"NameChange", [] { ShowNameChange(); }},
       {"NameSet", ShowNameSet},
       {"Neighbours", ShowSocialPanel},
-      {"Contest", ShowContestResults},
+      {"Contest", endContest},
       {"Reminded", [] { ShowDataProtection(GdprState::PendingDeletion); }},
       {"Suspended", [] { ShowDataProtection(GdprState::Suspend); }},
       {"NoPage", ShowDataProtectionError},
