@@ -6,6 +6,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
+#include "game/data/records/quest.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/accounts/show.h"
@@ -51,7 +52,16 @@ static void openBook() {
   if (!books.empty()) ShowProjectBooks(&books[0]);
 }
 
+// "Quest035_intro": what is said then.
+static bool showScene(const std::string& name) {
+  const size_t end = std::min(name.find('_'), name.size());
+  const auto* quest = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoQuest>(name.substr(0, end));
+  if (quest && end < name.size()) ShowAdvisorScene(*quest, name.substr(end + 1));
+  return quest;
+}
+
 void showMoment(const std::string& name) {
+  if (showScene(name)) return;
   const auto news = [](AnnouncementType type, const char* subject = "") {
     return [type, subject] { ShowAnnouncement(type, subject); };
   };
