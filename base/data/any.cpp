@@ -20,18 +20,6 @@ Record Record::joined(const Type& type, const Record* base, std::ptrdiff_t baseO
   return record;
 }
 
-const Record::Member* Record::findNumber(int number) const {
-  for (const Member& member : members)
-    if (member.entry->number == number) return &member;
-  return nullptr;
-}
-
-bool Record::derivesFrom(const Record& other) const {
-  for (const Record* record = this; record; record = record->base)
-    if (record == &other) return true;
-  return false;
-}
-
 Any Record::Member::get(const void* object) const {
   if (!entry->read) return {};
   return Any::made(entry->type(), [&](void* to) { entry->read(part(object), to); });

@@ -260,8 +260,6 @@ struct Record {
     const auto found = byName.find(name);
     return found == byName.end() ? nullptr : &members[found->second];
   }
-  const Member* findNumber(int number) const;
-  bool derivesFrom(const Record& other) const;
 
   static Record joined(const Type& type, const Record* base, std::ptrdiff_t baseOffset, std::span<const Entry> own);
 };

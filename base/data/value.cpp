@@ -96,13 +96,6 @@ std::string_view Value::asText() const {
   return reinterpret_cast<const CompactText*>(bytes_)->view();
 }
 
-CompactText Value::takeText() {
-  if (!isText()) throwKind(Kind::Text, kind());
-  CompactText text(std::move(*reinterpret_cast<CompactText*>(bytes_)));
-  clear();
-  return text;
-}
-
 ValueList& Value::asList() const {
   if (!isList()) throwKind(Kind::List, kind());
   return get<Shared<ValueList>*>()->items;

@@ -86,9 +86,6 @@ class Value {
   ValueList& asList() const;
   ValueMap& asMap() const;
 
-  // The text itself, leaving null behind; for readers that build maps.
-  CompactText takeText();
-
   // The member, or none when this is no map or has no such key.
   const Value* find(std::string_view key) const;
   // The same for a member of one kind: find<Kind::Text>("id").

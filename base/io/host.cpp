@@ -60,10 +60,6 @@ bool isLinkLocal(const Address& address) {
   return inet_pton(AF_INET6, address.text.c_str(), &bytes) == 1 && IN6_IS_ADDR_LINKLOCAL(&bytes);
 }
 
-bool isLoopback(const Address& address) {
-  return address.kind == AddressKind::V4 ? address.text.starts_with("127.") : address.text == "::1";
-}
-
 Task<std::vector<Address>> resolveHost(std::string host) {
   if (auto address = parseAddress(host)) return finished(std::vector{std::move(*address)});
   // On a thread of its own: a name that nobody answers for would hold up the pool, and with it the very time-outs that

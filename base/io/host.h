@@ -19,7 +19,6 @@ struct Address {
 // An address written in numbers; nothing for names.
 std::optional<Address> parseAddress(const std::string& text);
 bool isLinkLocal(const Address& address);
-bool isLoopback(const Address& address);
 
 // All addresses of a host, looked up on the pool; faults with an IoError for unknown names.
 Task<std::vector<Address>> resolveHost(std::string host);

@@ -20,10 +20,6 @@ bool CancelToken::cancelled() const {
   return state_->cancelled;
 }
 
-void CancelToken::throwIfCancelled() const {
-  if (cancelled()) throw Cancelled("The operation was cancelled.");
-}
-
 Subscription CancelToken::onCancel(std::function<void()> call) const {
   if (!state_) return {};
   {

@@ -12,7 +12,6 @@ class CancelToken {
  public:
   CancelToken() = default;
   bool cancelled() const;
-  void throwIfCancelled() const;
   // Runs `call` on the cancelling thread, or at once if that has happened; not after the subscription's end.
   Subscription onCancel(std::function<void()> call) const;
   bool canCancel() const { return state_ != nullptr; }

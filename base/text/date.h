@@ -26,9 +26,7 @@ struct TimeSpan {
 
   constexpr double totalSeconds() const { return static_cast<double>(ticks) / kSecond; }
   constexpr double totalMilliseconds() const { return static_cast<double>(ticks) / kMillisecond; }
-  constexpr double totalMinutes() const { return static_cast<double>(ticks) / kMinute; }
   constexpr double totalHours() const { return static_cast<double>(ticks) / kHour; }
-  constexpr double totalDays() const { return static_cast<double>(ticks) / kDay; }
 
   std::string text() const;  // "1.02:03:04.5000000", without days and fraction where they are 0
 

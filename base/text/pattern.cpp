@@ -66,12 +66,6 @@ bool Pattern::found(std::string_view text) const {
   return search.check(*data_, result);
 }
 
-bool Pattern::matchesWhole(std::string_view text) const {
-  Data::Search search(*data_, text);
-  const bool result = search.matcher->matches(search.status);
-  return search.check(*data_, result);
-}
-
 std::optional<Pattern::Match> Pattern::first(std::string_view text, size_t from) const {
   if (from > text.size()) return std::nullopt;
   Data::Search search(*data_, text);

@@ -209,17 +209,6 @@ std::string outward(std::string_view text) {
   return clean;
 }
 
-int compareOrdinal(std::string_view a, std::string_view b) {
-  size_t i = 0;
-  while (i < a.size() && i < b.size() && a[i] == b[i]) ++i;
-  if (i == a.size() || i == b.size()) return a.size() < b.size() ? -1 : a.size() > b.size();
-  const auto x = static_cast<unsigned char>(a[i]), y = static_cast<unsigned char>(b[i]);
-  // Characters above U+FFFF begin with F0 and more in bytes, but with a surrogate (below E000) in units.
-  const bool pairX = x >= 0xF0, pairY = y >= 0xF0;
-  if (pairX != pairY && (pairX ? y : x) >= 0xEE) return pairX ? -1 : 1;
-  return x < y ? -1 : 1;
-}
-
 bool equalIgnoringCase(std::string_view a, std::string_view b) {
   size_t i = 0, j = 0;
   while (i < a.size() && j < b.size()) {

@@ -41,8 +41,6 @@ std::string fromUtf16(std::u16string_view text);
 std::string outward(std::string_view text);
 bool isWellFormed(std::string_view text);
 
-// Order of UTF-16 units; it differs from byte order above U+FFFF.
-int compareOrdinal(std::string_view a, std::string_view b);
 bool equalIgnoringCase(std::string_view a, std::string_view b);
 size_t findIgnoringCase(std::string_view text, std::string_view part, size_t from = 0);  // byte position or npos
 

@@ -16,7 +16,6 @@ uint32_t lookBit(std::string_view keyword) {
 }  // namespace
 
 void Material::setShader(std::string_view name) {
-  shaderName_ = name;
   shader_ = findShader(name);
   if (shader_) return;
   reportMissing("Shader", name);

@@ -21,7 +21,6 @@ class Material {
       : name(other.name),
         instancing(other.instancing),
         values(other.values),
-        shaderName_(other.shaderName_),
         shader_(other.shader_),
         keywords_(other.keywords_),
         looks_(other.looks_) {}
@@ -31,7 +30,6 @@ class Material {
   bool instancing = true;  // without it the colours and other values of single objects are ignored
   ValueBlock values;
 
-  const std::string& shaderName() const { return shaderName_; }
   const Shader& shader() const { return *shader_; }  // the stand-in when the name is unknown
   void setShader(std::string_view name);
 
@@ -46,7 +44,6 @@ class Material {
   uint64_t id() const { return id_; }
 
  private:
-  std::string shaderName_;
   const Shader* shader_ = nullptr;
   std::vector<std::string> keywords_;
   uint32_t looks_ = 0;

@@ -85,18 +85,6 @@ void Mesh::touched() {
   }
 }
 
-void Mesh::recalculateNormals() {
-  std::vector<glm::vec3> sums(vertices_.size(), glm::vec3(0));
-  for (size_t i = 0; i + 2 < indices_.size(); i += 3) {
-    const uint32_t a = indices_[i], b = indices_[i + 1], c = indices_[i + 2];
-    const glm::vec3 face =
-        glm::cross(vertices_[b].position - vertices_[a].position, vertices_[c].position - vertices_[a].position);
-    for (const uint32_t corner : {a, b, c}) sums[corner] += face;
-  }
-  for (size_t i = 0; i < sums.size(); ++i) vertices_[i].normal = PackedNormal(sums[i]);
-  ++version_;
-}
-
 namespace {
 struct Header {
   char mark[4] = {'M', 'S', 'H', '2'};

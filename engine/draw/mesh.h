@@ -75,7 +75,6 @@ class Mesh {
     change(vertices_);
     touched();
   }
-  void recalculateNormals();
 
   uint64_t id() const { return id_; }
   uint32_t version() const { return version_; }

@@ -48,7 +48,6 @@ const Shader* findShader(std::string_view name) {
   return nullptr;
 }
 
-std::span<const Shader> allShaders() { return kShaders; }
 const Shader& missingShader() { return kShaders[0]; }
 
 void reportMissing(std::string_view kind, std::string_view name) {

@@ -32,7 +32,6 @@ inline constexpr std::string_view kLookKeywords[] = {
     "_VARIANT_SHEEN", "_VARIANT_BEND", "_VARIANT_MERGE_TARGET", "_VARIANT_SUBDIVISION_BORDER"};
 
 const Shader* findShader(std::string_view name);  // none for an unknown name
-std::span<const Shader> allShaders();
 const Shader& missingShader();
 
 // Names something that could not be found, once a run; the text goes to whoever listens, else to the error stream.

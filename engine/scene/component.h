@@ -43,7 +43,6 @@ class Component : public Referable {
   // arguments.
   template <class E, class F>
   void follow(E& event, F call);
-  void stopFollowing() { followed_.end(); }
 
   // A part of our object that must be there, by name or path.
   template <class T>

@@ -110,12 +110,6 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
   tellChildrenChanged(parent);
 }
 
-void SceneObject::addChild(SceneObject& child) {
-  child.setLayer(layer_);
-  child.transform_.reset();
-  child.setParent(this);
-}
-
 int SceneObject::siblingIndex() const {
   const auto& list = parent_ ? parent_->children_ : World::current().roots_;
   return static_cast<int>(std::find(list.begin(), list.end(), this) - list.begin());

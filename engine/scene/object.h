@@ -44,7 +44,6 @@ class SceneObject final : public Referable {
   SceneObject& root();
   std::span<SceneObject* const> children() const { return children_; }  // dying ones stay in their places
   void setParent(SceneObject* parent, Keep keep = Keep::Local);         // as last child
-  void addChild(SceneObject& child);                                    // as a fresh one: pose reset, our layer
   int siblingIndex() const;
   void setSiblingIndex(int index);
   bool isBelow(const SceneObject& other) const;  // or the same

@@ -42,8 +42,6 @@ class Rect final : public Component {
   glm::vec2 offsetMin() const { return glm::vec2(anchored()) - sizeDelta_ * pivot_; }
   glm::vec2 offsetMax() const { return glm::vec2(anchored()) + sizeDelta_ * (1.0f - pivot_); }
   void setOffsets(const glm::vec2& min, const glm::vec2& max);
-  void setOffsetMin(const glm::vec2& min) { setOffsets(min, offsetMax()); }
-  void setOffsetMax(const glm::vec2& max) { setOffsets(offsetMin(), max); }
 
   Box box() const;  // in its own space, the pivot at 0
   glm::vec2 size() const;

@@ -102,7 +102,6 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   void ConstrainTapCoord(float& x, float& z) const;  // into the city
 
  private:
-  struct CityFacts;
   void bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
             bool wasVisiting, bool initialLoad);
   void unbind();

@@ -65,7 +65,6 @@ struct ProtoInventoryItem : ProtoData {
   std::string NameLocKey() const { return LocKey.empty() ? id : LocKey; }
   std::string GetLocKey() const { return NameLocKey(); }
   std::string DescriptionLocKey() const { return NameLocKey() + "_description"; }
-  std::string LevelUpLocKey() const { return NameLocKey() + "_levelup"; }
 };
 
 struct ProtoCurrencyItemReward {

@@ -216,7 +216,6 @@ TEST(Fields, ReachInheritedMembersByNameAndKeepTypesExact) {
   grow->entry->call(grow->part(&home), nullptr);
   EXPECT_EQ(home.size, 8);
   EXPECT_EQ(record.find("Nothing"), nullptr);
-  EXPECT_EQ(record.findNumber(3)->entry->name, "Size");
 
   const auto* tags = record.find("Tags");
   const Holder& list = *tags->entry->type().holder;
