@@ -3,6 +3,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "base/data/random.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -46,7 +47,9 @@ void CityLife::onLateUpdate() {
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
     if (fresh) {
-      mover->Appear();
+      // A hero is always recognised.
+      const auto* hero = agent->Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
+      mover->Appear(hero ? static_cast<uint64_t>(hero->Number()) : static_cast<uint64_t>(base::chance().between(0, 1 << 30)));
       prepareDeliveries(*agent, *shown);
     }
     mover->Show(!agent->IsHidden() || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));

@@ -14,6 +14,8 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
+static constexpr float kLawn = 0.035f, kPaper = 0.002f;  // how high they lie
+
 void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
   models_.emplace(models);
@@ -106,7 +108,9 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
   SceneObject* made = place(land.Variations[field].Prefab,
                             {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
-  if (made) addWild(*made, tile, look_->Wild, random);
+  if (!made || addSpot(*made, random)) return made;
+  addWild(*made, tile, look_->Wild, random);
+  for (int32_t i = random.Next(3); i > 0; --i) plant(*made, look_->Meadow, kLawn, random);
   return made;
 }
 
@@ -145,7 +149,7 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   const auto& thing = look().Roadside[turn % look().Roadside.size()];
   if (!thing) return;
   SceneObject& made = engine::copy(*thing, &road);
-  made.transform().setLocalPosition({0, 0.02f, turn & 1 ? kPavement : -kPavement});
+  made.transform().setLocalPosition({0, kLawn, turn & 1 ? kPavement : -kPavement});
   made.transform().setLocalEuler({0, turn & 1 ? 180.0f : 0.0f, 0});
 }
 
@@ -159,6 +163,34 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
   if (const auto palette = GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")); made && palette)
     palette->paint(*made);
   return made;
+}
+
+// Here and there people make use of the land while it is free.
+bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
+  constexpr int32_t kOneIn = 7;
+  const auto& spots = look_->Spots;
+  if (spots.empty() || random.Next(kOneIn) != 0) return false;
+  const Ref<SceneObject>& kind = spots[static_cast<size_t>(random.Next(static_cast<int32_t>(spots.size())))];
+  if (!kind) return false;
+  SceneObject& spot = engine::copy(*kind, &land);
+  spot.transform().setLocalPosition({0, kLawn, 0});
+  spot.transform().setLocalEuler({0, 90.0f * static_cast<float>(random.Next(4)), 0});
+  spot.setLayers(land.layer());
+  return true;
+}
+
+void GameboardView::plant(SceneObject& land, const std::vector<Ref<SceneObject>>& kinds, float height,
+                          GameboardRandom& random) {
+  const auto chosen = static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())));
+  if (chosen >= kinds.size() || !kinds[chosen]) return;
+  const Ref<SceneObject>& kind = kinds[chosen];
+  SceneObject& grown = engine::copy(*kind, &land);
+  const auto share = [&random] { return static_cast<float>(random.Next(1000)) / 1000.0f; };
+  const float x = share() * 0.8f - 0.4f, z = share() * 0.8f - 0.4f;
+  grown.transform().setLocalPosition({x, height, z});
+  grown.transform().setLocalEuler({0, share() * 360, 0});
+  grown.transform().setLocalScale(glm::vec3(1.1f + share() * 0.6f));
+  grown.setLayers(land.layer());
 }
 
 // Trees like company: smooth waves over the board say where groves lie and where the land stays open.
@@ -181,17 +213,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
     count = distance + static_cast<int32_t>(dense) + random.Next(2);
   else if (dense > -0.2f)
     count = random.Next(2) == 0;
-  for (int32_t i = 0; i < count; ++i) {
-    const Ref<SceneObject>& kind = kinds[static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())))];
-    if (!kind) continue;
-    SceneObject& tree = engine::copy(*kind, &land);
-    const auto share = [&random] { return static_cast<float>(random.Next(1000)) / 1000.0f; };
-    const float x = share() * 0.8f - 0.4f, z = share() * 0.8f - 0.4f;
-    tree.transform().setLocalPosition({x, 0.002f, z});
-    tree.transform().setLocalEuler({0, share() * 360, 0});
-    tree.transform().setLocalScale(glm::vec3(1.1f + share() * 0.6f));
-    tree.setLayers(land.layer());
-  }
+  for (int32_t i = 0; i < count; ++i) plant(land, kinds, locked ? kPaper : kLawn, random);
 }
 
 }  // namespace game
