@@ -30,6 +30,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/performance/frame_rate.h"
+#include "game/view/shown_board.h"
 
 namespace app {
 
@@ -144,6 +145,15 @@ void Player::post(int kind, glm::vec2 at, int finger) {
   engine::input().post({.kind = static_cast<InputEvent::Kind>(kind), .number = finger, .position = at});
 }
 
+// A finger goes for the roof: the ground below may lie behind another house. Who plans means the ground.
+static float heightAt(game::TileCoordinates tile) {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  if (!root || !root->ShownBoard || root->BuildModeModel->IsBuildPanel.Value()) return 0;
+  const SceneObject* building = root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile));
+  const SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  return roof ? 0.75f * roof->transform().position().y : 0;
+}
+
 std::optional<Player::Place> Player::look(const Step::Word& word) {
   const glm::vec2 screen(engine::screenSize());
   if (word.quoted) {
@@ -157,7 +167,7 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
   if (std::sscanf(word.text.c_str(), "@%d,%d", &x, &y) == 2) {
     const engine::Camera* eye = engine::Camera::main();
     if (!eye) return std::nullopt;
-    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f})};
+    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, heightAt({x, y}), static_cast<float>(y) + 0.5f})};
   }
   if (std::sscanf(word.text.c_str(), "%d%%,%d%%", &x, &y) == 2)
     return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};

@@ -14,6 +14,7 @@
 #include "game/city/city_systems.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
+#include "game/ui/merge/merge_handle.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/board/gameboard_input_system.h"
@@ -75,7 +76,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
   pick.Owner = pick.Follow = carrier;
   pick.FollowOffset = {0, kOverHead, 0};
-  pick.isVisible = [carrier] { return carrier && carrier->active(); };
+  pick.isVisible = [carrier] { return carrier && carrier->active() && !MergeHandleViewModel::Active(); };
   shown.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
     if (const auto hero = who.lock(); hero && carrier) answer(*hero, *carrier);
   };

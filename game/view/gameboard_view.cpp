@@ -140,12 +140,11 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   return road;
 }
 
-// A lamp or a small tree at every second tile of a street, on both sides in turns.
+// A lamp, a small tree or somebody who chats at every tile of a street, on both sides in turns.
 void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   constexpr float kPavement = 0.405f;
-  const int32_t step = tile.x + tile.y;
-  if (look().Roadside.empty() || (step & 1)) return;
-  const size_t turn = static_cast<size_t>(step / 2 & 0xffff);
+  if (look().Roadside.empty()) return;
+  const size_t turn = static_cast<size_t>((tile.x + tile.y) & 0xffff);
   const auto& thing = look().Roadside[turn % look().Roadside.size()];
   if (!thing) return;
   SceneObject& made = engine::copy(*thing, &road);
