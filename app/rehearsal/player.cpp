@@ -167,7 +167,8 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
   if (std::sscanf(word.text.c_str(), "@%d,%d", &x, &y) == 2) {
     const engine::Camera* eye = engine::Camera::main();
     if (!eye) return std::nullopt;
-    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, heightAt({x, y}), static_cast<float>(y) + 0.5f})};
+    if (!drags_) high_ = heightAt({x, y});
+    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, high_, static_cast<float>(y) + 0.5f})};
   }
   if (std::sscanf(word.text.c_str(), "%d%%,%d%%", &x, &y) == 2)
     return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};
@@ -398,6 +399,8 @@ void Player::does(const Step& step) {
   if (touches && !life_.listens) hearOut();
   const auto place = [&](size_t index) {
     word(step, index);
+    drags_ = index == 1;
+    const base::Hold stopped([this] { drags_ = false; });
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0) bring(step.words[index].text);
     return find(step.words[index], kPatience);
   };
@@ -429,6 +432,8 @@ void Player::does(const Step& step) {
     frame();
   } else if (verb == "to") {
     const glm::vec2 from = finger_;
+    drags_ = true;
+    const base::Hold stopped([this] { drags_ = false; });
     finger_ = find(step.words.at(0), kPatience).point;
     for (int i = 1; i <= 20; ++i) {
       post(static_cast<int>(InputEvent::Kind::TouchMove), glm::mix(from, finger_, static_cast<float>(i) / 20));
