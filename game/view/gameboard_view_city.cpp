@@ -98,8 +98,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
     shown.go = open(tile, *data, random);
     startedMerge_ |= shown.isMerge;
     if (shown.isMerge && shown.go) SpringsUp::Begin(*shown.go);
-    if (shown.isMerge && shown.go && look().MergeEffect)
-      engine::destroyLater(&engine::copy(*look().MergeEffect, &*shown.go), 3);
+    if (shown.isMerge && shown.go && look().MergeEffect) engine::copy(*look().MergeEffect, &*shown.go);
   }
   if (const auto look = looks_.find(tile.index); look != looks_.end() && shown.go)
     MaterialMapper::Instance().RemapMaterials(*shown.go, look->second);

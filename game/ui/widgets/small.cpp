@@ -1,5 +1,6 @@
 #include "game/ui/widgets/small.h"
 
+#include "base/text/text.h"
 #include "engine/device/window.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
@@ -11,6 +12,13 @@ void ClickableLinkHandler::OnPointerClicked(engine::PointerEvent& event) {
   const auto* label = object().get<engine::Label>();
   const auto link = label ? label->linkAt(event.position) : std::nullopt;
   if (link && (link->starts_with("https://") || link->starts_with("http://"))) engine::openAddress(*link);
+}
+
+void PointsAhead::onStarted() {
+  auto* rect = object().get<engine::Rect>();
+  if (!rect || !engine::interfaceMirrored()) return;
+  rect->setPivot({1 - rect->pivot().x, rect->pivot().y});  // so it turns over where it stands
+  transform().setLocalScale(transform().localScale() * glm::vec3(-1, 1, 1));
 }
 
 void SelfDisableOnComplete::onUpdate() {
@@ -47,6 +55,20 @@ void UIGrid::Reposition() {
   for (size_t i = 0; i < children.size(); ++i) {
     const float from = static_cast<float>(i) - static_cast<float>(children.size() - 1) / 2;
     children[i]->transform().setLocalPosition({cellWidth * from, 0, -0.02f});
+  }
+}
+
+void LetterCells::onUpdate() {
+  if (!field) return;
+  const std::string& text = field->text();
+  size_t at = 0;
+  bool typing = field->selected();
+  for (const engine::SceneObject* cell : object().children()) {
+    const size_t from = at;
+    if (at < text.size()) base::nextCode(text, at);
+    cell->child("Letter").get<engine::Label>()->setText(text.substr(from, at - from));
+    cell->child("Next").setActive(typing && at == from);
+    typing = typing && at > from;
   }
 }
 

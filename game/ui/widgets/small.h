@@ -4,6 +4,7 @@
 #include "engine/motion/clip_player.h"
 #include "engine/ui/pointer/roles.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/widgets/text_field.h"
 #include "game/shell/bindable.h"
 
 namespace game {
@@ -13,6 +14,12 @@ class ClickableLinkHandler final : public engine::Component, public engine::IPre
  public:
   void OnPointerPressed(engine::PointerEvent&) override {}
   void OnPointerClicked(engine::PointerEvent& event) override;
+};
+
+// For arrows and the like: where people read from right to left, ahead is the other way.
+class PointsAhead final : public engine::Component {
+ public:
+  void onStarted() override;
 };
 
 // Hides its object some time after its clip has ended, ready to be shown again.
@@ -49,10 +56,19 @@ class UIGrid final : public engine::Component {
   void onStarted() override { Reposition(); }
 };
 
+// The letters of a short code, each in a child of its own; the next one to be typed is framed ("Letter", "Next").
+class LetterCells final : public engine::Component {
+ public:
+  engine::Ref<engine::TextField> field;
+  void onUpdate() override;
+};
+
 }  // namespace game
 
 AUTHORED(ClickableLinkHandler);
+AUTHORED(PointsAhead);
 AUTHORED(SelfDisableOnComplete, ReferenceAnim, AnimName, WaitforSec);
 AUTHORED(DisableChildrenWhenDisabled);
 AUTHORED(RectTransformFollower, Source);
+AUTHORED(LetterCells, field);
 AUTHORED(UIGrid, cellWidth, Reposition);

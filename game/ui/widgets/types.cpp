@@ -20,10 +20,12 @@ void registerGameWidgets() {
   engine::registerComponent<TabControl>();
   engine::registerComponent<ButtonGroupViewModel>();
   engine::registerComponent<ClickableLinkHandler>();
+  engine::registerComponent<PointsAhead>();
   engine::registerComponent<SelfDisableOnComplete>();
   engine::registerComponent<DisableChildrenWhenDisabled>();
   engine::registerComponent<RectTransformFollower>();
   engine::registerComponent<UIGrid>();
+  engine::registerComponent<LetterCells>();
   engine::registerComponent<RectTo3DTransformScaler>();
   engine::registerComponent<RectToFullScreenImage>();
   engine::registerComponent<RectToCameraViewport>();

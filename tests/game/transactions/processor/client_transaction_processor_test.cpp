@@ -501,6 +501,11 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   EXPECT_EQ(coins(), 77);
   restart();
   EXPECT_EQ(coins(), 77);
+
+  give(5);  // taken, but the server has changed something itself
+  server.Answers = {{BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
+  server.Init.Blob = savedWith(83);
+  EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
 }
 
 TEST_F(Processor, ChangesPlayerAndCityTogether) {
