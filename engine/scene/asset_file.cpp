@@ -299,7 +299,8 @@ void AssetFileReader::readPose(Transform& transform, const Value& node) {
     }
   };
   vector("position", [&](const glm::vec3& v) { transform.setLocalPosition(v); });
-  vector("rotation", [&](const glm::vec3& v) { transform.setLocalEuler(v); });
+  const bool mirrored = mirrorsTurns && node.find("Rect");
+  vector("rotation", [&](const glm::vec3& v) { transform.setLocalEuler(mirrored ? glm::vec3(v.x, -v.y, -v.z) : v); });
   vector("scale", [&](const glm::vec3& v) { transform.setLocalScale(v); });
 }
 

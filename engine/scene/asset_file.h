@@ -29,6 +29,8 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   // While the game is played, a damaged file costs only what it holds, and is reported once. Whoever writes content wants
   // to hear of it where it is loaded.
   inline static bool goesOn = false;
+  // Pieces of an interface that lies the other way round are turned the other way, too.
+  inline static bool mirrorsTurns = false;
 
   AssetFileReader(AssetSource& source, const std::string& file, std::string path)
       : AuthoredReader(source.name() + "/" + file), source_(source), key_(file), path_(std::move(path)) {}

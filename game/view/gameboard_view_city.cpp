@@ -157,8 +157,8 @@ void GameboardViewCity::RestoreAllMaterials() {
 }
 
 void GameboardViewCity::RealizeChanges(bool) {
-  // One sound for all that began in this frame.
-  if (startedConstruction_ && !startedMerge_) RaiseAudio("ConstructionBuild");
+  // One sound for all that began in this frame, when they have come down.
+  if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
   startedConstruction_ = startedMerge_ = false;
   newStreets_ = 0;
   popFinished();

@@ -29,6 +29,19 @@ void SetAside(const std::string& folder, const std::vector<std::string>& names) 
   }
 }
 
+void MoveAside(const std::string& folder, const std::vector<std::string>& names) {
+  const std::string aside = base::joinPath(folder, FlushedCopy::kReplaced), leaving = base::joinPath(folder, "leaving");
+  for (const std::string& name : names) {
+    const std::string file = base::joinPath(folder, name);
+    if (!base::fileExists(file)) continue;
+    base::makeFolder(leaving);
+    base::moveFile(file, base::joinPath(leaving, name));
+  }
+  if (!base::folderExists(leaving)) return;
+  base::removeFolder(aside);
+  base::moveFile(leaving, aside);
+}
+
 std::shared_ptr<FlushedCopy> FlushedCopy::In(std::string folder, std::vector<std::string> names,
                                              std::string deviceStart) {
   std::shared_ptr<FlushedCopy> copy(new FlushedCopy(std::move(folder), std::move(names), std::move(deviceStart)));

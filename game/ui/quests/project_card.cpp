@@ -127,10 +127,13 @@ class ProjectPanelScrim final : public engine::Component {
     }
     const auto corners = target->corners();
     const glm::vec3 low = panel->transform().toLocal(corners[0]), high = panel->transform().toLocal(corners[2]);
-    own->setSizeDelta(glm::vec2(high - low));
-    own->setAnchored(glm::vec2(low));
-    side(_left, {std::max(low.x - all.low.x, 0.0f), height});
-    side(_right, {std::max(all.high.x - high.x, 0.0f), height});
+    const glm::vec2 size(high - low);
+    own->setSizeDelta(size);
+    own->setAnchored(glm::vec2(low) + size * own->pivot());
+    float before = std::max(low.x - all.low.x, 0.0f), after = std::max(all.high.x - high.x, 0.0f);
+    if (engine::interfaceMirrored()) std::swap(before, after);  // the pieces have changed sides, too
+    side(_left, {before, height});
+    side(_right, {after, height});
   }
 
  private:

@@ -197,6 +197,8 @@ std::string ProjectCompleteViewModel::ButtonText() const {
     const bool own = Localization() && Localization()->Translator().Exists("Enhancements", key);
     return own ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
   }
+  const bool booksOpen = root().LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+  if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
   constexpr const char* kTexts[] = {"",
                                     "Announcement_CityScore_cta",
                                     "Awesome",
