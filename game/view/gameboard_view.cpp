@@ -8,6 +8,7 @@
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
 #include "game/view/color_palette.h"
+#include "game/view/sway.h"
 
 namespace game {
 
@@ -150,6 +151,7 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   SceneObject& made = engine::copy(*thing, &road);
   made.transform().setLocalPosition({0, kLawn, turn & 1 ? kPavement : -kPavement});
   made.transform().setLocalEuler({0, turn & 1 ? 180.0f : 0.0f, 0});
+  made.add<Sway>();
 }
 
 SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {
@@ -190,6 +192,7 @@ void GameboardView::plant(SceneObject& land, const std::vector<Ref<SceneObject>>
   grown.transform().setLocalEuler({0, share() * 360, 0});
   grown.transform().setLocalScale(glm::vec3(1.1f + share() * 0.6f));
   grown.setLayers(land.layer());
+  grown.add<Sway>();
 }
 
 // Trees like company: smooth waves over the board say where groves lie and where the land stays open.

@@ -22,6 +22,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   virtual const std::string& TemplatePath() const = 0;  // of the object that shows it
   virtual void OnTap() {}
 
+  float OnTheWay() const { return time_; }  // seconds since it set out
   Trip::Pose Sample() const { return trip_->Sample(time_); }
   // Not to be seen: off the road, or while it passes through somebody else. Fading takes kFadeSeconds.
   bool IsHidden() const;

@@ -27,9 +27,10 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   bool IsReady() const { return CurrentState == ProjectScheduleState::COMPLETE; }
   bool IsOpen() const { return CurrentState != ProjectScheduleState::LOCKED; }
   std::string PointIcon() const {
-    const auto* item = schedule() ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule()->ItemId) : nullptr;
-    return item ? item->Icon : "";
+    const ProtoCityItem* points = PointsOf(schedule());
+    return points ? points->Icon : "";
   }
+  engine::Color32 GetPointColor() const { return PointColor(schedule()); }
 
   void OnProjectCardPressed() {
     if (CurrentState == ProjectScheduleState::LOCKED || !schedule()) return;
@@ -155,7 +156,7 @@ struct base::Names<game::ProjectScheduleState> {
                                       {"ACTIVE", ACTIVE}, {"COMPLETE", COMPLETE},           {"ALL_COMPLETE", ALL_COMPLETE}};
 };
 BINDABLE(HUDProjectCardViewModel, ViewModelBase, _projectScheduleId, CurrentState, ShowIcon, MeetsGoldRequirements,
-         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, IsOpen, PointIcon,
+         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, IsOpen, PointIcon, GetPointColor,
          OnProjectCardPressed);
 BINDABLE(ProjectBooksShade, ViewModelBase, GetRatio);
 AUTHORED(ProjectPanelScrim, _left, _right, _targets);

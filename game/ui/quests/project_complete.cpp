@@ -157,6 +157,7 @@ std::string ProjectCompleteViewModel::Words() const {
 std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
+  if (type == Type::CityScore) return base::format(playersCulture(), "{0:N0}", root().GameboardModel->CityScore.Value());
   if (type == Type::TownSquare) return AsTitle(T("Dialogs", "BuildingTownSquare_name"));
   if (type == Type::CapRaise || subject.empty()) return "";
   return AsTitle(T("Dialogs", subject + "_name"));

@@ -21,6 +21,7 @@ class Mover final : public engine::Component {
   float steps = 0, stepHeight = 0.03f;  // a second
   float jump = 0.16f;                   // high
   std::string sound;                    // of the answer
+  engine::Ref<engine::SceneObject> answer;  // what pops up over it then
 
   std::vector<std::vector<engine::Color32>> colors;
 
@@ -34,10 +35,13 @@ class Mover final : public engine::Component {
  private:
   float lift(float seconds);
   void dye(engine::SceneObject& look, base::Random& chance) const;
+  float turned(float yaw, float seconds);
 
   float yaw_ = 0, leaning_ = 0;
   float stride_ = 0;    // of the present step, 0 to 1
   float touched_ = -1;  // seconds since then
+  float greets_ = 0;    // seconds for which he still looks at the player
+  float facing_ = 0;    // 1: at the player, 0: ahead
   bool placed_ = false;
   float tall_ = 1;  // while it jumps
   float size_ = 1;  // while it comes or goes
@@ -52,5 +56,6 @@ struct base::Fields<game::Mover> {
   using M = game::Mover;
   static constexpr Entry list[] = {field<&M::lean>("lean"), field<&M::steps>("steps"),
                                    field<&M::stepHeight>("stepHeight"), field<&M::jump>("jump"),
-                                   field<&M::sound>("sound"), field<&M::colors>("colors")};
+                                   field<&M::sound>("sound"), field<&M::colors>("colors"),
+                                   field<&M::answer>("answer")};
 };
