@@ -54,7 +54,7 @@ TEST_F(MoverTest, JumpsWhenTouchedAndComesDownAgain) {
 TEST_F(MoverTest, WhoWalksTurnsToThePlayerForAMoment) {
   engine::makeObject("Eye").add<engine::Camera>().transform().setPosition({5, 3, 0});
   mover->steps = 4;
-  mover->Appear();
+  mover->Appear(1);
   go(5, 0);
   const auto looksTo = [&] { return mover->transform().forward().x; };
   EXPECT_NEAR(looksTo(), 0, 0.01f);
