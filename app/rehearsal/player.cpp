@@ -24,11 +24,9 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/model_root.h"
-#include "game/shell/sound.h"
 #include "game/social/compliance/consent.h"
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/audio/sound_system.h"
 #include "game/view/performance/frame_rate.h"
 
 namespace app {
@@ -71,9 +69,6 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (look.notch > 0) engine::screen().setInsets({0, look.notch / 3, 0, look.notch});
   if (!look.words.empty()) words_.emplace(look.words, content);
-  raising_ = game::AudioRaised().on([this](const game::AudioRequest& sound) {
-    if (!sound.stop) justRaised_.emplace_back(sound.id);
-  });
   product_ = std::make_unique<Product>(run_.app(), options, content);
 }
 
@@ -92,39 +87,9 @@ void Player::frame(double seconds, bool drawn) {
   if (root && root->FrameRateSystem && seconds > 1.0 / 50) root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault
   run_.frame(seconds, drawn);
   if (words_) words_->speak();
-  listen();
   life_.clock = clock_->steady().ticks;
+  ear_.listen(life_.clock);
   if (run_.leaving()) throw Left();
-}
-
-void Player::listen() {
-  const game::ModelRoot* root = game::ModelRoot::Current();
-  for (const std::string& id : justRaised_) {
-    ++sounds_[id].raised;
-    if (root && root->SoundSystem && root->SoundSystem->IsSoundEventPlaying(id)) ++sounds_[id].heard;
-  }
-  justRaised_.clear();
-  if (root && root->SoundSystem)
-    quietest_ = std::min(quietest_, root->SoundSystem->GetSoundGroup(game::ProtoSoundGroup::music).Volume());
-}
-
-void Player::checkSilence() const {
-  using Group = game::ProtoSoundGroup;
-  for (const Group group : {Group::music, Group::fx, Group::fanfare, Group::vo}) {
-    for (const auto& voice : game::ModelRoot::Instance().SoundSystem->GetSoundGroup(group).Voices()) {
-      if (voice.playing() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " can be heard");
-    }
-  }
-}
-
-void Player::tellSounds() const {
-  std::string heard, silent;
-  for (const auto& [id, sound] : sounds_) {
-    heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
-    silent += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
-  }
-  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent
-            << "\nThe music was pushed back to " << quietest_ << std::endl;
 }
 
 void Player::pass(double seconds) {
@@ -455,9 +420,9 @@ void Player::does(const Step& step) {
     showMoment(word(step, 0));
     frame();
   } else if (verb == "heard") {
-    if (!sounds_[word(step, 0)].heard) throw base::BadOperation(word(step, 0) + " has not sounded");
+    if (!ear_.heard(word(step, 0))) throw base::BadOperation(word(step, 0) + " has not sounded");
   } else if (verb == "silent") {
-    checkSilence();
+    ear_.expectSilence();
   } else if (verb == "home") {
     if (anyScreen()) throw base::BadOperation("a screen is open still");
   } else if (verb == "leave") {
@@ -478,7 +443,7 @@ Player::End Player::play(const std::vector<Step>& script) {
   while (life_.step < script.size()) {
     const Step& step = script[life_.step++];
     const bool ends = step.verb == "restart" || step.verb == "kill";
-    if (ends && !pictures_.empty()) tellSounds();
+    if (ends && !pictures_.empty()) ear_.tell(pictures_);
     if (ends) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
       does(step);
@@ -496,7 +461,7 @@ Player::End Player::play(const std::vector<Step>& script) {
       throw base::Error("line " + std::to_string(step.line) + ", " + said + ": " + error.what());
     }
   }
-  if (!pictures_.empty()) tellSounds();
+  if (!pictures_.empty()) ear_.tell(pictures_);
   return End::Script;
 }
 

@@ -5,10 +5,10 @@
 
 #include <glm/vec2.hpp>
 #include <memory>
-#include <map>
 #include <optional>
 
 #include "app/options.h"
+#include "app/rehearsal/ear.h"
 #include "app/rehearsal/practice_words.h"
 #include "app/rehearsal/script.h"
 #include "base/tasks/clock.h"
@@ -58,9 +58,6 @@ class Player {
   void does(const Step& step);
   void hearOut();
   void frame(double seconds = 1.0 / 60, bool drawn = false);
-  void listen();
-  void tellSounds() const;
-  void checkSilence() const;
   void pass(double seconds);
   void leaveFor(double seconds);
 
@@ -83,13 +80,7 @@ class Player {
   Life& life_;
   const std::string pictures_;
   std::optional<PracticeWords> words_;
-  struct Sound {
-    int raised = 0, heard = 0;
-  };
-  std::map<std::string, Sound> sounds_;  // since the program's start
-  std::vector<std::string> justRaised_;
-  float quietest_ = 1;  // the music, while others had the word
-  base::Subscription raising_;
+  Ear ear_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;
   std::unique_ptr<Product> product_;  // its services outlive the game that talks to them

@@ -58,6 +58,7 @@ void TextField::show() {
     for (size_t i = 0; i < dots; ++i) shown += kDot;
   }
   if (hint) hint->setActive(shown.empty());
+  if (focus) focus->setActive(selected_);
   if (label) label->setText(shown);
   keepCursorInView();
   repaint();
@@ -205,7 +206,8 @@ void TextField::paint(Painter& painter, const Box& box) {
 
 }  // namespace engine
 
-CITY_TABLE_OF(engine, TextField, field<&T::label>("label"), field<&T::hint>("hint"), field<&T::limit>("limit"),
+CITY_TABLE_OF(engine, TextField, field<&T::label>("label"), field<&T::hint>("hint"), field<&T::focus>("focus"),
+              field<&T::limit>("limit"),
               field<&T::lines>("lines"), field<&T::secret>("secret"), field<&T::selection>("selection"),
               field<&T::changed>("changed"), field<&T::submitted>("submitted"),
               prop<&T::startText, &T::setStartText>("text"));

@@ -16,6 +16,7 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   TextField();
   Ref<Label> label;
   Ref<SceneObject> hint;
+  Ref<SceneObject> focus;  // shown while somebody types here
   int limit = 0;        // in UTF-16 units; 0: none
   bool lines = false;   // Enter begins a new one
   bool secret = false;  // shows dots

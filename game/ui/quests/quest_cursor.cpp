@@ -3,7 +3,6 @@
 #include "engine/motion/animator.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
-#include "engine/ui/rect.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"
 #include "game/shell/model_root.h"
@@ -32,10 +31,7 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   if (action.CacheTargetPosition && cachedPos_) return cachedPos_;
   const engine::SceneObject* target = engine::World::current().find(action.Target);
   if (!target) return std::nullopt;
-  const auto* rect = target->get<engine::Rect>();
-  const auto corners = rect ? rect->corners() : std::array<glm::vec3, 4>();
-  cachedPos_ = rect ? (corners[0] + corners[2]) * 0.5f : target->transform().position();
-  return cachedPos_;
+  return cachedPos_ = touchPoint(*target);
 }
 
 // A hand that points at nothing is not seen.

@@ -3,7 +3,6 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -318,9 +317,7 @@ void QuestHints::reconcile() {
 void QuestHints::place() const {
   for (const auto& [button, hand] : hands_) {
     if (!button || !hand) continue;
-    const auto* rect = button->get<engine::Rect>();
-    const auto corners = rect ? rect->corners() : std::array<glm::vec3, 4>();
-    hand->transform().setPosition(rect ? (corners[0] + corners[2]) * 0.5f : button->transform().position());
+    hand->transform().setPosition(touchPoint(*button));
     const glm::vec3 at = hand->transform().localPosition();
     hand->transform().setLocalPosition({at.x, at.y, 0});
   }

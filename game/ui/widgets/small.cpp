@@ -1,5 +1,6 @@
 #include "game/ui/widgets/small.h"
 
+#include "base/text/text.h"
 #include "engine/device/window.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
@@ -47,6 +48,20 @@ void UIGrid::Reposition() {
   for (size_t i = 0; i < children.size(); ++i) {
     const float from = static_cast<float>(i) - static_cast<float>(children.size() - 1) / 2;
     children[i]->transform().setLocalPosition({cellWidth * from, 0, -0.02f});
+  }
+}
+
+void LetterCells::onUpdate() {
+  if (!field) return;
+  const std::string& text = field->text();
+  size_t at = 0;
+  bool typing = field->selected();
+  for (const engine::SceneObject* cell : object().children()) {
+    const size_t from = at;
+    if (at < text.size()) base::nextCode(text, at);
+    cell->child("Letter").get<engine::Label>()->setText(text.substr(from, at - from));
+    cell->child("Next").setActive(typing && at == from);
+    typing = typing && at > from;
   }
 }
 

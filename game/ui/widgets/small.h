@@ -4,6 +4,7 @@
 #include "engine/motion/clip_player.h"
 #include "engine/ui/pointer/roles.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/widgets/text_field.h"
 #include "game/shell/bindable.h"
 
 namespace game {
@@ -49,10 +50,18 @@ class UIGrid final : public engine::Component {
   void onStarted() override { Reposition(); }
 };
 
+// The letters of a short code, each in a child of its own; the next one to be typed is framed ("Letter", "Next").
+class LetterCells final : public engine::Component {
+ public:
+  engine::Ref<engine::TextField> field;
+  void onUpdate() override;
+};
+
 }  // namespace game
 
 AUTHORED(ClickableLinkHandler);
 AUTHORED(SelfDisableOnComplete, ReferenceAnim, AnimName, WaitforSec);
 AUTHORED(DisableChildrenWhenDisabled);
 AUTHORED(RectTransformFollower, Source);
+AUTHORED(LetterCells, field);
 AUTHORED(UIGrid, cellWidth, Reposition);

@@ -24,6 +24,7 @@ void registerGameWidgets() {
   engine::registerComponent<DisableChildrenWhenDisabled>();
   engine::registerComponent<RectTransformFollower>();
   engine::registerComponent<UIGrid>();
+  engine::registerComponent<LetterCells>();
   engine::registerComponent<RectTo3DTransformScaler>();
   engine::registerComponent<RectToFullScreenImage>();
   engine::registerComponent<RectToCameraViewport>();

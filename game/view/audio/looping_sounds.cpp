@@ -47,7 +47,8 @@ engine::Routine LoopingSounds::run(LoopingSoundSettings s) {
   if (system_.IsSoundEventPlaying(id) || s.playAfterDelay > 0 || s.randomizeStartDelay)
     co_yield engine::Seconds{delay(s.playAfterDelay, s.randomizeStartDelay, s.minStartDelay, s.maxStartDelay)};
   for (int32_t repeats = 0;; ++repeats) {
-    if (!s.sourceObject || !s.sourceObject->active()) co_return;
+    // The first may be the farewell of an object that goes.
+    if (repeats > 0 && (!s.sourceObject || !s.sourceObject->active())) co_return;
     system_.OnAudioEvent(
         {.id = id, .fadeTime = s.fadeIn && repeats == 0 ? s.fadeInTime : 0, .position = s.sourceObject.get()});
     if (!s.isLooping || (s.loopCount != -1 && repeats >= s.loopCount)) co_return;
@@ -57,7 +58,7 @@ engine::Routine LoopingSounds::run(LoopingSoundSettings s) {
 }
 
 void LoopingSounds::start(const LoopingSoundSettings& settings) {
-  if (!settings.sourceObject || settings.soundIds.empty()) return;
+  if (settings.soundIds.empty()) return;
   engine::RoutineRef& running = running_[settings.sourceObject.id()];
   running.stop();
   running = system_.host_.start(run(settings));

@@ -76,6 +76,7 @@ void SoundSystem::OnAudioEvent(const AudioRequest& request) {
 void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
   SoundGroup& group = of(sound.group);
   if (group.Mute() && sound.group != Group::music) return;  // a muted song goes on, to be heard later
+  if (!group.MakeRoom(sound)) return;
   if (sound.group == Group::music) {
     if (group.IsPlaying(sound.id, false)) return;
     std::erase_if(queue_, [&](const Waiting& one) {
@@ -85,7 +86,6 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
     playlist_.clear();
     return playSong(sound, fadeIn, true);
   }
-  if (!group.MakeRoom(sound)) return;
   if (sound.group == Group::fx) {
     if (SoundGroup::Voice* voice = group.Choose(sound)) start(*voice, sound, fadeIn, pitch);
   } else if (!sound.loop) {
@@ -203,18 +203,18 @@ void SoundSystem::QueueSound(const std::string& after, const std::string& id, fl
   for (const Waiting& one : queue_) {
     if (one.after == last) last = one.id;
   }
-  queue_.push_back({last, id, delay});
+  queue_.push_back({last, id, delay, last == after});
 }
 
+// One at a time: the next waits until this one has been heard, too.
 void SoundSystem::releaseQueue() {
-  for (size_t i = 0; i < queue_.size(); ++i) {
-    const bool itsTurnIsFar = std::any_of(queue_.begin(), queue_.begin() + static_cast<std::ptrdiff_t>(i),
-                                          [&](const Waiting& one) { return one.id == queue_[i].after; });
-    if (itsTurnIsFar || IsSoundEventPlaying(queue_[i].after)) continue;
-    const Waiting next = queue_[i];
-    queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(i));
-    return later(next.delay, [this, id = next.id] { OnAudioEvent({.id = id}); });
-  }
+  for (Waiting& one : queue_) one.heard |= IsSoundEventPlaying(one.after);
+  const auto next = std::find_if(queue_.begin(), queue_.end(), [this](const Waiting& one) {
+    return one.heard && !IsSoundEventPlaying(one.after);
+  });
+  if (next == queue_.end()) return;
+  later(next->delay, [this, id = next->id] { OnAudioEvent({.id = id}); });
+  queue_.erase(next);
 }
 
 // ---- the rest ------------------------------------------------------------------------------------------------------

@@ -47,6 +47,7 @@ class SoundSystem {
   struct Waiting {
     std::string after, id;
     float delay;
+    bool heard = false;  // what it waits for
   };
   SoundGroup& of(Group group) const { return const_cast<SoundGroup&>(groups_[static_cast<size_t>(group)]); }
   const ProtoSound* find(std::string_view id) const;

@@ -14,9 +14,9 @@ void stop(const std::string& id, float delay, float fade) {
 }
 }  // namespace
 
-void PlaySFX::onEnabled() { RaiseAudio({.id = soundID, .stop = stopAudio, .delay = delay, .fadeTime = fadeInTime}); }
+void PlaySFX::onShown() { RaiseAudio({.id = soundID, .stop = stopAudio, .delay = delay, .fadeTime = fadeInTime}); }
 
-void PlaySFX::onDisabled() {
+void PlaySFX::onHidden() {
   stop(soundID, delay, fadeOutTime == 0 ? 0 : 0.25f);
   object().setActive(false);
 }
@@ -33,7 +33,7 @@ void PlaySoundSequence::onDisabled() {
 
 // ---- again and again -----------------------------------------------------------------------------------------------
 
-void TriggerSound::onEnabled() {
+void TriggerSound::onShown() {
   if (playOnAwake) engine::sendLater(object(), "StartSounds", kSettling);
 }
 
@@ -57,7 +57,7 @@ void TriggerSound::TriggerStopLoopingSounds() {
   RaiseAdvancedAudio(settings);
 }
 
-void TriggerSound::onDisabled() {
+void TriggerSound::onHidden() {
   if (playOnDisable) {
     TriggerStartSounds();
   } else if (stopLoopOnDisable) {
@@ -75,10 +75,10 @@ void TriggerSound::onDestroyed() {
 
 // ---- silence and moods ---------------------------------------------------------------------------------------------
 
-void TriggerSoundStop::onEnabled() {
+void TriggerSoundStop::onShown() {
   if (_stopOnAwake) engine::sendLater(object(), "StopSounds", _stopOnAwakeDelay + kSettling);
 }
-void TriggerSoundStop::onDisabled() {
+void TriggerSoundStop::onHidden() {
   if (_stopOnDisable) StopSounds();
 }
 void TriggerSoundStop::onDestroyed() {
@@ -90,10 +90,10 @@ void TriggerSoundStop::StopSounds() {
   if (first != _soundIds.end()) stop(*first, 0, _fadeOutTime);
 }
 
-void TriggerChangeSnapshot::onEnabled() {
+void TriggerChangeSnapshot::onShown() {
   if (_playOnAwake) engine::sendLater(object(), "StartChangeSnapshot", _onAwakeDelay + kSettling);
 }
-void TriggerChangeSnapshot::onDisabled() {
+void TriggerChangeSnapshot::onHidden() {
   if (_playOnDisable) StartChangeSnapshot();
 }
 void TriggerChangeSnapshot::onDestroyed() {

@@ -6,14 +6,32 @@
 
 namespace game {
 
+// Hears when its object is shown and hidden. Screens are switched off once more while they are made: that is neither.
+class SoundTrigger : public engine::Component {
+ public:
+  void onEnabled() final {
+    if (started()) onShown();
+  }
+  void onStarted() final { onShown(); }
+  void onDisabled() final {
+    if (started()) onHidden();
+  }
+
+ protected:
+  virtual void onShown() = 0;
+  virtual void onHidden() = 0;
+};
+
 // While it is there. Going, it takes its object along.
-class PlaySFX final : public engine::Component {
+class PlaySFX final : public SoundTrigger {
  public:
   std::string soundID;
   bool stopAudio = false;  // ends the sound instead of beginning it
   float delay = 0, fadeInTime = 0, fadeOutTime = 0;
-  void onEnabled() override;
-  void onDisabled() override;
+
+ protected:
+  void onShown() override;
+  void onHidden() override;
 };
 
 // All at once, each time it is shown again; not the first time.
@@ -29,7 +47,7 @@ class PlaySoundSequence final : public engine::Component {
 };
 
 // A sound that comes again and again for as long as its object is there.
-class TriggerSound final : public engine::Component {
+class TriggerSound final : public SoundTrigger {
  public:
   LoopingSoundSettings sound;
   bool playOnAwake = true, playOnDisable = false, stopLoopOnDisable = true;
@@ -37,31 +55,37 @@ class TriggerSound final : public engine::Component {
   void StartSounds();
   void TriggerStartSounds();
   void TriggerStopLoopingSounds();
-  void onEnabled() override;
-  void onDisabled() override;
   void onDestroyed() override;
+
+ protected:
+  void onShown() override;
+  void onHidden() override;
 };
 
-class TriggerSoundStop final : public engine::Component {
+class TriggerSoundStop final : public SoundTrigger {
  public:
   std::vector<std::string> _soundIds;  // the first that is given
   bool _stopOnAwake = true, _stopOnDestroy = false, _stopOnDisable = false;
   float _stopOnAwakeDelay = 0, _fadeOutTime = 1;
   void StopSounds();
-  void onEnabled() override;
-  void onDisabled() override;
   void onDestroyed() override;
+
+ protected:
+  void onShown() override;
+  void onHidden() override;
 };
 
-class TriggerChangeSnapshot final : public engine::Component {
+class TriggerChangeSnapshot final : public SoundTrigger {
  public:
   std::string _SnapshotName;
   bool _playOnAwake = true, _playOnDisable = false, _playOnDestroy = false;
   float _onAwakeDelay = 0, _transitionTimeSeconds = 0;
   void StartChangeSnapshot();
-  void onEnabled() override;
-  void onDisabled() override;
   void onDestroyed() override;
+
+ protected:
+  void onShown() override;
+  void onHidden() override;
 };
 
 // For clips: their events name the sound.

@@ -1,5 +1,7 @@
 #include "game/view/audio/sound_system.h"
 
+#include "engine/scene/world.h"
+#include "game/view/audio/triggers.h"
 #include "tests/kit/screens/screens.h"
 
 namespace game {
@@ -56,6 +58,71 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   sounds.SetGroupMute(ProtoSoundGroup::fx, true);
   sounds.OnAudioEvent({.id = "ButtonClick"});
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fx));
+}
+
+TEST_F(Sounds, EachWaitsUntilTheOneBeforeItHasEnded) {
+  SoundSystem sounds(host, shown.db);
+  sounds.SetGroupMute(ProtoSoundGroup::fx, false);
+  const char* const order[] = {"BuildConfirm", "QuestStart", "Hello"};
+  sounds.OnAudioEvent({.id = order[0]});
+  sounds.QueueSound(order[0], order[1], 0.5f);
+  sounds.QueueSound(order[0], order[2], 0);
+  std::vector<std::string> heard;
+  for (int i = 0; i < 100; ++i) {
+    frames(sounds, 1);
+    int playing = 0;
+    for (const char* id : order) {
+      if (!sounds.IsSoundEventPlaying(id)) continue;
+      ++playing;
+      if (heard.empty() || heard.back() != id) heard.push_back(id);
+    }
+    EXPECT_LE(playing, 1);
+  }
+  EXPECT_EQ(heard, std::vector<std::string>(std::begin(order), std::end(order)));
+}
+
+// What templates ask for. Screens are switched off and on once more while they are made.
+struct TemplateSounds : Sounds {
+  SoundSystem sounds{host, shown.db};
+  engine::SceneObject& screen = engine::makeObject("Screen");
+  engine::SceneObject& part = engine::makeObject("Part", &screen);
+  TemplateSounds() {
+    shown.root.SoundSystem = &sounds;
+    sounds.SetGroupMute(ProtoSoundGroup::fx, false);
+  }
+  ~TemplateSounds() override { shown.root.SoundSystem = nullptr; }
+  void open() {
+    screen.setActive(false);
+    screen.setActive(true);
+  }
+  bool heard(const char* id) const { return sounds.IsSoundEventPlaying(id); }
+};
+
+TEST_F(TemplateSounds, AreHeardInAScreenThatOpens) {
+  auto& simple = part.add<PlaySFX>();
+  simple.soundID = "BuildConfirm";
+  simple.delay = 0.4f;
+  part.add<TriggerSound>().sound.soundIds = {"QuestStart"};
+  open();
+  frames(sounds, 3);
+  EXPECT_FALSE(heard("BuildConfirm"));
+  EXPECT_TRUE(heard("QuestStart"));
+  frames(sounds, 4);
+  EXPECT_TRUE(heard("BuildConfirm"));
+  EXPECT_TRUE(part.active());
+}
+
+TEST_F(TemplateSounds, MaySayFarewell) {
+  auto& gong = part.add<TriggerSound>();
+  gong.sound.soundIds = {"QuestStart"};
+  gong.playOnAwake = false;
+  gong.playOnDisable = true;
+  open();
+  frames(sounds, 3);
+  EXPECT_FALSE(heard("QuestStart"));
+  engine::destroy(engine::Ref<engine::SceneObject>(screen));
+  frames(sounds, 1);
+  EXPECT_TRUE(heard("QuestStart"));
 }
 
 }  // namespace

@@ -1,0 +1,76 @@
+#include "app/rehearsal/ear.h"
+
+#include <cmath>
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+
+#include "base/text/date.h"
+#include "base/error/error.h"
+#include "base/io/files.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/view/audio/sound_system.h"
+
+namespace app {
+
+using Group = game::ProtoSoundGroup;
+
+template <class F>
+static void eachVoice(F&& call) {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  if (!root || !root->SoundSystem) return;
+  for (const Group group : {Group::music, Group::fx, Group::fanfare, Group::vo}) {
+    for (const auto& voice : root->SoundSystem->GetSoundGroup(group).Voices()) {
+      if (voice.sound) call(voice);
+    }
+  }
+}
+
+Ear::Ear() {
+  raising_ = game::AudioRaised().on([this](const game::AudioRequest& sound) {
+    if (!sound.stop) ++sounds_[std::string(sound.id)].raised;
+  });
+}
+
+void Ear::listen(int64_t clock) {
+  eachVoice([&](const game::SoundGroup::Voice& voice) {
+    int64_t& began = voices_.try_emplace(&voice, -1).first->second;
+    if (std::exchange(began, voice.started) == voice.started || !voice.playing()) return;
+    ++sounds_[voice.sound->id].heard;
+    all_.push_back({clock, voice.sound->id});
+  });
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  if (root && root->SoundSystem)
+    quietest_ = std::min(quietest_, root->SoundSystem->GetSoundGroup(Group::music).Volume());
+}
+
+bool Ear::heard(const std::string& sound) const {
+  const auto found = sounds_.find(sound);
+  return found != sounds_.end() && found->second.heard > 0;
+}
+
+void Ear::expectSilence() const {
+  eachVoice([](const game::SoundGroup::Voice& voice) {
+    if (voice.playing() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " can be heard");
+  });
+}
+
+void Ear::tell(const std::string& folder) const {
+  std::string heard, silent;
+  for (const auto& [id, sound] : sounds_) {
+    heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
+    silent += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
+  }
+  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent
+            << "\nThe music was pushed back to " << quietest_ << std::endl;
+  std::ofstream list(base::joinPath(folder, "sounds.txt"), std::ios::app);
+  for (const auto& [clock, sound] : all_) {
+    char when[32];
+    const double seconds = static_cast<double>(clock) / base::TimeSpan::kSecond;
+    std::snprintf(when, sizeof when, "%4d:%05.2f ", static_cast<int>(seconds) / 60, std::fmod(seconds, 60));
+    list << when << sound << "\n";
+  }
+}
+
+}  // namespace app

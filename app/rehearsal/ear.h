@@ -1,0 +1,36 @@
+// Hears what a rehearsal plays: every sound that begins, whoever has asked for it and however long it had to wait.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/data/event.h"
+
+namespace app {
+
+class Ear {
+ public:
+  Ear();
+  void listen(int64_t clock);  // after each frame, in ticks since the beginning
+  bool heard(const std::string& sound) const;
+  void expectSilence() const;  // throws the name of what can be heard
+  // How often each sound was heard since the program's start. The folder gets a list of all of them with their times.
+  void tell(const std::string& folder) const;
+
+ private:
+  struct Sound {
+    int raised = 0, heard = 0;
+  };
+  struct Began {
+    int64_t clock;
+    std::string sound;
+  };
+  std::map<std::string, Sound> sounds_;
+  std::vector<Began> all_;
+  std::map<const void*, int64_t> voices_;  // the frame in which each began last
+  float quietest_ = 1;                     // the music, while others had the word
+  base::Subscription raising_;
+};
+
+}  // namespace app
