@@ -5,6 +5,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
 #include "game/view/faces_eye.h"
@@ -77,7 +78,8 @@ void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordin
   const TileCoordinates origin = models.board.GetOriginTile(tile);
   const TilePtr data = models.board.Get(origin);
   const ZoneType zone = data ? data->ZoneType(models.db) : ZoneType::EMPTY;
-  RaiseAudio(soundOf(zone));
+  const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
+  RaiseAudio(own.empty() ? soundOf(zone) : own);
   if (zone == ZoneType::ROAD) return;  // it lies too firmly
   const GameboardView& layer = zone == ZoneType::EMPTY ? static_cast<const GameboardView&>(board.land) : board.city;
   const GameboardView::Data* shown = layer.find(origin);

@@ -75,9 +75,9 @@ float Mover::lift(float seconds) {
   return flown > 0 && landed < 0 ? jump * arc(flown / kFlight) : 0;
 }
 
-void Mover::Touch() {
+void Mover::Touch(const std::string& ownSound) {
   touched_ = 0;
-  if (!sound.empty()) RaiseAudio(sound);
+  if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
 }
 
 void registerLifeTypes() {
