@@ -275,12 +275,14 @@ void Player::press(engine::Key key) {
   frame();
 }
 
-// Moves the camera by finger until the tile lies where nothing covers it.
-void Player::bring(const std::string& tile) {
+// Moves the camera by finger until the tile lies where nothing covers it, and so far from the edge: a share of the
+// screen.
+void Player::bring(const std::string& tile, float edge) {
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f);
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatience);
-    if (!covered(place)) return;
+    const glm::vec2 inside = glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
+    if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
     const glm::vec2 away = middle - place.point;
     const float most = middle.x * 0.8f;
     const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
@@ -353,7 +355,8 @@ void Player::does(const Step& step) {
   if (touches && !life_.listens) hearOut();
   const auto place = [&](size_t index) {
     word(step, index);
-    if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0) bring(step.words[index].text);
+    const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
+    if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0) bring(step.words[index].text, edge);
     return find(step.words[index], kPatience);
   };
   if (verb == "try") {

@@ -64,7 +64,7 @@ class Player {
   std::optional<Place> look(const Step::Word& word);    // as it is now
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
-  void bring(const std::string& tile);
+  void bring(const std::string& tile, float edge = 0);
   void stand(const std::string& building, const std::string& tile);
   void check(const std::string& building, const std::string& tile) const;
   void tap(const Place& place);

@@ -15,7 +15,6 @@ class ParticleRenderer : public Component, public Visible {
   int order = 0;
 
   const std::shared_ptr<Material>& material();
-  void setMaterial(std::shared_ptr<Material> material) { material_ = std::move(material); }
 
   void onEnabled() override { show(); }
   void onDisabled() override { hide(); }

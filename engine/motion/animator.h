@@ -32,9 +32,7 @@ class Animator : public Component, public Moving {
   void setTrigger(ParameterId id) {
     set(id, AnimatorController::Kind::Trigger, 1);
   }  // waits until a transition takes it
-  void resetTrigger(ParameterId id) { set(id, AnimatorController::Kind::Trigger, 0); }
   bool getBool(ParameterId id) const { return get(id) != 0; }
-  int getInteger(ParameterId id) const { return static_cast<int>(get(id)); }
   float getFloat(ParameterId id) const { return get(id); }
   bool hasParameter(ParameterId id) const;
   std::span<const AnimatorController::Parameter> parameters() const;

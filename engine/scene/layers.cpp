@@ -1,29 +1,18 @@
 #include "engine/scene/layers.h"
 
-#include <string>
-#include <unordered_map>
-
-#include "base/error/error.h"
+#include <algorithm>
+#include <utility>
 
 namespace engine {
 
-static std::unordered_map<std::string, int>& names() {
-  static std::unordered_map<std::string, int> all = {{"Board", Layer::Board},
-                                                     {"Interface", Layer::Interface},
-                                                     {"InputBlocker", Layer::InputBlocker},
-                                                     {"Overlay", Layer::Overlay},
-                                                     {"Held", Layer::Held}};
-  return all;
-}
-
 int findLayer(std::string_view name) {
-  const auto found = names().find(std::string(name));
-  return found == names().end() ? -1 : found->second;
-}
-
-void nameLayer(std::string_view name, int layer) {
-  if (layer < 0 || layer > 31) throw base::OutOfRange("There are 32 layers.");
-  names()[std::string(name)] = layer;
+  static constexpr std::pair<std::string_view, int> kNames[] = {{"Board", Layer::Board},
+                                                                {"Interface", Layer::Interface},
+                                                                {"InputBlocker", Layer::InputBlocker},
+                                                                {"Overlay", Layer::Overlay},
+                                                                {"Held", Layer::Held}};
+  const auto* found = std::ranges::find(kNames, name, &std::pair<std::string_view, int>::first);
+  return found == std::end(kNames) ? -1 : found->second;
 }
 
 }  // namespace engine

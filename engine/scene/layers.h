@@ -10,6 +10,5 @@ struct Layer {
 };
 
 int findLayer(std::string_view name);  // -1: no such name
-void nameLayer(std::string_view name, int layer);
 
 }  // namespace engine

@@ -38,11 +38,6 @@ int AudioMixer::findGroup(std::string_view name) const {
   return found == groups.end() ? -1 : static_cast<int>(found - groups.begin());
 }
 
-bool AudioMixer::hasSnapshot(std::string_view name) const {
-  return std::any_of(snapshots.begin(), snapshots.end(),
-                     [&](const Snapshot& snapshot) { return snapshot.name == name; });
-}
-
 void AudioMixer::transitionTo(std::string_view name, float seconds) {
   for (const Snapshot& snapshot : snapshots) {
     if (snapshot.name != name) continue;

@@ -29,7 +29,6 @@ class AudioMixer final : public Asset {
   std::vector<Snapshot> snapshots;
 
   int findGroup(std::string_view name) const;  // the first of that name; -1: none
-  bool hasSnapshot(std::string_view name) const;
   // Reached over the seconds; an unknown name changes nothing.
   void transitionTo(std::string_view snapshot, float seconds);
   float gain(int group) const;  // with all groups around it

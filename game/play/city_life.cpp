@@ -1,10 +1,8 @@
 #include "game/play/city_life.h"
 
-#include <cmath>
 #include <glm/geometric.hpp>
 
 #include "engine/scene/assets.h"
-#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/car_tap.h"
 #include "game/city/agents/car_tap_reminder.h"
@@ -15,6 +13,7 @@
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/view/animation/reactions.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/delivery.h"
@@ -29,6 +28,7 @@ using engine::SceneObject;
 namespace {
 constexpr float kFinger = 0.03f;  // of the picture's height, around the middle of somebody
 constexpr float kMiddle = 0.08f;  // over the ground
+constexpr float kFlash = 0.5f;    // seconds, over before the truck may be gone
 }  // namespace
 
 void CityLife::follow(ModelRoot& root) {
@@ -80,7 +80,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
 
 // A coin turns over each car that is worth a tap.
 void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
-  constexpr float kOverRoof = 0.24f, kTurn = 150;  // degrees a second
+  constexpr float kOverRoof = 0.24f;
   const auto* car = agent.Kind() == AgentKind::Car ? dynamic_cast<const Car*>(&agent) : nullptr;
   if (!car) return;
   const GameboardModel& board = *root_->GameboardModel;
@@ -92,7 +92,6 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   if (!coin) return;
   coin->setActive(rich);
   coin->transform().setLocalPosition(shown.transform().localPosition() + glm::vec3(0, kOverRoof, 0));
-  coin->transform().setLocalEuler({0, static_cast<float>(std::fmod(engine::frameTime().now * kTurn, 360.0)), 0});
 }
 
 // Whatever will pass between the car and the buildings on its way.
@@ -159,7 +158,10 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();
   const CarTapResult result = TapCar(*root_->CitySim, *car);
   if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
-  if (result.what == CarTap::PeopleOut) agent.Timeline.Insert(Mover::kAnswer, nullptr);  // its jump is still to be seen
+  if (result.what == CarTap::PeopleOut) {
+    agent.Timeline.Insert(Mover::kAnswer, nullptr);  // its jump is still to be seen
+    shown.start(FlashReact(&shown, kFlash));
+  }
   // From where the car is now: it drives on, and may be gone before the icons have left.
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) won.set(item->id, won.valueOr(item->id, 0) + amount);

@@ -7,6 +7,18 @@
 
 namespace game {
 
+std::vector<int64_t> NeighboursWithGame() {
+  const ModelRoot* root = ModelRoot::Current();
+  std::vector<int64_t> hosts;
+  if (!root || !root->PlayerNameCache) return hosts;
+  PlayerNameCache& players = *root->PlayerNameCache;
+  for (const int64_t player : players.DiscoveredPlayers) {
+    const bool own = player == root->LocalPlayerInfo->Pid.Value().Value();
+    if (!own && players.GetPlayerMinigame(player, root->GameboardModel->CityId.Value()).Value()) hosts.push_back(player);
+  }
+  return hosts;
+}
+
 void GamePanelViewModel::onEnabled() {
   NeighbourList::onEnabled();
   const ModelRoot* root = ModelRoot::Current();
@@ -38,12 +50,8 @@ void GamePanelViewModel::watchPlayers() {
 void GamePanelViewModel::onLateUpdate() {
   tick(true, false);
   if (!std::exchange(stale_, false)) return;
-  const ModelRoot& root = ModelRoot::Instance();
   clearRows();
-  for (const int64_t player : root.PlayerNameCache->DiscoveredPlayers) {
-    if (player == root.LocalPlayerInfo->Pid.Value().Value()) continue;
-    if (root.PlayerNameCache->GetPlayerMinigame(player, root.GameboardModel->CityId.Value()).Value()) addRow(player);
-  }
+  for (const int64_t host : NeighboursWithGame()) addRow(host);
   NotifyPropertyChanged("IsEmpty");
 }
 

@@ -72,15 +72,16 @@ void SocialButtonViewModel::SetLastPanel(SocialPage page) {
 void SocialButtonViewModel::bindChat() {
   unread_.end();
   if (const ChatModel* chat = root_->ChatManager->GetChat(ChatManager::kTempTallmastConversationId)) {
-    const auto count = [this, chat] {
-      if (chat->UnreadMessages.Value() > UnreadMessageCount.Value()) RaiseAudio("Message");
+    const auto count = [this, chat](bool isNews) {
+      if (isNews && chat->UnreadMessages.Value() > UnreadMessageCount.Value()) RaiseAudio("Message");
       UnreadMessageCount.SetValue(chat->UnreadMessages.Value());
       NotifyPropertyChanged("GetUnreadMessageCount");
       NotifyPropertyChanged("HasUnreadMessages");
       notifyBadge();
     };
-    unread_ = chat->UnreadMessages.Changed.on(engine::safely(count));
-    count();
+    // What had been said before he came makes no noise.
+    unread_ = chat->UnreadMessages.Changed.on(engine::safely([count, chat] { count(chat->LastFetchSucceeded.Value()); }));
+    count(false);
   }
   checkMinigames();
 }

@@ -45,6 +45,8 @@ class ChatPanelViewModel final : public NeighbourList {
   base::Subscriptions following_;
 };
 
+std::vector<int64_t> NeighboursWithGame();  // today
+
 class GamePanelViewModel final : public NeighbourList {
  public:
   bool IsEmpty() const { return rows_.empty(); }

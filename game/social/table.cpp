@@ -9,6 +9,7 @@
   ROW(Support)        \
   ROW(ChatRow)        \
   ROW(SocialPanel)    \
+  ROW(PlayInvitation) \
   ROW(ContestResults) \
   ROW(NameDialogs)    \
   ROW(VisitViews)     \

@@ -99,6 +99,8 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
     turns_[tile.index] = {-wait, far > 0 ? away / far : glm::vec2(0, 1)};
     wait += kNext;
   }
+  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
+  RaiseAudio("Fireworks01");
   foldSign(sign);
 }
 
@@ -110,8 +112,6 @@ SceneObject* GameboardViewEmpty::SignAt(TileCoordinates tile) const {
 void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   SceneObject* sign = SignAt(tile);
   if (!sign) return;
-  RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
-  RaiseAudio("Fireworks01");
   if (look().DemolishEffect) {
     SceneObject& puffs = engine::copy(*look().DemolishEffect, &object());
     puffs.transform().setPosition(sign->transform().position());

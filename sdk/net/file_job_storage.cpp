@@ -113,24 +113,24 @@ void JobFiles::Init(ReadLine read, bool inParts) {
   initialized_ = true;
   read_ = std::move(read);
   inParts_ = inParts;
+  makeSafe();  // at once: a job may come, and the program be killed, before the worker has begun
   worker_.Invoke([this] { findLeft(); });
   worker_.Invoke([this] { open(0); });
   worker_.Invoke([this] { readLeft(); });
 }
 
-// The files of the earlier run get other names, which this and every later run knows as theirs, and go behind the jobs
-// that their lines become.
+// A file of an earlier run gets another name, which this and every later run knows as such.
+std::string JobFiles::putAside(const std::string& file, const std::string& name) const {
+  std::string aside = base::joinPath(path_, name + ".old");
+  for (int n = 2; base::fileExists(aside); ++n) aside = base::joinPath(path_, name + "." + std::to_string(n) + ".old");
+  base::moveFile(file, aside);
+  return aside;
+}
+
+// They go behind the jobs that their lines become.
 void JobFiles::findLeft() {
   StorageLog::Trace("Loading track calls from file storage.");
-  const auto putAside = [this](const std::string& file, const std::string& name) {
-    std::string aside = base::joinPath(path_, name + ".old");
-    for (int n = 2; base::fileExists(aside); ++n) aside = base::joinPath(path_, name + "." + std::to_string(n) + ".old");
-    base::moveFile(file, aside);
-    return aside;
-  };
   base::makeFolder(path_);
-  if (base::fileExists(path_ + kSafe)) putAside(path_ + kSafe, fileName_ + kSafe);
-  makeSafe();
   // The oldest last, where they are taken from; a number with fewer digits is the smaller one.
   std::vector<std::tuple<bool, std::filesystem::file_time_type, size_t, std::string>> found;
   for (const std::string& name : base::listFiles(path_)) {
@@ -138,7 +138,8 @@ void JobFiles::findLeft() {
     std::string file = base::joinPath(path_, name);
     try {
       if (!name.ends_with(".old")) file = putAside(file, name);
-      found.emplace_back(name.starts_with(fileName_ + kSafe), std::filesystem::last_write_time(file), file.size(), file);
+      found.emplace_back(name.starts_with(fileName_ + kSafe), std::filesystem::last_write_time(file), file.size(),
+                         file);
     } catch (...) {
       StorageLog::Error(std::current_exception(), "Could not take over {0}", file);
     }
@@ -226,8 +227,11 @@ void JobFiles::open(int id) {
 }
 
 void JobFiles::makeSafe() {
+  const std::string file = path_ + kSafe;
   try {
-    auto safe = std::make_unique<base::LastingBytes>(path_ + kSafe, kSafeBytes);
+    base::makeFolder(path_);
+    if (base::fileExists(file)) putAside(file, fileName_ + kSafe);  // a killed program has left it
+    auto safe = std::make_unique<base::LastingBytes>(file, kSafeBytes);
     const std::lock_guard guard(lock_);
     safe_ = std::move(safe);
     if (!arriving_) return;
@@ -237,8 +241,8 @@ void JobFiles::makeSafe() {
   }
 }
 
-// The worker comes once for all lines that arrive until then. A killed program leaves them where they are safe; the next
-// one may find some of them twice.
+// The worker comes once for all lines that arrive until then. A killed program leaves them where they are safe; the
+// next one may find some of them twice.
 void JobFiles::Store(const std::function<std::string()>& text, std::function<void()> full) {
   Line line{.full = std::move(full)};
   try {

@@ -57,6 +57,7 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
 
   std::string fileOf(int id) const;
   void write(const std::shared_ptr<Lines>& lines);
+  std::string putAside(const std::string& file, const std::string& name) const;
   void makeSafe();
   void findLeft();
   void readLeft();

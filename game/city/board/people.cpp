@@ -53,7 +53,7 @@ void GameboardModel::RecalculatePopulation() {
   const auto next = static_cast<size_t>(session_.LocalBlob.PopulationMilestoneIndex.Value()) + 1;
   if (next >= milestones->Milestones.size()) return;
   const int32_t goal = milestones->Milestones[next].Population;
-  if (before < goal && population >= goal) RaiseAudio("PopulationMilestoneReady");
+  if (!visiting_ && before < goal && population >= goal) RaiseAudio("PopulationMilestoneReady");
 }
 
 }  // namespace game

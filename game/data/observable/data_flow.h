@@ -108,9 +108,6 @@ class DataFlowFunc : public IObservable<T>, public DataFlowListenerBase {
 class DataFlowAndExpression final : public DataFlowFunc<bool> {
  public:
   explicit DataFlowAndExpression(DataFlowSources sources);
-
- private:
-  bool allTrue() const;
 };
 
 // Runs one callback once all sources are true:  WhenAll ready({&loaded, &loggedIn});  ready.Call([&] { start(); });

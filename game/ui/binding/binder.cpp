@@ -1,6 +1,8 @@
 #include "game/ui/binding/binder.h"
 
 #include "engine/scene/faults.h"
+#include "engine/scene/safely.h"
+#include "engine/ui/widgets/button.h"
 
 namespace game {
 
@@ -14,6 +16,8 @@ ViewModelBase* UIBinderBase::hostOf(const engine::SceneObject& object) {
 }
 
 void UIBinderBase::onCreated() {
+  if (auto* button = object().get<engine::Button>())
+    following_ += button->clicked.on(engine::safely([this] { OnGesture(); }));
   host_ = hostViewModel ? hostViewModel : engine::Ref<ViewModelBase>(hostOf(object()));
   if (!host_) return;
   std::vector<std::string_view> names;

@@ -33,10 +33,10 @@ void UIPrefabSpawnBinder::OnSpawn() {
     return !BindIsToggle;
   };
   if (instance_ && !onlyRespawnOnChange && !mayGoOn()) return;
-  if (clearPrefabToSpawnOnBind || onlyRespawnOnChange) prefabToSpawn = nullptr;
+  if (clearPrefabToSpawnOnBind || (onlyRespawnOnChange && !bindProperty.name.empty())) prefabToSpawn = nullptr;
   if (!prefabToSpawn && !bindProperty.name.empty()) {
     const std::string path = text(bindProperty);
-    if (!path.empty() && onlyRespawnOnChange && path == oldName_) return;
+    if (instance_ && !path.empty() && onlyRespawnOnChange && path == oldName_) return;
     if (!path.empty()) prefabToSpawn = engine::load<SceneObject>(path);
     oldName_ = path;
   }

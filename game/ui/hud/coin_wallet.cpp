@@ -110,6 +110,7 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
 }
 
 void CoinWalletViewModel::rateChanged() {
+  if (root_->GameboardModel->visiting()) return announceRate();  // the neighbour's earnings are none of ours
   const int32_t now = GetBankSpeed();
   speedDelta_ = static_cast<float>(std::max(now - visibleSpeed_, 0));
   if (speedDelta_ > 0) {

@@ -12,6 +12,7 @@
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/merge/build_all_controller.h"
 #include "game/ui/motion/kit.h"
+#include "game/ui/quests/quest_hints.h"
 #include "game/ui/widgets/tooltip.h"
 
 namespace game {
@@ -70,7 +71,10 @@ BuildModeViewModel::Page BuildModeViewModel::GetPage() const {
 }
 
 BuildModeViewModel::State BuildModeViewModel::GetState() const {
-  return root_ && root_->BuildModeModel->AnyPlanningChanges() ? State::CHANGES : State::UNCHANGED;
+  if (!root_ || !root_->BuildModeModel->AnyPlanningChanges()) return State::UNCHANGED;
+  const QuestHints* hints = QuestHints::Instance();  // a plan that a quest asks for counts only as a whole
+  return hints && hints->EnabledUI() && hints->IsQuestWaitingForGameboardInteraction() ? State::UNCHANGED
+                                                                                       : State::CHANGES;
 }
 
 int32_t BuildModeViewModel::GetCost() const { return root_ ? root_->BuildModeModel->GetPlanningCost() : 0; }

@@ -70,6 +70,7 @@ void DailyTaskCellViewModel::refresh() {
       if (dialog_) dialog_->HandleDailyTaskCompleted();
     }));
   }
+  object().setActive(task_ != nullptr);  // a day may have fewer tasks than rows
   NotifyAllPropertiesChanged();
 }
 

@@ -110,7 +110,6 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void collectCrate();
   void showTooltip(bool on);
   void goToProject();
-  engine::SceneObject* targetBuilding() const;
   engine::Routine countdown();
 
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;

@@ -25,6 +25,7 @@
 #include "game/ui/hud/hud_tween.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/quests/advisor.h"
+#include "game/ui/quests/quest_card.h"
 #include "game/ui/quests/quest_hints.h"
 #include "game/ui/quests/reward_cells.h"
 #include "game/ui/quests/show.h"
@@ -257,8 +258,21 @@ void openBookOf(const std::string& item) {
   }
 }
 
+ZoneType roomFor(const std::string& buffId) {
+  const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+  for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
+    if (effect.Type == BuffType::ZONE_CAP && effect.Tile) return effect.Tile->TileType;
+  }
+  return ZoneType::EMPTY;
+}
+
+// The project may have been what a quest asked for: whoever speaks then would close the tools again.
+void afterTheStory(std::function<void()> act) {
+  QuestViewModel* card = QuestViewModel::Instance();
+  card ? card->OnceTold(std::move(act)) : act();
+}
+
 void complete(const ProtoProject& project) {
-  UIRootViewModel* hud = UIRootViewModel::Instance();
   switch (project.OnComplete) {
     using enum ProtoProjectCompleteAction;
     case None:
@@ -270,7 +284,10 @@ void complete(const ProtoProject& project) {
       if (project.CurrencyReward) openBookOf(project.CurrencyReward->ItemId);
       break;
     case StartZonePlacement:
-      if (hud) hud->ShowBuildPanel();
+      afterTheStory([zone = roomFor(project.BuffReward)] {
+        UIRootViewModel* hud = UIRootViewModel::Instance();
+        if (hud) zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
+      });
       break;
     case SendBalloon:
       root().City->CritterSystem->SpawnHotAirBalloon(true);

@@ -19,6 +19,7 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/quests/advisor.h"
 #include "game/ui/quests/quest_hints.h"
+#include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -61,6 +62,10 @@ void QuestViewModel::Begin() {
   following_ += root_->CitySimFast->OnReport.on(engine::safely(grown));
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
     if (!ToDoList::Busy()) nudge();
+  }));
+  following_ += Told().on(engine::safely([this] {
+    if (IsTelling()) return;
+    for (const auto& act : std::exchange(onceTold_, {})) act();
   }));
   root_->GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->IsCameraLockedForFTUE(); };
   startIntro();  // of the quest that the player has come to
@@ -161,8 +166,28 @@ void QuestViewModel::SpawnRewards() {
   NotifyPropertyChanged("HasRewards");
 }
 
+// What the whole game is made of is explained in pictures; empty for the rest.
+static std::string_view diagramOf(const ProtoQuest& quest) {
+  switch (quest.goalType) {
+    using enum QuestGoalType;
+    case BUILD:
+      return quest.goalTileId == "BuildingRoad_0" ? "ROAD_BUILDING" : "";
+    case MERGE_ZONE:
+      return quest.GoalZoneType == ZoneType::HOME ? "MERGING" : "";
+    case COLLECT:
+      return quest.goalItemId == PlayerBlob::Inventory_Gold_ID ? "CAR_ECONOMY" : "";
+    case PROJECT_VIEW:
+    case PROJECT_COMPLETE:
+      return "EP";
+    default:
+      return "";
+  }
+}
+
 void QuestViewModel::Explain() {
-  if (visible_) Tooltip::Show(object(), {0, -70, 0}, "GenericTooltip", "", GetExplanationKey());
+  if (!visible_) return;
+  if (const std::string_view diagram = diagramOf(*visible_); !diagram.empty()) return ShowDiagram(diagram);
+  Tooltip::Show(object(), {0, -70, 0}, "GenericTooltip", "", GetExplanationKey());
 }
 
 void QuestViewModel::show(const ProtoQuest& quest) {
@@ -172,6 +197,8 @@ void QuestViewModel::show(const ProtoQuest& quest) {
     NotifyPropertyChanged(name);
   SpawnRewards();
 }
+
+void QuestViewModel::OnceTold(std::function<void()> act) { IsTelling() ? onceTold_.push_back(std::move(act)) : act(); }
 
 // ---- around it -----------------------------------------------------------------------------------------------------
 

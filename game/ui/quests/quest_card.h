@@ -55,6 +55,7 @@ class QuestViewModel final : public ViewModelBase {
   bool BlockHints = false;
   bool IsTelling() const { return introWaits_ || introRuns_ || outroRuns_; }  // a beginning or an end is under way
   static base::Event<>& Told();                                               // now it no longer is
+  void OnceTold(std::function<void()> act);                                   // at once when nobody tells anything
   static base::Event<>& FirstTimeFlowCompleted();
 
   // ---- what it shows ----
@@ -72,7 +73,7 @@ class QuestViewModel final : public ViewModelBase {
   int32_t GetProgress() const;
   float GetProgressRatio() const { return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal()); }
   void SpawnRewards();
-  void Explain();  // how it is done, in a bubble
+  void Explain();  // how it is done, in pictures or a bubble
 
   void onStarted() override;
   void onUpdate() override;
@@ -126,6 +127,7 @@ class QuestViewModel final : public ViewModelBase {
   const ProtoQuest* visible_ = nullptr;
   bool cameraLocked_ = false, completePending_ = false;
   bool introWaits_ = false, introRuns_ = false, outroRuns_ = false;
+  std::vector<std::function<void()>> onceTold_;
   std::deque<const ProtoQuest*> reached_;  // goals whose end is still to be told
   // A save that comes from the server repeats what has happened since: nobody hears the same story twice.
   std::set<std::string> celebrated_;

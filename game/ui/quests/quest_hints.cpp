@@ -60,6 +60,7 @@ void QuestHints::onStarted() {
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
   BuildModeModel& plan = *root_->BuildModeModel;
   following_ += plan.TilesChanged.on(engine::safely([this] { SetHints(); }));
+  following_ += root_->GameboardModel->TilesChanged.on(engine::safely([this] { SetHints(); }));
   const auto chosen = [this, &plan] {
     if (plan.BuildMode.Value() == BuildModeType::ZONE) ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
   };
@@ -251,9 +252,18 @@ engine::Routine QuestHints::retry() {
   SetHints();
 }
 
+// What the player has begun to build is not asked for again while the builders are there.
+bool QuestHints::isUnderWay(const ProtoQuest& quest) const {
+  const GameboardModel& board = *root_->GameboardModel;
+  const TileSet* sites = quest.goalType == QuestGoalType::BUILD ? board.GetTilesById(quest.goalTileId) : nullptr;
+  int32_t promised = root_->LocalPlayerInfo->Blob.QuestProgress.Value();
+  for (const int32_t site : sites ? *sites : TileSet()) promised += board.constructing.contains(site);
+  return sites && promised >= quest.goalAmount;
+}
+
 void QuestHints::hintGestures(const GameController* top) {
   const ProtoQuest* now = quest();
-  if (!now) return;
+  if (!now || isUnderWay(*now)) return;
   const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
   QuestHintType type = QuestHintType::CITY;
   if (is(top, kProjects)) type = QuestHintType::ENHANCEMENT;

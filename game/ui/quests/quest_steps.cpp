@@ -197,6 +197,7 @@ engine::Routine QuestViewModel::outro(const ProtoQuest& quest) {
     waited |= pause.frame || (pause.until && !pause.until());
     if (pause.frame) co_yield engine::NextFrame{};
     if (pause.until) co_yield engine::Wait(pause.until);
+    if (pause.then) pause.then();
     count(quest, "outro", std::to_string(i));
     if (step.delay > 0) {
       waited = true;
@@ -269,7 +270,7 @@ QuestViewModel::Pause QuestViewModel::perform(const ProtoQuestSequence& step, co
       break;
     case ADVISOR_SCENE:
       ShowAdvisorScene(quest, intro ? "intro" : "outro");
-      return {true, idle};
+      return {true, idle, [this] { ForceOnscreen(); }};  // or a story that ends with it would never go on
     case ANNOUNCE:
       intro ? ShowAnnouncement(AnnouncementType::TownSquare) : ShowAnnouncement(AnnouncementType::CapRaise, step.param);
       return {true, idle};

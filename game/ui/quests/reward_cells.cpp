@@ -6,6 +6,7 @@
 #include "game/data/records/buff.h"
 #include "game/data/records/building.h"
 #include "game/shell/model_root.h"
+#include "game/shell/words.h"
 
 namespace game {
 
@@ -41,6 +42,8 @@ void QuestRewardCellBuilding::Initialize(std::string building) {
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
+
+std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", building_ + "_name")); }
 
 template <class Cell, class... Values>
 void RewardCells::add(engine::SceneObject& anchor, const Original& original, Values&&... values) const {

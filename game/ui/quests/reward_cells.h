@@ -37,7 +37,7 @@ class QuestRewardCellBuilding final : public ViewModelBase {
   using ViewModelBase::Initialize;
   void Initialize(std::string building);
   std::string GetBuilding() const { return building_; }
-  std::string GetNameKey() const { return building_ + "_name"; }
+  std::string GetName() const;
 
  private:
   std::string building_;
@@ -61,5 +61,5 @@ struct RewardCells {
 
 BINDABLE(QuestRewardCellItem, ViewModelBase, GetAmount);
 BINDABLE(QuestRewardCellZone, ViewModelBase, GetAmount, GetIcon);
-BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding, GetNameKey);
+BINDABLE(QuestRewardCellBuilding, ViewModelBase, GetBuilding, GetName);
 AUTHORED(RewardCells, Seperator, Coin, ZoneUnlock, ZoneAdd, Building);

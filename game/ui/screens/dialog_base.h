@@ -31,6 +31,7 @@ class DialogBase : public engine::Component {
 
 class DialogSimple final : public DialogBase {
  public:
+  bool hasOwnSound = false;  // else it announces itself
   static base::Event<DialogSimple&>& Opening();
   void HideImmediate() override;
   void Show(Callback visible) override;
@@ -66,5 +67,5 @@ struct base::Names<game::DialogTween::eTweenDirection> {
   static constexpr EnumName list[] = {{"Up", E::Up}, {"Down", E::Down}, {"Left", E::Left}, {"Right", E::Right}};
 };
 AUTHORED(DialogBase, CloseDialog);
-BINDABLE(DialogSimple, DialogBase);
+BINDABLE(DialogSimple, DialogBase, hasOwnSound);
 BINDABLE(DialogTween, DialogBase, TweenDirection, EaseInType, EaseOutType, InSeconds, OutSeconds);

@@ -18,7 +18,9 @@ auto sound(const char* id) {
 }  // namespace
 
 GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton) : sounds_(sounds) {
-  following_ += DialogSimple::Opening().on(engine::safely(sound("sndUIAlert")));
+  following_ += DialogSimple::Opening().on(engine::safely([](const DialogSimple& dialog) {
+    if (!dialog.hasOwnSound) RaiseAudio("sndUIAlert");
+  }));
   following_ += DialogTween::Opening().on(engine::safely(sound("sndUISidebarIn")));
   following_ += DialogTween::Closing().on(engine::safely(sound("sndUISidebarOut")));
   following_ += backButton.Pressed.on(engine::safely(sound("ButtonBackClick")));

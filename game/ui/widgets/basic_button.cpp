@@ -1,7 +1,6 @@
 #include "game/ui/widgets/basic_button.h"
 
 #include "game/shell/sound.h"
-#include "game/ui/binding/function_binders.h"
 
 namespace game {
 
@@ -14,12 +13,8 @@ void BasicButton::OnPointerPressed(engine::PointerEvent&) { fade(pressedColor); 
 void BasicButton::OnPointerReleased(engine::PointerEvent&) { fade(normalColor); }
 
 void BasicButton::OnPointerClicked(engine::PointerEvent& event) {
-  const engine::Ref<engine::SceneObject> self(object());
   for (const std::string& sound : soundIds) RaiseAudio(sound);
   Button::OnPointerClicked(event);
-  if (self) self->each<UIBinderBase>([&](UIBinderBase& binder) {
-    if (&binder.object() == self.get()) binder.OnGesture();
-  });
 }
 
 void ButtonDisabler::SetEnabled(bool enabled) {

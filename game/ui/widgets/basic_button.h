@@ -1,4 +1,4 @@
-// A button that sounds and counts for itself; the click that all buttons make comes from `Button::anyClicked`.
+// A button with sounds and a colour of its own; the click that all buttons make comes from `Button::anyClicked`.
 #pragma once
 
 #include "engine/ui/graphic.h"

@@ -14,6 +14,13 @@ void ClickableLinkHandler::OnPointerClicked(engine::PointerEvent& event) {
   if (link && (link->starts_with("https://") || link->starts_with("http://"))) engine::openAddress(*link);
 }
 
+void PointsAhead::onStarted() {
+  auto* rect = object().get<engine::Rect>();
+  if (!rect || !engine::interfaceMirrored()) return;
+  rect->setPivot({1 - rect->pivot().x, rect->pivot().y});  // so it turns over where it stands
+  transform().setLocalScale(transform().localScale() * glm::vec3(-1, 1, 1));
+}
+
 void SelfDisableOnComplete::onUpdate() {
   if (!ReferenceAnim) return;
   const double now = engine::frameTime().now;

@@ -16,6 +16,12 @@ class ClickableLinkHandler final : public engine::Component, public engine::IPre
   void OnPointerClicked(engine::PointerEvent& event) override;
 };
 
+// For arrows and the like: where people read from right to left, ahead is the other way.
+class PointsAhead final : public engine::Component {
+ public:
+  void onStarted() override;
+};
+
 // Hides its object some time after its clip has ended, ready to be shown again.
 class SelfDisableOnComplete final : public engine::Component {
  public:
@@ -60,6 +66,7 @@ class LetterCells final : public engine::Component {
 }  // namespace game
 
 AUTHORED(ClickableLinkHandler);
+AUTHORED(PointsAhead);
 AUTHORED(SelfDisableOnComplete, ReferenceAnim, AnimName, WaitforSec);
 AUTHORED(DisableChildrenWhenDisabled);
 AUTHORED(RectTransformFollower, Source);

@@ -20,6 +20,7 @@ void registerGameWidgets() {
   engine::registerComponent<TabControl>();
   engine::registerComponent<ButtonGroupViewModel>();
   engine::registerComponent<ClickableLinkHandler>();
+  engine::registerComponent<PointsAhead>();
   engine::registerComponent<SelfDisableOnComplete>();
   engine::registerComponent<DisableChildrenWhenDisabled>();
   engine::registerComponent<RectTransformFollower>();

@@ -42,7 +42,6 @@ class PerformanceSystem {
   bool UseReducedAudio() const { return device_.ReducedAudio; }
   const Tier* CurrentTier() const { return current_ ? &*current_ : nullptr; }
   const DeviceClass& Class() const { return device_; }
-  glm::ivec2 DesiredResolution() const { return desired_; }
   const std::string& DetectedDeviceID() const { return detectedId_; }
 
   void Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes);  // both outlive this
@@ -75,7 +74,6 @@ class PerformanceSystem {
     friend bool operator==(const Settings&, const Settings&) = default;
   };
   Settings readSettings() const;
-  void initializeTiers();
   void setFrameSkipping(bool force);
   void chooseResolution();
 

@@ -1,7 +1,7 @@
 #include "sdk/services/conversation/conversation_client.h"
 
 #include "sdk/core/collections_util.h"
-#include "sdk/core/time_util.h"
+#include "sdk/services/conversation/answers.h"
 #include "sdk/tasks/remote_log/package_info.h"
 
 // Which errors the server names, by what tells them from others.
@@ -33,6 +33,7 @@ ERRORS(UserLanguageError, {"conversation.error.badInput", E::BadInput});
 
 namespace sdk {
 
+using namespace conversation::answers;
 using base::Value;
 using conversation::Message;
 using conversation::SubscribedConversation;
@@ -95,158 +96,7 @@ std::string filterLanguage(std::string code) {
   return std::ranges::find(known, code) == std::end(known) ? "" : code;
 }
 
-// ---- answers --------------------------------------------------------------------------------------------------------
-
-base::Date timeIn(const Value& object, std::string_view key, double otherwise = 0) {
-  return TimeUtil::TimestampToDateTime(Util::GetDouble(object, key, otherwise));
-}
-double now() { return TimeUtil::CurrentTimestampDouble(); }
-
-Message messageIn(int64_t id, const Value& object, double creation) {
-  if (!object.isMap()) throw base::BadFormat("A message is no object.");
-  Message message;
-  message.MessageId = id;
-  if (const std::string sender = Util::GetString(object, "qid"); !sender.empty()) message.Pid = Pid(sender);
-  message.CreationTime = timeIn(object, "creationTime", creation);
-  message.Text = Util::GetNullableString(object, "text");
-  message.Meta = Util::GetDictionaryOrDefault(object, "meta");
-  message.Language = Util::GetNullableString(object, "language");
-  if (const auto shown = Util::GetNullableString(object, "visibility")) {
-    message.Visibility = base::parseName<MessageVisibility>(*shown, true);
-    if (!message.Visibility) {
-      Log<ConversationService>::Warn(
-          "Exception when trying to parse message visibility.  Value: {0}.  Will proceed assuming it's not set.",
-          *shown);
-    }
-  }
-  const Value translations = Util::GetDictionaryOrDefault(object, "translations");
-  for (const auto& [language, text] : translations.asMap()) {
-    const std::string key(std::string_view{language});
-    message.Translations.set(key, Util::GetString(translations, key));
-  }
-  return message;
-}
-
-std::vector<Message> messagesIn(const Value& reply) {
-  std::vector<Message> messages;
-  for (const auto& [key, object] : Util::GetDictionaryOrDefault(reply, "messages").asMap()) {
-    int64_t id = 0;
-    if (base::parse(std::string_view(key), id) == base::Parse::Ok) {
-      messages.push_back(messageIn(id, object, 0));
-    } else {
-      Log<ConversationService>::Warn("Message ID could not be parsed in dictionary key.  Skipping message.  Value: {0}",
-                                     std::string_view(key));
-    }
-  }
-  return messages;
-}
-std::optional<Message> firstMessage(const Value& reply) {
-  const std::vector<Message> messages = messagesIn(reply);
-  return messages.empty() ? std::nullopt : std::optional(messages.front());
-}
-
-conversation::Pids playersIn(const Value& reply, std::string_view key) {
-  conversation::Pids players;
-  for (const std::string& player : Util::GetListOrDefault<std::string>(reply, key)) players.add(Pid(player));
-  return players;
-}
-
-template <class T>
-std::vector<T> invitationsIn(const Value& reply, Pid T::*player) {
-  std::vector<T> invitations;
-  for (const auto& [id, players] : Util::GetDictionaryOrDefault(reply, "pendingInvites").asMap()) {
-    if (!players.isMap()) continue;
-    for (const auto& [who, time] : players.asMap()) {
-      if (!time.isNumber()) continue;
-      T invitation;
-      invitation.ConversationId = std::string_view(id);
-      invitation.Timestamp = TimeUtil::TimestampToDateTime(time.asDouble());
-      invitation.*player = Pid(std::string_view(who));
-      invitations.push_back(std::move(invitation));
-    }
-  }
-  return invitations;
-}
-
-SubscribedConversation subscribedIn(const Value& object) {
-  SubscribedConversation held;
-  held.ConversationId = Util::GetStringOrThrow(object, "convId");
-  held.CreationTime = timeIn(object, "creationTime");
-  held.ModifiedTime = timeIn(object, "modifiedTime");
-  held.UnreadMessageCount = Util::GetInt(object, "unreadMsgCount", -1);
-  for (const std::string& player : Util::GetListOrDefault<std::string>(object, "subscribers"))
-    held.Subscribers.emplace_back(player);
-  const Value last = Util::GetDictionaryOrDefault(object, "lastMessage");
-  held.LastMessage = messageIn(Util::GetLong(last, "messageID"), last, Util::GetDouble(object, "modifiedTime"));
-  held.Meta = Util::GetDictionary(object, "meta");
-  return held;
-}
-
-Audience audienceIn(const Value& reply) {
-  const std::string text = Util::GetString(reply, "audience");
-  if (base::equalIgnoringCase(text, "1:n") || base::equalIgnoringCase(text, "1:Many")) return Audience::OneToMany;
-  return text == "1:1" ? Audience::OneToOne : Audience::Unspecified;
-}
-
-std::string ownKey(const ServiceClientPtr& client) {
-  const ServiceSessionPtr session = client->Session();
-  if (!session) throw base::BadOperation("Nobody is logged in.");
-  return session->PlayerId().ToString();
-}
-
-// An answer by player: the own entry, or the only one when the server itself asked.
-Value ownEntry(const ServiceClientPtr& client, const Value& reply) {
-  if (client->Session()) return reply[ownKey(client)];
-  return reply.asMap().empty() ? Value() : (*reply.asMap().begin()).second;
-}
-
-ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& reply) {
-  if (!reply.isMap()) return nullptr;
-  const auto made = std::make_shared<Conversation>();
-  made->ConversationId = Util::GetString(reply, "conversationID");
-  made->Snid = static_cast<Snid>(Util::GetInt(reply, "snid"));
-  made->AppId = Util::GetNullableString(reply, "gameID");
-  for (const auto& [player, since] : Util::GetDictionaryOrDefault(reply, "subscribers").asMap()) {
-    if (since.isNumber())
-      made->Subscribers.set(Pid(std::string_view(player)), TimeUtil::TimestampToDateTime(since.asDouble()));
-  }
-  if (const std::string creator = Util::GetString(reply, "creator"); !creator.empty()) made->Creator = Pid(creator);
-  made->CreationTime = timeIn(reply, "creationTime");
-  made->ModifiedTime = timeIn(reply, "modifiedTime");
-  made->Messages = messagesIn(reply);
-  made->Meta = Util::GetDictionaryOrDefault(reply, "meta");
-  if (!made->Messages.empty()) made->MaxUnreadMessagesOtherSubscribers = made->Messages.back().MessageId;
-  if (const Value& unread = reply["unread"]; unread.isMap()) {
-    const std::string own = ownKey(client);
-    int64_t most = -1;
-    for (const auto& [player, held] : unread.asMap()) {
-      const std::string_view who = player;
-      const auto count = Util::GetNullableLong(unread, who);
-      if (!count) continue;
-      if (who == own)
-        made->UnreadMessages = *count;
-      else
-        most = std::max(most, *count);
-    }
-    if (most >= 0) made->MaxUnreadMessagesOtherSubscribers = most;
-  }
-  return made;
-}
-
 }  // namespace
-
-namespace conversation {
-bool operator==(const Message& a, const Message& b) {
-  return a.MessageId == b.MessageId && a.Pid == b.Pid && a.CreationTime == b.CreationTime && a.Meta == b.Meta &&
-         a.Text == b.Text;
-}
-}  // namespace conversation
-bool operator==(const Conversation& a, const Conversation& b) {
-  return a.ConversationId == b.ConversationId && a.Snid == b.Snid && a.AppId == b.AppId &&
-         a.Subscribers == b.Subscribers && a.Creator == b.Creator && a.CreationTime == b.CreationTime &&
-         a.ModifiedTime == b.ModifiedTime && a.UnreadMessages == b.UnreadMessages && a.Messages == b.Messages &&
-         a.Meta == b.Meta;
-}
 
 // ---- operations -----------------------------------------------------------------------------------------------------
 
@@ -487,8 +337,7 @@ auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
       .with("meta", parameters.MetaData)
       .read([](const Value& reply) {
         return conversation::EditConversationData{Util::GetString(reply, "conversationID"), audienceIn(reply),
-                                                  timeIn(reply, "creationTime", now()),
-                                                  timeIn(reply, "modifiedTime", now())};
+                                                  timeOrNow(reply, "creationTime"), timeOrNow(reply, "modifiedTime")};
       });
 }
 
@@ -506,7 +355,7 @@ auto ConversationService::Invite(std::string conversationId, std::vector<Pid> pl
                                         playersIn(reply, "existingInvites"),
                                         playersIn(reply, "subscribedUsers"),
                                         Util::GetString(reply, "conversationID", conversationId),
-                                        timeIn(reply, "timestamp", now())};
+                                        timeOrNow(reply, "timestamp")};
       });
 }
 auto ConversationService::CancelInvite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
@@ -519,7 +368,7 @@ auto ConversationService::CancelInvite(std::string conversationId, std::vector<P
         return conversation::CancelInviteData{playersIn(reply, "cancelledInvites"), playersIn(reply, "failedInvites"),
                                               playersIn(reply, "unavailableInvites"),
                                               Util::GetString(reply, "conversationID", conversationId),
-                                              timeIn(reply, "timestamp", now())};
+                                              timeOrNow(reply, "timestamp")};
       });
 }
 base::Task<Result<RespondToInviteError>> ConversationService::AcceptInvite(std::string conversationId,

@@ -49,7 +49,8 @@ constexpr const char* kGame = "Pachinko";
 }  // namespace
 
 Resident::Resident() {
-  base::chance() = base::Random(7);
+  const char* seed = std::getenv("CITY_SEED");
+  base::chance() = base::Random(seed ? std::strtoull(seed, nullptr, 10) : 7);
   registerGameTypes();
   stage_.app->assets().addFolder(base::joinPath(base::folderOf(base::folderOf(shippedDefinitions())), "built-in"));
   world_.Phone.Kill();

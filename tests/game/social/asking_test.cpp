@@ -3,41 +3,23 @@
 
 #include <algorithm>
 
-#include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/io/http.h"
-#include "engine/device/preferences.h"
 #include "engine/device/push_service.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/app_rating.h"
 #include "game/social/notifications/push_messages.h"
 #include "game/social/support.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
-#include "tests/kit/line/line.h"
-#include "tests/kit/start/start.h"
+#include "tests/kit/start/served.h"
 
 namespace game {
 namespace {
 
-struct Asking : testing::Test {
-  Asking() : root((engine::openPreferences(game.player.file("preferences.json")), game.play())) {
-    game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
-  }
-  ~Asking() override {
-    game.end();
-    engine::openPreferences({});
-    engine::NativeBridge::current().remove(PushMessages::ClassName);
-  }
-  template <class T>
-  T wait(const base::Task<T>& task) {
-    game.run([&] { return task.ended(); });
-    return task.value();
-  }
-  backend::Backend backend{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
-  kit::Start game{backend.port()};
-  const ModelRoot& root;
+struct Asking : kit::ServedGame {
+  ~Asking() override { engine::NativeBridge::current().remove(PushMessages::ClassName); }
+  const ModelRoot& root = logIn();
 };
 
 TEST_F(Asking, ForStarsOncePerVersionAndNotTooOften) {

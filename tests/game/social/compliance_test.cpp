@@ -3,10 +3,7 @@
 
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
-#include "backend/services/table.h"
-#include "engine/device/preferences.h"
 #include "engine/device/reminders.h"
-#include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/login_prompts.h"
 #include "game/shell/player_prefs.h"
@@ -17,23 +14,12 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
-#include "tests/kit/line/line.h"
-#include "tests/kit/start/start.h"
+#include "tests/kit/start/served.h"
 
 namespace game {
 namespace {
 
-struct Compliance : testing::Test {
-  Compliance() { engine::openPreferences(game.player.file("preferences.json")); }
-  ~Compliance() override {
-    game.end();
-    engine::openPreferences({});
-  }
-  template <class T>
-  T wait(const base::Task<T>& task) {
-    game.run([&] { return task.ended(); });
-    return task.value();
-  }
+struct Compliance : kit::ServedGame {
   std::string top() const {
     const GameController* screen = ToDoList::Instance().Controller();
     return screen ? screen->Name() : "";
@@ -44,9 +30,6 @@ struct Compliance : testing::Test {
     return wait(packages.Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook)).IsSuccessful();
   }
   std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
-
-  backend::Backend backend{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
-  kit::Start game{backend.port()};
 };
 
 TEST_F(Compliance, NothingIsToldOfAPlayerBeforeHeAgrees) {

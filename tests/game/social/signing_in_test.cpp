@@ -1,28 +1,16 @@
 // A guest who wants to save his city is told what goes wrong on the way.
 #include <gtest/gtest.h>
 
-#include "backend/services/table.h"
-#include "engine/device/preferences.h"
 #include "engine/ui/widgets/button.h"
 #include "engine/ui/widgets/text_field.h"
-#include "game/shell/client_packages.h"
-#include "game/shell/model_root.h"
 #include "game/social/accounts/accounts.h"
 #include "game/ui/context/ui_context.h"
-#include "tests/kit/line/line.h"
-#include "tests/kit/start/start.h"
+#include "tests/kit/start/served.h"
 
 namespace game {
 namespace {
 
-struct SigningIn : testing::Test {
-  SigningIn() : root((engine::openPreferences(game.player.file("preferences.json")), game.play())) {
-    game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
-  }
-  ~SigningIn() override {
-    game.end();
-    engine::openPreferences({});
-  }
+struct SigningIn : kit::ServedGame {
   engine::SceneObject& await(const char* name) {  // in the dialog on top
     engine::SceneObject* found = nullptr;
     game.run([&] {
@@ -32,9 +20,7 @@ struct SigningIn : testing::Test {
     });
     return *found;
   }
-  backend::Backend backend{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
-  kit::Start game{backend.port()};
-  const ModelRoot& root;
+  const ModelRoot& root = logIn();
 };
 
 TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {

@@ -1,11 +1,9 @@
 // Two players on one backend, each with the whole game on his own device. One of them plays at a time.
 #include <gtest/gtest.h>
 
-#include "backend/services/table.h"
 #include "engine/device/preferences.h"
 #include "engine/ui/label.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/players/player_name_cache.h"
@@ -16,22 +14,20 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/hud/hud_root.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
-#include "tests/kit/line/line.h"
 #include "tests/kit/scene/fingers.h"
-#include "tests/kit/start/start.h"
+#include "tests/kit/start/served.h"
 
 namespace game {
 namespace {
 
 using base::Value;
 
-struct Town : testing::Test {
+struct Town : kit::ServedGame {
   ModelRoot& as(const base::TempFolder& device) {
     game.end();
     engine::preferences().removeAll();
     game.places.player = device.path();
-    root = &game.play();
-    game.run([&] { return root->ClientPackages->LoggedIn.Value(); });
+    root = &logIn();
     sync();
     game.stage.frames(100);
     game.run([&] {  // hears the advisor out
@@ -39,11 +35,6 @@ struct Town : testing::Test {
       return top().empty();
     });
     return *root;
-  }
-  template <class T>
-  T wait(const base::Task<T>& task) {
-    game.run([&] { return task.ended(); });
-    return task.value();
   }
   void sync() { wait(root->TransactionProcessor->SynchronizeAsync()); }
   int64_t self() const { return root->LocalPlayerInfo->Pid.Value().Value(); }
@@ -57,8 +48,6 @@ struct Town : testing::Test {
     return screen ? screen->Name() : "";
   }
 
-  backend::Backend backend{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
-  kit::Start game{backend.port()};
   base::TempFolder ada, ben;
   ModelRoot* root = nullptr;
 };

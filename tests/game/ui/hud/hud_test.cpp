@@ -2,6 +2,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/safely.h"
+#include "engine/scene/world.h"
 #include "engine/ui/label.h"
 #include "engine/ui/card.h"
 #include "game/city/board/gameboard_model.h"
@@ -14,6 +15,7 @@
 #include "game/ui/hud/collect_score.h"
 #include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
+#include "game/ui/pickups/flag_disabler.h"
 #include "game/ui/pickups/reward_run.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -99,6 +101,19 @@ TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
   EXPECT_FALSE(gift.active());
   reached.SetValue(0);
   EXPECT_TRUE(gift.active()) << "the server has refused it";
+}
+
+TEST_F(Hud, WhatThePlayerHasNotReachedIsNotThere) {
+  engine::SceneObject& original = engine::World::makeTemplate("Books");
+  original.add<FlagDisabler>().flag = "books";
+  const engine::SceneObject& books = engine::copy(original, city.find("HUD"));
+  engine::World::forget(original);
+  auto& flags = city.root->LocalPlayerInfo->Blob.Flags;
+  EXPECT_FALSE(books.activeSelf());
+  flags.Set("books", 1);
+  EXPECT_TRUE(books.activeSelf());
+  flags.Remove("books");
+  EXPECT_FALSE(books.activeSelf());
 }
 
 TEST_F(Hud, APrizeOfBillionsShowsToTheLastCoin) {

@@ -20,6 +20,7 @@
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/quests/quest_hints.h"
 #include "game/ui/quests/show.h"
+#include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/show.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
@@ -74,7 +75,6 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
-// A beginning may take its time, but not the player's: it goes on at once when he has done what it asks for.
 TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
     if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
@@ -89,6 +89,18 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
 }
 
+TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
+  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  const auto before = std::exchange(end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}},
+                                          {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});
+  reachGoal();
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  end = before;
+}
+
+// A beginning may take its time, but not the player's: it goes on at once when he has done what it asks for.
 TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
   const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
     return const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>(id))->Intro;
@@ -199,7 +211,9 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
       [&] { ShowBuildingInspect(home); },
       [&] { card.Explain(); }};
   const auto goBack = [] {
-    if (GameController* screen = ToDoList::Instance().Controller()) screen->OnBackButton();
+    GameController* screen = ToDoList::Instance().Controller();
+    if (!screen || screen->OnBackButton()) return;
+    if (auto* pictures = dynamic_cast<ModalController*>(screen)) pictures->Close();  // by their own button
   };
   const char* seed = std::getenv("CITY_SEED");
   base::Random random(seed ? std::strtoull(seed, nullptr, 10) : 7);
@@ -248,6 +262,24 @@ TEST_F(Quests, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top().empty(); }));
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
+}
+
+TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
+  reachGoal();
+  city.HearOut();  // two cottages
+  changed();
+  city.stage.frames(5);
+  ASSERT_TRUE(city.find("Hand"));
+  const auto build = [&](int32_t x) {
+    BuildModeModel& plan = *city.root->BuildModeModel;
+    plan.Set({x, 2}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+    plan.ApplyPlanning({});
+    city.stage.frames(5);
+  };
+  build(-4);
+  EXPECT_TRUE(city.find("Hand")) << "one is missing";
+  build(-6);
+  EXPECT_FALSE(city.find("Hand"));
 }
 
 TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
@@ -342,6 +374,19 @@ TEST_F(Quests, ASwipeTurnsToTheNextBook) {
   EXPECT_EQ(books.CurrentFocus(), "ScheduleGreen");
   fingers.tap({1040, 1500});
   EXPECT_TRUE(until([&] { return top().empty(); }));
+}
+
+// It may be the very thing that somebody has asked for. His thanks come first, and do not close the tools again.
+TEST_F(Quests, AProjectThatMakesRoomLeadsToTheTools) {
+  reachGoal();
+  ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.HearOut();
+  city.stage.frames(5);
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  EXPECT_EQ(top(), "BuildAll");
+  EXPECT_EQ(city.root->BuildModeModel->BuildZone.Value(), ZoneType::SHOP);
 }
 
 TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {

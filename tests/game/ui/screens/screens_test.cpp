@@ -2,7 +2,10 @@
 
 #include "engine/device/input.h"
 #include "engine/scene/faults.h"
+#include "engine/ui/rect.h"
+#include "game/shell/sound.h"
 #include "game/ui/screens/dialog_base.h"
+#include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/show.h"
 #include "tests/kit/screens/screens.h"
 
@@ -110,22 +113,53 @@ struct Screens : testing::Test {
 };
 
 TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
-  int pressed = 0;
-  const auto hears = shown.systems->BackButton.Pressed.on([&] { ++pressed; });
+  SoundSystem speaker(engine::makeObject("Speaker"), shown.db);
+  const GameSounds sounds(speaker, shown.systems->BackButton);
+  std::vector<std::string> heard;
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
+  stage.frame(0.1);
   shown.systems->BackButton.OnBackButton();
   ASSERT_TRUE(shown.dialog());
+  EXPECT_EQ(heard, std::vector<std::string>({"ButtonBackClick", "sndUIAlert"}));
   EXPECT_EQ(ToDoList::Instance().Controller()->GetPriority(), GameController::EXITGAME);
   EXPECT_EQ(shown.text("Title"), "Leave the city?");
   EXPECT_EQ(shown.text("Buttons/First/Face/Label"), "Leave");
-  stage.frames(10, 0.1);
-  EXPECT_EQ(shown.systems->Scrim.ScrimRatio.Value(), 1);
+  for (const float dark : {0.2f, 0.4f, 0.6f, 0.8f, 1.0f}) {
+    EXPECT_NEAR(shown.systems->Scrim.ScrimRatio.Value(), dark, 0.001f);
+    stage.frame(0.1);
+  }
   shown.systems->BackButton.OnBackButton();
   stage.frames(10, 0.1);
   EXPECT_FALSE(shown.dialog());
   EXPECT_FALSE(ToDoList::Busy());
   EXPECT_EQ(shown.systems->Scrim.ScrimRatio.Value(), 0);
   EXPECT_EQ(shown.systems->Scrim.ScrimState.Value(), DialogScrimSystem::State::NoDialogs);
-  EXPECT_EQ(pressed, 2);
+  EXPECT_EQ(heard.back(), "ButtonBackClick");
+}
+
+TEST_F(Screens, ASheetSlidesInAndTurnsBackWhereItIs) {
+  engine::SceneObject& sheet = engine::makeObject("Sheet", shown.systems->Context.PanelRoot.get());
+  const auto& rect = sheet.add<engine::Rect>();
+  auto& slides = sheet.add<DialogTween>();
+  slides.HideImmediate();
+  EXPECT_EQ(rect.anchored().y, -1200);
+  bool open = false, closed = false;
+  slides.Show([&] { open = true; });
+  stage.frames(5, 0.1);
+  EXPECT_FALSE(open);
+  stage.frames(2, 0.1);
+  EXPECT_TRUE(open);
+  EXPECT_EQ(rect.anchored().y, 0);
+  slides.Hide([&] { closed = true; });
+  stage.frames(4, 0.1);
+  const float turns = rect.anchored().y;
+  EXPECT_LT(turns, -300);
+  slides.Show({});
+  stage.frame(0.05);
+  EXPECT_GE(rect.anchored().y, turns);
+  stage.frames(6, 0.1);
+  EXPECT_EQ(rect.anchored().y, 0);
+  EXPECT_FALSE(closed) << "it has not gone";
 }
 
 TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {

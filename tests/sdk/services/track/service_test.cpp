@@ -112,8 +112,6 @@ TEST_F(Tracking, LosesNothingWhenTheProgramIsKilledInTheMiddleOfIt) {
       {
         settings.StoragePath = getenv(kFolder);
         Device run(backend.url(), preferences, settings);
-        const std::string open = settings.StoragePath + "/trackCallsNormal/trackCalls/TrackCalls0.txt";
-        run.run([&] { return base::fileExists(open); });  // events that come before are safe only a moment later
         for (int i = 0; i < taps; ++i) run.service().Log(Count{.Counter = "tap", .Value = i});
         kill(getpid(), SIGKILL);
       },

@@ -1,0 +1,39 @@
+// A word among the tasks of the day: a neighbour has a game, and here is the way to it.
+#include "engine/scene/safely.h"
+#include "game/shell/model_root.h"
+#include "game/social/players/player_name_cache.h"
+#include "game/social/show.h"
+#include "game/social/social_panel.h"
+
+namespace game {
+
+class PlayInvitationViewModel final : public ViewModelBase {
+ public:
+  bool IsOpen() const {
+    const SocialButtonViewModel* button = SocialButtonViewModel::Instance();
+    return button && button->HasMinigameToPlay.Value() && !NeighboursWithGame().empty();
+  }
+  void Accept() {
+    if (SocialButtonViewModel* button = SocialButtonViewModel::Instance()) button->SetLastPanel(SocialPage::GAMES);
+    ShowSocialPanel();
+  }
+  void onStarted() override {
+    Initialize();
+    if (const SocialButtonViewModel* button = SocialButtonViewModel::Instance())
+      following_ = button->HasMinigameToPlay.Changed.on(engine::safely([this] { NotifyPropertyChanged("IsOpen"); }));
+    NotifyPropertyChanged("IsOpen");
+  }
+
+ private:
+  base::Subscription following_;
+};
+
+}  // namespace game
+
+BINDABLE(PlayInvitationViewModel, ViewModelBase, IsOpen, Accept);
+
+namespace game {
+
+void registerPlayInvitation() { engine::registerComponent<PlayInvitationViewModel>(); }
+
+}  // namespace game

@@ -1,0 +1,40 @@
+// What the service's answers say, as records.
+#pragma once
+
+#include "sdk/core/collections_util.h"
+#include "sdk/core/time_util.h"
+#include "sdk/net/service_client.h"
+#include "sdk/services/conversation/conversation_service.h"
+
+namespace sdk::conversation::answers {
+
+ConversationPtr conversationIn(const ServiceClientPtr& client, const base::Value& reply);
+SubscribedConversation subscribedIn(const base::Value& object);
+std::vector<Message> messagesIn(const base::Value& reply);
+std::optional<Message> firstMessage(const base::Value& reply);
+Pids playersIn(const base::Value& reply, std::string_view key);
+Audience audienceIn(const base::Value& reply);
+base::Date timeOrNow(const base::Value& object, std::string_view key);
+
+std::string ownKey(const ServiceClientPtr& client);
+// An answer by player: the own entry, or the only one when the server itself asked.
+base::Value ownEntry(const ServiceClientPtr& client, const base::Value& reply);
+
+template <class T>
+std::vector<T> invitationsIn(const base::Value& reply, Pid T::*player) {
+  std::vector<T> invitations;
+  for (const auto& [id, players] : CollectionsUtil::GetDictionaryOrDefault(reply, "pendingInvites").asMap()) {
+    if (!players.isMap()) continue;
+    for (const auto& [who, time] : players.asMap()) {
+      if (!time.isNumber()) continue;
+      T invitation;
+      invitation.ConversationId = std::string_view(id);
+      invitation.Timestamp = TimeUtil::TimestampToDateTime(time.asDouble());
+      invitation.*player = Pid(std::string_view(who));
+      invitations.push_back(std::move(invitation));
+    }
+  }
+  return invitations;
+}
+
+}  // namespace sdk::conversation::answers

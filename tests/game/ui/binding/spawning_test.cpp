@@ -1,0 +1,181 @@
+#include "engine/scene/world.h"
+#include "engine/ui/label.h"
+#include "engine/ui/widgets/button.h"
+#include "game/shell/statistics.h"
+#include "game/ui/binding/function_binders.h"
+#include "game/ui/binding/spawn_binders.h"
+#include "game/ui/binding/text_binders.h"
+#include "tests/kit/screens/screens.h"
+
+namespace game {
+
+class Shelf final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
+    for (const base::Any& model : models) given += model.text() + " ";
+    ViewModelBase::Initialize(parent, models);
+  }
+  std::string GetPiece() const { return piece; }
+  std::vector<std::string> GetBooks() const { return books; }
+  std::optional<int32_t> GetPrice() const { return price; }
+  std::string piece = "ui/bar", given;
+  std::vector<std::string> books{"red", "blue", "green"};
+  std::optional<int32_t> price;
+};
+
+}  // namespace game
+BINDABLE(Shelf, ViewModelBase, GetPiece, GetBooks, GetPrice);
+
+namespace {
+
+using namespace game;
+using engine::Ref;
+using engine::SceneObject;
+
+struct Spawning : testing::Test {
+  ~Spawning() override { EXPECT_EQ(shown.faults, std::vector<std::string>()); }
+  kit::Screens shown;
+  SceneObject& room = engine::makeObject("Room", shown.canvas);
+  Shelf& shelf = room.add<Shelf>();
+  void SetUp() override { shelf.Initialize(); }
+
+  // As templates do it: everything is set before the binder wakes.
+  template <class B, class F>
+  SceneObject& binder(F&& author) {
+    SceneObject& original = engine::World::makeTemplate("Binder");
+    original.add<engine::Rect>();
+    original.add<engine::Button>();
+    author(original.add<B>());
+    SceneObject& made = engine::copy(original, &room);
+    engine::World::forget(original);
+    return made;
+  }
+  SceneObject& piece(const char* name) {
+    SceneObject& original = engine::World::makeTemplate(name);
+    original.add<engine::Rect>();
+    original.add<Shelf>();
+    return original;
+  }
+  void tap(const SceneObject& button) {
+    engine::PointerEvent event;
+    button.get<engine::Button>()->OnPointerClicked(event);
+    shown.stage.frame();
+  }
+  static std::string below(const SceneObject& object) {
+    std::string names;
+    for (const SceneObject* child : object.children()) {
+      if (!child->gone()) names += child->name().substr(0, child->name().find('(')) + " ";
+    }
+    return names;
+  }
+};
+
+TEST_F(Spawning, ATapBringsAPieceAndTheNextTakesItAway) {
+  SceneObject& button = binder<UIPrefabSpawnBinder>([&](UIPrefabSpawnBinder& spawns) {
+    spawns.prefabToSpawn = piece("Lamp");
+    spawns.spawnEvent = BindEvents::Gesture;
+    spawns.BindIsToggle = true;
+    spawns.bindProperties = {{{}, 7}, {{"GetBooks", 1}}};
+  });
+  shown.stage.frame();
+  EXPECT_EQ(below(button), "");
+  tap(button);
+  ASSERT_EQ(below(button), "Lamp ");
+  EXPECT_EQ(button.children()[0]->get<Shelf>()->given, "7 blue ");
+  tap(button);
+  EXPECT_EQ(below(button), "");
+}
+
+TEST_F(Spawning, APieceChangesWithItsNameAndComesBackWithItsPlace) {
+  SceneObject& place = binder<UIPrefabSpawnBinder>([](UIPrefabSpawnBinder& spawns) {
+    spawns.bindProperty = {"GetPiece"};
+    spawns.spawnEvent = BindEvents::Visible;
+    spawns.onlyRespawnOnChange = spawns.destroyOnUnload = true;
+  });
+  shown.stage.frame();
+  ASSERT_EQ(below(place), "bar ");
+  const Ref<SceneObject> first(place.children()[0]);
+  shelf.NotifyPropertyChanged("GetPiece");
+  EXPECT_TRUE(first) << "the same name: the same piece";
+  shelf.piece = "ui/badge";
+  shelf.NotifyPropertyChanged("GetPiece");
+  shown.stage.frame();
+  EXPECT_EQ(below(place), "badge ");
+  place.setActive(false);
+  shown.stage.frame();
+  EXPECT_EQ(below(place), "");
+  place.setActive(true);
+  shown.stage.frame();
+  EXPECT_EQ(below(place), "badge ");
+}
+
+TEST_F(Spawning, APieceWaitsForAllItsValues) {
+  SceneObject& place = binder<SimplePrefabSpawnBinder>([&](SimplePrefabSpawnBinder& spawns) {
+    spawns.prefabToSpawn = piece("Tag");
+    spawns.spawnEvent = BindEvents::Start;
+    spawns.bindProperties = {{{"GetPrice"}}};
+  });
+  shown.stage.frame();
+  ASSERT_EQ(below(place), "Tag ");
+  const auto& tag = *place.children()[0]->get<Shelf>();
+  EXPECT_FALSE(tag.IsInitialized());
+  shelf.price = 12;
+  shelf.NotifyPropertyChanged("GetPrice");
+  EXPECT_EQ(tag.given, "12 ");
+}
+
+TEST_F(Spawning, AListKeepsWhatStaysInIt) {
+  SceneObject& list = binder<UILayoutViewModelBinder>([&](UILayoutViewModelBinder& rows) {
+    rows.prefabToSpawn = piece("Book");
+    rows.bindProperty = {"GetBooks"};
+    rows.reuseObjects = true;
+  });
+  shown.stage.frame();
+  EXPECT_EQ(below(list), "Book_01 Book_02 Book_03 ");
+  const Ref<SceneObject> green(list.children()[2]);
+  EXPECT_EQ(green->get<Shelf>()->given, "green 3 ");
+  shelf.books = {"green", "white"};
+  shelf.NotifyPropertyChanged("GetBooks");
+  shown.stage.frame();
+  ASSERT_EQ(list.children().size(), 2u);
+  EXPECT_EQ(list.children()[0], green.get());
+  EXPECT_EQ(list.children()[1]->get<Shelf>()->given, "white 2 ");
+}
+
+TEST_F(Spawning, ThingsAppearInTurn) {
+  std::vector<Ref<UIBinderBase>> labels;
+  for (int i = 0; i < 2; ++i) {
+    SceneObject& label = binder<UILabelBinder>([&](UILabelBinder& words) { words.bindProperties = {{"GetBooks", i}}; });
+    label.add<engine::Label>();
+    labels.emplace_back(label.get<UILabelBinder>());
+  }
+  shown.stage.frame();
+  const auto text = [&](size_t i) { return labels[i]->object().get<engine::Label>()->text(); };
+  for (const auto& label : labels) label->object().get<engine::Label>()->setText("");
+  binder<UITimedBindQueueBinder>([&](UITimedBindQueueBinder& queue) {
+    queue.BinderQueue = labels;
+    queue.BindDurations = {1};
+    queue.bindEvents = BindEvents::Start;
+  });
+  shown.stage.frames(5, 0.1);
+  EXPECT_EQ(text(0) + text(1), "red");
+  shown.stage.frames(10, 0.1);
+  EXPECT_EQ(text(0) + text(1), "redblue");
+}
+
+TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
+  std::string told;
+  const auto hears = CountTracked().on([&](const CountStat& stat) {
+    told += stat.counter + "/" + stat.kingdom.value_or("") + "/" + stat.genus.value_or("") + " ";
+  });
+  SceneObject& button = binder<UITouchTrackingBinder>([](UITouchTrackingBinder& counts) {
+    counts.counterToken.stringValue = "hud_click";
+    counts.kingdomToken.propertyValue = {"GetBooks", 2};
+  });
+  shown.stage.frame();
+  tap(button);
+  tap(button);
+  EXPECT_EQ(told, "hud_click/green/ hud_click/green/ ");
+}
+
+}  // namespace

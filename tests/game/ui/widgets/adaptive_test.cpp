@@ -1,0 +1,60 @@
+#include "game/ui/widgets/adaptive.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/screens/screens.h"
+
+namespace game {
+namespace {
+
+TEST(Adaptive, APieceTakesThePlaceOfTheNearestShape) {
+  const kit::Stage stage;
+  auto& adjust = engine::makeObject("Piece").add<UIAspectRatioAdjust>();
+  for (const glm::vec2 shape : {glm::vec2(4, 3), glm::vec2(0, 1), glm::vec2(3, 4), glm::vec2(9, 16)})
+    adjust._xform.push_back({._aspectRatio = shape});
+  struct Case {
+    float ratio;
+    int exact, nearest;
+  };
+  for (const Case& one : {Case{1.333f, 0, 0}, Case{1.34f, -1, 0}, Case{0.745f, 2, 2}, Case{0.46f, -1, 3}}) {
+    adjust.RoundToClosestFit = false;
+    EXPECT_EQ(adjust.GetXformIndex(one.ratio), one.exact) << one.ratio;
+    adjust.RoundToClosestFit = true;
+    EXPECT_EQ(adjust.GetXformIndex(one.ratio), one.nearest) << one.ratio;
+  }
+}
+
+TEST(Adaptive, AColumnBecomesARowWhereThereIsWidth) {
+  kit::Screens shown;
+  engine::SceneObject& box = engine::makeObject("Box", shown.canvas);
+  auto& rect = box.add<engine::Rect>();
+  engine::SceneObject* parts[3];
+  for (engine::SceneObject*& part : parts) {
+    part = &engine::makeObject("Part", &box);
+    part->add<engine::Rect>().setSizeDelta({50, 50});
+  }
+  auto& group = box.add<AdaptiveDirectionLayoutGroup>();
+  group.sizesWidth = group.sizesHeight = false;
+  auto& chooses = box.add<AdaptiveDirectionReorderer>();
+  chooses.LayoutGroup = group;
+  chooses.VerticalChildren = {parts[0], parts[1], parts[2]};
+  chooses.HorizontalChildren = {parts[2], parts[0]};
+  int flips = 0;
+  const auto hears = group.OrientationChanging.on([&] { ++flips; });
+  const auto place = [&](int i) { return glm::vec2(parts[i]->transform().localPosition()); };
+
+  rect.setSizeDelta({400, 500});
+  shown.stage.frames(3);
+  EXPECT_EQ(place(0).x, place(1).x);
+  EXPECT_GT(place(0).y, place(1).y);
+  rect.setSizeDelta({500, 400});
+  shown.stage.frames(3);
+  EXPECT_FALSE(parts[1]->activeSelf());
+  EXPECT_LT(place(2).x, place(0).x);
+  EXPECT_EQ(place(2).y, place(0).y);
+  EXPECT_EQ(flips, 2);
+  EXPECT_EQ(shown.faults, std::vector<std::string>());
+}
+
+}  // namespace
+}  // namespace game
