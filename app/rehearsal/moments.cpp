@@ -6,11 +6,15 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/accounts/show.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
+#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/hud/show.h"
 #include "game/ui/quests/show.h"
 #include "game/ui/screens/show.h"
@@ -32,12 +36,32 @@ static void growPoor() {
   board.AddCurrency("Coin", 3 - board.GetInventoryObservable("Coin").Value());
 }
 
+// As somebody who has won hearts in the last contest. The server knows nothing of them: for the end of a script.
+static void endContest() {
+  const ModelRoot& root = ModelRoot::Instance();
+  root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, 40);
+  try {
+    root.TransactionProcessor->InitializeLastProcessedChecksum();
+  } catch (const base::Error&) {  // it complains of the change, and goes on from there
+  }
+  ShowContestResults();
+}
+
 static void openBook() {
   const auto books = ModelRoot::Instance().ProtoDB->GetDataByType<ProtoProjectSchedule>();
   if (!books.empty()) ShowProjectBooks(&books[0]);
 }
 
+// "Quest035_intro": what is said then.
+static bool showScene(const std::string& name) {
+  const size_t end = std::min(name.find('_'), name.size());
+  const auto* quest = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoQuest>(name.substr(0, end));
+  if (quest && end < name.size()) ShowAdvisorScene(*quest, name.substr(end + 1));
+  return quest;
+}
+
 void showMoment(const std::string& name) {
+  if (showScene(name)) return;
   const auto news = [](AnnouncementType type, const char* subject = "") {
     return [type, subject] { ShowAnnouncement(type, subject); };
   };
@@ -59,7 +83,7 @@ void showMoment(const std::string& name) {
       {"NameChange", [] { ShowNameChange(); }},
       {"NameSet", ShowNameSet},
       {"Neighbours", ShowSocialPanel},
-      {"Contest", ShowContestResults},
+      {"Contest", endContest},
       {"Reminded", [] { ShowDataProtection(GdprState::PendingDeletion); }},
       {"Suspended", [] { ShowDataProtection(GdprState::Suspend); }},
       {"NoPage", ShowDataProtectionError},

@@ -19,10 +19,15 @@ std::string newSecret() {
   return base::hex(bytes);
 }
 
-Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown) : Service("accounts") {
+Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored) : Service("accounts") {
   if (!folder.empty()) {
     file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::Access::Owner);
-    if (auto held = readStored<StoredAccounts>(*file_)) held_ = std::move(*held);
+    try {
+      if (auto held = readStored<StoredAccounts>(*file_)) held_ = std::move(*held);
+    } catch (const base::DamagedFile& error) {
+      if (!restored) throw;
+      std::fprintf(stderr, "backend: %s A new list begins.\n", error.what());
+    }
   }
   if (held_.Salt.empty()) held_.Salt = newSecret();
   held_.LastPlayer = std::max(held_.LastPlayer, lastKnown.Value());

@@ -17,7 +17,7 @@ std::optional<T> readStored(base::WholeFile file) {
   try {
     return game::GeneratedSerializer::Deserialize<T>(*held);
   } catch (const base::BadFormat& error) {
-    throw base::IoError(base::IoKind::Other, "Cannot read a stored " + file.owner() + ": " + error.message());
+    throw base::DamagedFile("Cannot read a stored " + file.owner() + ": " + error.message());
   }
 }
 

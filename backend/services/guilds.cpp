@@ -1,10 +1,9 @@
 // Teams: founded by one, joined by asking or by invitation, led by those whom the founder names.
 #include "backend/front/backend.h"
-#include "backend/players/json_file.h"
 #include "backend/players/players.h"
-#include "backend/services/realtime.h"
+#include "backend/services/teams.h"
 #include "backend/services/words.h"
-#include "base/tasks/clock.h"
+#include "base/data/json.h"
 
 namespace backend {
 namespace {
@@ -12,38 +11,21 @@ namespace {
 using base::Value;
 
 constexpr size_t kLongestText = 500, kLongestValues = 8000;
-constexpr int64_t kMembers = 50;
 
-[[noreturn]] void refuse(const char* code, const char* message = "") { throw Refusal(plainError(400, code, message)); }
-int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 Reply good(const Value& data = {}, const char* code = "") {
   return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
 }
 
-Value& part(const Value& of, const char* name) {
-  if (!of[name].isMap()) of.asMap().set(name, Value::map());
-  return *of.asMap().find(name);
-}
-std::vector<std::string> keysOf(const Value& map) {
-  std::vector<std::string> keys;
-  if (map.isMap()) {
-    for (const auto& [key, value] : map.asMap()) keys.emplace_back(std::string_view(key));
-  }
-  return keys;
-}
 Value listOf(const std::vector<std::string>& keys) {
   Value list = Value::list();
   for (const std::string& key : keys) list.asList().push_back(key);
   return list;
 }
 
-class Guilds : public Service {
+class Guilds final : public Service, Teams {
  public:
   explicit Guilds(Backend& backend)
-      : Service("guilds"), realtime_(*backend.find<Realtime>()), folder_(backend.find<Players>()->folder()) {
-    for (const Value& team : JsonFile::all(folder_, "teams")) add(team);
-    for (const Value& player : JsonFile::all(folder_, "teamplayers")) players_[textOf(player["playerId"])] = player;
-
+      : Service("guilds"), Teams(*backend.find<Realtime>(), backend.find<Players>()->folder()) {
     serve("GET", "player/{player}/start", &Guilds::start);
     serve("GET", "player/{player}", &Guilds::playerGet);
     serve("GET", "player/{player}/guildid", &Guilds::guildId);
@@ -100,19 +82,10 @@ class Guilds : public Service {
     serve("POST", "batch/meta", &Guilds::metaOfSeveral);
   }
 
-  void forgetPlayer(const std::string& player) override {
-    if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
-    for (auto& [id, team] : teams_) {
-      const bool asked = part(team, "requests").asMap().remove(player), invited = part(team, "invites").asMap().remove(player);
-      if (asked || invited) keep(team);
-    }
-    players_.erase(player);
-    JsonFile(folder_, "teamplayers", player).remove();
-  }
+  void forgetPlayer(const std::string& player) override { forgetMember(player); }
 
  private:
   static constexpr const char* kPath = "guilds/v3/app/{app}/";
-  static std::string textOf(const Value& value) { return std::string(value.asText()); }
   void serve(const char* method, const std::string& path, Reply (Guilds::*answer)(const Call&)) {
     on(method, kPath + path, [this, answer](const Call& call) {
       call.player();
@@ -120,34 +93,9 @@ class Guilds : public Service {
     });
   }
 
-  // ---- what is kept ----
-  void add(const Value& team) {
-    const std::string id = textOf(team["guildId"]);
-    lastTeam_ = std::max(lastTeam_, numberIn(id).value_or(0));
-    for (const std::string& player : keysOf(team["members"])) teamOf_[player] = id;
-    teams_[id] = team;
-  }
-  void keep(const Value& team) { JsonFile(folder_, "teams", textOf(team["guildId"])).write(team); }
-  Value& player(const std::string& id) {
-    Value& held = players_[id];
-    if (held.isNull()) held = Value::map({{"playerId", id}});
-    return held;
-  }
-  void keepPlayer(const std::string& id) { JsonFile(folder_, "teamplayers", id).write(player(id)); }
-
   // ---- who may what ----
-  Value& team(std::string_view id) {
-    const auto found = teams_.find(std::string(id));
-    if (found == teams_.end()) refuse("GUILD_NOT_FOUND");
-    return found->second;
-  }
+  using Teams::team;
   Value& team(const Call& call) { return team(call["guild"]); }
-  static bool hasRole(const Value& team, const std::string& player, std::initializer_list<std::string_view> roles) {
-    const Value& held = team["members"][player]["roles"];
-    if (!held.isList()) return false;
-    return std::ranges::any_of(
-        held.asList(), [&](const Value& role) { return std::ranges::find(roles, role.asText()) != roles.end(); });
-  }
   Value& led(const Call& call) {
     Value& held = team(call);
     if (!hasRole(held, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
@@ -156,20 +104,6 @@ class Guilds : public Service {
   static std::string own(const Call& call) {
     if (call["player"] != call.player()) refuse("PERMISSION_DENIED");
     return call.player();
-  }
-
-  void tell(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
-            const Value& more = Value::map()) {
-    Value event = Value::map({{"type", type},
-                              {"timestamp", now()},
-                              {"appid", 1},
-                              {"guildId", numberIn(team["guildId"].asText()).value_or(0)},
-                              {"playerId", numberIn(actor).value_or(0)}});
-    for (const auto& [key, value] : more.asMap()) event.asMap().set(key, value);
-    realtime_.push(players, "guilds", event);
-  }
-  void tellAll(const char* type, const Value& team, const std::string& actor, const Value& more = Value::map()) {
-    tell(keysOf(team["members"]), type, team, actor, more);
   }
 
   // ---- how it is shown ----
@@ -184,57 +118,6 @@ class Guilds : public Service {
     for (const std::string& name : base::split(wanted, ","))
       if (const Value* held = values.find(name)) some.asMap().set(name, *held);
     return some;
-  }
-  static Value shown(const Value& team) {
-    const Value attributes = team["attributes"].clone();
-    attributes.asMap().set("memberCount", static_cast<int64_t>(team["members"].asMap().size()));
-    return Value::map({{"guildId", team["guildId"]},
-                       {"attributes", attributes},
-                       {"currencies", part(team, "currencies")},
-                       {"meta", part(team, "meta")}});
-  }
-  Value memberView(const Value& team, const std::string& player) const {
-    const Value& held = team["members"][player];
-    return Value::map({{"playerId", player},
-                       {"roles", held["roles"]},
-                       {"joinDate", held["joinDate"]},
-                       {"memberMeta", held["meta"].isMap() ? held["meta"] : Value::map()},
-                       {"presence", presence(player)}});
-  }
-  Value presence(const std::string& player) const {
-    return Value::map({{"status", realtime_.isOnline(player) ? "online" : "offline"}, {"lastStatusUpdate", now()}});
-  }
-  Value membersView(const Value& team, const std::vector<std::string>& roles = {}) const {
-    Value list = Value::list();
-    for (const std::string& player : keysOf(team["members"])) {
-      const bool wanted = roles.empty() || std::ranges::any_of(roles, [&](const std::string& role) {
-                            return hasRole(team, player, {role});
-                          });
-      if (wanted) list.asList().push_back(memberView(team, player));
-    }
-    return Value::map({{"guildId", team["guildId"]}, {"members", list}});
-  }
-  Value full(const Value& team) const {
-    return Value::map({{"guildId", team["guildId"]}, {"guild", shown(team)}, {"members", membersView(team)}});
-  }
-  Value membership(const Value& team, const std::string& player) const {
-    const Value& held = team["members"][player];
-    return Value::map({{"guildId", team["guildId"]},
-                       {"roles", held["roles"]},
-                       {"currencies", held["currencies"].isMap() ? held["currencies"] : Value::map()},
-                       {"meta", held["meta"].isMap() ? held["meta"] : Value::map()},
-                       {"lastActivity", now()}});
-  }
-  Value playerView(const std::string& id) {
-    const Value& held = player(id);
-    Value guilds = Value::list();
-    if (const auto in = teamOf_.find(id); in != teamOf_.end())
-      guilds.asList().push_back(membership(teams_[in->second], id));
-    return Value::map({{"playerId", id},
-                       {"currencies", part(held, "currencies")},
-                       {"meta", part(held, "meta")},
-                       {"guilds", guilds},
-                       {"presence", presence(id)}});
   }
 
   // ---- players ----
@@ -276,41 +159,6 @@ class Guilds : public Service {
   Reply invitesGot(const Call& call) { return waiting(own(call), "invites"); }
 
   // ---- coming and going ----
-  void enter(Value& team, const std::string& player, std::initializer_list<const char*> roles) {
-    if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
-    const int64_t more =
-        team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
-    if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMembers + more) refuse("GUILD_IS_FULL");
-    Value names = Value::list();
-    for (const char* role : roles) names.asList().push_back(role);
-    part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", now()}}));
-    part(team, "invites").asMap().remove(player);
-    part(team, "requests").asMap().remove(player);
-    teamOf_[player] = textOf(team["guildId"]);
-    keep(team);
-    tellAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
-  }
-  void leave(Value& team, const std::string& player, const char* how) {
-    tellAll(how, team, player);
-    const bool owner = hasRole(team, player, {"OWNER"});
-    part(team, "members").asMap().remove(player);
-    teamOf_.erase(player);
-    const std::vector<std::string> rest = keysOf(team["members"]);
-    if (rest.empty()) return forget(textOf(team["guildId"]));
-    if (owner) {  // a team is never without one: the first of the leaders, else who is there longest
-      const auto leader = std::ranges::find_if(rest, [&](const auto& one) { return hasRole(team, one, {"LEADER"}); });
-      const std::string next = leader == rest.end() ? rest.front() : *leader;
-      team["members"][next]["roles"].asList().push_back("OWNER");
-      tellAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
-    }
-    keep(team);
-  }
-  void forget(const std::string& id) {
-    for (const std::string& player : keysOf(teams_[id]["members"])) teamOf_.erase(player);
-    JsonFile(folder_, "teams", id).remove();
-    teams_.erase(id);
-  }
-
   Reply found(const Call& call) {
     const Value& body = call.json();
     const std::string founder = call.player();
@@ -319,12 +167,9 @@ class Guilds : public Service {
         Value::map({{"inviteStatus", "OPEN"}, {"level", 1}, {"active", true}, {"additionalMaxMembers", 0}});
     apply(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
-    const std::string id = std::to_string(lastTeam_ + 1);
-    Value made = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
-    if (body["meta"].isMap()) made.asMap().set("meta", body["meta"]);
-    add(made);
-    enter(teams_[id], founder, {"MEMBER", "OWNER", "CREATOR"});
-    return good(shown(teams_[id]));
+    Value& made = begin(attributes, body["meta"]);
+    enter(made, founder, {"MEMBER", "OWNER", "CREATOR"});
+    return good(shown(made));
   }
   Reply dissolve(const Call& call) {
     const Value held = team(call);
@@ -628,11 +473,7 @@ class Guilds : public Service {
     return good(Value::map({{"objects", Value::list({object})}}));
   }
 
-  Realtime& realtime_;
-  const std::string folder_;
-  std::map<std::string, Value> teams_, players_;
-  std::map<std::string, std::string> teamOf_;  // by player
-  int64_t lastTeam_ = 1000, lastTransaction_ = 0;
+  int64_t lastTransaction_ = 0;
 };
 
 }  // namespace

@@ -275,7 +275,7 @@ std::unique_ptr<Service> makeAccounts(Backend& backend) {
   for (const sdk::Pid player : backend.find<Players>()->all()) {
     if (player.Value() < 30000000000) last = std::max(last, player);  // the neighbours live above
   }
-  return std::make_unique<Accounts>(backend.options().folder, last);
+  return std::make_unique<Accounts>(backend.options().folder, last, backend.options().restored);
 }
 std::unique_ptr<Service> makeIdentity(Backend& backend) { return std::make_unique<Identity>(backend); }
 

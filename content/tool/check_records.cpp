@@ -83,6 +83,7 @@ class References {
 void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& faults) {
   if (!needed.isMap()) return;
   for (const auto& [kind, ids] : needed.asMap()) {
+    if (kind.view() == "flags") continue;  // no records, checkFlags
     for (const base::Value& id : ids.asList()) {
       const auto* record = db.GetDataByTypeAndId<ProtoData>(id.asText());
       if (!record || record->typeName() != kind.view()) {
@@ -277,7 +278,7 @@ void checkProjectQuests(const IProtoDatabase& db, Faults& faults) {
 }
 
 // What nobody sells must have been given just before: an older gift may stand already, and then it counts no more.
-// Points that are still locked cannot be collected, and the camera looks only where a place has a name.
+// Points that are still locked cannot be collected.
 void checkGifts(const IProtoDatabase& db, Faults& faults) {
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   std::set<std::string> flags;
@@ -302,13 +303,6 @@ void checkGifts(const IProtoDatabase& db, Faults& faults) {
       faults.add(quest->id, "goalItemId",
                  "\"" + item->id + "\" waits for the flag \"" + item->UnlockFlag + "\", which no earlier quest sets");
     for (const ProtoQuestReward& reward : quest->Rewards) flags.insert(reward.flag);
-    for (const auto* sequence : {&quest->Intro, &quest->Outro}) {
-      for (const ProtoQuestSequence& step : *sequence) {
-        if (step.type == ProtoQuestSequenceType::FOCUS_TILE && !db.GetDataByTypeAndId<ProtoNamedCoordinate>(step.param))
-          faults.add(quest->id, sequence == &quest->Intro ? "Intro" : "Outro",
-                     "there is no ProtoNamedCoordinate \"" + step.param + "\"");
-      }
-    }
   }
 }
 
@@ -462,6 +456,7 @@ void checkRecords(const ProtoDatabase& db, const base::Value& needed, Faults& fa
   checkCitizens(db, faults);
   checkLoot(db, faults);
   checkGoals(db, faults);
+  checkSteps(db, faults);
   checkOverrides(db, faults);
 }
 

@@ -13,6 +13,12 @@ namespace content {
 // `needed` maps kinds of records to the ids that the game asks for by name.
 void checkRecords(const game::ProtoDatabase& db, const base::Value& needed, Faults& faults);
 
+// What the steps of quests and lessons name must be there; so must whoever sets a flag, and whoever waits for it.
+// `readByGame`: flags that the game itself asks for. `pieces`: the names of all widgets in templates.
+void checkSteps(const game::ProtoDatabase& db, Faults& faults);
+void checkFlags(const game::ProtoDatabase& db, const std::set<std::string>& readByGame, Faults& faults);
+void checkPlaces(const game::ProtoDatabase& db, const std::set<std::string>& pieces, Faults& faults);
+
 // The paths of templates and effects that records lead to.
 std::set<std::string> resourcePaths(const game::ProtoDatabase& db);
 

@@ -7,6 +7,7 @@
 #include "game/data/records/presentation.h"
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
+#include "game/data/records/tutorial.h"
 
 namespace content {
 
@@ -79,6 +80,13 @@ void checkTexts(const ProtoDatabase& db, const base::Value& texts, Faults& fault
     if (!goal.critter.empty()) key += "_critter";
     for (const char* ending : {"_desc", "_details", "_tipcta", "_completed"}) need(goal, "Dialogs", key + ending);
   }
+
+  const auto speaks = [&](const ProtoData& lesson, const std::vector<ProtoAction>& actions) {
+    for (const ProtoAction& action : actions)
+      need(lesson, "Dialogs", action.header), need(lesson, "Dialogs", action.body);
+  };
+  for (const ProtoFTUE& lesson : db.GetDataByType<ProtoFTUE>()) speaks(lesson, lesson.actions);
+  for (const ProtoActionSequenceMacro& part : db.GetDataByType<ProtoActionSequenceMacro>()) speaks(part, part.actions);
 
   for (const ProtoAdvisor& advisor : db.GetDataByType<ProtoAdvisor>()) need(advisor, "Dialogs", advisor.Name);
   for (const ProtoProject& project : db.GetDataByType<ProtoProject>()) {

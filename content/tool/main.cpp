@@ -53,6 +53,27 @@ std::set<std::string> stickersIn(const std::string& folder) {
   return names;
 }
 
+void gatherNames(const base::Value& part, std::set<std::string>& names) {
+  if (part.isList()) {
+    for (const base::Value& one : part.asList()) gatherNames(one, names);
+  } else if (part.isMap()) {
+    for (const auto& [key, value] : part.asMap()) {
+      if (key.view() == "name" && value.isText()) names.insert(std::string(value.asText()));
+      gatherNames(value, names);
+    }
+  }
+}
+
+// What the widgets of all templates are called.
+std::set<std::string> piecesIn(const std::string& folder) {
+  std::set<std::string> names;
+  for (const std::string& file : base::listFiles(folder)) {
+    if (file.ends_with(".json")) gatherNames(readSource(base::joinPath(folder, file).c_str()), names);
+  }
+  for (const std::string& inner : base::listFolders(folder)) names.merge(piecesIn(base::joinPath(folder, inner)));
+  return names;
+}
+
 int compile(const char* out, const char* needed, const char* texts, const char* templates, const char* stickers,
             char** sources) {
   content::Faults faults;
@@ -64,7 +85,12 @@ int compile(const char* out, const char* needed, const char* texts, const char* 
   if (faults.empty()) {
     game::ProtoDatabase db;
     db.LoadCustom([&](game::ProtoDatabase::DataMap& data) { return data = file.Data, true; });
-    content::checkRecords(db, readSource(needed), faults);
+    const base::Value asked = readSource(needed);
+    std::set<std::string> flags;
+    for (const base::Value& flag : asked["flags"].asList()) flags.insert(std::string(flag.asText()));
+    content::checkRecords(db, asked, faults);
+    content::checkFlags(db, flags, faults);
+    content::checkPlaces(db, piecesIn(templates), faults);
     content::checkTexts(db, readSource(texts), faults);
     content::checkPictures(db, stickersIn(stickers), faults);
     nameMissingTemplates(db, templates);

@@ -75,6 +75,11 @@ void AssetFileReader::drop() {
   for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
 }
 
+void AssetFileReader::surplus(const std::string& cause) {
+  if (!goesOn) fail(cause);
+  reportWarning(placed(cause) + ". It is left out.");
+}
+
 // ---- data ---------------------------------------------------------------------------------------------------------
 
 std::unique_ptr<Asset> AssetFileReader::makeData(const Value& value, const AssetType*& type) {
@@ -299,7 +304,8 @@ void AssetFileReader::readPose(Transform& transform, const Value& node) {
     }
   };
   vector("position", [&](const glm::vec3& v) { transform.setLocalPosition(v); });
-  vector("rotation", [&](const glm::vec3& v) { transform.setLocalEuler(v); });
+  const bool mirrored = mirrorsTurns && node.find("Rect");
+  vector("rotation", [&](const glm::vec3& v) { transform.setLocalEuler(mirrored ? glm::vec3(v.x, -v.y, -v.z) : v); });
   vector("scale", [&](const glm::vec3& v) { transform.setLocalScale(v); });
 }
 
@@ -335,7 +341,7 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
       }
       addComponent(component ? *component : object.add(*type), value);
     } else if (name != "position" && name != "rotation" && name != "scale" && name != "use" && name != "at") {
-      fail("unknown field of an object");
+      surplus("unknown field of an object");
     }
   }
   readPose(object.transform(), node);
@@ -362,7 +368,10 @@ void AssetFileReader::addComponents(SceneObject& object, const Value& list) {
     const Value* name = components[i].find<Kind::Text>("type");
     if (!name) fail("a component needs its \"type\"");
     const ComponentType* type = ComponentType::find(name->asText());
-    if (!type) fail("unknown type \"" + std::string(name->asText()) + "\"");
+    if (!type) {
+      surplus("unknown type \"" + std::string(name->asText()) + "\"");
+      continue;
+    }
     Component* component = nullptr;
     for (size_t old = 0; old < given && !component; ++old) {
       if (changed[old] || &object.components()[old]->type() != type) continue;

@@ -26,9 +26,12 @@ namespace engine {
 
 class AssetFileReader : public AuthoredReader, public std::enable_shared_from_this<AssetFileReader> {
  public:
-  // While the game is played, a damaged file costs only what it holds, and is reported once. Whoever writes content wants
-  // to hear of it where it is loaded.
+  // While the game is played, a damaged file costs only what it holds, and a name that this program does not know only
+  // what stands behind it: the files may have come for an older or a newer one. Either is reported once. Whoever writes
+  // content wants to hear of it where it is loaded.
   inline static bool goesOn = false;
+  // Pieces of an interface that lies the other way round are turned the other way, too.
+  inline static bool mirrorsTurns = false;
 
   AssetFileReader(AssetSource& source, const std::string& file, std::string path)
       : AuthoredReader(source.name() + "/" + file), source_(source), key_(file), path_(std::move(path)) {}
@@ -37,6 +40,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
 
  protected:
   void readRef(const RefAccess& ref, void* to, const base::Value& from) override;
+  void surplus(const std::string& cause) override;
 
  private:
   static constexpr int kDepth = 64;

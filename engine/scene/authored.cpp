@@ -25,6 +25,10 @@ static std::unordered_map<const Type*, ValueReader>& valueReaders() {
 void registerValue(const Type& type, ValueReader reader) { valueReaders()[&type] = std::move(reader); }
 
 void AuthoredReader::fail(const std::string& cause) const {
+  throw base::BadFormat(placed(cause));
+}
+
+std::string AuthoredReader::placed(const std::string& cause) const {
   std::string place;
   for (const Step& step : place_) {
     if (step.index >= 0) {
@@ -33,7 +37,7 @@ void AuthoredReader::fail(const std::string& cause) const {
       place += (place.empty() ? "" : ".") + std::string(step.key);
     }
   }
-  throw base::BadFormat(file_ + (place.empty() ? "" : ", " + place) + ": " + cause);
+  return file_ + (place.empty() ? "" : ", " + place) + ": " + cause;
 }
 
 static std::string expected(std::string_view what, const Value& found) {
@@ -160,7 +164,10 @@ void AuthoredReader::readFields(const Record& record, void* to, const Value& fro
     const Record::Member* member = record.find(name);
     if (!member && std::find(skipped.begin(), skipped.end(), name) != skipped.end()) continue;
     const At at(*this, name);
-    if (!member) fail("unknown field of " + std::string(record.type->shortName()));
+    if (!member) {
+      surplus("unknown field of " + std::string(record.type->shortName()));
+      continue;
+    }
     if (member->entry->kind == Entry::Kind::Field) {
       read(member->entry->type(), member->value(to), value);
     } else if (member->entry->write) {

@@ -29,6 +29,7 @@ class AuthoredReader {
                   std::initializer_list<std::string_view> skipped = {});
 
   [[noreturn]] void fail(const std::string& cause) const;
+  std::string placed(const std::string& cause) const;  // with file and place
   const std::string& file() const { return file_; }
 
   // Names the place while it is being read.
@@ -48,6 +49,8 @@ class AuthoredReader {
  protected:
   // References: to assets, and in templates to other nodes.
   virtual void readRef(const RefAccess& ref, void* to, const base::Value& from) = 0;
+  // A name that this program does not know. It may go on without.
+  virtual void surplus(const std::string& cause) { fail(cause); }
 
  private:
   struct Step {

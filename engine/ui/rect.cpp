@@ -4,6 +4,7 @@
 
 #include "base/text/text.h"
 #include "engine/draw/camera.h"
+#include "engine/scene/asset_file.h"
 #include "engine/scene/object.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/written.h"
@@ -11,7 +12,7 @@
 namespace engine {
 
 static bool mirrored = false;
-void mirrorInterface(bool on) { mirrored = on; }
+void mirrorInterface(bool on) { AssetFileReader::mirrorsTurns = mirrored = on; }
 bool interfaceMirrored() { return mirrored; }
 
 Rect* Rect::above() const {

@@ -1,8 +1,9 @@
 #include "game/entry/loading_screen_controller.h"
 
-#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/opacity_group.h"
+#include "game/entry/arrival.h"
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "sdk/localization/qloc.h"
 
@@ -116,18 +117,13 @@ base::Task<Type> LoadingScreenController::ShowCorruptProgressMessageAsync() {
   co_return type;
 }
 
-void LoadingScreenController::Leave() {
+void LoadingScreenController::Leave(std::function<void()> hidden) {
   auto* canvas = object().below<engine::Canvas>();
-  if (!canvas) return engine::destroy(object());
-  leaving_ = engine::Ref<engine::OpacityGroup>(&canvas->object().getOrAdd<engine::OpacityGroup>());
-  leaving_->takesTouches = false;
-}
-
-void LoadingScreenController::onUpdate() {
-  constexpr float kFadeSeconds = 0.35f;
-  if (!leaving_) return;
-  leaving_->alpha -= static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30)) / kFadeSeconds;
-  if (leaving_->alpha <= 0) engine::destroy(object());
+  auto* arrival = object().get<Arrival>();
+  if (canvas) canvas->object().getOrAdd<engine::OpacityGroup>().takesTouches = false;
+  if (arrival) return arrival->Begin(std::move(hidden));
+  if (hidden) hidden();
+  engine::destroy(object());
 }
 
 void LoadingScreenController::DisableBlackBackground() { show(BlackBackground, false); }

@@ -4,7 +4,6 @@
 
 #include "base/tasks/life.h"
 #include "engine/scene/component.h"
-#include "engine/ui/opacity_group.h"
 #include "engine/ui/label.h"
 #include "engine/ui/picture.h"
 #include "engine/ui/widgets/button.h"
@@ -31,10 +30,10 @@ class LoadingScreenController final : public engine::Component {
   // The save cannot be read: what shall be done?
   base::Task<ButtonType> ShowCorruptProgressMessageAsync();
   void DisableBlackBackground();
-  void Leave();  // fades over what is ready behind it, and is gone
+  // Makes way for what is ready behind it, and is gone. Nothing of that is seen before `hidden` is called.
+  void Leave(std::function<void()> hidden = {});
 
   void onCreated() override;
-  void onUpdate() override;
 
  private:
   void showError(const std::string& messageKey, std::initializer_list<ButtonType> buttons);
@@ -42,7 +41,6 @@ class LoadingScreenController final : public engine::Component {
   void showProgress(float progress);
   const engine::Ref<engine::Button>& buttonOf(ButtonType type) const;
   base::Subscriptions clicks_;
-  engine::Ref<engine::OpacityGroup> leaving_;
   base::Life life_;
 };
 

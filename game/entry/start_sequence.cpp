@@ -5,6 +5,7 @@
 #include "game/entry/force_upgrade.h"
 #include "game/entry/game_component.h"
 #include "game/play/player_city.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/performance/performance_system.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/stat_manager.h"
@@ -160,6 +161,14 @@ base::Task<> GameComponent::showCity() {
   city->Show(session_->Root);
 }
 
+// The city is a map first; then the eye sinks into its street.
+static void sinkInto(GameboardCameraSystem& camera) {
+  constexpr float kSeconds = 1.2f;
+  const float rest = camera.extraZoomTarget();
+  camera.ExtraZoom.SetValue(-camera.Zoom.Value());
+  camera.SetExtraZoom(rest, kSeconds, camera.zoomFrozen);
+}
+
 void GameComponent::finish() {
   restarts = 0;
   StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1");
@@ -167,7 +176,7 @@ void GameComponent::finish() {
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
   performance.Initialize();
   performance.OnLoadingTransitionStartingToFinish();
-  if (loading_) loading_->Leave();
+  if (loading_) loading_->Leave([&camera = *session_->Root.GameboardCameraSystem] { sinkInto(camera); });
   performance.OnLoadingTransitionFinished();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
   DLCStartupComplete.SetValue(true);

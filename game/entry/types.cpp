@@ -3,6 +3,7 @@
 #include "engine/draw/types.h"
 #include "engine/sound/types.h"
 #include "engine/ui/widgets/types.h"
+#include "game/entry/arrival.h"
 #include "game/entry/game_component.h"
 #include "game/minigame/pachinko.h"
 #include "game/play/player_city.h"
@@ -51,6 +52,7 @@ void registerGameTypes() {
   engine::registerComponent<GameComponent>();
   engine::registerComponent<QDKInit>();
   engine::registerComponent<LoadingScreenController>();
+  engine::registerComponent<Arrival>();
   engine::registerComponent<JXKilnThreadDispatcher>();
   engine::registerComponent<JXCompletionTimeout>();
   engine::registerAsset<BuildInfo>();

@@ -12,8 +12,8 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/view/animation/reactions.h"
 #include "game/view/life/blips.h"
+#include "game/view/life/bounce.h"
 #include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
 
@@ -42,7 +42,6 @@ void heart(SceneObject& building, bool more) {
   if (!original) return;
   SceneObject& blip = engine::copy(*original, roof ? roof : &building, engine::Attach::Fresh);
   blip.rename("HeartBlip");
-  engine::destroyLater(&blip, 2);
 }
 
 void burst(const ShownBoard& board, const char* effect, const glm::vec3& place) {
@@ -50,14 +49,13 @@ void burst(const ShownBoard& board, const char* effect, const glm::vec3& place) 
   if (!original) return;
   SceneObject& made = engine::copy(*original, &board.root);
   made.transform().setLocalPosition(place);
-  engine::destroyLater(&made, 3);
 }
 
 void welcome(const ModelRoot& root, const ShownBoard& board, TileCoordinates home, int32_t people) {
   RaiseAudio("PopulationFill");
   SceneObject* building = board.city.GetBuilding(home);
   if (!building || !building->active() || root.BuildModeModel->IsBuildPanel.Value()) return;
-  building->start(ScaleAndFlashReact(building, 0.15f, 1.25f));
+  Bounce::Welcome(*building);
   SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("PopulationFlyoff", people);
 }
 

@@ -146,7 +146,9 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   following += board.city.Unwrapped.on(
       engine::safely([&root, &board](const GameboardViewCity::Unwrapping& news) { tellUnwrapped(root, board, news); }));
   // Buildings that were finished before they came to their place.
-  following += root.BuildModeModel->Discovered.on(engine::safely([&root, &board](TileCoordinates tile, const ProtoBuilding& building) {
+  const auto told = std::make_shared<std::set<std::string>>();  // two new roads are one piece of news
+  following += root.BuildModeModel->Discovered.on(engine::safely([&root, &board, told](TileCoordinates tile, const ProtoBuilding& building) {
+    if (!told->insert(building.id).second) return;
     if (building.ConstructionData.Celebrate) return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
     SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
     anchor.transform().setPosition(middleOf(board.root.transform(), tile) + glm::vec3(0, 1, 0));

@@ -14,7 +14,7 @@ namespace game {
 using Log = sdk::Log<HeldAccount>;
 
 namespace {
-constexpr const char* kLeft = "left";
+constexpr const char *kLeft = "left", *kKey = "account.key", *kKeyTwin = "account.key.twin";
 
 base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
 
@@ -23,7 +23,7 @@ bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
 }
 }  // namespace
 
-std::string HeldAccount::file() const { return base::joinPath(folder_, "account.key"); }
+std::string HeldAccount::file() const { return base::joinPath(folder_, kKey); }
 
 bool HeldAccount::HoldsCity() const {
   return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
@@ -44,8 +44,9 @@ void HeldAccount::SetKeyAside() const {
   const std::string aside = base::joinPath(folder_, FlushedCopy::kReplaced);
   try {
     base::makeFolder(aside);
-    for (const char* copy : {"", ".twin"}) {
-      if (base::fileExists(file() + copy)) base::moveFile(file() + copy, base::joinPath(aside, "account.key") + copy);
+    for (const char* key : {kKey, kKeyTwin}) {
+      const std::string path = base::joinPath(folder_, key);
+      if (base::fileExists(path)) base::moveFile(path, base::joinPath(aside, key));
     }
   } catch (const base::Error& error) {
     Log::Error(error, "The key to the city's account cannot be put aside.");
@@ -53,18 +54,23 @@ void HeldAccount::SetKeyAside() const {
 }
 
 void HeldAccount::Leave(bool forAccount) const {
-  base::writeFile(base::joinPath(folder_, kLeft), forAccount ? "account" : "");
+  base::replaceFile(base::joinPath(folder_, kLeft), forAccount ? "account" : "");
 }
 
 bool HeldAccount::WasLeft() const {
   const std::string mark = base::joinPath(folder_, kLeft);
   if (folder_.empty() || !base::fileExists(mark)) return false;
   const bool wantsAccount = base::readFile(mark).empty();
-  SetAside(folder_, PlayerSave::FileNames());
-  SetKeyAside();
-  for (const std::string& name : PlayerSave::FileNames()) base::removeFile(base::joinPath(folder_, name));
-  base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
-  base::removeFile(mark);
+  std::vector<std::string> names = PlayerSave::FileNames();
+  for (const char* key : {kKey, kKeyTwin}) names.push_back(key);
+  try {
+    MoveAside(folder_, names);
+    base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
+    base::removeFile(mark);
+  } catch (const base::IoError& error) {  // he has it until it can be kept for him
+    Log::Error(error, "The city cannot be put aside now.");
+    return false;
+  }
   return wantsAccount;
 }
 

@@ -170,7 +170,6 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
   if (MergeEffectPrefab) {
     engine::SceneObject& effect = engine::copy(*MergeEffectPrefab, &board);
     effect.transform().setLocalPosition(middle);
-    engine::destroyLater(&effect, 3);
   }
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);

@@ -5,8 +5,6 @@
 
 namespace game {
 
-static constexpr double kEffectSeconds = 3;  // the longest of them has ended by then
-
 void ConstructionState::onCreated() {
   if (auto* accents = object().get<AccentSpawner>()) accents->HideAccents();
 }
@@ -40,7 +38,6 @@ void ConstructionState::burst(const engine::Ref<engine::SceneObject>& effect, co
   made.transform().setLocalEuler(transform().localEuler());
   made.transform().setLocalScale(transform().localScale());
   made.setLayers(object().layer());
-  engine::destroyLater(&made, kEffectSeconds);
 }
 
 }  // namespace game

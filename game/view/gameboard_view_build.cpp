@@ -16,7 +16,6 @@ void GameboardViewBuild::onFollow() {
       if (!effect) continue;
       engine::SceneObject& burst = engine::copy(*effect, &object());
       burst.transform().setPosition(middleOf(transform(), tile));
-      engine::destroyLater(&burst, 3);
     }
   }));
 }

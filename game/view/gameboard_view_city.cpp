@@ -98,8 +98,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
     shown.go = open(tile, *data, random);
     startedMerge_ |= shown.isMerge;
     if (shown.isMerge && shown.go) SpringsUp::Begin(*shown.go);
-    if (shown.isMerge && shown.go && look().MergeEffect)
-      engine::destroyLater(&engine::copy(*look().MergeEffect, &*shown.go), 3);
+    if (shown.isMerge && shown.go && look().MergeEffect) engine::copy(*look().MergeEffect, &*shown.go);
   }
   if (const auto look = looks_.find(tile.index); look != looks_.end() && shown.go)
     MaterialMapper::Instance().RemapMaterials(*shown.go, look->second);
@@ -158,8 +157,8 @@ void GameboardViewCity::RestoreAllMaterials() {
 }
 
 void GameboardViewCity::RealizeChanges(bool) {
-  // One sound for all that began in this frame.
-  if (startedConstruction_ && !startedMerge_) RaiseAudio("ConstructionBuild");
+  // One sound for all that began in this frame, when they have come down.
+  if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
   startedConstruction_ = startedMerge_ = false;
   newStreets_ = 0;
   popFinished();

@@ -115,7 +115,6 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   if (look().DemolishEffect) {
     SceneObject& puffs = engine::copy(*look().DemolishEffect, &object());
     puffs.transform().setPosition(sign->transform().position());
-    engine::destroyLater(&puffs, 3);
   }
   const Ref<SceneObject> folded(sign);
   const glm::vec3 size = sign->transform().localScale();

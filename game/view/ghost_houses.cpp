@@ -133,7 +133,6 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
   if (before - ghost.takenAt < kVanishes && since >= kVanishes && look_ && look_->DemolishEffect) {
     SceneObject& puff = engine::copy(*look_->DemolishEffect, &object());
     puff.transform().setLocalPosition(ghost.object->transform().localPosition());
-    engine::destroyLater(&puff, 3);
   }
   return since < kBuilt;
 }

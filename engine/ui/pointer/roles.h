@@ -28,7 +28,7 @@ struct PointerEvent {
   Hit currentRaycast;
 };
 
-// The names of the operations are those that the game's Parts share.
+// The whole game knows the operations by these names.
 struct IPressHandler {
   virtual ~IPressHandler() = default;
   virtual void OnPointerPressed(PointerEvent& event) = 0;

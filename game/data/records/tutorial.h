@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "game/data/records/proto_data.h"
@@ -11,8 +12,14 @@ namespace game {
 enum class ProtoFTUEStartState : int32_t { None, Any, Idle, Build };
 enum class ProtoFTUEFeature : int32_t { None };
 
+inline constexpr std::string_view kTutorialSteps[] = {
+    "ShowArrow", "ShowDialog", "ShowFocusRect", "ShowTooltip",
+    "HideArrow", "HideDialog", "HideFocusRect", "HideTooltip",
+    "WaitForDurationSeconds", "WaitForLocator", "LimitInteraction",
+    "PlaySoundAction", "StatTrackMilestone", "LogMessage"};
+
 struct ProtoAction {
-  std::string actionType;  // name of the step's action kind, or the id of a macro
+  std::string actionType;  // one of the steps above, or the id of a macro
   bool skip = false;
   std::string protoId;  // id of the record the step uses (a dialog's object template record, a sound)
   std::string locator;  // name of the scene object the step targets

@@ -37,7 +37,7 @@ base::Task<CustomPlayerInfoPtr> PlayerSummaryCache::GetPlayerSummary(sdk::Pid pl
   if (const auto* known = checkCache ? fresh(playerId, GetSummaryExpirationSeconds()) : nullptr) co_return *known;
   const sdk::BlobId id(playerId, PlayerBlob::kSummaryBlobName);
   const auto reading = storage_.GetBlob(id, sdk::BlobType::Regular, std::nullopt);
-  const sdk::BlobDataResult read = co_await reading;
+  const sdk::BlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) co_return nullptr;
   const auto info = std::make_shared<CustomPlayerInfo>(playerId, read.SuccessValue().Blob.value_or(""));
   infos_.set(playerId, info);
@@ -57,7 +57,7 @@ base::Task<PlayerSummaryCache::Summaries> PlayerSummaryCache::GetPlayerSummaries
   }
   if (missing.empty()) co_return found;
   const auto reading = storage_.GetBlobs(std::move(missing), false, false);
-  const sdk::MultiBlobDataResult read = co_await reading;
+  const sdk::MultiBlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful()) co_return found;
   for (const auto& [id, result] : read.SuccessValue()) {
     if (!result.IsSuccessful()) continue;

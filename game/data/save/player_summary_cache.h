@@ -1,6 +1,7 @@
 // What others may know of a player: read from storage in one request for many, and kept for a while.
 #pragma once
 
+#include "base/tasks/life.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {
@@ -40,6 +41,7 @@ class PlayerSummaryCache {
   sdk::IStorageService& storage_;
   const IProtoDatabase& proto_;
   Summaries infos_;
+  base::Life life_;
 };
 
 }  // namespace game

@@ -85,7 +85,7 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
   const auto asking =
       needs_.Client->RequestJson("compliance/v1/apps/" + needs_.AppId + "/players/" + player.ToString() + "/pin",
                                  sdk::WebMethod::Post, base::Value::map({}));
-  const sdk::JsonResult result = co_await asking;
+  const sdk::JsonResult result = co_await base::within(life_, asking);
   const base::OptText answer = result.Response ? result.Response->Text : std::nullopt;
   if (!result.IsSuccessful()) {
     Log::Error("Pin Request Failure &error={0}", answer.value_or(""));

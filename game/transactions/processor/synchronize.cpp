@@ -72,7 +72,10 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const auto synchronizing = synchronize(operation);
   const SyncResult synced = co_await synchronizing;
   const PushResultType pushed = synced.GetLastPush().ResultType;
-  if (pushed != PushResultType::NoLocalChanges && pushed != PushResultType::PushedAllChanges) {
+  // A server that answers the first work of a new player with a save of its own has taken all of it, too.
+  const auto& answer = synced.Iterations.back().Pull;
+  const bool settled = answer && answer->ResultType == PullResultType::FastForward && !Batcher.GetFirstTransaction();
+  if (!settled && pushed != PushResultType::NoLocalChanges && pushed != PushResultType::PushedAllChanges) {
     operation.OperationLog().AppendLine(Warn, "Push Failed");
     co_return HardSyncResult{HardSyncResultType::PushFailed};
   }

@@ -15,18 +15,33 @@ constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};  // when the 
 }  // namespace
 
 void SetAside(const std::string& folder, const std::vector<std::string>& names) {
-  const std::string aside = base::joinPath(folder, FlushedCopy::kReplaced);
+  const std::string aside = base::joinPath(folder, FlushedCopy::kReplaced), copies = aside + ".new";
   try {
-    base::removeFolder(aside);
-    base::makeFolder(aside);
+    base::removeFolder(copies);
+    base::makeFolder(copies);
     for (const std::string& name : names) {
       const std::string file = base::joinPath(folder, name);
-      if (base::fileExists(file)) base::writeFile(base::joinPath(aside, name), base::readFile(file));
+      if (base::fileExists(file)) base::writeFile(base::joinPath(copies, name), base::readFile(file));
     }
+    base::removeFolder(aside);
+    base::moveFile(copies, aside);
     Log::Warn("The save is replaced; what it was lies in {0}.", aside);
   } catch (const base::Error& error) {
     Log::Error(error, "The save is replaced, and what it was cannot be kept.");
   }
+}
+
+void MoveAside(const std::string& folder, const std::vector<std::string>& names) {
+  const std::string aside = base::joinPath(folder, FlushedCopy::kReplaced), leaving = base::joinPath(folder, "leaving");
+  for (const std::string& name : names) {
+    const std::string file = base::joinPath(folder, name);
+    if (!base::fileExists(file)) continue;
+    base::makeFolder(leaving);
+    base::moveFile(file, base::joinPath(leaving, name));
+  }
+  if (!base::folderExists(leaving)) return;
+  base::removeFolder(aside);
+  base::moveFile(leaving, aside);
 }
 
 std::shared_ptr<FlushedCopy> FlushedCopy::In(std::string folder, std::vector<std::string> names,

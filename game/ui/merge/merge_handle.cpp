@@ -214,7 +214,6 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
   if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // there it goes
     SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
     made.transform().setLocalPosition({raw_.x, 0.1f, raw_.y});
-    engine::destroyLater(&made, 2);
   }
 }
 

@@ -15,7 +15,11 @@ void SayNo(TileCoordinates tile, std::string textKey, int32_t amount) {
   engine::SceneObject& place = engine::makeObject("Refusal", &root);
   place.transform().setPosition(middleOf(root.transform(), tile));
   engine::destroyLater(&place, 3);
-  SpawnFlyoff<FlyoffTextSimple>("ui/refusal", place).Initialize(std::move(textKey), amount);
+  static engine::Ref<engine::SceneObject> last;  // impatient fingers get one answer, not a pile of them
+  if (last) engine::destroy(last);
+  auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/refusal", place);
+  last = words.object().above<ViewportFollower>()->object();
+  words.Initialize(std::move(textKey), amount);
 }
 
 }  // namespace game

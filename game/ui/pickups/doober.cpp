@@ -68,12 +68,12 @@ void UIDoober::begin() {
   }
   const vec3 way = to - from, side(-way.y / 2, way.x / 2, 0);
   std::vector<vec3> points{vec3(0), from};
-  for (const DooberControlPoint& point : params_.ControlPoints)
+  for (const DooberControlPoint& point : params_.DooberMotion->ControlPoints)
     points.push_back(from + way * base::chance().between(point.MinDistance, point.MaxDistance) +
                      side * base::chance().between(point.MinMagnitude, point.MaxMagnitude));
   points.push_back(to);
-  points.front() = outer(points[1], points[2], params_.PushTowardsAxes);
-  points.push_back(outer(points.back(), points[points.size() - 2], params_.PushTowardsAxes));
+  points.front() = outer(points[1], points[2], params_.DooberMotion->PushTowardsAxes);
+  points.push_back(outer(points.back(), points[points.size() - 2], params_.DooberMotion->PushTowardsAxes));
   path_.emplace(std::move(points));
   move(0);
 }
@@ -81,13 +81,13 @@ void UIDoober::begin() {
 // Each curve is stretched over the whole flight.
 void UIDoober::move(float share) {
   const auto at = [share](const engine::Curve& curve) { return curve.at(share * curve.lastTime()); };
-  transform().setLocalPosition(path_->Interp(std::clamp(at(params_.PositionCurve), 0.0f, 1.0f)));
-  if (params_.ScaleCurve.keys().size() > 1) {
-    const float size = at(params_.ScaleCurve);
+  transform().setLocalPosition(path_->Interp(std::clamp(at(params_.DooberMotion->PositionCurve), 0.0f, 1.0f)));
+  if (params_.DooberMotion->ScaleCurve.keys().size() > 1) {
+    const float size = at(params_.DooberMotion->ScaleCurve);
     transform().setLocalScale({size, size, transform().localScale().z});
   }
-  if (params_.AlphaCurve.keys().size() > 1) {
-    const float alpha = at(params_.AlphaCurve);
+  if (params_.DooberMotion->AlphaCurve.keys().size() > 1) {
+    const float alpha = at(params_.DooberMotion->AlphaCurve);
     if (auto* graphic = object().get<engine::Graphic>()) graphic->setAlpha(alpha);
     if (auto* group = object().get<engine::OpacityGroup>()) group->alpha = alpha;
   }

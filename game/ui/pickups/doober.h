@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/motion/curve.h"
+#include "engine/scene/asset.h"
 #include "game/shell/bindable.h"
 #include "game/view/tween/spline.h"
 #include "game/view/tween/tween.h"
@@ -17,22 +18,29 @@ struct DooberControlPoint {
   float MinDistance = 0.5f, MaxDistance = 0.5f, MinMagnitude = 0, MaxMagnitude = 0;
 };
 
-struct DooberParams {
-  std::string PrefabPath;
-  engine::Ref<engine::SceneObject> StartTarget, EndTarget;
-  std::string TriggerNameToSendToEndTarget;  // of its animator, or a function of its components: at each arrival
-
+// A way to fly, for all kinds that do it alike.
+class DooberMotionParameters final : public engine::Asset {
+ public:
   engine::Curve PositionCurve;  // 0 to 1 over the seconds of the flight; without one it is there at once
   engine::Curve ScaleCurve, AlphaCurve;
   std::vector<DooberControlPoint> ControlPoints;
   PushType PushTowardsAxes = PushType::NONE;  // leaves and arrives along an axis
+
+  float Duration() const { return PositionCurve.keys().size() > 1 ? PositionCurve.lastTime() : 0; }
+};
+
+struct DooberParams {
+  std::string PrefabPath;
+  engine::Ref<engine::SceneObject> StartTarget, EndTarget;
+  std::string TriggerNameToSendToEndTarget;  // of its animator, or a function of its components: at each arrival
+  engine::Ref<DooberMotionParameters> DooberMotion;  // none: it is there at once
 
   float DelayBetweenSpawns = 0.1f;
   DooberSpawnPattern SpawnPattern = DooberSpawnPattern::Single;
   float PatternParam1 = 1;  // its radius
   bool KillDoober = true;   // at its arrival
 
-  float Duration() const { return PositionCurve.keys().size() > 1 ? PositionCurve.lastTime() : 0; }
+  float Duration() const { return DooberMotion ? DooberMotion->Duration() : 0; }
 };
 
 class DooberParamContainer final : public engine::Component {
@@ -80,7 +88,8 @@ struct base::Names<game::PushType> {
   static constexpr EnumName list[] = {{"NONE", E::NONE}, {"NATURAL", E::NATURAL}, {"X", E::X}, {"Y", E::Y}};
 };
 AUTHORED(DooberControlPoint, MinDistance, MaxDistance, MinMagnitude, MaxMagnitude);
-AUTHORED(DooberParams, PrefabPath, StartTarget, EndTarget, TriggerNameToSendToEndTarget, PositionCurve, ScaleCurve,
-         AlphaCurve, ControlPoints, PushTowardsAxes, DelayBetweenSpawns, SpawnPattern, PatternParam1, KillDoober);
+AUTHORED(DooberMotionParameters, PositionCurve, ScaleCurve, AlphaCurve, ControlPoints, PushTowardsAxes);
+AUTHORED(DooberParams, PrefabPath, StartTarget, EndTarget, TriggerNameToSendToEndTarget, DooberMotion,
+         DelayBetweenSpawns, SpawnPattern, PatternParam1, KillDoober);
 AUTHORED(DooberParamContainer, NamedDooberParams);
 AUTHORED(UIDoober);

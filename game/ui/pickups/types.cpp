@@ -7,6 +7,7 @@
 namespace game {
 
 void registerPickupTypes() {
+  engine::registerAsset<DooberMotionParameters>();
   engine::registerComponent<DooberParamContainer>();
   engine::registerComponent<UIDoober>();
   engine::registerComponent<FlyoffTextSimple>();

@@ -1,4 +1,6 @@
 // The way to the tasks of the day. It calls when one of them is done.
+#include <set>
+
 #include "game/city/board/gameboard_model.h"
 #include "engine/scene/safely.h"
 #include "game/data/definitions/proto_database.h"
@@ -28,17 +30,16 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   ToastState GetToastState() const { return ToastState::OFFSCREEN; }
   std::string GetToastLocKey() const;
   std::string GetToastText() const;
-  int32_t GetToastTaskTargetProgress() const { return TaskText::Target(completed().get()); }
-  int32_t GetToastTaskLevel() const { return TaskText::Level(completed().get()); }
-  sdk::localization::TokenPtr GetToastTaskCritterToken() const { return TaskText::Critter(completed().get()); }
-  sdk::localization::TokenPtr GetToastTaskBuildingToken() const { return TaskText::Building(completed().get()); }
-  sdk::localization::TokenPtr GetToastTaskItemToken() const { return TaskText::Item(completed().get()); }
-  sdk::localization::TokenPtr GetToastTaskTypeToken() const { return TaskText::Type(completed().get()); }
+  int32_t GetToastTaskTargetProgress() const { return TaskText::Target(toasted_.get()); }
+  int32_t GetToastTaskLevel() const { return TaskText::Level(toasted_.get()); }
+  sdk::localization::TokenPtr GetToastTaskCritterToken() const { return TaskText::Critter(toasted_.get()); }
+  sdk::localization::TokenPtr GetToastTaskBuildingToken() const { return TaskText::Building(toasted_.get()); }
+  sdk::localization::TokenPtr GetToastTaskItemToken() const { return TaskText::Item(toasted_.get()); }
+  sdk::localization::TokenPtr GetToastTaskTypeToken() const { return TaskText::Type(toasted_.get()); }
   void OpenDynamicQuestDialog();
   void onStarted() override;
 
  private:
-  TaskPtr completed() const { return root_ ? TaskText::Completed() : nullptr; }
   const ProtoDynamicQuest* quest() const;
   bool questReady() const;
   void checkState();
@@ -50,6 +51,8 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   const ModelRoot* root_ = nullptr;
   base::Subscriptions following_, ofTasks_, ofQuest_;
   bool cooling_ = false, toasting_ = false;
+  TaskPtr toasted_;             // of which the note speaks
+  std::set<std::string> told_;  // the goals of today that it spoke of
 };
 
 void DynamicQuestButtonViewModel::onStarted() {
@@ -67,7 +70,10 @@ void DynamicQuestButtonViewModel::onStarted() {
     if (!quest() && !cooling_) start(coolDown(cooldownSeconds));
   }));
   following_ += board.OnGameboardInitialized.on(engine::safely([this] { followTasks(); }));
-  following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this] { followTasks(); }));
+  following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this] {
+    told_.clear();
+    followTasks();
+  }));
   following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto&...) { checkState(); }));
   start(coolDown(initialCooldownSeconds));
   followQuest();
@@ -109,7 +115,7 @@ DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const
   if (!root_ || cooling_ || root_->GameboardModel->visiting()) return State::OFFSCREEN;
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
   if (!flag.empty() && save.Flags.Items().valueOr(flag, 0) < 1) return State::OFFSCREEN;
-  if (completed()) return State::COMPLETE;
+  if (!TaskText::Completed().empty()) return State::COMPLETE;
   if (!root_->GameboardModel->IsSocialEnabled()) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
     return !quest() ? State::OFFSCREEN : questReady() ? State::COMPLETE : State::ONSCREEN;
@@ -121,7 +127,15 @@ void DynamicQuestButtonViewModel::checkState() {
   for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
   if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
   HUDTween::Show("DynamicQuestContents");
-  if (state == State::COMPLETE && !toasting_) start(toast());
+  if (toasting_) return;
+  std::vector<TaskPtr> ready = TaskText::Completed();
+  if (questReady()) ready.push_back(nullptr);
+  for (const TaskPtr& task : ready) {
+    if (!told_.insert(task ? task->GoalId.value_or("") : quest()->id).second) continue;
+    toasted_ = task;
+    start(toast());
+    return;
+  }
 }
 
 engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
@@ -132,22 +146,22 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   checkState();
 }
 
+// Once for each task, however long it waits to be collected.
 engine::Routine DynamicQuestButtonViewModel::toast() {
   toasting_ = true;
   for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
   HUDTween::Show("DynamicQuestToast");
   co_yield engine::Seconds{5};
   HUDTween::Hide("DynamicQuestToast");
-  while (completed()) co_yield engine::Seconds{1};  // once for each
   toasting_ = false;
+  checkState();
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {
   if (root_ && questReady()) return "DynamicQuest_HUDToaster_CompleteQuest";
-  const TaskPtr task = completed();
-  return task ? TaskText::LocKey(task.get()) + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
+  return toasted_ ? TaskText::LocKey(toasted_.get()) + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
 }
-std::string DynamicQuestButtonViewModel::GetToastText() const { return TaskText::Write(completed().get(), "_completed"); }
+std::string DynamicQuestButtonViewModel::GetToastText() const { return TaskText::Write(toasted_.get(), "_completed"); }
 
 void DynamicQuestButtonViewModel::OpenDynamicQuestDialog() {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);

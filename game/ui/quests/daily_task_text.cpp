@@ -101,12 +101,13 @@ std::string TaskText::Write(const DailyTaskData* task, std::string_view suffix) 
             {"level", base::Any(Level(task))}});
 }
 
-TaskPtr TaskText::Completed() {
+std::vector<TaskPtr> TaskText::Completed() {
+  std::vector<TaskPtr> all;
   for (const TaskPtr& task : ModelRoot::Instance().LocalPlayerInfo->Blob.DailyTasks) {
     const bool done = task && task->Requirement >= 1 && task->Progress.Value() >= task->Requirement;
-    if (done && !task->Collected.Value()) return task;
+    if (done && !task->Collected.Value()) all.push_back(task);
   }
-  return nullptr;
+  return all;
 }
 
 }  // namespace game

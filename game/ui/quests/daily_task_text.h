@@ -26,7 +26,7 @@ struct TaskText {
   static const ProtoDailyTaskGoal* Goal(const DailyTaskData* task);
   static const ProtoDailyTaskReward* Reward(const DailyTaskData* task);
   static std::string Write(const DailyTaskData* task, std::string_view suffix);  // with all of these put in
-  static TaskPtr Completed();  // the first that waits to be collected
+  static std::vector<TaskPtr> Completed();  // those that wait to be collected
 };
 
 }  // namespace game

@@ -1,6 +1,7 @@
 // The project books: one for each colour of points, side by side. A page offers the next project, or two to choose from.
 #pragma once
 
+#include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/quests/advisor.h"
@@ -11,11 +12,15 @@ namespace game {
 
 class EnhancementDialogViewModel;
 
+const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule);     // that its book collects
+engine::Color32 PointColor(const ProtoProjectSchedule* schedule);
+
 // How far the points of a book are. Whatever shows them derives from this.
 class ProjectPointsViewModel : public ViewModelBase {
  public:
   std::string ProjectScheduleId() const { return schedule_ ? schedule_->id : ""; }
   std::string ProjectPointIcon() const;
+  engine::Color32 ProjectPointColor() const { return PointColor(schedule_); }
   std::string EPRatio() const;
   float SliderProgress() const;
   bool MeetsEPRequirements() const;
@@ -151,7 +156,7 @@ struct base::Names<game::EnhancementContentViewModel::RequirementState> {
   using S = game::EnhancementContentViewModel::RequirementState;
   static constexpr EnumName list[] = {{"BASIC", S::BASIC}, {"DEPENDENCY", S::DEPENDENCY}, {"COMPLETE", S::COMPLETE}};
 };
-BINDABLE(ProjectPointsViewModel, ViewModelBase, ProjectScheduleId, ProjectPointIcon, EPRatio, SliderProgress,
+BINDABLE(ProjectPointsViewModel, ViewModelBase, ProjectScheduleId, ProjectPointIcon, ProjectPointColor, EPRatio, SliderProgress,
          MeetsEPRequirements, ShowTooltip);
 BINDABLE(EnhancementTempViewModel, ProjectPointsViewModel);
 BINDABLE(EnhancementInfoViewModel, ViewModelBase, GetLocKey, GetIcon, GetModel, HasIcon, UseDarkBackground);

@@ -27,9 +27,10 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   bool IsReady() const { return CurrentState == ProjectScheduleState::COMPLETE; }
   bool IsOpen() const { return CurrentState != ProjectScheduleState::LOCKED; }
   std::string PointIcon() const {
-    const auto* item = schedule() ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule()->ItemId) : nullptr;
-    return item ? item->Icon : "";
+    const ProtoCityItem* points = PointsOf(schedule());
+    return points ? points->Icon : "";
   }
+  engine::Color32 GetPointColor() const { return PointColor(schedule()); }
 
   void OnProjectCardPressed() {
     if (CurrentState == ProjectScheduleState::LOCKED || !schedule()) return;
@@ -127,10 +128,13 @@ class ProjectPanelScrim final : public engine::Component {
     }
     const auto corners = target->corners();
     const glm::vec3 low = panel->transform().toLocal(corners[0]), high = panel->transform().toLocal(corners[2]);
-    own->setSizeDelta(glm::vec2(high - low));
-    own->setAnchored(glm::vec2(low));
-    side(_left, {std::max(low.x - all.low.x, 0.0f), height});
-    side(_right, {std::max(all.high.x - high.x, 0.0f), height});
+    const glm::vec2 size(high - low);
+    own->setSizeDelta(size);
+    own->setAnchored(glm::vec2(low) + size * own->pivot());
+    float before = std::max(low.x - all.low.x, 0.0f), after = std::max(all.high.x - high.x, 0.0f);
+    if (engine::interfaceMirrored()) std::swap(before, after);  // the pieces have changed sides, too
+    side(_left, {before, height});
+    side(_right, {after, height});
   }
 
  private:
@@ -152,7 +156,7 @@ struct base::Names<game::ProjectScheduleState> {
                                       {"ACTIVE", ACTIVE}, {"COMPLETE", COMPLETE},           {"ALL_COMPLETE", ALL_COMPLETE}};
 };
 BINDABLE(HUDProjectCardViewModel, ViewModelBase, _projectScheduleId, CurrentState, ShowIcon, MeetsGoldRequirements,
-         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, IsOpen, PointIcon,
+         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, IsOpen, PointIcon, GetPointColor,
          OnProjectCardPressed);
 BINDABLE(ProjectBooksShade, ViewModelBase, GetRatio);
 AUTHORED(ProjectPanelScrim, _left, _right, _targets);

@@ -157,6 +157,7 @@ std::string ProjectCompleteViewModel::Words() const {
 std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
+  if (type == Type::CityScore) return base::format(playersCulture(), "{0:N0}", root().GameboardModel->CityScore.Value());
   if (type == Type::TownSquare) return AsTitle(T("Dialogs", "BuildingTownSquare_name"));
   if (type == Type::CapRaise || subject.empty()) return "";
   return AsTitle(T("Dialogs", subject + "_name"));
@@ -197,6 +198,8 @@ std::string ProjectCompleteViewModel::ButtonText() const {
     const bool own = Localization() && Localization()->Translator().Exists("Enhancements", key);
     return own ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
   }
+  const bool booksOpen = root().LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+  if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
   constexpr const char* kTexts[] = {"",
                                     "Announcement_CityScore_cta",
                                     "Awesome",

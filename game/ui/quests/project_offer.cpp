@@ -1,4 +1,5 @@
 // A project on a page of the books: what it brings, what it costs, and how it is begun.
+#include "base/data/hash.h"
 #include "base/tasks/clock.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -6,7 +7,6 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
-#include "game/data/records/loot.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
@@ -31,6 +31,17 @@ static bool hasText(const std::string& key) {
 
 // ---- its points ----------------------------------------------------------------------------------------------------
 
+const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule) {
+  return schedule ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
+}
+
+engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
+  const ProtoCityItem* points = PointsOf(schedule);
+  const std::string color = points && points->HexColor.size() == 6 ? base::fromHex(points->HexColor) : "\xff\xff\xff";
+  const auto part = [&](size_t i) { return static_cast<uint8_t>(color[i]); };
+  return {part(0), part(1), part(2), 255};
+}
+
 void ProjectPointsViewModel::follow(const ProtoProjectSchedule* schedule) {
   schedule_ = schedule;
   changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
@@ -43,8 +54,8 @@ static const ProjectMonitoringSystem::ProjectState* stateOf(const ProtoProjectSc
 }
 
 std::string ProjectPointsViewModel::ProjectPointIcon() const {
-  const auto* item = schedule_ ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule_->ItemId) : nullptr;
-  return item ? item->Icon2 : "";
+  const ProtoCityItem* points = PointsOf(schedule_);
+  return points ? points->Icon2 : "";
 }
 std::string ProjectPointsViewModel::EPRatio() const {
   const auto* state = stateOf(schedule_);

@@ -59,10 +59,8 @@ engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data
   if (!self || !data) co_return;
   if (!activeAtStart) self->object().setActive(true);
   if (data->VFXPrefab && self->active()) {
-    constexpr double kEffectSeconds = 3;
     engine::SceneObject& effect = engine::copy(*data->VFXPrefab);
     effect.transform().setPosition(self->transform().position());
-    engine::destroyLater(&effect, kEffectSeconds);
   }
   const float duration = data->Duration();
   for (float time = 0; time < duration; time += static_cast<float>(engine::frameTime().delta)) {

@@ -181,7 +181,7 @@ void HotAirBalloon::pay(int32_t gold) {
 void HotAirBalloon::show(const std::string& effect) {
   if (effect.empty()) return;
   const auto original = engine::load<SceneObject>(effect);
-  if (original) engine::destroyLater(&engine::copy(*original, &object(), engine::Attach::Fresh), 3);
+  if (original) engine::copy(*original, &object(), engine::Attach::Fresh);
 }
 
 engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self, bool dissolves) {

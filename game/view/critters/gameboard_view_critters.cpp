@@ -276,7 +276,7 @@ const TileData* GameboardViewCritters::growing(TileCoordinates tile) const {
 engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const ProtoCritter& kind) {
   const engine::Ref<SceneObject> building(board_->city.GetBuilding(tile));
   if (!building) co_return;
-  Bounce::Begin(*building);
+  Bounce::Welcome(*building);
   const TileData* park = growing(tile);
   if (!park) co_return;
   const ProtoBuilding& home = ProtoBuilding::Find(*root_->ProtoDB, park->Id.value_or(""));

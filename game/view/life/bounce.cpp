@@ -8,6 +8,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
+#include "game/view/animation/reactions.h"
 #include "game/view/faces_eye.h"
 #include "game/view/tween/tween.h"
 
@@ -47,11 +48,25 @@ std::string_view soundOf(ZoneType zone) {
 }
 }  // namespace
 
+Bounce& Bounce::of(engine::SceneObject& object) {
+  auto* known = object.get<Bounce>();
+  Bounce& bounce = known ? *known : object.add<Bounce>();
+  if (bounce.elapsed_ < 0 && !bounce.pop_.running()) bounce.rest_ = object.transform().localScale();
+  return bounce;
+}
+
 void Bounce::Begin(engine::SceneObject& object) {
-  auto* bounce = object.get<Bounce>();
-  if (!bounce) bounce = &object.add<Bounce>();
-  if (bounce->elapsed_ < 0) bounce->rest_ = object.transform().localScale();
-  bounce->elapsed_ = 0;
+  Bounce& bounce = of(object);
+  if (!bounce.pop_.running()) bounce.elapsed_ = 0;  // that is an answer, too
+}
+
+void Bounce::Welcome(engine::SceneObject& object) {
+  constexpr float kSeconds = 0.15f, kSize = 1.25f;
+  Bounce& bounce = of(object);
+  bounce.elapsed_ = -1;
+  bounce.pop_.stop();
+  object.transform().setLocalScale(bounce.rest_);
+  bounce.pop_ = object.start(ScaleAndFlashReact(&object, kSeconds, kSize));
 }
 
 void Bounce::onUpdate() {

@@ -1,4 +1,5 @@
-// A thing of the board answers a touch: it ducks, swells and stands still again.
+// A thing of the board answers a touch: it ducks, swells and stands still again. When somebody moves in, it pops up with a
+// flash. Whatever comes in between, it ends as large as it was.
 #pragma once
 
 #include <glm/vec3.hpp>
@@ -11,10 +12,13 @@ namespace game {
 class Bounce final : public engine::Component {
  public:
   static void Begin(engine::SceneObject& object);
+  static void Welcome(engine::SceneObject& object);
   void onUpdate() override;
 
  private:
+  static Bounce& of(engine::SceneObject& object);
   glm::vec3 rest_{1};
+  engine::RoutineRef pop_;
   float elapsed_ = -1;
 };
 

@@ -28,11 +28,13 @@ class DamagedFiles : public testing::Test {
     std::string token, number, city;
   };
 
-  void start() {
+  void start(bool restored = false) {
     backend.reset();
-    backend = std::make_unique<Backend>(
-        Options{.folder = folder.path(), .definitions = kit::shippedDefinitions(), .seedCitizens = false},
-        allServices());
+    backend = std::make_unique<Backend>(Options{.folder = folder.path(),
+                                                .definitions = kit::shippedDefinitions(),
+                                                .seedCitizens = false,
+                                                .restored = restored},
+                                        allServices());
   }
   Value post(const std::string& path, const Value& body, const std::string& token = "") {
     base::HttpCall call;
@@ -114,6 +116,20 @@ TEST_F(DamagedFiles, CostNobodyHisCity) {
   for (const char* copy : {"", ".twin"}) base::writeFile(adas + copy, "");
   EXPECT_EQ(cityOf(ada), "damaged") << "never as if he had no city";
   EXPECT_EQ(cityOf(ben), ben.city);
+}
+
+// The services inside of a game would else stay closed for ever.
+TEST_F(DamagedFiles, BeginANewListOfAccountsWhereDevicesMayComeBack) {
+  for (const char* content : {"", "no list"}) {
+    start(true);
+    Guest ada = settle();
+    backend.reset();
+    for (const char* copy : {"", ".twin"}) base::writeFile(folder.file("accounts.bin") + copy, content);
+    EXPECT_THROW(start(), base::IoError);
+    start(true);
+    EXPECT_FALSE(comesBack(ada));
+    EXPECT_GT(settle().number, ada.number) << "nobody moves into her city";
+  }
 }
 
 }  // namespace

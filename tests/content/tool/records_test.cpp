@@ -156,18 +156,18 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   "home": {"type": "ProtoBuilding", "ConstructionData": [1, 1], "ZoneData": {"Type": "HOME", "Weight": 1}},
   "two": {"type": "ProtoBuff", "TileData": [{"Type": "ZONE_CAP", "Amount": 2, "TileType": "HOME"}]},
   "a": {"type": "ProtoQuest", "first": true, "goalAmount": 1, "nextQuestId": "b",
-    "Rewards": [{"buffId": "two"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
+    "Rewards": [{"buffId": "two"}], "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
   "b": {"type": "ProtoQuest", "goalTileId": "home", "goalAmount": 2, "nextQuestId": "c",
-    "Outro": [{"type": "QUEST_COMPLETE"}],
+    "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}],
     "Rewards": [{"buffId": "two"}]},
   "c": {"type": "ProtoQuest", "goalType": "MERGE_ZONE", "GoalZoneType": "HOME", "goalAmount": 3, "nextQuestId": "d",
-    "Outro": [{"type": "QUEST_COMPLETE"}]},
+    "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
   "d": {"type": "ProtoQuest", "goalType": "PROJECT_COMPLETE", "goalAmount": 1, "nextQuestId": "e",
-    "Outro": [{"type": "QUEST_COMPLETE"}]},
+    "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
   "e": {"type": "ProtoQuest", "goalTileId": "square", "goalAmount": 1, "nextQuestId": "f",
-    "Outro": [{"type": "QUEST_COMPLETE"}, {"type": "FOCUS_TILE", "param": "moon"}]},
+    "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}, {"type": "FOCUS_TILE", "param": "moon"}]},
   "f": {"type": "ProtoQuest", "goalType": "COLLECT", "goalItemId": "leaf", "goalAmount": 1,
-    "Outro": [{"type": "QUEST_COMPLETE"}]},
+    "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
   "leaf": {"type": "ProtoCityItem", "UnlockFlag": "spring"},
   "square": {"type": "ProtoBuilding", "ConstructionData": {"X": 2, "Z": 2, "Cost": 2501}}
 })";
@@ -183,10 +183,42 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   EXPECT_EQ(faults.lines(),
             (Lines{"a.json:11: d.goalType: could be impossible: no book is opened just before it",
                    "a.json:13: e.goalTileId: is a gift that the quest before must bring: \"square\" is not for sale",
-                   "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\"",
                    "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
                    "a.json:18: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
-                   "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible"}));
+                   "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible",
+                   "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
+}
+
+// Whoever writes a story sees it when it is built, not when a player stands still in it.
+TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
+  game::registerRecords();
+  game::ProtoDatabase db;
+  Faults faults;
+  db.LoadCustom([&](content::RecordMap& records) {
+    content::readRecords("a.json", json(R"({
+    "hill": {"type": "ProtoNamedCoordinate", "TileCoordinate": [1, 1]},
+    "good": {"type": "ProtoQuest", "first": true, "goalAmount": 1, "Rewards": [{"flag": "cars"}], "Hints": [["CITY", "Tools/Road"]],
+      "Intro": [{"type": "FOLLOW_CAR"}, {"type": "FOCUS_TILE", "param": "hill"}, {"type": "QUEST_SILENT"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
+    "bad": {"type": "ProtoQuest", "goalAmount": 1, "Rewards": [{"flag": "crs"}], "Hints": [["CITY", "Tools/Raod"]],
+      "Intro": [{"type": "ENSURE_HOME_CUPCAKE", "param": "hil"}], "Outro": [{"type": "ANNOUNCE", "param": "gift"}, {"type": "QUEST_COMPLETE"}]},
+    "part": {"type": "ProtoActionSequenceMacro", "actions": [{"actionType": "WaitForLocator", "locator": "Road"}]},
+    "lesson": {"type": "ProtoFTUE", "flag": "cars", "actions": [{"actionType": "part"}, {"actionType": "ShowTip"},
+      {"actionType": "ShowDialog", "protoId": "hill"}]}
+  })"), records, faults);
+    return true;
+  });
+  checkSteps(db, faults);
+  checkFlags(db, {"cars", "dreams"}, faults);
+  checkPlaces(db, {"Tools", "Road"}, faults);
+  EXPECT_EQ(faults.lines(),
+            (Lines{"a.json: bad.Intro: there is no ProtoNamedCoordinate \"hil\"",
+                   "a.json: bad.Outro: there is no ProtoBuff \"gift\"",
+                   "a.json: bad.Intro: needs a step QUEST_ONSCREEN or QUEST_SILENT, or no building can be tapped",
+                   "a.json: lesson.actions: there is no step \"ShowTip\"",
+                   "a.json: lesson.actions: there is no ProtoPrefab \"hill\"",
+                   "a.json: bad.Rewards: nothing waits for the flag \"crs\"",
+                   "no quest sets the flag \"dreams\"",
+                   "a.json: bad.Hints: no piece of the interface is called \"Raod\""}));
 }
 
 }  // namespace

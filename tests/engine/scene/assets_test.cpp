@@ -230,6 +230,17 @@ TEST_F(AssetFiles, DamagedOnesHaveASpare) {
   EXPECT_TRUE(start->find("Whole"));
 }
 
+// A player may have got them with an older release, or for a newer one.
+TEST_F(AssetFiles, WithUnknownNamesCostOnlyThese) {
+  write("panel.json", R"({"Shine": {}, "components": [{"type": "Glow"}, {"type": "Panel", "depth": 1, "seconds": 4}]})");
+  mount();
+  const base::Hold strict([] { AssetFileReader::goesOn = false; });
+  AssetFileReader::goesOn = true;
+  ASSERT_TRUE(load<Panel>("panel"));
+  EXPECT_EQ(load<Panel>("panel")->seconds, 4);
+  EXPECT_EQ(warnings.size(), 3u);
+}
+
 TEST_F(AssetFiles, OfABundleGoOrStayWithIt) {
   const std::string path = folder.file("city.bundle");
   writeBundle(path, {{"ui/panel.json", R"({"components": [{"type": "Panel", "seconds": 4}]})"},

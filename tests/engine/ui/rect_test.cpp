@@ -58,6 +58,7 @@ TEST(Rect, LiesTheOtherWayRoundWhereWordsRunFromTheRight) {
   ui.show(R"({"name": "Panel", "Rect": {"anchors": "top left", "place": [20, -20], "size": [440, 100]}, "children": [
     {"name": "Inside", "Rect": {"anchors": "fill", "inset": [10, 0, 30, 0]}},
     {"name": "Badge", "Rect": {"anchors": "right", "pivot": [1, 0.5], "size": [40, 40]}},
+    {"name": "Star", "Rect": {}, "rotation": [0, 0, 12]},
     {"name": "Row", "Rect": {"anchors": "fill"}, "LineLayout": {}, "children": [
       {"name": "First", "Rect": {"size": [50, 50]}}, {"name": "Second", "Rect": {"size": [70, 50]}}]}]})");
   ui.frame();
@@ -65,6 +66,7 @@ TEST(Rect, LiesTheOtherWayRoundWhereWordsRunFromTheRight) {
   EXPECT_EQ(told(ui.find("Panel")), "-60,591 440x100");
   EXPECT_EQ(told(ui.find("Inside")), "-30,591 400x100");
   EXPECT_EQ(told(ui.find("Badge")), "-60,621 40x40");
+  EXPECT_NEAR(ui.find("Star").transform().localEuler().z, 360 - 12, 0.01);
   const auto left = [&](const char* name) { return ui.find(name).get<Rect>()->corners()[0].x; };
   EXPECT_FLOAT_EQ(left("First"), 330);
   EXPECT_FLOAT_EQ(left("Second"), 260);

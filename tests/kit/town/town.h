@@ -26,8 +26,6 @@ class Town : game::IEndpointCaller {
   void Put(game::TileCoordinates tile, const std::string& building);
   int64_t Collected(const std::string& item);  // with what waits for a tap
 
-  int BuildingCount() const { return city.GameboardModel->GetBuildingCount(); }
-
   Stage stage;
   game::ProtoDatabase db;
   engine::SceneObject& host = engine::makeObject("session");

@@ -37,7 +37,7 @@ void FocusRect::onUpdate() {
     const engine::Transform& above = own.above()->transform();
     const glm::vec2 low(above.toLocal(corners[0])), high(above.toLocal(corners[2]));
     own.setSizeDelta(high - low);
-    own.setAnchored(low);
+    own.setAnchored(low + (high - low) * own.pivot());
   }
   auto* group = object().get<engine::OpacityGroup>();
   const float alpha = group ? group->alpha : targetAlpha_, missing = targetAlpha_ - alpha;

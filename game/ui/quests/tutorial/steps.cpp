@@ -219,6 +219,7 @@ constexpr struct {
               {"PlaySoundAction", make<PlaySoundStep>},
               {"StatTrackMilestone", make<MilestoneStep>},
               {"LogMessage", make<NoStep>}};
+static_assert(std::ranges::equal(kSteps, kTutorialSteps, {}, [](const auto& step) { return step.name; }));
 
 }  // namespace
 

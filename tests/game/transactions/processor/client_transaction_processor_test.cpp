@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "base/data/hash.h"
 #include "base/tasks/clock.h"
 #include "game/data/wire/generated_serializer.h"
 #include "tests/kit/device/device.h"
@@ -104,7 +103,10 @@ class Server final : public IEndpointCaller {
 
 class Processor : public testing::Test {
  protected:
-  static void SetUpTestSuite() { wire::registerSubtypes<Give, NestedTransactionResult>(); }
+  static void SetUpTestSuite() {
+    wire::registerSubtypes<Give, NestedTransactionResult>();
+    base::MainThread::adopt();
+  }
   void SetUp() override { ASSERT_TRUE(device.Start()); }
 
   TransactionResultType give(int32_t amount, Give::Way way = Give::Well) {
@@ -501,6 +503,11 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   EXPECT_EQ(coins(), 77);
   restart();
   EXPECT_EQ(coins(), 77);
+
+  give(5);  // taken, but the server has changed something itself
+  server.Answers = {{BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
+  server.Init.Blob = savedWith(83);
+  EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
 }
 
 TEST_F(Processor, ChangesPlayerAndCityTogether) {
@@ -518,7 +525,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   // The other city does not come: this one stays, and waits for its player with all that was done.
   server.Fail = 9;
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
-  kit::waitUntil([&] { return meanwhile.ended(); });
+  kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   server.Sent.clear();
   server.Fail = 0;
   server.Init.Blob = savedWith(77);
@@ -532,7 +539,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   EXPECT_EQ(changed, 0);
 
   EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
-  kit::waitUntil([&] { return meanwhile.ended(); });
+  kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "it was meant for the other city";
   EXPECT_EQ(coins(), 77);
   EXPECT_EQ(changed, 1);
@@ -574,7 +581,6 @@ TEST_F(Processor, RecoversADamagedSave) {
 
 // Of two reads the first fails at once; the other's answer comes when the action is long over.
 TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
-  base::MainThread::adopt();
   struct Slow : kit::NoServices {
     base::TaskSource<sdk::MultiBlobDataResult> late;
     base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool isAppend, bool deletes) override {
@@ -592,7 +598,6 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
 }
 
 TEST_F(Processor, MayGoWhileTheServerThinks) {
-  base::MainThread::adopt();
   give(5);
   server.Line.emplace();
   const auto pushing = device.Processor().PushAsync();
@@ -606,32 +611,6 @@ TEST_F(Processor, MayGoWhileTheServerThinks) {
   EXPECT_TRUE(device.Start());
   EXPECT_EQ(coins(), 5);
   EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
-}
-
-TEST(Endpoints, ReadTheServersReplies) {
-  const std::string results = base::base64(GeneratedSerializer::Serialize(BatchResult{.Exception = "decoded"}));
-  const auto reply = [&](int status, const char* payload) {
-    return base::Value::map({{"statusCode", status}, {"results", results}, {"payload", payload}});
-  };
-  const auto failed = EndpointResultParser::ParseBatchResponse(200, reply(500, "out of order"));
-  EXPECT_EQ(failed.StatusCode, 500);
-  EXPECT_EQ(failed.BatchResult->ResultType, BatchResultType::Exception);
-  EXPECT_EQ(failed.BatchResult->Exception, "out of order");
-  EXPECT_EQ(EndpointResultParser::ParseBatchResponse(200, reply(200, "")).BatchResult->Exception, "decoded");
-  const base::Value wrapped =
-      base::Value::map({{"payload", base::Value::map({{"settled", base::Value::list({"a", 5})}})}});
-  const auto init = EndpointResultParser::ParseInitResponse(200, wrapped);
-  EXPECT_EQ(init.InitResult, nullptr);
-  EXPECT_EQ(init.Settled, (base::OrderedSet<std::string>{"a"}));
-}
-
-TEST(Endpoints, TakeNoAnswerToAnotherQuestion) {
-  const base::Value named = base::Value::map({{"question", "b"}, {"time", 1'700'000'000}}),
-                    unnamed = base::Value::map();
-  EXPECT_THROW(EndpointResultParser::ParseInitResponse(200, named, "a"), base::BadFormat);
-  EXPECT_THROW(EndpointResultParser::ParseBatchResponse(200, named, "a"), base::BadFormat);
-  EXPECT_EQ(EndpointResultParser::ParseInitResponse(200, named, "b").ServerTime->unixSeconds(), 1'700'000'000);
-  EXPECT_EQ(EndpointResultParser::ParseBatchResponse(200, unnamed, "a").ServerTime, std::nullopt);  // older servers
 }
 
 }  // namespace

@@ -83,5 +83,22 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
   EXPECT_LT(base::fileSize(folder.file("copy")), 700'000);
 }
 
+// The player begins anew, and the program is killed after any of the steps.
+TEST(FlushedCopy, WhatWasLeftStaysWholeHoweverOftenThatIsInterrupted) {
+  for (int moved = 0; moved <= 2; ++moved) {
+    base::TempFolder folder;
+    base::makeFolder(folder.file("replaced"));
+    base::writeFile(folder.file("replaced/older"), "");
+    base::makeFolder(folder.file("leaving"));
+    base::writeFile(folder.file(moved > 0 ? "leaving/a" : "a"), "city");
+    base::writeFile(folder.file(moved > 1 ? "leaving/b" : "b"), "key");
+    for (int again = 0; again < 2; ++again) {
+      MoveAside(folder.path(), {"a", "b", "c"});
+      EXPECT_EQ(base::listFiles(folder.file("replaced")), (std::vector<std::string>{"a", "b"})) << moved;
+      EXPECT_TRUE(base::listFiles(folder.path()).empty());
+    }
+  }
+}
+
 }  // namespace
 }  // namespace game

@@ -353,6 +353,26 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
 }
 
+TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
+  for (const char* goal : {"task_score", "task_merge"}) {
+    save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+    save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
+  }
+  save.Flags.Set("dailytasks", 1);
+  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+  const auto tells = [&](double seconds) {
+    city.stage.frames(static_cast<int>(seconds * 60));
+    return HUDTween::Showing("DynamicQuestToast");
+  };
+  EXPECT_FALSE(tells(3));
+  save.DailyTasks[0]->Progress.SetValue(3);
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
+  save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
+}
+
 // ---- projects ------------------------------------------------------------------------------------------------------
 
 // A finger on a book turns to the next; only one beside it reaches the city, which closes them.

@@ -1,0 +1,192 @@
+#include "backend/services/teams.h"
+
+#include "backend/front/answers.h"
+#include "backend/players/json_file.h"
+#include "backend/players/records.h"
+#include "base/tasks/clock.h"
+
+namespace backend {
+
+static constexpr int64_t kMembers = 50;
+
+void Teams::refuse(const char* code, const char* message) { throw Refusal(plainError(400, code, message)); }
+int64_t Teams::now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+
+base::Value& Teams::part(const Value& of, const char* name) {
+  if (!of[name].isMap()) of.asMap().set(name, Value::map());
+  return *of.asMap().find(name);
+}
+
+std::vector<std::string> Teams::keysOf(const Value& map) {
+  std::vector<std::string> keys;
+  if (map.isMap()) {
+    for (const auto& [key, value] : map.asMap()) keys.emplace_back(std::string_view(key));
+  }
+  return keys;
+}
+
+Teams::Teams(Realtime& realtime, std::string folder) : realtime_(realtime), folder_(std::move(folder)) {
+  for (const Value& team : JsonFile::all(folder_, "teams")) add(team);
+  for (const Value& player : JsonFile::all(folder_, "teamplayers")) players_[textOf(player["playerId"])] = player;
+}
+
+base::Value& Teams::begin(const Value& attributes, const Value& meta) {
+  const std::string id = std::to_string(lastTeam_ + 1);
+  const Value made = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
+  if (meta.isMap()) made.asMap().set("meta", meta);
+  add(made);
+  return teams_[id];
+}
+
+void Teams::forgetMember(const std::string& player) {
+  if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
+  for (auto& [id, team] : teams_) {
+    const bool asked = part(team, "requests").asMap().remove(player),
+               invited = part(team, "invites").asMap().remove(player);
+    if (asked || invited) keep(team);
+  }
+  players_.erase(player);
+  JsonFile(folder_, "teamplayers", player).remove();
+}
+
+void Teams::add(const Value& team) {
+  const std::string id = textOf(team["guildId"]);
+  lastTeam_ = std::max(lastTeam_, numberIn(id).value_or(0));
+  for (const std::string& player : keysOf(team["members"])) teamOf_[player] = id;
+  teams_[id] = team;
+}
+
+void Teams::keep(const Value& team) { JsonFile(folder_, "teams", textOf(team["guildId"])).write(team); }
+
+base::Value& Teams::player(const std::string& id) {
+  Value& held = players_[id];
+  if (held.isNull()) held = Value::map({{"playerId", id}});
+  return held;
+}
+
+void Teams::keepPlayer(const std::string& id) { JsonFile(folder_, "teamplayers", id).write(player(id)); }
+
+base::Value& Teams::team(std::string_view id) {
+  const auto found = teams_.find(std::string(id));
+  if (found == teams_.end()) refuse("GUILD_NOT_FOUND");
+  return found->second;
+}
+
+bool Teams::hasRole(const Value& team, const std::string& player, std::initializer_list<std::string_view> roles) {
+  const Value& held = team["members"][player]["roles"];
+  if (!held.isList()) return false;
+  return std::ranges::any_of(held.asList(),
+                             [&](const Value& role) { return std::ranges::find(roles, role.asText()) != roles.end(); });
+}
+
+void Teams::tell(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
+                 const Value& more) {
+  Value event = Value::map({{"type", type},
+                            {"timestamp", now()},
+                            {"appid", 1},
+                            {"guildId", numberIn(team["guildId"].asText()).value_or(0)},
+                            {"playerId", numberIn(actor).value_or(0)}});
+  for (const auto& [key, value] : more.asMap()) event.asMap().set(key, value);
+  realtime_.push(players, "guilds", event);
+}
+
+void Teams::tellAll(const char* type, const Value& team, const std::string& actor, const Value& more) {
+  tell(keysOf(team["members"]), type, team, actor, more);
+}
+
+base::Value Teams::shown(const Value& team) {
+  const Value attributes = team["attributes"].clone();
+  attributes.asMap().set("memberCount", static_cast<int64_t>(team["members"].asMap().size()));
+  return Value::map({{"guildId", team["guildId"]},
+                     {"attributes", attributes},
+                     {"currencies", part(team, "currencies")},
+                     {"meta", part(team, "meta")}});
+}
+
+base::Value Teams::memberView(const Value& team, const std::string& player) const {
+  const Value& held = team["members"][player];
+  return Value::map({{"playerId", player},
+                     {"roles", held["roles"]},
+                     {"joinDate", held["joinDate"]},
+                     {"memberMeta", held["meta"].isMap() ? held["meta"] : Value::map()},
+                     {"presence", presence(player)}});
+}
+
+base::Value Teams::presence(const std::string& player) const {
+  return Value::map({{"status", realtime_.isOnline(player) ? "online" : "offline"}, {"lastStatusUpdate", now()}});
+}
+
+base::Value Teams::membersView(const Value& team, const std::vector<std::string>& roles) const {
+  Value list = Value::list();
+  for (const std::string& player : keysOf(team["members"])) {
+    const bool wanted = roles.empty() || std::ranges::any_of(roles, [&](const std::string& role) {
+                          return hasRole(team, player, {role});
+                        });
+    if (wanted) list.asList().push_back(memberView(team, player));
+  }
+  return Value::map({{"guildId", team["guildId"]}, {"members", list}});
+}
+
+base::Value Teams::full(const Value& team) const {
+  return Value::map({{"guildId", team["guildId"]}, {"guild", shown(team)}, {"members", membersView(team)}});
+}
+
+base::Value Teams::membership(const Value& team, const std::string& player) const {
+  const Value& held = team["members"][player];
+  return Value::map({{"guildId", team["guildId"]},
+                     {"roles", held["roles"]},
+                     {"currencies", held["currencies"].isMap() ? held["currencies"] : Value::map()},
+                     {"meta", held["meta"].isMap() ? held["meta"] : Value::map()},
+                     {"lastActivity", now()}});
+}
+
+base::Value Teams::playerView(const std::string& id) {
+  const Value& held = player(id);
+  Value guilds = Value::list();
+  if (const auto in = teamOf_.find(id); in != teamOf_.end())
+    guilds.asList().push_back(membership(teams_[in->second], id));
+  return Value::map({{"playerId", id},
+                     {"currencies", part(held, "currencies")},
+                     {"meta", part(held, "meta")},
+                     {"guilds", guilds},
+                     {"presence", presence(id)}});
+}
+
+void Teams::enter(Value& team, const std::string& player, std::initializer_list<const char*> roles) {
+  if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
+  const int64_t more =
+      team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
+  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMembers + more) refuse("GUILD_IS_FULL");
+  Value names = Value::list();
+  for (const char* role : roles) names.asList().push_back(role);
+  part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", now()}}));
+  part(team, "invites").asMap().remove(player);
+  part(team, "requests").asMap().remove(player);
+  teamOf_[player] = textOf(team["guildId"]);
+  keep(team);
+  tellAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
+}
+
+void Teams::leave(Value& team, const std::string& player, const char* how) {
+  tellAll(how, team, player);
+  const bool owner = hasRole(team, player, {"OWNER"});
+  part(team, "members").asMap().remove(player);
+  teamOf_.erase(player);
+  const std::vector<std::string> rest = keysOf(team["members"]);
+  if (rest.empty()) return forget(textOf(team["guildId"]));
+  if (owner) {  // a team is never without one: the first of the leaders, else who is there longest
+    const auto leader = std::ranges::find_if(rest, [&](const auto& one) { return hasRole(team, one, {"LEADER"}); });
+    const std::string next = leader == rest.end() ? rest.front() : *leader;
+    team["members"][next]["roles"].asList().push_back("OWNER");
+    tellAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
+  }
+  keep(team);
+}
+
+void Teams::forget(const std::string& id) {
+  for (const std::string& player : keysOf(teams_[id]["members"])) teamOf_.erase(player);
+  JsonFile(folder_, "teams", id).remove();
+  teams_.erase(id);
+}
+
+}  // namespace backend

@@ -1,0 +1,57 @@
+#include "game/entry/arrival.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+#include "engine/scene/world.h"
+#include "game/view/tween/ease.h"
+
+namespace game {
+
+namespace {
+
+constexpr float kGo = 0.4f, kRise = 0.15f, kHidden = 0.7f, kGone = 1.35f;  // seconds
+constexpr float kBelow = 2100, kAside = 1500, kAway = 700;
+
+float part(float time, float from, float to, Ease ease) {
+  return eased(ease, 0, 1, std::clamp((time - from) / (to - from), 0.0f, 1.0f));
+}
+
+}  // namespace
+
+void Arrival::Begin(std::function<void()> hidden) {
+  hidden_ = std::move(hidden);
+  begun_ = true;
+  for (const auto& rect : {Name, Road, Words}) {
+    if (rect) leaving_.push_back({rect, rect->anchored()});
+  }
+  if (!Clouds) return;
+  Clouds->setActive(true);
+  for (const engine::SceneObject* cloud : Clouds->children()) {
+    if (auto* rect = cloud->get<engine::Rect>()) clouds_.push_back({engine::Ref<engine::Rect>(rect), rect->anchored()});
+  }
+}
+
+void Arrival::hideStreet() {
+  for (engine::SceneObject* other : Clouds ? Clouds->parent()->children() : std::span<engine::SceneObject* const>()) {
+    if (Clouds != other) other->setActive(false);
+  }
+  if (hidden_) hidden_();
+}
+
+void Arrival::onUpdate() {
+  if (!begun_) return;
+  time_ += static_cast<float>(std::min(engine::frameTime().delta, 1.0 / 30));  // its first frames are long ones
+  const float go = part(time_, 0, kGo, Ease::EaseInQuad), rise = part(time_, kRise, kHidden, Ease::EaseOutCubic);
+  const float open = part(time_, kHidden, kGone, Ease::EaseInOutSine);
+  for (const Place& one : leaving_) {
+    if (one.rect) one.rect->setAnchored(one.at + glm::vec2(0, go * (one.rect == Name ? kAway : -kAway)));
+  }
+  for (const Place& cloud : clouds_) {
+    const glm::vec2 aside(cloud.at.x < 0 ? -kAside : kAside, cloud.at.y * 0.5f);
+    if (cloud.rect) cloud.rect->setAnchored(cloud.at - glm::vec2(0, kBelow * (1 - rise)) + aside * open);
+  }
+  if (time_ >= kHidden && !std::exchange(done_, true)) hideStreet();
+  if (time_ >= kGone) engine::destroy(object());
+}
+
+}  // namespace game

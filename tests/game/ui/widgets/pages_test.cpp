@@ -1,0 +1,49 @@
+#include "game/ui/widgets/pages.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/layers.h"
+#include "engine/ui/layout_groups.h"
+#include "tests/kit/screens/screens.h"
+
+namespace game {
+namespace {
+
+// A quick swipe against the reading direction turns one page, wherever that begins.
+TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
+  for (const bool mirrored : {false, true}) {
+    kit::Screens shown;
+    engine::mirrorInterface(mirrored);
+    engine::SceneObject& view = engine::makeObject("View", shown.canvas);
+    view.add<engine::Rect>().setSizeDelta({800, 1000});
+    engine::SceneObject& content = engine::makeObject("Pages", &view);
+    auto& rect = content.add<engine::Rect>();
+    rect.setSizeDelta({2400, 1000});
+    content.add<engine::GridLayout>().cellSize = glm::vec2(800, 1000);
+    const engine::Rect* pages[3];
+    for (const engine::Rect*& page : pages) page = &engine::makeObject("Page", &content).add<engine::Rect>();
+    auto& scroll = view.add<CustomScrollRect>();
+    scroll.m_Content = rect;
+    scroll.m_Vertical = false;
+    scroll.SnapWhenReady = 0;
+    shown.stage.frames(3);
+    const auto middle = [&](int page) { return (pages[page]->corners()[0].x + pages[page]->corners()[2].x) / 2; };
+    EXPECT_NEAR(middle(0), 0, 1);
+
+    engine::PointerEvent finger;
+    finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(0));
+    scroll.OnDragStarted(finger);
+    finger.position.x += mirrored ? 120 : -120;
+    scroll.OnDragMoved(finger);
+    scroll.OnDragStopped(finger);
+    shown.stage.frames(120);
+    EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
+    EXPECT_NEAR(middle(1), 0, 1) << mirrored;
+    engine::mirrorInterface(false);
+    EXPECT_EQ(shown.faults, std::vector<std::string>());
+  }
+}
+
+}  // namespace
+}  // namespace game
