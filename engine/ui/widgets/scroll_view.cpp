@@ -21,9 +21,9 @@ glm::vec2 ScrollView::beyond() const {
   glm::vec2 out{0};
   for (int axis = 0; axis < 2; ++axis) {
     const float room = view.size()[axis] - inner.size()[axis];
-    // What fits stays at the beginning: left, or on top.
+    // What fits stays at the beginning: on top, or where lines begin.
     if (room >= 0)
-      out[axis] = axis ? view.high.y - inner.high.y : view.low.x - inner.low.x;
+      out[axis] = axis || interfaceMirrored() ? view.high[axis] - inner.high[axis] : view.low.x - inner.low.x;
     else if (inner.low[axis] > view.low[axis])
       out[axis] = view.low[axis] - inner.low[axis];
     else if (inner.high[axis] < view.high[axis])

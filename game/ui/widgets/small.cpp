@@ -63,7 +63,10 @@ void LetterCells::onUpdate() {
   const std::string& text = field->text();
   size_t at = 0;
   bool typing = field->selected();
-  for (const engine::SceneObject* cell : object().children()) {
+  const auto cells = object().children();
+  for (size_t i = 0; i < cells.size(); ++i) {
+    // Numbers run from left to right in every language.
+    const engine::SceneObject* cell = cells[engine::interfaceMirrored() ? cells.size() - 1 - i : i];
     const size_t from = at;
     if (at < text.size()) base::nextCode(text, at);
     cell->child("Letter").get<engine::Label>()->setText(text.substr(from, at - from));
