@@ -89,7 +89,7 @@ void InputSystem::CreateTouch(int input, glm::vec2 position) {
     touch->eventData.currentRaycast = hits_[i];
     if (createGesture(*touch, hits_[i].object)) return;
   }
-  createGesture(*touch, CatchAllObject);
+  if (!createGesture(*touch, CatchAllObject) && !touch->done) Refused.raise(touch->eventData);
 }
 
 bool InputSystem::createGesture(TouchData& touch, Object object) {

@@ -51,6 +51,7 @@ class InputSystem {
 
   Object CatchAllObject;
   InputLimits Limits;
+  base::Event<PointerEvent&> Refused;  // a new finger that nobody may take now
   base::Event<PointerEvent&> AnyTouch, AnyClick, AnyDrag, AnyTiltPeek, AnyTwistPinch;
 
  private:

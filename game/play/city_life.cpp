@@ -99,6 +99,7 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
   const auto* car = dynamic_cast<const Car*>(&agent);
   if (!car) return;
   for (const Car::Interaction& one : car->Interactions()) {
+    if (one.time < agent.OnTheWay()) continue;  // it drove before there was anybody to see it
     const auto original = engine::load<SceneObject>(one.prefab);
     if (!original || !original->get<CarBuildingInteraction>()) continue;
     SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
@@ -107,7 +108,7 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
     auto& delivery = *made.get<CarBuildingInteraction>();
     delivery.Initialize(shown);
     deliveries_.emplace(&agent, &made);
-    agent.Timeline.Insert(one.time - delivery.leadTimeSeconds,
+    agent.Timeline.Insert(one.time - agent.OnTheWay() - delivery.leadTimeSeconds,
                           [delivery = engine::Ref<CarBuildingInteraction>(&delivery)] {
                             if (delivery) delivery->Trigger();
                           });

@@ -1,8 +1,11 @@
 #include "game/view/board_touch.h"
 
+#include <cmath>
+#include <glm/geometric.hpp>
 #include <limits>
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/scene/world.h"
 
 namespace game {
 
@@ -29,6 +32,37 @@ std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& ob
     const auto at = shown.mesh() ? meetsBox(ray, shown.transform(), shown.mesh()->bounds()) : std::nullopt;
     if (at && (!nearest || *at < *nearest)) nearest = at;
   });
+  return nearest;
+}
+
+static std::optional<float> meetsFace(const engine::Ray& ray, const glm::vec3& a, const glm::vec3& b, const glm::vec3& c) {
+  const glm::vec3 ab = b - a, ac = c - a, side = glm::cross(ray.direction, ac), from = ray.from - a;
+  const float slope = glm::dot(ab, side);
+  if (std::abs(slope) < 1e-9f) return std::nullopt;
+  const float u = glm::dot(from, side) / slope;
+  const glm::vec3 cross = glm::cross(from, ab);
+  const float v = glm::dot(ray.direction, cross) / slope, away = glm::dot(ac, cross) / slope;
+  return u >= 0 && v >= 0 && u + v <= 1 && away > 0 ? std::optional(away) : std::nullopt;
+}
+
+std::optional<float> meetsLandscape(const engine::Ray& ray) {
+  std::optional<float> nearest;
+  for (const engine::MeshFilter* shown : engine::World::current().all<engine::MeshFilter>()) {
+    const engine::Mesh* mesh = shown->mesh().get();
+    if (!mesh || !mesh->isLandscape()) continue;
+    const engine::Transform& place = shown->transform();
+    const glm::vec3 from = place.toLocal(ray.from);
+    const engine::Ray own{from, place.toLocal(ray.from + ray.direction) - from};
+    for (size_t i = 0; i < mesh->parts().size(); ++i) {
+      if (!meetsBox(ray, place, mesh->bounds(static_cast<uint16_t>(i)))) continue;
+      const engine::Mesh::Part& part = mesh->parts()[i];
+      const auto corner = [&](uint32_t at) { return mesh->vertices()[mesh->indices()[at]].position; };
+      for (uint32_t at = part.first; at < part.first + part.count; at += 3) {
+        const auto away = meetsFace(own, corner(at), corner(at + 1), corner(at + 2));
+        if (away && (!nearest || *away < *nearest)) nearest = away;
+      }
+    }
+  }
   return nearest;
 }
 

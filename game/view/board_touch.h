@@ -11,6 +11,9 @@ namespace game {
 // How far along the ray it meets the object's meshes, by their boxes.
 std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& object);
 
+// How far along the ray it meets the hills, the shore or the water around the city, face by face.
+std::optional<float> meetsLandscape(const engine::Ray& ray);
+
 // The tile of the nearest building, site or sign. None: the ray meets nothing but ground.
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 

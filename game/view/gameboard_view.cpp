@@ -8,6 +8,7 @@
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
 #include "game/view/color_palette.h"
+#include "game/view/sway.h"
 
 namespace game {
 
@@ -147,6 +148,7 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   SceneObject& made = engine::copy(*thing, &road);
   made.transform().setLocalPosition({0, 0.02f, turn & 1 ? kPavement : -kPavement});
   made.transform().setLocalEuler({0, turn & 1 ? 180.0f : 0.0f, 0});
+  made.add<Sway>();
 }
 
 SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {
@@ -191,6 +193,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
     tree.transform().setLocalEuler({0, share() * 360, 0});
     tree.transform().setLocalScale(glm::vec3(1.1f + share() * 0.6f));
     tree.setLayers(land.layer());
+    tree.add<Sway>();
   }
 }
 

@@ -61,7 +61,7 @@ void GameboardViewEmpty::onFollow() {
   land_ += models().land.OnSubdivisionInspect.on(engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
     showBorders(tiles, entered || edits_, entered);
   }));
-  land_ += models().board.RoadsChanged.on(engine::safely([this] { onRoadsChanged(); }));
+  land_ += models().board.RoadsChanged.on(engine::safely([this] { otherRoads_ = true; }));
   land_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
   land_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
   land_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
@@ -131,6 +131,7 @@ void GameboardViewEmpty::FinishUnlocks() {
 }
 
 void GameboardViewEmpty::RealizeChanges(bool) {
+  if (std::exchange(otherRoads_, false)) redrawDrafts();  // once for a whole street
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   for (auto at = turns_.begin(); at != turns_.end();) {
     const float before = at->second.time;
@@ -259,7 +260,7 @@ void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const 
   }
 }
 
-void GameboardViewEmpty::onRoadsChanged() {
+void GameboardViewEmpty::redrawDrafts() {
   for (const auto& [tile, draft] : drafts_) {
     if (!models().land.IsUnlocked(tile) && !(draft == draftOf(TileCoordinates(tile)))) redraw(TileCoordinates(tile));
   }

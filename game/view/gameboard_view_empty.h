@@ -43,7 +43,7 @@ class GameboardViewEmpty final : public GameboardView {
   Draft draftOf(TileCoordinates tile) const;
   void drawDraft(engine::SceneObject& land, TileCoordinates tile, const Draft& draft) const;
   void drawRim(engine::SceneObject& land, TileCoordinates tile) const;
-  void onRoadsChanged();
+  void redrawDrafts();  // those that other streets have changed
 
   // ---- which land is opened next ----
   void markBorder(engine::SceneObject& land, TileCoordinates tile) const;
@@ -53,6 +53,7 @@ class GameboardViewEmpty final : public GameboardView {
   std::map<int32_t, Turn> turns_;
   std::map<int32_t, engine::Ref<engine::SceneObject>> signs_;
   std::map<int32_t, Draft> drafts_;
+  bool otherRoads_ = false;
   bool edits_ = false;  // a tool is in use for which free land matters
   base::Subscriptions land_;
 };

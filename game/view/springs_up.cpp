@@ -6,6 +6,7 @@
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
+#include "game/view/shared_size.h"
 
 namespace game {
 
@@ -59,22 +60,23 @@ void SpringsUp::show() {
   engine::Transform& place = transform();
   const float flight = !how_.from ? 0 : how_.leap > 0 ? kFlight : kFall;
   const float since = time_ - how_.delay, landed = since - flight;
-  if (since < 0) return place.setLocalScale(glm::vec3(how_.leap > 0 ? 0 : 1));
+  const auto resize = [this](const glm::vec3& size) { SharedSize::Set(object(), SharedSize::By::Growing, size); };
+  if (since < 0) return resize(glm::vec3(how_.leap > 0 ? 0 : 1));
   if (landed < 0) {
     const float share = since / flight;
     glm::vec3 now = *how_.from + (rest_ - *how_.from) * (how_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
     now.y = how_.from->y + (rest_.y - how_.from->y) * share * share + how_.leap * 4 * share * (1 - share);
     place.setLocalPosition(now);
     if (how_.paints) setBare(1);
-    return place.setLocalScale(glm::vec3(how_.leap > 0 ? 0.55f + 0.45f * share : 1));
+    return resize(glm::vec3(how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   place.setLocalPosition(rest_);
   const float size = how_.paints ? at(kGrows, landed) : at(kLands, landed);
-  place.setLocalScale({1 / std::sqrt(size), size, 1 / std::sqrt(size)});
+  resize({1 / std::sqrt(size), size, 1 / std::sqrt(size)});
   if (how_.paints) setBare(1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f));
   const float end = how_.paints ? kGrows[std::size(kGrows) - 1].time : kLands[std::size(kLands) - 1].time;
   if (landed < end) return;
-  place.setLocalScale(glm::vec3(1));
+  resize(glm::vec3(1));
   time_ = -1;
   tick(false, false);
 }

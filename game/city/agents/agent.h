@@ -23,6 +23,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   virtual const std::string& TapSound() const = 0;      // none: that of its look
   virtual void OnTap() {}
 
+  float OnTheWay() const { return time_; }  // seconds since it set out
   Trip::Pose Sample() const { return trip_->Sample(time_); }
   // Not to be seen: off the road, or while it passes through somebody else. Fading takes kFadeSeconds.
   bool IsHidden() const;

@@ -6,6 +6,7 @@
 #include "game/ui/merge/refusal.h"
 #include "game/ui/merge/show.h"
 #include "game/view/board/gameboard_input_system.h"
+#include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -19,7 +20,7 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* building =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
-    if (building) building->transform().setLocalScale({1, 1 + kStretch * share, 1});
+    if (building) SharedSize::Set(*building, SharedSize::By::Hold, {1, 1 + kStretch * share, 1});
   };
   asked += input.OnHold.on(engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
   asked += input.HeldTooEarly.on(engine::safely([](TileCoordinates tile) { SayNo(tile, "StillBuilt"); }));

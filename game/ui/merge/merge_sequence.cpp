@@ -18,6 +18,7 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/markers/building_markers.h"
 #include "game/view/markers/guitar_pick.h"
+#include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -55,10 +56,14 @@ class Arrivals final : public engine::Component {
 // A building of the group on its way to the others.
 struct Guest {
   Ref<SceneObject> object;
-  glm::vec3 place, scale;
+  glm::vec3 place;
   float from;
   bool there = false;
 };
+
+void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
+  if (building) SharedSize::Set(*building, SharedSize::By::Merging, size);
+}
 
 // Under those who have left; until the board shows what comes there.
 struct Lawns {
@@ -147,7 +152,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
     if (!object) continue;
     root.ShownBoard->merge.SetBend(TileCoordinates(group[i]), 0);
-    guests.push_back({object, object->transform().localPosition(), object->transform().localScale(),
+    guests.push_back({object, object->transform().localPosition(),
                       kLeapFrom + kLeapEach * static_cast<float>(guests.size())});
   }
   Lawns lawns;
@@ -175,7 +180,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
       if (!guest.object || way <= 0) continue;
       const glm::vec3 now = guest.place + (middle - guest.place) * way;
       guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHigh * 4 * way * (1 - way), 0));
-      guest.object->transform().setLocalScale(way < 1 ? guest.scale * (1 + (kLeapSize - 1) * way) : glm::vec3(0));
+      resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
       if (way == 1 && !std::exchange(guest.there, true)) {
         swell += 0.07f;
         RaiseAudio("Move");
@@ -183,7 +188,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     }
     const bool breath = !guests.empty() && time > length - kBreath;
     const float size = breath ? 0.7f : swell * (fallen > 0.8f && guests.empty() ? 0.86f : 1);
-    if (drop) drop->transform().setLocalScale({swell, size, swell});
+    resize(drop, {swell, size, swell});
   }
 
   // The city changes; what the board then makes is the result.
@@ -207,9 +212,9 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     for (const Guest& guest : guests) {
       if (!guest.object) continue;
       guest.object->transform().setLocalPosition(guest.place);
-      guest.object->transform().setLocalScale(guest.scale);
+      resize(guest.object, glm::vec3(1));
     }
-    if (drop) drop->transform().setLocalScale(glm::vec3(1));
+    resize(drop, glm::vec3(1));
     co_return;
   }
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());

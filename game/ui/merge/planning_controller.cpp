@@ -1,6 +1,7 @@
 #include "game/ui/merge/planning_controller.h"
 
 #include <glm/common.hpp>
+#include <glm/geometric.hpp>
 
 #include "engine/draw/camera.h"
 #include "engine/scene/safely.h"
@@ -16,6 +17,9 @@ namespace game {
 
 void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kEdge = 0.1f;  // of the screen
+  // Who lifts a house that stands there has not yet asked for another place.
+  const glm::vec2 moved = finger.position - finger.pressPosition;
+  if (glm::dot(moved, moved) <= InputSystem::kClickThreshold) return;
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
   if (std::min(away.x, away.y) < kEdge && root.GameboardCameraSystem->EdgeDrag)
     root.GameboardCameraSystem->EdgeDrag(finger);

@@ -4,9 +4,9 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board/touch_answer.h"
 #include "game/view/board_touch.h"
 #include "game/view/building_action.h"
-#include "game/view/life/bounce.h"
 #include "game/view/markers/building_markers.h"
 #include "game/view/markers/collect_marker.h"
 
@@ -20,6 +20,10 @@ bool screenUp() {
   const GameController* top = ToDoList::Instance().Controller();
   return top && top->Name() != "Visit";
 }
+bool chooses(const BoardModels& models) {  // among the tools, and has none in his hand
+  const GameController* top = ToDoList::Instance().Controller();
+  return top && top->Name() == "BuildAll" && models.plan.BuildMode.Value() == BuildModeType::NONE;
+}
 }  // namespace
 
 void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
@@ -29,6 +33,11 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye
   board_.emplace(board);
   models_.emplace(models);
   markers_ = engine::Ref<BuildingMarkers>(&markers);
+  // While somebody explains a button, the city only says that it has felt the finger.
+  follow(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
+    const auto* camera = eye_ ? eye_->object().get<engine::Camera>() : nullptr;
+    if (camera && !screenUp()) AnswerGround(*board_, *camera, event.position);
+  });
 }
 
 // A building or a sign that one sees there, also where the ground behind it belongs to others. Plans mean the ground.
@@ -61,22 +70,25 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!eye_ || !input_) return;
   eye_->OnGameboardClick();
   const auto tile = tileAt(event.position);
-  const bool answers = !screenUp();  // the click may open or close one
+  const bool busy = screenUp(), idle = chooses(*models_);  // the click may open or close one
   if (tile) input_->PointerClicked(*tile);
-  if (!answers) return;
-  const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
   const auto* camera = eye_->object().get<engine::Camera>();
-  if (!hinted && camera && TapSomebody && TapSomebody(*camera, event.position)) return;
-  if (tile && (!hinted || hinted->contains(models_->board.GetOriginTile(*tile).index))) answer(*tile);
+  if (!camera) return;
+  const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
+  if (!busy && !hinted && TapSomebody && TapSomebody(*camera, event.position)) return;
+  if (!tile || !models_->board.GetWithOffsets(*tile)) return AnswerGround(*board_, *camera, event.position);
+  if (idle || (!busy && hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index)))
+    return AnswerTouch(*board_, *models_, *tile, *camera, event.position);
+  if (!busy) answer(*tile, *camera, event.position);
 }
 
 // No screen is up: the city itself answers.
-void CityHand::answer(TileCoordinates tile) {
+void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm::vec2& point) {
   const TilePtr standing = models_->board.GetWithOffsets(tile);
   const bool visiting = models_->board.visiting();
   const bool takes = visiting || !TakesBuildings || TakesBuildings();
-  if (!standing || (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(tile))))) return;
-  AnswerTouch(*board_, *models_, tile);
+  if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(tile)))) return;
+  AnswerTouch(*board_, *models_, tile, eye, point);
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
   if (visiting) return inspect(origin, *standing);
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);

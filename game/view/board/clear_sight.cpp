@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/scene/frame_time.h"
+#include "game/view/shared_size.h"
 
 namespace game {
 
@@ -56,10 +57,8 @@ void ClearSight::onLateUpdate() {
     const TileCoordinates tile(at->first);
     const bool folds = std::ranges::find(hides_, tile) != hides_.end();
     at->second = std::clamp(at->second + (folds ? -step : step), kFlat, 1.0f);
-    if (engine::SceneObject* building = board_->city.GetBuilding(tile)) {
-      const glm::vec3 size = building->transform().localScale();
-      building->transform().setLocalScale({size.x, at->second, size.z});
-    }
+    if (engine::SceneObject* building = board_->city.GetBuilding(tile))
+      SharedSize::Set(*building, SharedSize::By::Sight, {1, at->second, 1});
     at = !folds && at->second >= 1 ? heights_.erase(at) : std::next(at);
   }
 }

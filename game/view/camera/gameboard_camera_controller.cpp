@@ -20,6 +20,8 @@ constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagon
 constexpr float kSoftStart = 256;        // squared pixels within which the board lags behind the finger
 constexpr float kZoomPerPixel = 0.001f;  // of two fingers
 constexpr float kScrollForAll = 900;
+constexpr float kFlat = 10;   // degrees below the horizon
+constexpr float kBeyond = 3;  // tiles
 
 bool locked() { return CameraLockSystem::Instance().State.Value() == CameraLockSystem::LockState::LOCKED; }
 }  // namespace
@@ -125,8 +127,25 @@ std::optional<glm::vec3> GameboardCameraController::groundAt(const glm::vec2& sc
 
 // ---- fingers ----
 
+// Where a finger holds the board. Towards the horizon a pixel means ever more land, and in the sky there is none: from
+// a flat view on, each pixel is worth as much as the one below it.
+glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
+  const auto* camera = object().below<engine::Camera>();
+  if (!camera) return glm::vec2(0);
+  const float half = std::tan(glm::radians(camera->fieldOfView) / 2);
+  const float above = std::tan(glm::radians(system_->Pitch.Value() - kFlat)) / half;  // the middle of the picture
+  const float highest = (above + 1) / 2 * static_cast<float>(engine::screenSize().y);
+  const auto at = [this](float x, float y) {
+    const auto ground = groundAt({x, y});
+    return ground ? glm::vec2(ground->x, ground->z) : glm::vec2(0);
+  };
+  if (point.y <= highest) return at(point.x, point.y);
+  const glm::vec2 last = at(point.x, highest);
+  return last + (last - at(point.x, highest - 1)) * (point.y - highest);
+}
+
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
-  pressPoint_ = groundAt(pressPosition).value_or(glm::vec3(0));
+  pressPoint_ = handleAt(pressPosition);
   system_->Press();
   if (!locked()) system_->Drag(system_->FocusPoint.Value());
 }
@@ -138,11 +157,10 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
       // A small tremble of a pressing finger hardly moves the board.
       const glm::vec2 way = event.pressPosition - event.position;
       const float share = std::min(1.0f, glm::dot(way, way) / kSoftStart);
-      const auto under = groundAt(event.pressPosition - way * share, pressPoint_.y);
-      if (under) {
-        const glm::vec3 move = *under - pressPoint_;
-        system_->Drag(system_->FocusPoint.Value() - glm::vec2(move.x, move.z));
-      }
+      const glm::vec2 wanted = system_->FocusPoint.Value() - (handleAt(event.pressPosition - way * share) - pressPoint_);
+      // Beyond the border there is a little to see, but the hills are for looking at.
+      const glm::vec2 inside = settings() ? settings()->ClampFocusPoint(wanted) : wanted, beyond = wanted - inside;
+      system_->Drag(inside + beyond * (kBeyond / std::max(glm::length(beyond), kBeyond)));
     } else {
       system_->Damp();
     }

@@ -37,6 +37,7 @@ class GameboardCameraController final : public engine::Component {
   void onDestroyed() override;
 
  private:
+  glm::vec2 handleAt(const glm::vec2& point) const;
   const GameboardCameraSettings* settings() const;
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
   void place();
@@ -49,7 +50,7 @@ class GameboardCameraController final : public engine::Component {
   GameboardCameraSystem* system_ = nullptr;
   base::Subscriptions following_;
   float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0, shownZoom_ = -1;
-  glm::vec3 pressPoint_{0};
+  glm::vec2 pressPoint_{0};
   glm::vec2 pairPress_{-1};  // of the pair of fingers that turns and zooms
 };
 

@@ -18,7 +18,7 @@ namespace game {
 
 namespace {
 
-constexpr float kTapSize = 2.5f, kInspectSpeed = 1;
+constexpr float kTapSize = 2.5f, kHop = 0.2f, kInspectSpeed = 1;
 
 // While its park is looked at, the animal comes to its place and turns to the player.
 class InspectAction final : public ICritterAction {
@@ -55,7 +55,11 @@ void Animal::Init(const ProtoCritter& protoData, CritterSystem* system) {
 
 void Animal::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
-  if (State().IsInPark || !canTap_ || numTapped_ >= kind.NumTaps) return;
+  if (State().IsInPark || !canTap_) return;
+  if (numTapped_ >= kind.NumTaps) {  // no park has room for it
+    RaiseAudio("TapAnimal");
+    return Leap(kHop);
+  }
   const ModelRoot* root = ModelRoot::Current();
   TrackCount({.counter = "game_action", .kingdom = "critter", .phylum = kind.id, .class_ = "click",
               .genus = root ? std::to_string(root->GameboardModel->CityScore.Value()) : "0"});
@@ -88,15 +92,15 @@ void Animal::SetParkDetails(int32_t rotation, const ParkOffset* offset) {
 }
 
 // Whatever it is doing goes on below.
-void Animal::Leap() {
-  constexpr float kSeconds = 0.5f, kHigh = 1.3f;
+void Animal::Leap(float high) {
+  constexpr float kSeconds = 0.5f;
   const engine::Ref<engine::SceneObject> model(object().find("Model"));
   if (!model || std::exchange(leaps_, true)) return;
   const glm::vec3 rests = model->transform().localPosition();
   QTween::Instance().Number(
       model, 0, 1, kSeconds, Ease::Linear,
-      [model, rests](float share) {
-        if (model) model->transform().setLocalPosition(rests + glm::vec3(0, kHigh * 4 * share * (1 - share), 0));
+      [model, rests, high](float share) {
+        if (model) model->transform().setLocalPosition(rests + glm::vec3(0, high * 4 * share * (1 - share), 0));
       },
       0, [self = engine::Ref<Animal>(this)] {
         if (self) self->leaps_ = false;

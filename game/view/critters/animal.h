@@ -14,7 +14,7 @@ class Animal final : public Critter {
   void Init(const ProtoCritter& protoData, CritterSystem* system) override;
   void OnPointerClicked() override;
   void SetParkDetails(int32_t rotation, const ParkOffset* offset);
-  void Leap();  // the ground turns over under it
+  void Leap(float high = 1.3f);  // the ground turns over under it
   void StartInspect();
   void StopInspect();
 

@@ -3,9 +3,10 @@
 #include <cmath>
 
 #include "base/data/random.h"
+#include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
-#include "engine/scene/object.h"
+#include "engine/scene/world.h"
 #include "game/shell/sound.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/bounce.h"
@@ -21,6 +22,8 @@ constexpr float kNarrow = 150;                                   // degrees a se
 constexpr float kSettle = 8;                                     // of the difference, each second
 constexpr float kCrouch = 0.07f, kFlight = 0.25f, kLand = 0.1f;  // seconds
 constexpr float kLow = 0.82f, kSoft = 0.93f;                     // as high as else
+constexpr float kGreets = 0.8f, kTurn = 18;                      // seconds; of the difference, each second
+constexpr float kOverHead = 0.28f;
 
 float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
@@ -35,6 +38,7 @@ void Mover::Appear() {
                                       engine::Search::All);
   placed_ = false;
   leaning_ = 0, touched_ = -1;
+  greets_ = facing_ = 0;
   stride_ = base::chance().between(0.0f, 1.0f);
 }
 
@@ -56,8 +60,19 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   yaw_ = yaw;
   placed_ = true;
   transform().setLocalPosition({position.x, kRoad + lift(seconds), position.y});
-  transform().setLocalEuler({0, yaw, leaning_});
+  transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
   transform().setLocalScale(glm::vec3(1, tall_, 1) * size_);
+}
+
+// Who walks turns to the one who has touched him.
+float Mover::turned(float yaw, float seconds) {
+  greets_ -= seconds;
+  const bool greets = greets_ > 0 && steps > 0;
+  facing_ += ((greets ? 1.0f : 0.0f) - facing_) * std::min(kTurn * seconds, 1.0f);
+  const engine::Camera* eye = facing_ > 0.01f ? engine::Camera::main() : nullptr;
+  if (!eye) return yaw;
+  const glm::vec3 to = eye->transform().position() - transform().position();
+  return yaw + facing_ * std::remainder(std::atan2(to.x, to.z) * kDegrees - yaw, 360.0f);
 }
 
 float Mover::lift(float seconds) {
@@ -77,7 +92,11 @@ float Mover::lift(float seconds) {
 
 void Mover::Touch(const std::string& ownSound) {
   touched_ = 0;
+  greets_ = kGreets;
   if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
+  if (!answer) return;
+  engine::SceneObject& shown = engine::copy(*answer, object().parent());
+  shown.transform().setPosition(transform().position() + glm::vec3(0, kOverHead, 0));
 }
 
 void registerLifeTypes() {

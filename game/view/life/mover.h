@@ -17,6 +17,7 @@ class Mover final : public engine::Component {
   float steps = 0, stepHeight = 0.03f;  // a second
   float jump = 0.16f;                   // high
   std::string sound;                    // of the answer
+  engine::Ref<engine::SceneObject> answer;  // what pops up over it then
 
   void Appear();                                                    // in any of its looks, and without a place yet
   void Show(bool visible);                                          // each frame: it grows when it comes, and shrinks when it goes
@@ -27,10 +28,13 @@ class Mover final : public engine::Component {
 
  private:
   float lift(float seconds);
+  float turned(float yaw, float seconds);
 
   float yaw_ = 0, leaning_ = 0;
   float stride_ = 0;    // of the present step, 0 to 1
   float touched_ = -1;  // seconds since then
+  float greets_ = 0;    // seconds for which he still looks at the player
+  float facing_ = 0;    // 1: at the player, 0: ahead
   bool placed_ = false;
   float tall_ = 1;  // while it jumps
   float size_ = 1;  // while it comes or goes
@@ -45,5 +49,6 @@ struct base::Fields<game::Mover> {
   using M = game::Mover;
   static constexpr Entry list[] = {field<&M::lean>("lean"), field<&M::steps>("steps"),
                                    field<&M::stepHeight>("stepHeight"), field<&M::jump>("jump"),
-                                   field<&M::sound>("sound")};
+                                   field<&M::sound>("sound"),
+                                   field<&M::answer>("answer")};
 };

@@ -1,5 +1,6 @@
 // Another player has been here and left something: a tap takes it, and says who it was.
 #include "engine/scene/world.h"
+#include "engine/ui/pointer/roles.h"
 #include "game/data/save/city_data.h"
 #include "game/shell/model_root.h"
 #include "game/social/players/player_name_cache.h"
@@ -9,11 +10,40 @@
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/markers/collect_marker.h"
 #include "game/view/markers/guitar_pick.h"
-#include "game/view/markers/tap_target.h"
 
 namespace game {
 
 using engine::SceneObject;
+
+// On the marker's handle: whose visit is shown, and whether it has just been taken.
+class VisitDataController final : public engine::Component, public engine::IClickHandler {
+ public:
+  GameboardModel* board = nullptr;
+  int32_t tile = 0;
+  int64_t visitor = 0;
+
+  void OnPointerClicked(engine::PointerEvent&) override { Acknowledge(); }
+  void Acknowledge() {
+    if (!board || std::exchange(taken_, true)) return;
+    const ModelRoot& root = ModelRoot::Instance();
+    if (root.PlayerNameCache) {
+      SceneObject& anchor = engine::makeObject("flyoffAnchor", object().parent());
+      anchor.transform().setPosition(transform().position());
+      engine::destroyLater(&anchor, 3);
+      SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", anchor)
+          .Initialize("CityVisitorFlyoff", root.PlayerNameCache->GetPlayerName(visitor));
+    }
+    // He may have been here twice: the next visit can be taken once this one is gone.
+    CommitDetached(root.TransactionProcessor,
+                   std::make_shared<AcknowledgeVisit>(board->CityId.Value(), TileCoordinates(tile), visitor),
+                   [self = engine::Ref<VisitDataController>(this)] {
+                     if (self) self->taken_ = false;
+                   });
+  }
+
+ private:
+  bool taken_ = false;
+};
 
 namespace {
 
@@ -27,46 +57,22 @@ class VisitPicks final : public IBuildingPickType {
       if (visits && !visits->empty()) tiles.push_back(tile);
     return tiles;
   }
-  void AttachDataController(SceneObject& handle) override {
-    handle.add<TapTarget>().Tapped = [this, &handle] { acknowledge(handle); };
-  }
+  void AttachDataController(SceneObject& handle) override { handle.add<VisitDataController>().board = &board_; }
   GuitarPick* SpawnPickVisual(SceneObject&) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
   void UpdatePick(SceneObject& handle, int32_t tile) override {
     const auto* visits = board_.VisitData.Items().find(tile);
-    if (!visits || !*visits || (*visits)->empty()) return;
-    const int64_t visitor = (*visits)->front().Visitor;
-    auto& seen = seen_[&handle];
-    if (seen.tile != tile || seen.visitor != visitor) seen = {tile, visitor, true};
+    auto* controller = handle.get<VisitDataController>();
+    if (!controller || !visits || !*visits || (*visits)->empty()) return;
+    controller->tile = tile;
+    controller->visitor = (*visits)->front().Visitor;
   }
   bool HandleClick(SceneObject& handle) override {  // the building answers, too
-    acknowledge(handle);
+    if (auto* controller = handle.get<VisitDataController>()) controller->Acknowledge();
     return false;
   }
 
  private:
-  struct Seen {
-    int32_t tile = 0;
-    int64_t visitor = 0;
-    bool canTouch = false;
-  };
-  void acknowledge(SceneObject& handle) {
-    const auto found = seen_.find(&handle);
-    if (found == seen_.end() || !std::exchange(found->second.canTouch, false)) return;
-    const ModelRoot& root = ModelRoot::Instance();
-    const int64_t visitor = found->second.visitor;
-    if (root.PlayerNameCache) {
-      SceneObject& anchor = engine::makeObject("flyoffAnchor", handle.parent());
-      anchor.transform().setPosition(handle.transform().position());
-      engine::destroyLater(&anchor, 3);
-      SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", anchor)
-          .Initialize("CityVisitorFlyoff", root.PlayerNameCache->GetPlayerName(visitor));
-    }
-    CommitDetached(root.TransactionProcessor, std::make_shared<AcknowledgeVisit>(
-                                                  board_.CityId.Value(), TileCoordinates(found->second.tile), visitor));
-  }
-
   GameboardModel& board_;
-  std::map<const SceneObject*, Seen> seen_;
 };
 
 }  // namespace
@@ -76,3 +82,5 @@ std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board) {
 }
 
 }  // namespace game
+
+AUTHORED(VisitDataController);

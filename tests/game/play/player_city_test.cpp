@@ -7,6 +7,7 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
 #include "game/city/agents/car_tap_reminder.h"
+#include "game/city/agents/car.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/input/input_system.h"
@@ -70,7 +71,8 @@ class Play : public testing::Test {
     const glm::vec2 after = looked();
     fingers.up(edge);
     stage.frames(30);
-    return glm::distance(before, after);
+    const glm::vec3 right = eye->transform().right();  // a finger that only drags the board takes it the other way
+    return glm::dot(after - before, glm::vec2(right.x, right.z));
   }
   std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
 
@@ -130,6 +132,120 @@ TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   tapButton("Tools/Road");
   EXPECT_GT(broughtAlong({-4, 1}), 0.3f);
   EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
+}
+
+TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // whoever came so far may lift buildings
+  stage.frames(120);
+  EXPECT_GT(broughtAlong({-8, -2}), 0.3f);
+}
+
+TEST_F(Play, TheBoardFollowsAFingerThatMeansIt) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const TileCoordinates shop(-8, -2);
+  camera.LookAtMe({shop.x, shop.y}, 0.1f);
+  stage.frames(30);
+  const glm::vec2 pressed = at(shop.x, shop.y);
+  fingers.down(pressed);
+  stage.frame();
+  const auto follows = [&](float pixels) {
+    fingers.move(pressed + glm::vec2(pixels, 0));
+    stage.frame();
+    return at(shop.x, shop.y).x - pressed.x;
+  };
+  EXPECT_NEAR(follows(10), 3.9f, 0.3f) << "it may only have trembled";
+  EXPECT_NEAR(follows(60), 60, 0.5f);
+  for (float way = 90; way < 400; way += 30) follows(way);
+  const glm::vec2 left = camera.FocusPoint.Value();
+  fingers.up(pressed + glm::vec2(390, 0));
+  stage.frames(40);
+  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), left), 0.2f) << "it glides on";
+  EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the shop under the finger was not meant";
+  const glm::vec2 rests = camera.FocusPoint.Value();
+  stage.frames(10);
+  EXPECT_EQ(camera.FocusPoint.Value(), rests);
+}
+
+TEST_F(Play, AFingerNearTheHorizonDoesNotThrowTheEyeIntoTheHills) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const auto* settings = eye->object().below<GameboardCameraSettings>();
+  camera.Zoom.SetValue(1);
+  camera.SetPitch(1);
+  stage.frames(30);
+  const glm::vec2 size(engine::screenSize());
+  for (const float from : {0.98f, 0.75f, 0.6f}) {  // of the height: the sky, the last houses, the middle of the city
+    glm::vec2 finger = size * glm::vec2(0.5f, from), before = camera.FocusPoint.Value();
+    fingers.down(finger);
+    for (; finger.y > size.y * 0.1f; finger.y -= 20) {
+      fingers.move(finger);
+      stage.frame();
+      const glm::vec2 now = camera.FocusPoint.Value();
+      EXPECT_LT(glm::distance(now, std::exchange(before, now)), 1.5f) << from;
+      EXPECT_LT(glm::distance(now, settings->ClampFocusPoint(now)), 3.01f) << from;
+    }
+    fingers.up(finger);
+    stage.frames(60);
+  }
+}
+
+// A lorry that has called somewhere before anybody could see it has nothing left to throw there.
+TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
+  PlayerBlob& save = root->LocalPlayerInfo->Blob;
+  for (const char* flag : {"cars", "recalculating"}) save.Flags.Set(flag, 1);
+  for (const int32_t plot : root->GameboardModel->empty) {
+    const TileCoordinates tile(plot);
+    if (!root->LandSubdivisionSystem->IsUnlocked(plot) || !root->GameboardModel->IsRoad(tile + TileCoordinates(0, 1))) continue;
+    root->GameboardModel->City()->TileDict.Set(plot, std::make_shared<TileData>("BuildingFactory_0", 5));
+    break;
+  }
+  const Car* lorry = nullptr;
+  const auto hasCalled = [&] {
+    for (const CitySim::AgentPtr& agent : root->CitySim->Agents()) {
+      lorry = dynamic_cast<const Car*>(&*agent);
+      if (lorry && !lorry->Interactions().empty() && lorry->OnTheWay() > lorry->Interactions().back().time + 1) return true;
+    }
+    return false;
+  };
+  for (int i = 0; i < 9000 && !hasCalled(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(hasCalled());
+  const size_t events = lorry->Timeline.Count();
+  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().follow(*root);
+  stage.frame();
+  EXPECT_LE(lorry->Timeline.Count(), events);
+}
+
+// Of each kind of ground, and where a lesson shows another place: it moves, and it sounds.
+TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
+  const TileCoordinates shop(-8, -2);
+  const TileSet onlyShop{shop.index};
+  const InputLimits::Roots onlyButton{engine::Ref<engine::SceneObject>(&engine::makeObject("Button"))};
+  InputLimits& limits = InputSystem::Instance().Limits;
+  struct Case {
+    const char* what;
+    glm::vec3 eye, turned;
+    const TileSet* tiles;
+    const InputLimits::Roots* buttons;
+    const char* effect;
+  };
+  const glm::vec3 overStreet{-3.5f, 9, 1.35f}, overSea{-40, 9, 0}, down{89, 0, 0};
+  for (const Case& one : {Case{"street", overStreet, down, nullptr, nullptr, "TapLand(Clone)"}, Case{"sea", overSea, down, nullptr, nullptr, "TapWater(Clone)"},
+                          Case{"sky", overStreet, {-60, 0, 0}, nullptr, nullptr, "TapSky(Clone)"},
+                          Case{"beside the place that is shown", overStreet, down, &onlyShop, nullptr, "TapLand(Clone)"},
+                          Case{"beside the button that is shown", overStreet, down, nullptr, &onlyButton, "TapLand(Clone)"}}) {
+    start.HearOut();
+    limits.HintTiles = [&] { return one.tiles; };
+    limits.HintUI = [&] { return one.buttons; };
+    eye->transform().setPosition(one.eye);
+    eye->transform().setEuler(one.turned);
+    fingers.tap(glm::vec2(engine::screenSize()) / 2.0f);
+    engine::SceneObject* answer = stage.app->world().find(one.effect);
+    EXPECT_TRUE(answer) << one.what;
+    if (answer) engine::destroyNow(answer);
+  }
+  limits.HintTiles = {}, limits.HintUI = {};
 }
 
 TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {

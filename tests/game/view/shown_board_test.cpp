@@ -16,6 +16,9 @@
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
+#include "game/view/life/bounce.h"
+#include "game/view/shared_size.h"
+#include "game/view/springs_up.h"
 #include "tests/kit/district/district.h"
 #include "tests/kit/pictures/golden.h"
 
@@ -152,6 +155,21 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   city->stage.frames(50, 0.1);
   board->city.RestoreAllMaterials();
   EXPECT_EQ(gleams(), ".....") << "also when it was looked at meanwhile";
+}
+
+TEST_F(ShownCity, ATouchedBuildingStandsAsItWasWhateverElseResizedIt) {
+  show({"......", "......", "......", "...##H", "......"});
+  engine::SceneObject& home = *board->city.GetBuilding({5, 3});
+  SharedSize::Set(home, SharedSize::By::Sight, {1, 0.1f, 1});  // folded while it stands in the way
+  Bounce::Begin(home);
+  city->stage.frames(5);
+  EXPECT_LT(home.transform().localScale().y, 0.1f) << "it ducks as it is";
+  SharedSize::Set(home, SharedSize::By::Sight);
+  SpringsUp::Begin(home);
+  city->stage.frames(3);
+  Bounce::Begin(home);
+  city->stage.frames(90);
+  EXPECT_EQ(home.transform().localScale(), glm::vec3(1));
 }
 
 TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {

@@ -59,6 +59,17 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   EXPECT_EQ(rising(), 1u);
 }
 
+TEST_F(Markers, EachVisitOfTheSameNeighbourIsTold) {
+  const int32_t home = aHome();
+  for (int32_t left = 2; left > 0; --left) {
+    root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
+    ASSERT_EQ(shown(), std::vector<std::string>{"VisitGuitarPick(Clone)"}) << left;
+    tap();
+    stage.frame();
+    EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), static_cast<size_t>(3 - left));
+  }
+}
+
 TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   const int32_t home = aHome();
   const std::vector<std::string> bubble{"BuildingCollectGuitarPick(Clone)"};

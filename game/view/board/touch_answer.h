@@ -1,0 +1,19 @@
+// Every finger on the city is answered at once, by motion and sound, also where it can do nothing: buildings bounce,
+// trees and lamps sway, the ground gives a puff, the water a ring.
+#pragma once
+
+#include "game/view/shown_board.h"
+
+namespace engine {
+class Camera;
+}
+
+namespace game {
+
+// By what stands on the tile, else by the ground.
+void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& eye,
+                 const glm::vec2& point);
+// By whatever one sees there besides the buildings.
+void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm::vec2& point);
+
+}  // namespace game

@@ -1,0 +1,30 @@
+// A building may be touched, held, folded out of sight and still growing, all at once. Each of these says how large it
+// makes the building; together they multiply, and whoever is done leaves nothing behind.
+//
+//   SharedSize::Set(house, SharedSize::By::Hold, {1, 1.08f, 1});
+//   SharedSize::Set(house, SharedSize::By::Hold);  // as it was
+#pragma once
+
+#include <array>
+#include <glm/vec3.hpp>
+
+#include "engine/scene/component.h"
+
+namespace game {
+
+class SharedSize final : public engine::Component {
+ public:
+  enum class By : uint8_t { Growing, Merging, Hold, Touch, Sight };
+  static void Set(engine::SceneObject& building, By who, const glm::vec3& size = glm::vec3(1));
+
+ private:
+  glm::vec3 own_{1};
+  std::array<glm::vec3, 5> sizes_{glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1), glm::vec3(1)};
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::SharedSize> {
+  static constexpr std::span<const Entry> list{};
+};
