@@ -63,9 +63,20 @@ void Label::arrange(const Box& box) {
     while (now > least && !fits(now)) now = std::max(*least, now * 0.95f);
   }
   // One line is aligned in the rectangle as well, though it may reach over it.
-  placed_ = shaped().arrange(frame(wraps ? room.x : std::max(room.x, shaped().width() * now), now));
-  const float over = wraps ? 0 : std::max(0.0f, shaped().width() * now - room.x);
   const TextAlign to = side();
+  float width = wraps ? room.x : std::max(room.x, shaped().width() * now);
+  if (wraps && to == TextAlign::Centre) {
+    // Centred lines share the words evenly: none is left with a single one.
+    const auto high = [&](float of) { return shaped().measure(frame(of, now)).y; };
+    const float whole = high(width);
+    float narrow = std::max(width * 0.5f, shaped().longestWord() * now);
+    for (int i = 0; i < 6 && narrow < width; ++i) {
+      const float middle = (narrow + width) / 2;
+      (high(middle) <= whole + 0.01f ? width : narrow) = middle;
+    }
+  }
+  placed_ = shaped().arrange(frame(width, now));
+  const float over = width - room.x;
   const float share = to == TextAlign::Centre ? 0.5f : to == TextAlign::End || to == TextAlign::Right ? 1.0f : 0.0f;
   origin_ = {box.low.x - over * share, box.low.y + placed_.size.y + (room.y - placed_.size.y) * rise};
 }

@@ -94,6 +94,7 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
                                                         place.stringFormat, playersCulture());
       break;
     case Type::LocalizedToken:
+      if (value.text().empty()) return false;  // names no text: some languages cannot go on without its word
       value = Localization()->Translator().TK(place.localizedTokenPackage, value.text(),
                                               base::Decimal(place.localizedTokenCount));
       break;

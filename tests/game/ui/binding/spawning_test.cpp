@@ -163,6 +163,24 @@ TEST_F(Spawning, ThingsAppearInTurn) {
   EXPECT_EQ(text(0) + text(1), "redblue");
 }
 
+TEST_F(Spawning, ASentenceWaitsForTheWordInIt) {
+  shelf.piece = "";
+  SceneObject& label = binder<UILocLabelBinder>([](UILocLabelBinder& words) {
+    words.locKey = "InspectNeeds";
+    LocReplacement& what = words.bindProperties.emplace_back();
+    what.replacementKey = "what";
+    what.type = LocReplacement::ReplacementType::LocalizedToken;
+    what.propertyName = {"GetPiece"};
+    what.localizedTokenPackage = "Dialogs";
+  });
+  auto& shownText = label.add<engine::Label>();
+  shown.stage.frame();
+  EXPECT_EQ(shownText.text(), "");
+  shelf.piece = "RoutingTag_PARK";
+  shelf.NotifyPropertyChanged("GetPiece");
+  EXPECT_TRUE(shownText.text().starts_with("Needs a ")) << shownText.text();
+}
+
 TEST_F(Spawning, TapsAreCountedAsTheTemplateSays) {
   std::string told;
   const auto hears = CountTracked().on([&](const CountStat& stat) {

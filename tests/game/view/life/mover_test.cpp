@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/object.h"
 #include "tests/kit/scene/stage.h"
@@ -48,6 +49,20 @@ TEST_F(MoverTest, JumpsWhenTouchedAndComesDownAgain) {
   EXPECT_NEAR(go(30, 0).first, 0.2f, 0.02f);
   EXPECT_LT(go(10, 0).first, 0.01f);
   EXPECT_EQ(mover->transform().localScale(), glm::vec3(1));
+}
+
+TEST_F(MoverTest, WhoWalksTurnsToThePlayerForAMoment) {
+  engine::makeObject("Eye").add<engine::Camera>().transform().setPosition({5, 3, 0});
+  mover->steps = 4;
+  mover->Appear();
+  go(5, 0);
+  const auto looksTo = [&] { return mover->transform().forward().x; };
+  EXPECT_NEAR(looksTo(), 0, 0.01f);
+  mover->Touch();
+  go(25, 0);
+  EXPECT_GT(looksTo(), 0.95f);
+  go(60, 0);
+  EXPECT_NEAR(looksTo(), 0, 0.05f);
 }
 
 TEST_F(MoverTest, ShowsOneOfItsLooksWithoutAShadow) {
