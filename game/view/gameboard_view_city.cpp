@@ -198,6 +198,11 @@ void GameboardViewCity::popFinished() {
   for (const int32_t tile : ready) doPop(TileCoordinates(tile), false);
 }
 
+bool GameboardViewCity::WaitsForHand(TileCoordinates tile) const {
+  const Data* shown = find(tile);
+  return shown && shown->go && !isBuilt(*shown->data) && secondsLeft(*shown->data) <= 0 && !sites_.contains(tile.index);
+}
+
 bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   const Data* shown = find(tile);
   if (!models().processor || !shown || !shown->go || isBuilt(*shown->data) || secondsLeft(*shown->data) > 0)

@@ -17,6 +17,7 @@ class GameboardViewCity final : public GameboardView {
   engine::SceneObject* LayLawn(TileCoordinates tile);
   // A tap on a site whose time is over unwraps the building. False when there is none.
   bool HandlePop(TileCoordinates tile);
+  bool WaitsForHand(TileCoordinates tile) const;  // its time is over, but it does not come out by itself
   // A building has come out of its site.
   struct Unwrapping {
     TileCoordinates tile;

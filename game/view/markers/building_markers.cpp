@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
@@ -16,7 +17,7 @@ using engine::SceneObject;
 
 static constexpr float kOverSign = 1.25f;
 
-void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity& city) {
+void BuildingMarkers::follow(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
   types_.push_back(makeCitizenActionMarkers(models.board));
@@ -24,6 +25,7 @@ void BuildingMarkers::follow(const BoardModels& models, const GameboardViewCity&
   types_.push_back(makeCollectMarkers(models.board));
   types_.push_back(makeLevelUpMarkers(models));
   types_.push_back(makeUnlockMarkers(models));
+  types_.push_back(makeWrappedMarkers(models, city));
   if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
     addComplaintMarkers(*root->City, [this] { refresh(); }, types_);
   following_ += models.board.OnGameboardInitialized.on(engine::safely([this] { refresh(); }));
@@ -42,6 +44,10 @@ void BuildingMarkers::onDestroyed() {
 }
 
 void BuildingMarkers::onLateUpdate() {
+  if (models_ && models_->board.AnyConstructing() && engine::frameTime().now >= nextLook_) {
+    nextLook_ = engine::frameTime().now + 1;
+    wanted_ = true;
+  }
   if (wanted_ && city_ && city_->waiting() == 0) process();
 }
 

@@ -26,8 +26,8 @@ class BuildingMarkers final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
-  void follow(const BoardModels& models, const GameboardViewCity& city);  // both outlive this
-  void refresh() { wanted_ = true; }                                      // at the end of the frame
+  void follow(const BoardModels& models, GameboardViewCity& city);  // both outlive this
+  void refresh() { wanted_ = true; }                                // at the end of the frame
   bool HandleClick(TileCoordinates tile);
   void Dismiss(TileCoordinates tile);  // its building is lifted
   void onLateUpdate() override;
@@ -48,6 +48,7 @@ class BuildingMarkers final : public engine::Component {
   std::map<int32_t, Marker> markers_;
   base::Subscriptions following_;
   bool wanted_ = true;
+  double nextLook_ = 0;  // at sites, which nobody tells that their time is over
 };
 
 void registerMarkerTypes();

@@ -14,6 +14,7 @@ class CitySystems;
 
 std::unique_ptr<IBuildingPickType> makeCollectMarkers(GameboardModel& board);
 std::unique_ptr<IBuildingPickType> makeLevelUpMarkers(const BoardModels& models);
+std::unique_ptr<IBuildingPickType> makeWrappedMarkers(const BoardModels& models, GameboardViewCity& city);
 std::unique_ptr<IBuildingPickType> makeUnlockMarkers(const BoardModels& models);
 std::unique_ptr<IBuildingPickType> makeCitizenActionMarkers(GameboardModel& board);
 std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board);
