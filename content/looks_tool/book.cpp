@@ -52,7 +52,8 @@ void LookBook::readFolder(const std::string& folder) {
 }
 
 std::string LookBook::templateOf(const std::string& look) const {
-  const auto found = templates_.find(look);
+  auto found = templates_.find(look);
+  if (found == templates_.end()) found = templates_.find(look.substr(0, look.find('_')));
   return found == templates_.end() ? "board/building" : found->second;
 }
 

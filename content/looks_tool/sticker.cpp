@@ -19,6 +19,7 @@ using glm::vec3;
 
 namespace {
 
+constexpr int kSheet = 4;  // pictures in a row, and rows
 constexpr float kBorder = 5, kEdge = 3;  // width of the light rim, and how far its cut side shows below
 constexpr int kDeepest = 8;
 
@@ -228,15 +229,27 @@ bool StickerBook::isTexture(const std::string& name) const {
 engine::Image StickerBook::draw(const std::string& name, int size) const {
   const auto found = stickers_.find(name);
   if (found == stickers_.end()) throw base::NotFound("there is no sticker \"" + name + "\"");
-  std::vector<Piece> pieces;
   // {"plain": true, "make": [...]}: no border, for signs within buttons.
   const Value& form = found->second;
   const bool plain = form.isMap() && (form.find("plain") || form.find("texture"));
+  const Value* sheet = form.isMap() ? form.find("sheet") : nullptr;
   try {
-    Reader(colors_, stickers_).read(form.isMap() ? form["make"] : form, {}, pieces);
+    if (!sheet) return draw(form.isMap() ? form["make"] : form, plain, size);
+    engine::Image whole(size * kSheet, size * kSheet);
+    for (size_t i = 0; i < std::min<size_t>(sheet->size(), kSheet * kSheet); ++i) {
+      const engine::Image one = draw(sheet->asList()[i], plain, size);
+      const int column = static_cast<int>(i) % kSheet, row = static_cast<int>(i) / kSheet;
+      for (int y = 0; y < size; ++y) std::copy_n(one.at(0, y), size * 4, whole.at(column * size, row * size + y));
+    }
+    return whole;
   } catch (const base::Error& error) {
     throw BadFormat("sticker " + name + ": " + error.message());
   }
+}
+
+engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
+  std::vector<Piece> pieces;
+  Reader(colors_, stickers_).read(list, {}, pieces);
   engine::Image image(size, size);
   const float scale = static_cast<float>(size) / 100;
   const vec3 rim = colors_.color("white"), cut = colors_.color("card_edge");

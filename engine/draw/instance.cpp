@@ -11,7 +11,7 @@ const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_Overrid
                  kFade = propertyId("_Fade"), kBare = propertyId("_Bare"),
                  kFlash = propertyId("_FlashProperties"), kSetA = propertyId("_ColorSetA"),
                  kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect"), kRows = propertyId("_Rows"),
-                 kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend");
+                 kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend"), kIndex = propertyId("_Index");
 
 uint32_t packed(const float* part, int stride) {
   uint32_t out = 0;
@@ -50,6 +50,8 @@ void take(const ValueBlock& block, Instance& to) {
       vector(to.flash);
     else if (e.id == kClip)
       vector(to.clip);
+    else if (e.id == kIndex)
+      to.more[0] = data[0];
     else if (e.id == kGridFade)
       to.more[1] = data[0];
     else if (e.id == kBend && e.size >= 4)

@@ -28,6 +28,17 @@ const std::shared_ptr<Texture>& softDot() {
   return texture;
 }
 
+glm::mat4 placeOf(const Particle& particle, const ParticleSystem& system) {
+  glm::mat4 place = glm::translate(glm::mat4(1), particle.position);
+  place = glm::rotate(place, glm::radians(particle.turn), glm::normalize(glm::vec3(0.4f, 1, 0.2f)));
+  return glm::scale(place, glm::vec3(system.sizeOf(particle)));
+}
+
+// They all look as their model is painted.
+bool untinted(const ParticleSystem& system) {
+  return system.colorOverLife.empty() && Color32(system.startColor) == Color32();
+}
+
 }  // namespace
 
 const std::shared_ptr<Material>& ParticleRenderer::material() {
@@ -72,9 +83,7 @@ void ParticleRenderer::addModels(const ParticleSystem& system, const Mesh& model
   const Mesh::Part& part = model.parts().front();
   for (const Particle& particle : system.particles()) {
     const Color32 color = system.colorOf(particle);
-    glm::mat4 place = glm::translate(glm::mat4(1), particle.position);
-    place = glm::rotate(place, glm::radians(particle.turn), glm::normalize(glm::vec3(0.4f, 1, 0.2f)));
-    place = glm::scale(place, glm::vec3(system.sizeOf(particle)));
+    const glm::mat4 place = placeOf(particle, system);
     const glm::mat3 turned(place);
     const auto first = static_cast<uint32_t>(vertices_.size());
     for (Vertex v : model.vertices()) {
@@ -86,6 +95,20 @@ void ParticleRenderer::addModels(const ParticleSystem& system, const Mesh& model
       vertices_.push_back(v);
     }
     for (uint32_t i = part.first; i < part.first + part.count; ++i) indices_.push_back(first + model.indices()[i]);
+  }
+}
+
+// The smoke of all chimneys goes together in one call.
+void ParticleRenderer::addCopies(const ParticleSystem& system, const Mesh& model, int layer, Frame& frame) {
+  const glm::mat4 own = system.inWorld ? glm::mat4(1) : transform().matrix();
+  for (const Particle& particle : system.particles()) {
+    DrawItem& item = frame.items.emplace_back();
+    item.mesh = &model;
+    item.material = material().get();
+    item.world = own * placeOf(particle, system);
+    item.layer = static_cast<uint8_t>(layer);
+    item.order = order;
+    item.throwsShadow = false;
   }
 }
 
@@ -102,6 +125,7 @@ void ParticleRenderer::addTo(Frame& frame) {
   indices_.clear();
   const auto filter = object().get<MeshFilter>();
   if (filter && filter->mesh() && !filter->mesh()->empty()) {
+    if (untinted(*system)) return addCopies(*system, *filter->mesh(), layer, frame);
     addModels(*system, *filter->mesh());
   } else {
     addPictures(*system, *view);
@@ -113,6 +137,7 @@ void ParticleRenderer::addTo(Frame& frame) {
   if (!system->inWorld) item.world = transform().matrix();
   item.layer = static_cast<uint8_t>(layer);
   item.order = order;
+  item.throwsShadow = false;  // else the city's shadows would be drawn anew in each frame
 }
 
 }  // namespace engine

@@ -23,6 +23,7 @@ class ParticleRenderer : public Component, public Visible {
  private:
   void addPictures(const ParticleSystem& system, const View& view);
   void addModels(const ParticleSystem& system, const Mesh& model);
+  void addCopies(const ParticleSystem& system, const Mesh& model, int layer, Frame& frame);
 
   std::shared_ptr<Material> material_;
   Mesh mesh_;

@@ -13,6 +13,9 @@ constexpr Shader kShaders[] = {
     {.name = "Model", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
     // The same for the envelope of the balloon, whose pattern is chosen by numbers.
     {.name = "Balloon", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true, .single = true},
+    // The same with one of the sixteen pictures of a sheet where they have dye 8: `_Index` says which, `_Picture` where
+    // on the model it lies (left, bottom, width, height).
+    {.name = "Sheet", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
     // The same for land, water and roads: drawn before what stands on them and throwing no shadow.
     {.name = "Ground", .blend = Blend::Mixed, .stage = Stage::Background, .solidFirst = true},
     {.name = "Sky", .stage = Stage::Mixed, .depthWrite = false, .bothSides = true},

@@ -34,6 +34,7 @@ void registerDrawTypes() {
   registerAssetFile(".texture", [](const std::string& file, std::string bytes) -> std::unique_ptr<Asset> {
     auto texture = std::make_shared<Texture>(decodeImage(bytes));
     texture->name = file;
+    texture->mipmaps = true;  // most are seen small
     return std::make_unique<SharedAsset<Texture>>(std::move(texture));
   });
 }

@@ -3,6 +3,7 @@
 #include "engine/scene/component_type.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/card.h"
+#include "engine/ui/gradient_effect.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/layout_groups.h"
 #include "engine/ui/label.h"
@@ -17,6 +18,7 @@ void registerInterfaceTypes() {
   registerComponent<Canvas>();
   registerComponent<OpacityGroup>();
   registerComponent<Mask>();
+  registerComponent<GradientMeshEffect>();
   registerComponent<NonDrawingGraphic>();
   registerComponent<Picture>();
   registerComponent<Card>();

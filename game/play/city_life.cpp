@@ -155,7 +155,7 @@ void CityLife::Touch(const Agent& agent) {
 }
 
 void CityLife::answer(Agent& agent, SceneObject& shown) {
-  if (auto* mover = shown.get<Mover>()) mover->Touch();
+  if (auto* mover = shown.get<Mover>()) mover->Touch(agent.TapSound());
   agent.OnTap();
   if (agent.Kind() == AgentKind::Hero) return root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
   auto* car = dynamic_cast<Car*>(&agent);

@@ -107,7 +107,8 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
       return (critters && critters->Tap(eye, point)) || (life && life->Tap(eye, point));
     };
     hand->TapSign = [root = root_](TileCoordinates tile) {
-      if (const ProtoSubdivision* land = root->LandSubdivisionSystem->GetSubdivision(tile.index))
+      const ProtoSubdivision* land = root->LandSubdivisionSystem->GetSubdivision(tile.index);
+      if (land && (land->LandType == SubdivisionType::Premium || !root->LandSubdivisionSystem->TryUnlockSubdivision(tile)))
         ShowSubdivisionPurchase(*land);
     };
     hand->TakesBuildings = [] {

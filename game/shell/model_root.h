@@ -51,7 +51,6 @@ class SessionStartStats;
 class SocialManager;
 class SoundSystem;
 class StatManager;
-class Timeline;
 class ToDoList;
 class TransactionContext;
 class UIContext;
@@ -78,7 +77,6 @@ struct ModelRoot {
 
   // ---- time ----
   Scheduler *SimulationScheduler = nullptr, *RealtimeScheduler = nullptr;
-  Timeline *RealtimeTimeline = nullptr, *BogTimeline = nullptr;
 
   // ---- the city ----
   CitySystems* City = nullptr;

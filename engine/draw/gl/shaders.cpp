@@ -103,6 +103,10 @@ uniform float _GridFade;
 #ifdef BALLOON
 uniform vec4 _BalloonProperties, _ColorProperties, _BalloonColors[8];
 #endif
+#ifdef SHEET
+uniform vec4 _Picture;
+uniform sampler2D _MainTex;
+#endif
 uniform vec4 _Eye;
 uniform vec4 _LightDir, _LightColor, _AmbientColor, _ShadowColor, _RimColor, _Exposure;
 uniform vec4 _HazeNear, _HazeFar, _HazeRange;
@@ -149,6 +153,16 @@ vec3 pattern() {
 }
 #endif
 
+#ifdef SHEET
+// Both sides show it the right way round.
+vec4 picture() {
+  vec2 at = clamp((vLocal.xy - _Picture.xy) / _Picture.zw, 0.0, 1.0);
+  if (vLocal.z > 0.0) at.x = 1.0 - at.x;
+  float index = floor(vExtra.x + 0.5);
+  return texture(_MainTex, (vec2(mod(index, 4.0), 3.0 - floor(index / 4.0)) + at) / 4.0);
+}
+#endif
+
 void main() {
 #ifdef _VARIANT_UI  // only there: where a shader can drop pixels, phones cannot skip what is hidden
   if (any(lessThan(vWorld.xy, vClip.xy)) || any(greaterThan(vWorld.xy, vClip.zw))) discard;
@@ -172,6 +186,12 @@ void main() {
   vec3 ambient = mix(_ShadowColor.rgb, _AmbientColor.rgb, n.y * 0.5 + 0.5) * _Exposure.x;
   vec3 direct = _LightColor.rgb * _Exposure.y;
   vec3 paint = vPaint;
+#ifdef SHEET
+  if (vLocal.w > 0.5) {
+    vec4 drawn = picture();
+    paint = mix(paint, pow(drawn.rgb, vec3(2.2)), drawn.a);
+  }
+#endif
   float shine = vMore.y, wet = 0.0;
   if (vMore.w > 0.0) {
     // Paint rises from the foot to the top while the value falls from 1 to 0.
@@ -398,7 +418,8 @@ Source shaderSource(std::string_view shader, uint32_t looks, bool shadow) {
   if (shadow) return {joined({head, kVertexInputs, kBend, kShadowVertex}), joined({head, kShadowFragment})};
   if (shader == "Balloon") head += "#define BALLOON\n";
   if (shader == "Ground") head += "#define GROUND\n";
-  if (shader == "Model" || shader == "Ground" || shader == "Balloon")
+  if (shader == "Sheet") head += "#define SHEET\n";
+  if (shader == "Model" || shader == "Ground" || shader == "Balloon" || shader == "Sheet")
     return {joined({head, kVertexInputs, kBend, kModelVertex}), joined({head, kModelFragment})};
   if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
   if (shader == "Backdrop") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kBackdropFragment})};

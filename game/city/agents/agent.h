@@ -20,6 +20,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
  public:
   virtual AgentKind Kind() const = 0;
   virtual const std::string& TemplatePath() const = 0;  // of the object that shows it
+  virtual const std::string& TapSound() const = 0;      // none: that of its look
   virtual void OnTap() {}
 
   float OnTheWay() const { return time_; }  // seconds since it set out

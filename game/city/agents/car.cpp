@@ -68,6 +68,7 @@ Car::Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data)
 }
 
 const std::string& Car::TemplatePath() const { return data_.Prefab; }
+const std::string& Car::TapSound() const { return data_.TapSound; }
 bool Car::ShouldDelaySpawn() const {
   return !isTruck() && (!building_ || sim_.ActiveCars(home_) >= building_->NumCars);
 }

@@ -35,6 +35,7 @@ class Car final : public Agent {
 
   AgentKind Kind() const override { return isTruck() ? AgentKind::MovingTruck : AgentKind::Car; }
   const std::string& TemplatePath() const override;
+  const std::string& TapSound() const override;
   const ProtoCar& Data() const { return data_; }
   State VisualState() const { return state_; }
   const Job& CurrentJob() const { return job_; }

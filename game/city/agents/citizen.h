@@ -16,6 +16,7 @@ class Citizen final : public Agent {
 
   AgentKind Kind() const override { return isHero() ? AgentKind::Hero : AgentKind::Walker; }
   const std::string& TemplatePath() const override { return record_.Prefab; }
+  const std::string& TapSound() const override { return record_.TapSound; }
   int32_t Number() const { return data_->Number; }
   const CitizenData& Data() const { return *data_; }
   const ProtoCitizen& Record() const { return record_; }

@@ -60,11 +60,16 @@ void LandSubdivisionSystem::updateSigns() {
   for (size_t i = 0; i < std::min(next.size(), kSigns); ++i) activeSigns_.add(signOf(*next[i]));
 }
 
-void LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
+bool LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
   const ProtoSubdivision* area = IsActiveSign(sign.index) ? GetSubdivision(sign.index) : nullptr;
-  if (!area || !ownCity() || board_.CityScore.Value() < area->UnlockAmount) return;
-  CommitDetached(session_.Processor,
-                 std::make_shared<UnlockLandSubdivision>(board_.CityId.Value(), area->SubdivisionId));
+  if (!area || !ownCity()) return false;
+  const bool opens = board_.CityScore.Value() >= area->UnlockAmount;
+  board_.Counted.raise({"game_action", "expansion", area->SubdivisionId, opens ? "unlock" : "click", "",
+                        std::to_string(board_.CityScore.Value()), 1});
+  if (opens)
+    CommitDetached(session_.Processor,
+                   std::make_shared<UnlockLandSubdivision>(board_.CityId.Value(), area->SubdivisionId));
+  return opens;
 }
 
 void LandSubdivisionSystem::OnInspect(TileCoordinates sign, bool entered) {

@@ -14,8 +14,8 @@ class LandSubdivisionSystem {
 
   void OnGameboardInitialized();
   void OnSubdivisionUnlocked(const std::string& subdivisionId);
-  // A tap on a sign: unlocks the area when the city's score allows it.
-  void TryUnlockSubdivision(TileCoordinates sign);
+  // A tap on a sign: unlocks the area when the city's score allows it. Both are counted.
+  bool TryUnlockSubdivision(TileCoordinates sign);
   void OnInspect(TileCoordinates sign, bool entered);  // a finger rests on it
 
   base::OptText GetSubdivisionId(int32_t tile) const;

@@ -4,6 +4,7 @@
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
 #include "game/ui/binding/text_binders.h"
+#include "game/ui/motion/button_shine.h"
 
 namespace game {
 
@@ -108,6 +109,7 @@ void UICountBinder::OnBind() {
 void registerMotionKit() {
   engine::registerComponent<Arrives>();
   engine::registerComponent<Swells>();
+  engine::registerComponent<ButtonShine>();
   engine::registerComponent<UICountBinder>();
 }
 

@@ -1,23 +1,40 @@
 #include "game/view/animation/random_start.h"
 
+#include <cmath>
+
+#include "base/data/random.h"
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
 
 namespace game {
 
-void RandomStartingTransform::onStarted() {
+using RandomType = TileCoordinates::RandomType;
+
+static const GameboardModel* shownCity() {
   const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->GameboardModel) return;
-  const glm::vec3 at = transform().position();
+  return root && root->GameboardModel && root->GameboardModel->City() ? root->GameboardModel : nullptr;
+}
+
+// The numbers of a place in the city; none on a stage without one.
+static std::optional<GameboardRandom> numbersAt(const glm::vec3& place, RandomType type) {
+  const GameboardModel* board = shownCity();
+  if (!board || type == RandomType::RANDOM) return std::nullopt;
   const auto index = [&](float scale) {
-    return static_cast<int32_t>(at.x * scale) * 256 + static_cast<int32_t>(at.z * scale) + 32896;
+    return TileCoordinates::Index(static_cast<int32_t>(place.x * scale), static_cast<int32_t>(place.z * scale));
   };
-  GameboardRandom random = root->GameboardModel->GetRNG(index(1) + std::abs(index(1000)));
-  for (int32_t skipped = 1; skipped < randomOffset; ++skipped) random.Next();
+  return board->GetRNG(type == RandomType::WORLD_COORD ? index(1) + std::abs(index(1000)) : index(1));
+}
+
+void RandomStartingTransform::onStarted() {
+  auto random = numbersAt(transform().position(), RandomType::WORLD_COORD);
+  if (!random) return;
+  for (int32_t skipped = 1; skipped < randomOffset; ++skipped) random->Next();
   glm::vec3 value{0};
   for (int axis = 0; axis < 3; ++axis) {
     const float least = std::min(Min[axis], Max[axis]), most = std::max(Min[axis], Max[axis]);
-    value[axis] = std::clamp(least + (most - least) * static_cast<float>(random.Next(1000000)) / 1000000, least, most);
+    value[axis] = std::clamp(least + (most - least) * static_cast<float>(random->Next(1000000)) / 1000000, least, most);
   }
   switch (Type) {
     case TransformType::POSITION:
@@ -26,6 +43,36 @@ void RandomStartingTransform::onStarted() {
       return transform().setLocalEuler(value);
     case TransformType::SCALE:
       return transform().setLocalScale(value);
+  }
+}
+
+void AttachRandomPrefab::onStarted() {
+  if (Prefabs.empty() || std::exchange(PrefabIsAttached, true)) return;
+  auto numbers = numbersAt(transform().position(), randomType);
+  for (int32_t skipped = 0; numbers && skipped < randomOffset; ++skipped) numbers->Next();
+  const auto count = static_cast<uint32_t>(Prefabs.size());
+  const uint32_t variation = numbers ? static_cast<uint32_t>(numbers->Next()) : static_cast<uint32_t>(base::chance().next());
+  if (const auto& chosen = Prefabs[variation % count]) {
+    engine::SceneObject& made = engine::copy(*chosen, &object(), engine::Attach::Fresh);
+    if (ReplaceSelfWithAttached) made.setParent(object().parent(), engine::Keep::World);
+  }
+  if (ReplaceSelfWithAttached) engine::destroy(object());
+}
+
+void ShopIconRandomizer::onStarted() {
+  constexpr int32_t kPictures = 16;
+  const GameboardModel* board = shownCity();
+  auto* sign = object().get<engine::MeshRenderer>();
+  const glm::vec3 at = transform().position();
+  const TileCoordinates place(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z)));
+  const TilePtr tile = board && sign ? board->Get(place) : nullptr;
+  if (!tile) return;
+  GameboardRandom numbers = board->GetRNG(tile->Seed);
+  for (int slot = 0; slot < static_cast<int>(sign->materials().size()); ++slot) {
+    engine::ValueBlock values;
+    sign->read(slot, values);
+    values.set(engine::propertyId("_Index"), static_cast<float>(numbers.Next(kPictures)));
+    sign->write(slot, values);
   }
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/scene/object.h"
+#include "game/data/records/tile_coordinates.h"
 #include "game/shell/bindable.h"
 
 namespace game {
@@ -15,6 +16,24 @@ class RandomStartingTransform final : public engine::Component {
   void onStarted() override;
 };
 
+// One of several templates takes the place of this object, or stands below it.
+class AttachRandomPrefab final : public engine::Component {
+ public:
+  using RandomType = TileCoordinates::RandomType;
+  std::vector<engine::Ref<engine::SceneObject>> Prefabs;
+  RandomType randomType = RandomType::RANDOM;  // another one each time; by the tile; by the place on it
+  int32_t randomOffset = 0;
+  bool ReplaceSelfWithAttached = true;
+  bool PrefabIsAttached = false;  // as in the copy of a living model
+  void onStarted() override;
+};
+
+// Which picture of its material's sheet a sign shows.
+class ShopIconRandomizer final : public engine::Component {
+ public:
+  void onStarted() override;
+};
+
 }  // namespace game
 
 template <>
@@ -22,4 +41,12 @@ struct base::Names<game::RandomStartingTransform::TransformType> {
   using E = game::RandomStartingTransform::TransformType;
   static constexpr EnumName list[] = {{"POSITION", E::POSITION}, {"ROTATION", E::ROTATION}, {"SCALE", E::SCALE}};
 };
+template <>
+struct base::Names<game::TileCoordinates::RandomType> {
+  using E = game::TileCoordinates::RandomType;
+  static constexpr EnumName list[] = {
+      {"RANDOM", E::RANDOM}, {"TILE_COORD", E::TILE_COORD}, {"WORLD_COORD", E::WORLD_COORD}};
+};
 AUTHORED(RandomStartingTransform, Type, Min, Max, randomOffset);
+AUTHORED(AttachRandomPrefab, Prefabs, randomType, randomOffset, ReplaceSelfWithAttached, PrefabIsAttached);
+AUTHORED(ShopIconRandomizer);

@@ -1,6 +1,7 @@
 #include "game/view/animation/types.h"
 
 #include "game/view/animation/accents.h"
+#include "game/view/animation/attached.h"
 #include "game/view/animation/event_helper.h"
 #include "game/view/animation/movers.h"
 #include "game/view/animation/random_start.h"
@@ -20,6 +21,9 @@ void registerAnimationTypes() {
   engine::registerComponent<ItemShake>();
   engine::registerComponent<SelfDestruct>();
   engine::registerComponent<RandomStartingTransform>();
+  engine::registerComponent<AttachRandomPrefab>();
+  engine::registerComponent<ShopIconRandomizer>();
+  engine::registerComponent<AttachParticle>();
   engine::registerComponent<AccentPiece>();
   engine::registerComponent<AccentSpawner>();
   engine::registerAsset<AccentAnimCurve>();

@@ -6,6 +6,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/shell/sound.h"
 #include "game/view/board_touch.h"
@@ -104,7 +105,8 @@ void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordin
   const GameboardView::Data* shown = layer.find(origin);
   if (!shown || !shown->go || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return AnswerGround(board, eye, point);
-  RaiseAudio(soundOf(zone));
+  const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
+  RaiseAudio(own.empty() ? soundOf(zone) : own);
   Bounce::Begin(*shown->go);
 }
 

@@ -110,10 +110,10 @@ float Mover::lift(float seconds) {
   return flown > 0 && landed < 0 ? jump * arc(flown / kFlight) : 0;
 }
 
-void Mover::Touch() {
+void Mover::Touch(const std::string& ownSound) {
   touched_ = 0;
   greets_ = kGreets;
-  if (!sound.empty()) RaiseAudio(sound);
+  if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
   if (!answer) return;
   engine::SceneObject& shown = engine::copy(*answer, object().parent());
   shown.transform().setPosition(transform().position() + glm::vec3(0, kOverHead, 0));

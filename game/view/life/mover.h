@@ -28,7 +28,7 @@ class Mover final : public engine::Component {
   void Appear(uint64_t luck);                                       // decides how it looks; it has no place yet
   void Show(bool visible);                                          // each frame: it grows when it comes, and shrinks when it goes
   void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
-  void Touch();
+  void Touch(const std::string& ownSound = {});  // none: that of its look
   bool Jumping() const { return touched_ >= 0; }
   static constexpr float kAnswer = 0.65f;  // seconds until it has landed and could be gone
 

@@ -1,8 +1,5 @@
 // Land that the city's score opens: a bubble on its sign says so, and a tap opens it.
-#include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/city.h"
-#include "game/data/save/player_blob.h"
-#include "game/shell/statistics.h"
 #include "game/view/markers/collect_marker.h"
 #include "game/view/markers/tap_picks.h"
 
@@ -24,17 +21,7 @@ class UnlockPicks final : public TapPicks {
   }
 
  private:
-  void Tapped(TileCoordinates sign) override {
-    const ProtoSubdivision* area = models_.land.GetSubdivision(sign.index);
-    if (!area) return;
-    const auto& blob = models_.board.Blob();
-    TrackCount({.counter = "game_action",
-                .kingdom = "expansion",
-                .phylum = area->SubdivisionId,
-                .class_ = "unlock",
-                .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(models_.db, *blob) : 0)});
-    models_.land.TryUnlockSubdivision(sign);
-  }
+  void Tapped(TileCoordinates sign) override { models_.land.TryUnlockSubdivision(sign); }
 };
 
 }  // namespace

@@ -1,0 +1,106 @@
+#include "engine/ui/gradient_effect.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/object.h"
+
+namespace engine {
+
+namespace {
+
+constexpr float kNarrow = 2;  // units: cuts closer than that are one
+
+// Where on the gradient a place lies: a plane over the graphic.
+struct Course {
+  glm::vec2 slope{0};
+  float start = 0, length = 0;  // units over which the whole of what is seen runs
+  float at(const glm::vec3& place) const { return glm::dot(slope, glm::vec2(place)) + start; }
+};
+
+Vertex between(const Vertex& a, const Vertex& b, float share) {
+  Vertex made = a;
+  made.position = glm::mix(a.position, b.position, share);
+  made.uv = glm::mix(a.uv, b.uv, share);
+  made.uv1 = glm::mix(a.uv1, b.uv1, share);
+  made.color = mix(Color(a.color), Color(b.color), share);
+  return made;
+}
+
+using Polygon = std::vector<Vertex>;
+
+// The part before the cut; the rest stays.
+Polygon cutOff(Polygon& whole, const Course& course, float cut) {
+  Polygon before, after;
+  for (size_t i = 0; i < whole.size(); ++i) {
+    const Vertex &here = whole[i], &next = whole[(i + 1) % whole.size()];
+    const float a = course.at(here.position) - cut, b = course.at(next.position) - cut;
+    if (a <= 0) before.push_back(here);
+    if (a >= 0) after.push_back(here);
+    if (a * b >= 0) continue;
+    before.push_back(between(here, next, a / (a - b)));
+    after.push_back(before.back());
+  }
+  whole = std::move(after);
+  return before;
+}
+
+void addTo(std::vector<Vertex>& vertices, const Polygon& polygon) {
+  for (size_t i = 1; i + 1 < polygon.size(); i += 2) {
+    for (const size_t corner : {size_t{0}, i, i + 1, std::min(i + 2, polygon.size() - 1)})
+      vertices.push_back(polygon[corner]);
+  }
+}
+
+}  // namespace
+
+void GradientMeshEffect::repaint() const {
+  if (auto* graphic = object().get<Graphic>()) graphic->repaint();
+}
+
+void GradientMeshEffect::change(Painter& painter) {
+  glm::vec2 low(1e9f), high(-1e9f);
+  for (const Vertex& corner : painter.vertices) {
+    low = glm::min(low, glm::vec2(corner.position));
+    high = glm::max(high, glm::vec2(corner.position));
+  }
+  const glm::vec2 size = high - low;
+  const glm::vec2 way(type == Type::Vertical ? 0 : 1, type == Type::Horizontal ? 0 : -1);
+  const float beside = (1 - 1 / zoom) * 0.5f;  // that is not seen, on each side
+  Course course;
+  course.length = glm::dot(size, glm::abs(way)) * zoom;
+  if (!(course.length > 0) || !std::isfinite(beside)) return;
+  course.slope = way / course.length;
+  const glm::vec2 begin(way.x > 0 ? low.x : 0, way.y < 0 ? high.y : 0);
+  course.start = beside - offset * (1 - beside) - glm::dot(course.slope, begin);
+
+  if (modifyVertices) {
+    std::vector<float> keys, cuts;
+    for (const auto& key : gradient->colors) keys.push_back(key.time);
+    for (const auto& key : gradient->alphas) keys.push_back(key.time);
+    std::ranges::sort(keys);
+    const float first = course.at(glm::vec3(begin, 0)), last = first + 1 / zoom;
+    for (const float key : keys) {
+      if (key > first && key < last && (cuts.empty() || (key - cuts.back()) * course.length >= kNarrow)) cuts.push_back(key);
+    }
+    if (!cuts.empty()) {
+      const std::vector<Vertex> whole = std::exchange(painter.vertices, {});
+      auto part = painter.parts.begin();
+      for (size_t i = 0; i + 4 <= whole.size(); i += 4) {
+        for (; part != painter.parts.end() && part->first <= i; ++part) part->first = painter.vertices.size();
+        Polygon rest(whole.begin() + static_cast<std::ptrdiff_t>(i), whole.begin() + static_cast<std::ptrdiff_t>(i + 4));
+        for (const float cut : cuts) addTo(painter.vertices, cutOff(rest, course, cut));
+        addTo(painter.vertices, rest);
+      }
+    }
+  }
+  for (Vertex& corner : painter.vertices) {
+    const Color own = corner.color, by = gradient->at(course.at(corner.position));
+    corner.color = Color(own.r * by.r, own.g * by.g, own.b * by.b, own.a * by.a);
+  }
+}
+
+}  // namespace engine
+
+CITY_TABLE_OF(engine, GradientMeshEffect, watched<&T::type>("type"), watched<&T::modifyVertices>("modifyVertices"),
+              watched<&T::offset>("offset"), watched<&T::zoom>("zoom"), watched<&T::gradient>("gradient"));

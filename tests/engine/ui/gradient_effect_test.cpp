@@ -1,0 +1,53 @@
+#include "engine/ui/gradient_effect.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/kit/scene/stage.h"
+
+namespace engine {
+namespace {
+
+class GradientMeshEffectTest : public testing::Test {
+ protected:
+  // Where the corners stand along x, and how light they are there.
+  std::map<int, int> lights() {
+    painter.clear();
+    painter.corners({{0, 0}, {0, 40}, {100, 40}, {100, 0}}, Color());
+    effect->change(painter);
+    std::map<int, int> found;
+    for (const Vertex& corner : painter.vertices) found[static_cast<int>(std::lround(corner.position.x))] = corner.color.r;
+    return found;
+  }
+  kit::Stage stage;
+  Painter painter;
+  GradientMeshEffect* effect = &makeObject("Light").add<GradientMeshEffect>();
+};
+
+TEST_F(GradientMeshEffectTest, GivesEachKeyItsPlace) {
+  using Lights = std::map<int, int>;
+  effect->gradient = Gradient{{{0, {0, 0, 0}}, {0.5f, {1, 1, 1}}, {0.51f, {1, 1, 1}}, {1, {0, 0, 0}}}, {}};
+  EXPECT_EQ(lights(), (Lights{{0, 0}, {50, 255}, {100, 0}})) << "two keys closer than two units are one";
+  effect->zoom = 2;
+  EXPECT_EQ(lights().at(0), 128) << "only its middle half is seen";
+  effect->modifyVertices = false;
+  EXPECT_EQ(lights().size(), 2u);
+  effect->zoom = 0;
+  EXPECT_EQ(lights(), (Lights{{0, 255}, {100, 255}})) << "nothing that could be shown";
+}
+
+TEST_F(GradientMeshEffectTest, CutsWholeShapesWithoutLosingAny) {
+  effect->type = GradientMeshEffect::Type::Diagonal;
+  effect->gradient = Gradient{{{0, {0, 0, 0}}, {0.3f, {1, 1, 1}}, {0.6f, {0, 0, 0}}, {1, {1, 1, 1}}}, {}};
+  lights();
+  float area = 0;
+  const auto half = [](const glm::vec3& a, const glm::vec3& b, const glm::vec3& c) {
+    return std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)) / 2;
+  };
+  const auto& v = painter.vertices;
+  for (size_t i = 0; i < v.size(); i += 4)
+    area += half(v[i].position, v[i + 1].position, v[i + 2].position) + half(v[i].position, v[i + 2].position, v[i + 3].position);
+  EXPECT_NEAR(area, 4000, 1);
+}
+
+}  // namespace
+}  // namespace engine
