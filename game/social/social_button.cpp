@@ -4,6 +4,7 @@
 #include "game/minigame/day.h"
 #include "game/minigame/minigame_system.h"
 #include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/players/player_name_cache.h"
@@ -52,6 +53,7 @@ void SocialButtonViewModel::onStarted() {
 void SocialButtonViewModel::onDestroyed() {
   following_.end();
   unread_.end();
+  heard_.end();
   contest_.end();
   countDown_.stop();
   if (instance().untilBuried() == this) instance() = nullptr;
@@ -71,17 +73,21 @@ void SocialButtonViewModel::SetLastPanel(SocialPage page) {
 
 void SocialButtonViewModel::bindChat() {
   unread_.end();
+  heard_.end();
   if (const ChatModel* chat = root_->ChatManager->GetChat(ChatManager::kTempTallmastConversationId)) {
-    const auto count = [this, chat](bool isNews) {
-      if (isNews && chat->UnreadMessages.Value() > UnreadMessageCount.Value()) RaiseAudio("Message");
+    const auto count = [this, chat] {
       UnreadMessageCount.SetValue(chat->UnreadMessages.Value());
       NotifyPropertyChanged("GetUnreadMessageCount");
       NotifyPropertyChanged("HasUnreadMessages");
       notifyBadge();
     };
-    // What had been said before he came makes no noise.
-    unread_ = chat->UnreadMessages.Changed.on(engine::safely([count, chat] { count(chat->LastFetchSucceeded.Value()); }));
-    count(false);
+    unread_ = chat->UnreadMessages.Changed.on(engine::safely(count));
+    count();
+    // What was said before he came, all at once, makes no noise; nor does he himself.
+    heard_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
+      if (change.Modification == ListModification::Add && !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))
+        RaiseAudio("Message");
+    }));
   }
   checkMinigames();
 }
