@@ -28,6 +28,7 @@
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/performance/frame_rate.h"
+#include "game/view/shown_board.h"
 
 namespace app {
 
@@ -109,6 +110,15 @@ void Player::post(int kind, glm::vec2 at, int finger) {
   engine::input().post({.kind = static_cast<InputEvent::Kind>(kind), .number = finger, .position = at});
 }
 
+// A finger goes for the roof: the ground below may lie behind another house. Who plans means the ground.
+static float heightAt(game::TileCoordinates tile) {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  if (!root || !root->ShownBoard || root->BuildModeModel->IsBuildPanel.Value()) return 0;
+  const SceneObject* building = root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile));
+  const SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  return roof ? 0.75f * roof->transform().position().y : 0;
+}
+
 std::optional<Player::Place> Player::look(const Step::Word& word) {
   const glm::vec2 screen(engine::screenSize());
   if (word.quoted) {
@@ -122,7 +132,8 @@ std::optional<Player::Place> Player::look(const Step::Word& word) {
   if (std::sscanf(word.text.c_str(), "@%d,%d", &x, &y) == 2) {
     const engine::Camera* eye = engine::Camera::main();
     if (!eye) return std::nullopt;
-    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f})};
+    if (!drags_) high_ = heightAt({x, y});
+    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, high_, static_cast<float>(y) + 0.5f})};
   }
   if (std::sscanf(word.text.c_str(), "%d%%,%d%%", &x, &y) == 2)
     return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};
@@ -355,6 +366,8 @@ void Player::does(const Step& step) {
   if (touches && !life_.listens) hearOut();
   const auto place = [&](size_t index) {
     word(step, index);
+    drags_ = index == 1;
+    const base::Hold stopped([this] { drags_ = false; });
     const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0) bring(step.words[index].text, edge);
     return find(step.words[index], kPatience);
@@ -387,6 +400,8 @@ void Player::does(const Step& step) {
     frame();
   } else if (verb == "to") {
     const glm::vec2 from = finger_;
+    drags_ = true;
+    const base::Hold stopped([this] { drags_ = false; });
     finger_ = find(step.words.at(0), kPatience).point;
     for (int i = 1; i <= 20; ++i) {
       post(static_cast<int>(InputEvent::Kind::TouchMove), glm::mix(from, finger_, static_cast<float>(i) / 20));

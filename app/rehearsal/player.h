@@ -76,6 +76,8 @@ class Player {
   void post(int kind, glm::vec2 at, int finger = 0);
 
   bool hearing_ = false;
+  bool drags_ = false;  // what the finger has taken by the roof is led by the roof
+  float high_ = 0;      // over the ground, where it touches
   glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;

@@ -76,20 +76,22 @@ void Trial::found() {
 }
 
 void Trial::AddFirstCitizens() {
-  static constexpr const char* kNames[] = {"Ada", "Ben", "Mina", "Otto"};
+  static constexpr const char* kNames[] = {"Ada",  "Ben", "Mina", "Otto", "Lou",  "Finn", "Nora", "Emil",
+                                           "Tilda", "Hugo", "Rosa", "Karl", "Juno", "Paul", "Edda", "Theo"};
   game::TransactionContext::Parts parts =
       partsOf(setup_, player_, deviceId_, expressions_, game::ClientServerType::Client);
   parts.AllowCheats = true;
   const game::TransactionContext session(std::move(parts));
   game::OperationContext operation(log_, session, Blob());
-  size_t count = 0;
+  std::vector<std::string> trades;
   for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {
-    if (count == std::size(kNames)) return;
-    if (kind.RarityId.empty()) continue;  // passers-by
-    game::CheatAddCitizen moving(kind.id);
+    if (!kind.RarityId.empty()) trades.push_back(kind.id);  // others only pass by
+  }
+  for (size_t i = 0; i < std::size(kNames) && !trades.empty(); ++i) {
+    game::CheatAddCitizen moving(trades[i % trades.size()]);
     moving.ChecksumAtBeginning = Blob().ComputeChecksum();
     moving.ProcessAsync(operation).value();
-    Blob().Citizens[0]->Name = kNames[count++];
+    Blob().Citizens[0]->Name = kNames[i];
   }
 }
 

@@ -205,6 +205,11 @@ int32_t roomGiven(const IProtoDatabase& db, const ProtoQuest& quest, ZoneType zo
   return room;
 }
 
+// Of these, a player has as many as there is room for.
+bool hasRoom(ZoneType zone) {
+  return zone == ZoneType::HOME || zone == ZoneType::SHOP || zone == ZoneType::OFFICE || zone == ZoneType::FACTORY;
+}
+
 // A player may have filled all the room he had, with buildings that merge no further. So the quest before one that asks
 // him to build or merge must give the room for it.
 void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQuest& quest, Faults& faults) {
@@ -218,7 +223,7 @@ void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQu
   } else if (quest.goalType != QuestGoalType::MERGE_ZONE) {
     return;
   }
-  if (zone != ZoneType::HOME && zone != ZoneType::SHOP && zone != ZoneType::OFFICE && zone != ZoneType::FACTORY) return;
+  if (!hasRoom(zone)) return;
   const int32_t given = roomGiven(db, before, zone);
   if (given >= needed) return;
   faults.add(before.id, "Rewards",
@@ -306,6 +311,40 @@ void checkGifts(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
+// What the story passes by is never told, and what it would have opened stays shut.
+void checkLine(const IProtoDatabase& db, Faults& faults) {
+  const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
+  std::set<std::string> followed, told;
+  const ProtoQuest* quest = nullptr;
+  for (const ProtoQuest& one : quests) {
+    quest = one.first ? &one : quest;
+    followed.insert(one.nextQuestId);
+  }
+  for (const ProtoQuest& one : quests) {
+    if (!one.first && !followed.contains(one.id)) faults.add(one.id, "", "no other quest leads here");
+  }
+  for (; quest && told.insert(quest->id).second; quest = quests.find(quest->nextQuestId)) {
+    if (quest->goalType == QuestGoalType::MERGE_ZONE)
+      return faults.add(quest->id, "goalType", "is impossible: no earlier quest gives a buff with MERGE_CAP");
+    for (const ProtoQuestReward& reward : quest->Rewards) {
+      const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
+      for (const ProtoBuffEffectGeneral& effect : buff ? buff->GeneralData : std::vector<ProtoBuffEffectGeneral>())
+        if (effect.Type == BuffType::MERGE_CAP) return;
+    }
+  }
+}
+
+// Without it the quest would wait for nothing that can happen.
+void checkAim(const ProtoQuest& quest, Faults& faults) {
+  using enum QuestGoalType;
+  if (quest.goalType == BUILD && quest.goalTileId.empty())
+    faults.add(quest.id, "goalTileId", "must name what is to be built");
+  if (quest.goalType == COLLECT && quest.goalItemId.empty())
+    faults.add(quest.id, "goalItemId", "must name what is to be collected");
+  if (quest.goalType == MERGE_ZONE && !hasRoom(quest.GoalZoneType))
+    faults.add(quest.id, "GoalZoneType", "must name what is to be merged: HOME, SHOP, OFFICE or FACTORY");
+}
+
 // A purse holds only so much, even when everything is done that enlarges it.
 void checkPrices(const IProtoDatabase& db, Faults& faults) {
   int32_t most = BuffHelper::kMaxGold;
@@ -328,6 +367,7 @@ void checkPrices(const IProtoDatabase& db, Faults& faults) {
 }
 
 void checkGoals(const IProtoDatabase& db, Faults& faults) {
+  checkLine(db, faults);
   checkScores(db, faults);
   checkProjectQuests(db, faults);
   checkGifts(db, faults);
@@ -336,6 +376,7 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
   int firsts = 0;
   for (const ProtoQuest& quest : quests) {
     firsts += quest.first;
+    checkAim(quest, faults);
     size_t steps = 0;
     for (const ProtoQuest* next = &quest; next && steps <= quests.size(); ++steps)
       next = quests.find(next->nextQuestId);
@@ -386,6 +427,8 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
     const auto any = [&](std::initializer_list<Goal> types) {
       return std::find(types.begin(), types.end(), goal.goalType) != types.end();
     };
+    if (std::min(goal.minAmount, goal.maxAmount) < 1)
+      faults.add(goal.id, "minAmount", "must be at least 1, or the task is never done");
     if (!goal.item.empty() && !any({Goal::COLLECT_FROM_CARS, Goal::COLLECT_FROM_BALLOONS, Goal::FUND_PROJECT,
                                     Goal::PLAY_MINIGAME, Goal::PLAY_MINIGAME_VISIT})) {
       faults.add(goal.id, "item", "no such event names an item");

@@ -2,6 +2,7 @@
 
 #include <glm/geometric.hpp>
 
+#include "base/data/random.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
 #include "game/city/agents/car_tap.h"
@@ -11,6 +12,7 @@
 #include "game/city/city_systems.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
+#include "game/ui/merge/merge_handle.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/view/animation/reactions.h"
@@ -46,7 +48,9 @@ void CityLife::onLateUpdate() {
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
     if (fresh) {
-      mover->Appear();
+      // A hero is always recognised.
+      const auto* hero = agent->Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
+      mover->Appear(hero ? static_cast<uint64_t>(hero->Number()) : static_cast<uint64_t>(base::chance().between(0, 1 << 30)));
       prepareDeliveries(*agent, *shown);
     }
     mover->Show(!agent->IsHidden() || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
@@ -72,7 +76,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
   pick.Owner = pick.Follow = carrier;
   pick.FollowOffset = {0, kOverHead, 0};
-  pick.isVisible = [carrier] { return carrier && carrier->active(); };
+  pick.isVisible = [carrier] { return carrier && carrier->active() && !MergeHandleViewModel::Active(); };
   shown.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
     if (const auto hero = who.lock(); hero && carrier) answer(*hero, *carrier);
   };

@@ -31,7 +31,8 @@ class BoardLook final : public engine::Asset {
   std::vector<std::string> DraftHouses;             // building assets that stand there in card
   engine::Ref<engine::SceneObject> Offer;                                   // the plot under a house that is offered
   engine::Ref<engine::MaterialAsset> PlanMaterial;                 // of buildings that are only planned
-  std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // what grows where nobody lives near
+  std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // trees where nobody lives near
+  std::vector<engine::Ref<engine::SceneObject>> Meadow, Spots;     // on free land: low plants, and where people spend an evening
 };
 
 struct RoadPiece {

@@ -15,6 +15,8 @@ namespace game {
 using engine::Ref;
 using engine::SceneObject;
 
+static constexpr float kLawn = 0.035f, kPaper = 0.002f;  // how high they lie
+
 void GameboardView::follow(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
   models_.emplace(models);
@@ -107,7 +109,9 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
   const auto field = static_cast<size_t>(std::abs(tile.x + tile.y) % 2) % land.Variations.size();
   SceneObject* made = place(land.Variations[field].Prefab,
                             {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, 0);
-  if (made) addWild(*made, tile, look_->Wild, random);
+  if (!made || addSpot(*made, random)) return made;
+  addWild(*made, tile, look_->Wild, random);
+  for (int32_t i = random.Next(3); i > 0; --i) plant(*made, look_->Meadow, kLawn, random);
   return made;
 }
 
@@ -137,16 +141,15 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   return road;
 }
 
-// A lamp or a small tree at every second tile of a street, on both sides in turns.
+// A lamp, a small tree or somebody who chats at every tile of a street, on both sides in turns.
 void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   constexpr float kPavement = 0.405f;
-  const int32_t step = tile.x + tile.y;
-  if (look().Roadside.empty() || (step & 1)) return;
-  const size_t turn = static_cast<size_t>(step / 2 & 0xffff);
+  if (look().Roadside.empty()) return;
+  const size_t turn = static_cast<size_t>((tile.x + tile.y) & 0xffff);
   const auto& thing = look().Roadside[turn % look().Roadside.size()];
   if (!thing) return;
   SceneObject& made = engine::copy(*thing, &road);
-  made.transform().setLocalPosition({0, 0.02f, turn & 1 ? kPavement : -kPavement});
+  made.transform().setLocalPosition({0, kLawn, turn & 1 ? kPavement : -kPavement});
   made.transform().setLocalEuler({0, turn & 1 ? 180.0f : 0.0f, 0});
   made.add<Sway>();
 }
@@ -161,6 +164,35 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
   if (const auto palette = GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")); made && palette)
     palette->paint(*made);
   return made;
+}
+
+// Here and there people make use of the land while it is free.
+bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
+  constexpr int32_t kOneIn = 7;
+  const auto& spots = look_->Spots;
+  if (spots.empty() || random.Next(kOneIn) != 0) return false;
+  const Ref<SceneObject>& kind = spots[static_cast<size_t>(random.Next(static_cast<int32_t>(spots.size())))];
+  if (!kind) return false;
+  SceneObject& spot = engine::copy(*kind, &land);
+  spot.transform().setLocalPosition({0, kLawn, 0});
+  spot.transform().setLocalEuler({0, 90.0f * static_cast<float>(random.Next(4)), 0});
+  spot.setLayers(land.layer());
+  return true;
+}
+
+void GameboardView::plant(SceneObject& land, const std::vector<Ref<SceneObject>>& kinds, float height,
+                          GameboardRandom& random) {
+  const auto chosen = static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())));
+  if (chosen >= kinds.size() || !kinds[chosen]) return;
+  const Ref<SceneObject>& kind = kinds[chosen];
+  SceneObject& grown = engine::copy(*kind, &land);
+  const auto share = [&random] { return static_cast<float>(random.Next(1000)) / 1000.0f; };
+  const float x = share() * 0.8f - 0.4f, z = share() * 0.8f - 0.4f;
+  grown.transform().setLocalPosition({x, height, z});
+  grown.transform().setLocalEuler({0, share() * 360, 0});
+  grown.transform().setLocalScale(glm::vec3(1.1f + share() * 0.6f));
+  grown.setLayers(land.layer());
+  grown.add<Sway>();
 }
 
 // Trees like company: smooth waves over the board say where groves lie and where the land stays open.
@@ -183,18 +215,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
     count = distance + static_cast<int32_t>(dense) + random.Next(2);
   else if (dense > -0.2f)
     count = random.Next(2) == 0;
-  for (int32_t i = 0; i < count; ++i) {
-    const Ref<SceneObject>& kind = kinds[static_cast<size_t>(random.Next(static_cast<int32_t>(kinds.size())))];
-    if (!kind) continue;
-    SceneObject& tree = engine::copy(*kind, &land);
-    const auto share = [&random] { return static_cast<float>(random.Next(1000)) / 1000.0f; };
-    const float x = share() * 0.8f - 0.4f, z = share() * 0.8f - 0.4f;
-    tree.transform().setLocalPosition({x, 0.002f, z});
-    tree.transform().setLocalEuler({0, share() * 360, 0});
-    tree.transform().setLocalScale(glm::vec3(1.1f + share() * 0.6f));
-    tree.setLayers(land.layer());
-    tree.add<Sway>();
-  }
+  for (int32_t i = 0; i < count; ++i) plant(land, kinds, locked ? kPaper : kLawn, random);
 }
 
 }  // namespace game

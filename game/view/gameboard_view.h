@@ -45,6 +45,9 @@ class GameboardView : public engine::Component {
   int32_t wilderness(TileCoordinates tile) const;
   void addWild(engine::SceneObject& land, TileCoordinates tile,
                const std::vector<engine::Ref<engine::SceneObject>>& kinds, GameboardRandom& random);
+  bool addSpot(engine::SceneObject& land, GameboardRandom& random) const;
+  static void plant(engine::SceneObject& land, const std::vector<engine::Ref<engine::SceneObject>>& kinds, float height,
+                    GameboardRandom& random);
 
   const BoardModels& models() const { return *models_; }
   const BoardLook& look() const { return *look_; }

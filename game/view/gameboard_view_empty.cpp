@@ -210,19 +210,22 @@ int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
 }
 
 GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {
-  constexpr int32_t kHouses = 3;       // tiles from the border
-  constexpr int32_t kGarden = 3;       // one plot in so many stays free
+  constexpr int32_t kHouses = 2;                // tiles from the border
+  constexpr int32_t kBehind = 2, kBefore = 7;   // one plot in so many is built upon
   Draft draft{streetFrom(tile), -1};
-  if (draft.street >= 0 || models().land.IsActiveSign(tile.index) || models().board.GetRNG(tile.index).Next(kGarden) == 0)
-    return draft;
+  if (draft.street >= 0 || models().land.IsActiveSign(tile.index)) return draft;
   bool near = false;
+  int32_t ahead = 0;  // above 0 the city lies behind the tile, as one looks first: it shall not be hidden
   for (int32_t x = -kHouses; x <= kHouses; ++x) {
     for (int32_t y = -kHouses; y <= kHouses; ++y) {
       const TileCoordinates at = tile + TileCoordinates(x, y);
-      near |= models().board.Get(at) && models().land.IsUnlocked(at.index);
+      if (!models().board.Get(at) || !models().land.IsUnlocked(at.index)) continue;
+      near = true;
+      ahead += x + y;
     }
   }
-  for (size_t side = 0; near && side < TileCoordinates::CardinalNeighbors.size(); ++side) {
+  if (!near || models().board.GetRNG(tile.index).Next(ahead > 0 ? kBefore : kBehind) != 0) return draft;
+  for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates beside = tile + TileCoordinates::CardinalNeighbors[side];
     if (!models().land.IsUnlocked(beside.index) && streetFrom(beside) >= 0) draft.house = static_cast<int32_t>(side);
   }

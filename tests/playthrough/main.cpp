@@ -61,7 +61,7 @@ class Playthrough {
     act<game::NewCity>("founds a city", 300, "0", now());
     sync(Push::HandledCASMismatch);  // citizens have moved in meanwhile
     std::printf("  %d citizens have moved in\n", device_->Blob().Citizens.Count());
-    good_ &= device_->Blob().Citizens.Count() == 4;
+    good_ &= device_->Blob().Citizens.Count() == 16;
 
     const std::vector<int32_t> plots = emptyPlots(3);
     int32_t coins = 300;

@@ -168,6 +168,7 @@ int32_t Heroes::drawnFrom(const char* setting, int32_t scale, int32_t otherwise)
 }
 
 void Heroes::pickSome(int32_t count) {
+  Wanted();  // somebody may have found no way before
   const int32_t most = sim_.DB().SettingAsInt("heroCitizenPickMax");
   for (; count > 0; --count) {
     int32_t picked = toPick_;

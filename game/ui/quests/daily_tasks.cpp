@@ -153,21 +153,33 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
       std::count_if(tasks.begin(), tasks.end(), [](const TaskPtr& task) { return task && task->Collected.Value(); }));
 }
 
-// Whoever reads the state only gets it; what follows from the time is done here. A new day takes nothing away: a chest
-// that was earned is paid first.
+// Whoever reads the state only gets it; what follows from the time is done here.
 void DynamicQuestDialogViewModel::checkDay() {
-  const bool all = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(save().DailyTasks.size());
-  const bool paid = save().DailyTasksRewardCollected.Value();
   if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
-    if (all && !paid && !crateAsked_) collectCrate();
+    refreshing_ = true;
+    payDay();
     RefreshDailyTasks();
   }
+  const auto& tasks = save().DailyTasks;
+  const bool all = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
+  const bool paid = save().DailyTasksRewardCollected.Value();
   dailyState_ = refreshing_ ? DailyTaskState::REFRESH
                 : paid      ? DailyTaskState::COMPLETE
                 : all       ? DailyTaskState::READY
                             : DailyTaskState::NORMAL;
   for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "GetCollected", "HasOne", "HasTwo", "HasThree"})
     NotifyPropertyChanged(name);
+}
+
+// A new day takes nothing away: what was done on the old one is paid first, and the chest with it.
+void DynamicQuestDialogViewModel::payDay() {
+  const auto& tasks = save().DailyTasks;
+  const std::vector<TaskPtr> done = TaskText::Completed();
+  const bool all = !tasks.empty() && GetCollected() + done.size() == tasks.size();
+  for (size_t i = 0; i < tasks.size(); ++i) {
+    if (std::find(done.begin(), done.end(), tasks[i]) != done.end()) HandleDailyTaskCollect(static_cast<int32_t>(i));
+  }
+  if (all && !save().DailyTasksRewardCollected.Value() && !crateAsked_) collectCrate();
 }
 
 std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {

@@ -103,6 +103,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   const ProtoDynamicQuest* quest() const;
   std::string questKey(const char* suffix) const;
   void checkDay();
+  void payDay();
   void checkQuest();
   void makeRadials();
   void questChanged(const base::OptText& before);

@@ -56,7 +56,8 @@ void Animal::Init(const ProtoCritter& protoData, CritterSystem* system) {
 void Animal::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
   if (State().IsInPark || !canTap_) return;
-  if (numTapped_ >= kind.NumTaps) {  // no park has room for it
+  if (numTapped_ >= kind.NumTaps) {
+    if (!leaves_ && leave()) return;  // it was won before there was a park
     RaiseAudio("TapAnimal");
     return Leap(kHop);
   }
@@ -68,11 +69,15 @@ void Animal::OnPointerClicked() {
   ++numTapped_;
   canTap_ = false;
   start(react(engine::Ref<Animal>(this)));
-  if (numTapped_ < kind.NumTaps || !system_) return;
-  const auto park = system_->FindPark(transform().position(), true);
-  if (!park || !Brain || !Brain->Zoop) return;
+  if (numTapped_ >= kind.NumTaps) leave();
+}
+
+bool Animal::leave() {
+  const auto park = system_ ? system_->FindPark(transform().position(), true) : std::nullopt;
+  if (!park || !Brain || !Brain->Zoop) return false;
   State().Target = *park;
   begin(*Brain->Zoop);
+  return leaves_ = true;
 }
 
 engine::Routine Animal::react(engine::Ref<Animal> self) {

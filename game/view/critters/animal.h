@@ -20,8 +20,9 @@ class Animal final : public Critter {
 
  private:
   engine::Routine react(engine::Ref<Animal> self);
+  bool leave();  // for a park; false: there is none
   int32_t numTapped_ = 0;
-  bool canTap_ = false, leaps_ = false;
+  bool canTap_ = false, leaps_ = false, leaves_ = false;
 };
 
 }  // namespace game

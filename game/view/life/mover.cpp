@@ -17,7 +17,7 @@ namespace game {
 
 namespace {
 constexpr float kComes = 0.2f;  // seconds
-constexpr float kRoad = 0.004f, kDegrees = 57.29578f;
+constexpr float kRoad = 0.015f, kPavement = 0.035f, kDegrees = 57.29578f;
 constexpr float kNarrow = 150;                                   // degrees a second, in the narrowest curve
 constexpr float kSettle = 8;                                     // of the difference, each second
 constexpr float kCrouch = 0.07f, kFlight = 0.25f, kLand = 0.1f;  // seconds
@@ -28,11 +28,13 @@ constexpr float kOverHead = 0.28f;
 float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
 
-void Mover::Appear() {
+void Mover::Appear(uint64_t luck) {
+  base::Random chance(luck);
   if (auto* blips = object().get<BlipQueue>()) blips->Clear();
   const auto looks = object().children();
-  const auto chosen = static_cast<size_t>(base::chance().between(0, std::max(static_cast<int32_t>(looks.size()), 1)));
+  const auto chosen = static_cast<size_t>(chance.between(0, std::max(static_cast<int32_t>(looks.size()), 1)));
   for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == chosen);
+  if (chosen < looks.size() && !colors.empty()) dye(*looks[chosen], chance);
   // What always moves would have the shadows of the whole city drawn anew in each frame; its model has a soft shade.
   object().each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; },
                                       engine::Search::All);
@@ -40,6 +42,24 @@ void Mover::Appear() {
   leaning_ = 0, touched_ = -1;
   greets_ = facing_ = 0;
   stride_ = base::chance().between(0.0f, 1.0f);
+}
+
+void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
+  glm::mat4 chosen(0);  // a colour in each row; a clear one leaves the model's own
+  for (size_t part = 0; part < std::min<size_t>(colors.size(), 4); ++part) {
+    if (colors[part].empty()) continue;
+    const engine::Color color(colors[part][static_cast<size_t>(chance.between(0, static_cast<int32_t>(colors[part].size())))]);
+    const float channels[] = {color.r, color.g, color.b, color.a};
+    for (int c = 0; c < 4; ++c) chosen[c][static_cast<int>(part)] = channels[c];
+  }
+  look.each<engine::MeshRenderer>(
+      [&](engine::MeshRenderer& model) {
+        engine::ValueBlock values;
+        model.read(values);
+        values.set(engine::propertyId("_ColorSetA"), chosen);
+        model.write(values);
+      },
+      engine::Search::All);
 }
 
 void Mover::Show(bool visible) {
@@ -59,7 +79,7 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   }
   yaw_ = yaw;
   placed_ = true;
-  transform().setLocalPosition({position.x, kRoad + lift(seconds), position.y});
+  transform().setLocalPosition({position.x, (steps > 0 ? kPavement : kRoad) + lift(seconds), position.y});
   transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
   transform().setLocalScale(glm::vec3(1, tall_, 1) * size_);
 }

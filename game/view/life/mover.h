@@ -1,12 +1,16 @@
 // The look of somebody on his way: a car leans in curves, people hop from step to step, and all of them jump when they
-// are touched. In a template its children are the looks among which each trip chooses one:
+// are touched. In a template its children are the looks among which each trip chooses one, and so are the colours for each
+// of the parts that its models let be dyed:
 //
-//   {"name": "CarVan", "Mover": {"lean": 5, "jump": 0.13, "sound": "Horn"}, "children": [{"use": "models/car_van"},
-//   ...]}
+//   {"name": "CarVan", "Mover": {"lean": 5, "jump": 0.13, "sound": "Horn", "colors": [["#2A9D97", "#EFAE3E"]]},
+//    "children": [{"use": "models/car_van"}, ...]}
 #pragma once
 
 #include <glm/vec2.hpp>
+#include <vector>
 
+#include "base/data/random.h"
+#include "engine/motion/color.h"
 #include "engine/scene/component.h"
 
 namespace game {
@@ -19,7 +23,9 @@ class Mover final : public engine::Component {
   std::string sound;                    // of the answer
   engine::Ref<engine::SceneObject> answer;  // what pops up over it then
 
-  void Appear();                                                    // in any of its looks, and without a place yet
+  std::vector<std::vector<engine::Color32>> colors;
+
+  void Appear(uint64_t luck);                                       // decides how it looks; it has no place yet
   void Show(bool visible);                                          // each frame: it grows when it comes, and shrinks when it goes
   void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
   void Touch(const std::string& ownSound = {});  // none: that of its look
@@ -28,6 +34,7 @@ class Mover final : public engine::Component {
 
  private:
   float lift(float seconds);
+  void dye(engine::SceneObject& look, base::Random& chance) const;
   float turned(float yaw, float seconds);
 
   float yaw_ = 0, leaning_ = 0;
@@ -49,6 +56,6 @@ struct base::Fields<game::Mover> {
   using M = game::Mover;
   static constexpr Entry list[] = {field<&M::lean>("lean"), field<&M::steps>("steps"),
                                    field<&M::stepHeight>("stepHeight"), field<&M::jump>("jump"),
-                                   field<&M::sound>("sound"),
+                                   field<&M::sound>("sound"), field<&M::colors>("colors"),
                                    field<&M::answer>("answer")};
 };

@@ -2,6 +2,7 @@
 
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "engine/ui/graphic.h"
 #include "engine/ui/pointer/event_system.h"
 #include "game/data/records/presentation.h"
 #include "game/shell/model_root.h"
@@ -74,6 +75,7 @@ void GuitarPick::LateTick() {
   const GameController* top = ToDoList::Instance().Controller();
   const bool shown = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
   if (Content->activeSelf() != shown) Content->setActive(shown);
+  if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
   if (!shown) OnHidden.raise();
 }
 

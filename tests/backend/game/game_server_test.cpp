@@ -144,7 +144,7 @@ TEST_F(GameServers, SendTheFirstCitizensIntoANewCity) {
     const game::SyncResult synced = device.Processor().SynchronizeAsync().value();
     EXPECT_EQ(synced.Iterations[0].Push.ResultType, PushResultType::HandledCASMismatch)
         << synced.Iterations[0].Push.ToString();
-    EXPECT_EQ(device.Blob().Citizens.Count(), 4);
+    EXPECT_EQ(device.Blob().Citizens.Count(), 16);
     EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::AlreadyInSync);
   }
 }

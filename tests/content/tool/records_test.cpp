@@ -168,6 +168,8 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
     "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}, {"type": "FOCUS_TILE", "param": "moon"}]},
   "f": {"type": "ProtoQuest", "goalType": "COLLECT", "goalItemId": "leaf", "goalAmount": 1,
     "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
+  "g": {"type": "ProtoQuest", "goalType": "MERGE_ZONE", "goalAmount": 1,
+    "Intro": [{"type": "QUEST_ONSCREEN"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
   "leaf": {"type": "ProtoCityItem", "UnlockFlag": "spring"},
   "square": {"type": "ProtoBuilding", "ConstructionData": {"X": 2, "Z": 2, "Cost": 2501}}
 })";
@@ -181,11 +183,15 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   });
   checkRecords(db, json("{}"), faults);
   EXPECT_EQ(faults.lines(),
-            (Lines{"a.json:11: d.goalType: could be impossible: no book is opened just before it",
+            (Lines{"a.json:17: g: no other quest leads here",
+                   "a.json:9: c.goalType: is impossible: no earlier quest gives a buff with MERGE_CAP",
+                   "a.json:11: d.goalType: could be impossible: no book is opened just before it",
                    "a.json:13: e.goalTileId: is a gift that the quest before must bring: \"square\" is not for sale",
                    "a.json:15: f.goalItemId: \"leaf\" waits for the flag \"spring\", which no earlier quest sets",
-                   "a.json:18: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
+                   "a.json:20: square.ConstructionData.Cost: 2501 coins are more than any purse holds: 2500",
+                   "a.json:4: a.goalTileId: must name what is to be built",
                    "a.json:8: b.Rewards: must give room for 3 more of HOME, not 2: \"c\" could be impossible",
+                   "a.json:17: g.GoalZoneType: must name what is to be merged: HOME, SHOP, OFFICE or FACTORY",
                    "a.json:14: e.Outro: there is no ProtoNamedCoordinate \"moon\""}));
 }
 

@@ -230,7 +230,7 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
     const InputLimits::Roots* buttons;
     const char* effect;
   };
-  const glm::vec3 overStreet{-3.5f, 9, 1.35f}, overSea{-40, 9, 0}, down{89, 0, 0};
+  const glm::vec3 overStreet{-3.02f, 9, 1.5f}, overSea{-40, 9, 0}, down{89, 0, 0};
   for (const Case& one : {Case{"street", overStreet, down, nullptr, nullptr, "TapLand(Clone)"}, Case{"sea", overSea, down, nullptr, nullptr, "TapWater(Clone)"},
                           Case{"sky", overStreet, {-60, 0, 0}, nullptr, nullptr, "TapSky(Clone)"},
                           Case{"beside the place that is shown", overStreet, down, &onlyShop, nullptr, "TapLand(Clone)"},

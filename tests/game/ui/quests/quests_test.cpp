@@ -353,6 +353,25 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
 }
 
+// Whoever comes back a day later to fetch what he has earned must not find it gone.
+TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
+  for (int i = 0; i < 3; ++i) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = "task_score", task->RewardId = "reward_coins_250", task->Requirement = 3;
+    task->Progress.SetValue(i == 2 ? 2 : 3);
+    save.DailyTasks.push_back(task);
+  }
+  const auto yesterday = base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600);
+  save.DailyTaskStartTime.SetValue(yesterday);
+  changed();
+  const int32_t before = save.Inventory["Coin"];
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return save.DailyTaskStartTime.Value() != yesterday; }));
+  city.stage.frames(5);
+  EXPECT_EQ(save.Inventory["Coin"], before + 500);
+  EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
+}
+
 TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
   for (const char* goal : {"task_score", "task_merge"}) {
     save.DailyTasks.push_back(std::make_shared<DailyTaskData>());

@@ -45,6 +45,28 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   EXPECT_EQ(TileCoordinates(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))), park);
 }
 
+TEST(Critters, AnAnimalThatWasWonBeforeThereWasAParkGoesToTheFirstOne) {
+  Animals city;
+  const std::vector<int32_t> free = city.root->GameboardModel->empty.items();
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(free.back()));
+  const engine::Ref<Animal> duck(engine::World::current().first<Animal>());
+  ASSERT_TRUE(duck);
+  const auto tap = [&] {
+    duck->OnPointerClicked();
+    city.frames(10, 0.05);
+  };
+  for (int i = 0; i < 3; ++i) tap();
+  EXPECT_FALSE(duck->State().IsInPark);
+  city.root->BuildModeModel->Set(TileCoordinates(free.front()), std::make_shared<TileData>("BuildingPark_0", 1));
+  city.root->BuildModeModel->ApplyPlanning({});
+  city.frames(10, 0.1);
+  ASSERT_TRUE(duck);
+  tap();
+  tap();  // it is on its way
+  city.frames(40, 0.1);
+  EXPECT_TRUE(duck->State().IsInPark);
+}
+
 TEST(Critters, LiveInTheirParkWhereverItIsShown) {
   Animals city;
   GameboardModel& board = *city.root->GameboardModel;
