@@ -90,7 +90,8 @@ TEST(Looks, AllThatTheGameShipsCanBeBuilt) {
       const bool land = name.find("land") != std::string::npos;
       EXPECT_LT(mesh->indices().size() / 3, land ? 60000u : 20000u) << name;
     } else if (!name.ends_with(".json")) {
-      EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : 64) << name;
+      const bool sheet = name == "textures/shop_signs.texture";  // sixteen in one
+      EXPECT_EQ(engine::decodeImage(bytes).width, name.ends_with(".png") ? 192 : sheet ? 256 : 64) << name;
     }
   }
 }
