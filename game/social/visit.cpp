@@ -112,10 +112,7 @@ void VisitController::Enter() {
   const ModelRoot& root = ModelRoot::Instance();
   entered_ = true;
   if (UIRootViewModel* hud = UIRootViewModel::Instance()) {
-    leaves_ = hud->VisitExit.on(engine::safely([this] {
-      const auto alive = shared_from_this();
-      if (there_) Exit();
-    }));
+    leaves_ = hud->VisitExit.on(engine::safely([this] { goHome(); }));
   }
   HideHud(kPieces, "Nothing");
   UIContext& context = UIContext::Instance();
@@ -222,6 +219,16 @@ void VisitController::PlayMinigame() {
 }
 
 // ---- home ----------------------------------------------------------------------------------------------------------
+
+void VisitController::goHome() {
+  const auto alive = shared_from_this();
+  if (there_) Exit();
+}
+
+bool VisitController::OnBackButton() {
+  goHome();
+  return true;
+}
 
 void VisitController::Exit() {
   if (!std::exchange(entered_, false)) return GameController::Exit();

@@ -21,6 +21,7 @@ class VisitController final : public GameController {
   void Enter() override;
   void Resume() override;
   void Exit() override;
+  bool OnBackButton() override;  // leads home; on the way there it waits
   const InputLimits::Roots* EnabledUI() const override { return there_ ? nullptr : &enabledUI_; }
 
   int64_t Host() const { return host_.Value(); }
@@ -33,6 +34,7 @@ class VisitController final : public GameController {
   base::Task<> fetch();
   engine::Routine load();
   void arrive();
+  void goHome();
   void showMinigamePick();
   void removePick();
   void commitLikes();

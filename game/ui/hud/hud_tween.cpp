@@ -71,7 +71,7 @@ void HUDTween::follow(bool shown) {
   if (shown == shown_) return;
   shown_ = shown;
   if (shown) {
-    object().setActive(true);
+    if (!IsVisibleWhileOffscreen) object().setActive(true);  // others switch those on and off
     return slide(onScreen_, InSeconds, EaseInType, {});
   }
   slide(outside(), OutSeconds, EaseOutType, [this] {

@@ -19,8 +19,6 @@ class HappinessInspectController final : public InspectScreen {
   explicit HappinessInspectController(ModelRoot& root)
       : InspectScreen(root, "HappinessInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
         lights_(root, *this) {}
-  // One looks around here for a while; only the panel and the ground end it.
-  bool OnBackButton() override { return true; }
 
  private:
   void Open() override {

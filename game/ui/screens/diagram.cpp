@@ -1,5 +1,4 @@
-// Three pictures that explain one thing: roads, cars, merging, projects. It takes no dark behind it, and the back key
-// passes it by.
+// Three pictures that explain one thing: roads, cars, merging, projects. It takes no dark behind it.
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/show.h"
@@ -40,7 +39,6 @@ namespace {
 class DiagramController : public ModalController {
  public:
   using ModalController::ModalController;
-  bool OnBackButton() override { return false; }
 
  protected:
   engine::SceneObject* Root() const override { return UIContext::Instance().DialogRoot.get(); }

@@ -87,7 +87,7 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   game.run([&] { return top() == "BuildingInspect"; });  // the neighbour's shop
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return top() == "Visit"; });
-  UIRootViewModel::Instance()->ExitVisit();
+  root->BackButtonStack->OnBackButton();
   EXPECT_FALSE(root->GameboardModel->visiting());
   EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob) << "home at once";
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });

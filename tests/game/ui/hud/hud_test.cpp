@@ -15,6 +15,7 @@
 #include "game/ui/hud/collect_score.h"
 #include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_root.h"
+#include "game/ui/hud/hud_tween.h"
 #include "game/ui/pickups/flag_disabler.h"
 #include "game/ui/pickups/reward_run.h"
 #include "tests/kit/screens/played_city.h"
@@ -97,8 +98,13 @@ TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
   EXPECT_FALSE(gift.active());
   city.root->GameboardModel->Population.SetValue(60);
   EXPECT_TRUE(gift.active());
+  city.stage.frames(2);
   reached.SetValue(1);
   EXPECT_FALSE(gift.active());
+  HUDTween::Show("BuildTip");
+  city.stage.frame();
+  HUDTween::Hide("BuildTip");
+  EXPECT_FALSE(gift.active()) << "whoever closes the tools has earned nothing";
   reached.SetValue(0);
   EXPECT_TRUE(gift.active()) << "the server has refused it";
 }

@@ -211,9 +211,7 @@ TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
       [&] { ShowBuildingInspect(home); },
       [&] { card.Explain(); }};
   const auto goBack = [] {
-    GameController* screen = ToDoList::Instance().Controller();
-    if (!screen || screen->OnBackButton()) return;
-    if (auto* pictures = dynamic_cast<ModalController*>(screen)) pictures->Close();  // by their own button
+    if (GameController* screen = ToDoList::Instance().Controller()) screen->OnBackButton();
   };
   const char* seed = std::getenv("CITY_SEED");
   base::Random random(seed ? std::strtoull(seed, nullptr, 10) : 7);
