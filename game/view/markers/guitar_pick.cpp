@@ -28,6 +28,7 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
     throw base::NotFound("There is no marker " + std::string(dialogId) + ", or no place for one.");
   SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
   made.setLayers(root->layer());
+  made.rename(dialogId);
   auto* pick = made.below<GuitarPick>(engine::Search::All);
   if (!pick) throw base::NotFound(record->prefabPath + " has no GuitarPick.");
   if (pick->Content) pick->Content->setActive(false);

@@ -38,7 +38,7 @@ TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
   EXPECT_EQ(shown().size(), 0u);
   ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
   system.SpawnComplaint.raise(aHome());
-  EXPECT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickHappiness(Clone)"});
+  EXPECT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
   tap();  // it says why
   system.CloseComplaint.raise(aHome());
   EXPECT_EQ(shown().size(), 0u);
@@ -49,7 +49,7 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
   action->EndTime = base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(5));
   root->GameboardModel->CitizenActions.Add(action);
-  ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick(Clone)"});
+  ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick"});
   const auto rising = [] { return engine::World::current().all<FlyoffTextSimple>().size(); };
   tap();
   EXPECT_EQ(rising(), 0u) << "its time is not over";
@@ -63,7 +63,7 @@ TEST_F(Markers, EachVisitOfTheSameNeighbourIsTold) {
   const int32_t home = aHome();
   for (int32_t left = 2; left > 0; --left) {
     root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
-    ASSERT_EQ(shown(), std::vector<std::string>{"VisitGuitarPick(Clone)"}) << left;
+    ASSERT_EQ(shown(), std::vector<std::string>{"VisitGuitarPick"}) << left;
     tap();
     stage.frame();
     EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), static_cast<size_t>(3 - left));
@@ -72,7 +72,7 @@ TEST_F(Markers, EachVisitOfTheSameNeighbourIsTold) {
 
 TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   const int32_t home = aHome();
-  const std::vector<std::string> bubble{"BuildingCollectGuitarPick(Clone)"};
+  const std::vector<std::string> bubble{"BuildingCollectGuitarPick"};
   root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
   ASSERT_EQ(shown(), bubble);
   tap();
