@@ -33,10 +33,14 @@ using engine::Ref;
 using engine::SceneObject;
 
 struct Spawning : testing::Test {
-  ~Spawning() override { EXPECT_EQ(shown.faults, std::vector<std::string>()); }
+  ~Spawning() override {
+    EXPECT_EQ(shown.faults, std::vector<std::string>());
+    for (SceneObject* original : pieces) engine::World::forget(*original);
+  }
   kit::Screens shown;
   SceneObject& room = engine::makeObject("Room", shown.canvas);
   Shelf& shelf = room.add<Shelf>();
+  std::vector<SceneObject*> pieces;
   void SetUp() override { shelf.Initialize(); }
 
   // As templates do it: everything is set before the binder wakes.
@@ -51,7 +55,7 @@ struct Spawning : testing::Test {
     return made;
   }
   SceneObject& piece(const char* name) {
-    SceneObject& original = engine::World::makeTemplate(name);
+    SceneObject& original = *pieces.emplace_back(&engine::World::makeTemplate(name));
     original.add<engine::Rect>();
     original.add<Shelf>();
     return original;
