@@ -6,6 +6,7 @@
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
 #include <boost/beast/websocket/rfc6455.hpp>
+#include <limits>
 #include <set>
 
 #include "backend/front/web_socket.h"
@@ -23,6 +24,7 @@ using Code = boost::system::error_code;
 namespace {
 
 constexpr double kAnswerSeconds = 120;  // for who asks and then does not listen
+constexpr double kFarewellSeconds = 5;
 
 std::string text(boost::beast::string_view view) { return {view.data(), view.size()}; }
 
@@ -92,6 +94,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   void read() {
     parser_.emplace();
     parser_->header_limit(64 << 10);
+    parser_->body_limit(std::numeric_limits<uint64_t>::max());  // until readBody knows the limit of this request
     enter(Phase::Idle, server_->limits.idleSeconds);
     if (buffer_.size() > 0) return readHead();
     socket_.async_wait(tcp::socket::wait_read, [self = shared_from_this()](Code code) {
@@ -217,10 +220,25 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     asio::async_write(socket_, asio::buffer(out_.data() + at_, count),
                       [=, self = shared_from_this()](Code code, size_t) {
                         self->at_ += count;
-                        if (code || (self->at_ == self->out_.size() && !keep)) return self->end();
+                        if (code) return self->end();
+                        if (self->at_ == self->out_.size() && !keep) return self->sayFarewell();
                         if (self->at_ == self->out_.size()) return self->read();
                         self->server_->loop.after(pause, [=] { self->write(piece, pause, keep); });
                       });
+  }
+
+  // Closing while the caller still sends would reset the connection, and he would lose the answer that refuses him.
+  void sayFarewell() {
+    Code ignored;
+    socket_.shutdown(tcp::socket::shutdown_send, ignored);
+    enter(Phase::Body, kFarewellSeconds);
+    discard();
+  }
+  void discard() {
+    buffer_.clear();
+    socket_.async_read_some(buffer_.prepare(16 << 10), [self = shared_from_this()](Code code, size_t) {
+      code ? self->end() : self->discard();
+    });
   }
 
   std::shared_ptr<State> server_;  // until the end takes us out of its list

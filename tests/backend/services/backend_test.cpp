@@ -52,7 +52,8 @@ TEST_F(Services, RefuseWhatTheyCannotRead) {
   EXPECT_EQ(send("POST", "track/events", events, {{"Host", "evil.test"}}).status, 403);
   EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://evil.test"}}).status, 403);
   EXPECT_EQ(send("POST", "track/events", events, {{"Origin", "http://localhost:4000"}}).status, 403);
-  EXPECT_EQ(post("track/events", "[" + std::string(600000, ' ') + "]").status, 413);
+  const auto large = post("track/events", "[" + std::string(20 << 20, ' ') + "]");
+  EXPECT_EQ(large.status, 413) << large.error;  // heard, though he still sends
   EXPECT_TRUE(backend.received("tracking").empty());
 }
 
