@@ -4,7 +4,6 @@
 
 #include "base/data/random.h"
 #include "base/tasks/clock.h"
-#include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -15,6 +14,7 @@
 #include "game/transactions/processor/detached.h"
 #include "game/view/building_model.h"
 #include "game/view/material_mapper.h"
+#include "game/view/models_below.h"
 
 namespace game {
 
@@ -71,13 +71,8 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   if (SceneObject* house = makeBuilding(*models_, shown, tile, turning)) {
     house->transform().setLocalPosition(glm::vec3(0));
     MaterialMapper::Instance().RemapMaterials(*house, MaterialMapType::FADE);
-    house->each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
-      engine::ValueBlock values;
-      part.read(values);
-      values.set(engine::propertyId("_Fade"), kClear);
-      values.set(engine::propertyId("_Bare"), kPale);
-      part.write(values);
-    });
+    setValue(*house, "_Fade", kClear);
+    setValue(*house, "_Bare", kPale);
   }
   ghosts_.push_back({tile, building.id, zone, rotation, palette, stays, &plot, &turning});
   RaiseAudio("GhostCupcakeAppear");

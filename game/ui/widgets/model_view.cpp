@@ -13,6 +13,7 @@
 #include "game/view/building_asset.h"
 #include "game/view/color_palette.h"
 #include "game/view/life/mover.h"
+#include "game/view/models_below.h"
 
 namespace game {
 
@@ -63,11 +64,7 @@ void ModelView::Show(const SceneObject& original) {
     for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == 0);
   }
   model_->each<engine::ParticleRenderer>([](engine::ParticleRenderer& part) { part.enable(false); }, engine::Search::All);
-  if (card) {
-    engine::ValueBlock bare;
-    bare.set(engine::propertyId("_Bare"), glm::vec4(1, 0, 0, 0));
-    model_->each<engine::MeshRenderer>([&](engine::MeshRenderer& part) { part.write(bare); }, engine::Search::All);
-  }
+  if (card) setValue(*model_, "_Bare", 1.0f);
   fit();
 }
 
