@@ -1,9 +1,9 @@
 #include "game/view/color_palette.h"
 
 #include "base/data/random.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "game/data/records/presentation.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

@@ -1,10 +1,10 @@
 #include "game/view/gameboard_view_build.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/tasks/clock.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -14,7 +15,6 @@
 #include "game/view/building_action.h"
 #include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
-#include "game/view/models_below.h"
 #include "game/view/springs_up.h"
 #include "game/view/tween/tween.h"
 

@@ -5,6 +5,7 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -12,7 +13,6 @@
 #include "game/shell/sound.h"
 #include "game/view/faces_eye.h"
 #include "game/view/material_mapper.h"
-#include "game/view/models_below.h"
 #include "game/view/tween/tween.h"
 
 namespace game {

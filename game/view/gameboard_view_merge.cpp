@@ -1,11 +1,11 @@
 #include "game/view/gameboard_view_merge.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/motion/particles.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/view/building_model.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

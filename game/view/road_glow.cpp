@@ -3,9 +3,9 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/draw/models_below.h"
 #include "engine/scene/world.h"
 #include "game/view/material_mapper.h"
-#include "game/view/models_below.h"
 #include "game/view/tween/tween.h"
 
 namespace game {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
-#include "game/view/models_below.h"
 #include "game/view/shared_size.h"
 
 namespace game {

@@ -1,6 +1,7 @@
 #include "game/ui/merge/held_ground.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/shell/model_root.h"
@@ -8,7 +9,6 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/markers/guitar_pick.h"
-#include "game/view/models_below.h"
 #include "game/view/shown_board.h"
 
 namespace game {

@@ -1,6 +1,7 @@
 #include "game/ui/widgets/model_view.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/draw/particle_renderer.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -13,7 +14,6 @@
 #include "game/view/building_asset.h"
 #include "game/view/color_palette.h"
 #include "game/view/life/mover.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

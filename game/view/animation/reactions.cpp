@@ -1,7 +1,7 @@
 #include "game/view/animation/reactions.h"
 
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

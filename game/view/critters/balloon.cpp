@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "base/data/random.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -17,7 +18,6 @@
 #include "game/shell/statistics.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/reactions.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "base/data/random.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -25,7 +26,6 @@
 #include "game/view/life/bounce.h"
 #include "game/view/markers/guitar_pick.h"
 #include "game/view/markers/tap_target.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "engine/draw/camera.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

@@ -4,6 +4,7 @@
 
 #include "base/data/random.h"
 #include "engine/draw/camera.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/shell/sound.h"
@@ -11,7 +12,6 @@
 #include "game/view/life/bounce.h"
 #include "game/view/life/delivery.h"
 #include "game/view/life/mood.h"
-#include "game/view/models_below.h"
 
 namespace game {
 

@@ -231,7 +231,12 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   EXPECT_EQ(built->Rotation, 1);
 
   board->ghosts.Offer({4, 2}, home, 1, {}, true);
-  ASSERT_TRUE(board->ghosts.Take({4, 2}));
+  city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
+  EXPECT_FALSE(board->ghosts.At({4, 2})) << "nobody builds in the city of another";
+  city->stage.frame();
+  city->board.EndVisit();
+  city->stage.frame();
+  ASSERT_TRUE(board->ghosts.Take({4, 2})) << "it has waited for him";
   city->build(4, 2, '#');
   city->stage.frames(10, 0.05);
   EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "whoever came first stays";
