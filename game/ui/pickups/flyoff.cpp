@@ -93,6 +93,7 @@ std::string FlyoffTextVisitor::GetVisitorName() const { return name_ ? engine::l
 
 void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t max, int32_t delta,
                                    int32_t buildingLevel, std::string spriteName) {
+  durationSeconds = std::max(durationSeconds, barAnimDurationSeconds);  // it is seen until it is full
   from_ = CurrentValue = current;
   MaxValue = max;
   delta_ = delta;
