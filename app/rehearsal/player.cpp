@@ -95,6 +95,7 @@ void Player::pass(double seconds) {
 // The game lies in the background meanwhile.
 void Player::leaveFor(double seconds) {
   run_.app().pause(true);
+  base::awaitQuiet();  // what it still sends arrives
   clock_->advance(seconds);
   run_.app().pause(false);
   pass(0.1);
