@@ -46,7 +46,7 @@ class CollectViewModel final : public ScreenModel {
       if (id == PlayerBlob::Inventory_Gold_ID) {
         const int32_t room = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
                              root.GameboardModel->GetInventoryObservable(id).Value();
-        SetProperty(tooMuch_, amount > room, "IsTooMuch");
+        SetProperty(tooMuch_, amount / 2 > room, "IsTooMuch");
       }
       const Observable<float>* left = worker_->Left(id);
       if (!left) continue;  // nothing that a counter shows
@@ -81,7 +81,7 @@ class CollectViewModel final : public ScreenModel {
   }
   State state_ = State::READY;
   Mode mode_ = Mode::OFFLINE;
-  bool tooMuch_ = false;  // for the purse: some of it will be lost
+  bool tooMuch_ = false;  // for the purse: most of it will be lost
   std::function<void()> book_;
   std::shared_ptr<DooberWorker> worker_;
   std::unordered_map<std::string, engine::Ref<SceneObject>> anchors_;
