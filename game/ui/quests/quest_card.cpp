@@ -206,11 +206,11 @@ void QuestViewModel::setHints() const {
   if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
 }
 
-// A score that was reached before anybody asked for it counts, too, and one that grew by itself; but only an action can
-// say so. An empty plot that stays one is such an action.
-void QuestViewModel::countScore() const {
+// What was reached before anybody asked for it counts, too, and a score that grew by itself; but only an action can say so.
+// An empty plot that stays one is such an action.
+void QuestViewModel::countReached() const {
   const ProtoQuest* quest = current();
-  if (!quest || quest->goalType != QuestGoalType::CITY_SCORE || score() < quest->goalAmount) return;
+  if (!quest || !QuestHelper::IsReached(root_->LocalPlayerInfo->Blob, *root_->ProtoDB, *quest)) return;
   const auto& city = root_->GameboardModel->City();
   if (!city || root_->GameboardModel->visiting()) return;
   for (const auto& [index, tile] : city->TileDict) {
@@ -226,12 +226,12 @@ void QuestViewModel::countScore() const {
 // Not in the middle of the action that has changed it: that one counts itself.
 engine::Routine QuestViewModel::countGrown() {
   co_yield engine::NextFrame{};
-  if (!IsTelling()) countScore();
+  if (!IsTelling()) countReached();
 }
 
 // What the player has already may be all that the new quest asks for.
 void QuestViewModel::countWhatIsThere(const ProtoQuest& quest) const {
-  countScore();
+  countReached();
   if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root_->CitySimFast->Recalculate();
   if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root_->GameboardModel->visiting()) return;
   if (QuestHelper::OffersProject(root_->LocalPlayerInfo->Blob, *root_->ProtoDB)) return;

@@ -99,7 +99,7 @@ class QuestViewModel final : public ViewModelBase {
   int32_t score() const;
   int32_t earnsAnHour() const;
   void countWhatIsThere(const ProtoQuest& quest) const;
-  void countScore() const;
+  void countReached() const;
   engine::Routine countGrown();
 
   engine::Routine waitIntro();
