@@ -59,6 +59,7 @@ void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float twee
   drivingFocus_ = drivingYaw_ = false;
   focus_ = CameraMove::easeOut(FocusPoint.Value(), targetPosition, tweenTime);
   target_ = shown_ = targetPosition;
+  shownFrom_ = Zoom.Value();
   focusCallback_ = std::move(callback);
 }
 
@@ -97,7 +98,8 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
   // A place at the border that the game shows does not slip away under a finger that only touches something there.
   const glm::vec2 off = target - shown_;
-  if (ClampFocusPoint && glm::dot(off, off) > kStill) target = ClampFocusPoint(target);
+  const bool stays = glm::dot(off, off) <= kStill && Zoom.Value() == shownFrom_;
+  if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
   const glm::vec2 way = target - newPoint;
   target_ = target;
   if (damp || glm::dot(way, way) > kStill) {
