@@ -61,13 +61,16 @@ void QuestViewModel::Begin() {
   following_ += root_->GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_->CitySimFast->OnReport.on(engine::safely(grown));
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
-    if (!ToDoList::Busy()) nudge();
+    if (ToDoList::Busy()) return;
+    nudge();
+    // Some screen may have led the eye away, and the player cannot take it back.
+    if (holdsCamera()) focus("NewCityStartingCameraFocus");
   }));
   following_ += Told().on(engine::safely([this] {
     if (IsTelling()) return;
     for (const auto& act : std::exchange(onceTold_, {})) act();
   }));
-  root_->GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->IsCameraLockedForFTUE(); };
+  root_->GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->holdsCamera(); };
   startIntro();  // of the quest that the player has come to
 }
 
@@ -81,6 +84,13 @@ void QuestViewModel::onDestroyed() {
 
 const ProtoQuest* QuestViewModel::current() const {
   return QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
+}
+
+// A newcomer begins with a view that shows all he needs; looking around is the gift of his first quest. As a guest he may
+// do it before.
+bool QuestViewModel::holdsCamera() const {
+  return cameraLocked_ ||
+         (!root_->GameboardModel->visiting() && root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
 }
 
 int32_t QuestViewModel::score() const {

@@ -93,6 +93,7 @@ class QuestViewModel final : public ViewModelBase {
   void startIntro();
   void show(const ProtoQuest& quest);
   void nudge();
+  bool holdsCamera() const;
   void refreshDailyTasks();
   bool cutShort() const { return completePending_ || introWaits_; }
   void setHints() const;
