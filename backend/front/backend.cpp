@@ -18,6 +18,13 @@ void Tokens::allow(const std::string& token, const std::string& player, int64_t 
   held_[token] = {player, until};
 }
 
+void Tokens::retire(const std::string& token) {
+  constexpr int64_t kSecondsOnTheWay = 60;
+  const auto found = held_.find(token);
+  if (found != held_.end())
+    found->second.until = std::min(found->second.until, base::utcNow().unixSeconds() + kSecondsOnTheWay);
+}
+
 const std::string* Tokens::playerOf(const std::string& token) const {
   const auto found = held_.find(token);
   return found == held_.end() || found->second.until < base::utcNow().unixSeconds() ? nullptr : &found->second.player;

@@ -37,7 +37,7 @@ class Tokens {
  public:
   void allow(const std::string& token, const std::string& player,
              int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
-  void forget(const std::string& token) { held_.erase(token); }
+  void retire(const std::string& token);  // another one has come; what is under way may still carry this one
   const std::string* playerOf(const std::string& token) const;
 
  private:
@@ -83,7 +83,7 @@ class Backend {
   std::vector<base::Value> received(const std::string& service);
 
  private:
-  static constexpr size_t kKeptBytes = 16 << 20;  // for each service
+  static constexpr size_t kKeptBytes = 1 << 20;  // for each service; the game runs for days beside it
   struct Kept {
     std::deque<std::string> records;
     size_t bytes = 0;

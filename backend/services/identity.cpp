@@ -93,10 +93,10 @@ class Identity : public Service {
     }
     return user;
   }
-  // The token opens the session; the one before it ends.
+  // The token opens the session; the one before it ends soon.
   Value opened(sdk::Pid player, const std::string& replaced = "") {
     const std::string token = newSecret();
-    if (!replaced.empty()) backend_.tokens().forget(replaced);
+    if (!replaced.empty()) backend_.tokens().retire(replaced);
     const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
     backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);
     Value answer = Value::map({{"game_account", account(player)},
