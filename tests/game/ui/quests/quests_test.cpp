@@ -22,6 +22,7 @@
 #include "game/ui/quests/show.h"
 #include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/show.h"
+#include "game/view/audio/sound_system.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -75,7 +76,22 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
+TEST_F(Quests, TheFanfareComesWithTheStampAndOnlyOnce) {
+  const auto fanfare = [&] { return city.root->SoundSystem->IsSoundEventPlaying("QuestComplete"); };
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(30);
+  EXPECT_TRUE(fanfare());
+  ASSERT_TRUE(until([&] { return !fanfare(); }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  city.stage.frames(2);
+  EXPECT_FALSE(fanfare());
+}
+
 TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
+  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  const auto before = std::exchange(end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}});
   const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
     if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
   });
@@ -84,6 +100,7 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   reachGoal();
   city.HearOut();
   engine::sendFaultsTo({});
+  end = before;
   EXPECT_NE(told.find("Quest001"), std::string::npos) << told;
   EXPECT_EQ(card.GetState(), State::OPEN);
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
