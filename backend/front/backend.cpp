@@ -20,9 +20,9 @@ void Tokens::allow(const std::string& token, const std::string& player, int64_t 
 
 void Tokens::retire(const std::string& token) {
   constexpr int64_t kSecondsOnTheWay = 60;
+  const auto soon = static_cast<int64_t>(base::utcNow().unixSeconds()) + kSecondsOnTheWay;
   const auto found = held_.find(token);
-  if (found != held_.end())
-    found->second.until = std::min(found->second.until, base::utcNow().unixSeconds() + kSecondsOnTheWay);
+  if (found != held_.end()) found->second.until = std::min(found->second.until, soon);
 }
 
 const std::string* Tokens::playerOf(const std::string& token) const {
