@@ -18,11 +18,8 @@ void Tokens::allow(const std::string& token, const std::string& player, int64_t 
   held_[token] = {player, until};
 }
 
-void Tokens::retire(const std::string& token) {
-  constexpr int64_t kSecondsOnTheWay = 60;
-  const auto soon = static_cast<int64_t>(base::utcNow().unixSeconds()) + kSecondsOnTheWay;
-  const auto found = held_.find(token);
-  if (found != held_.end()) found->second.until = std::min(found->second.until, soon);
+void Tokens::end(const std::string& token, int64_t at) {
+  if (const auto found = held_.find(token); found != held_.end()) found->second.until = std::min(found->second.until, at);
 }
 
 const std::string* Tokens::playerOf(const std::string& token) const {

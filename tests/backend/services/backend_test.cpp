@@ -5,7 +5,6 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/io/http_stream.h"
-#include "base/tasks/clock.h"
 #include "tests/kit/ask.h"
 
 namespace backend {
@@ -112,17 +111,6 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   for (const std::string outside : {"..%2Fsecret", "%2e%2e/secret", "ab", "ab//file", "none"}) {
     EXPECT_THROW(base::HttpStream(place + outside), base::HttpFailure) << outside;
   }
-}
-
-TEST(Tokens, ServeWhatIsUnderWayWhenAnotherHasCome) {
-  const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold held = base::useClock(clock);
-  Tokens tokens;
-  tokens.allow("t", "20000000001");
-  tokens.retire("t");
-  EXPECT_TRUE(tokens.playerOf("t"));
-  clock->advance(120.0);
-  EXPECT_FALSE(tokens.playerOf("t"));
 }
 
 // A service as another team would add it.

@@ -4,11 +4,13 @@
 
 #include <filesystem>
 
+#include "base/data/per_run.h"
 #include "base/io/files.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/light.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/quality.h"
 #include "engine/draw/types.h"
 #include "engine/draw/visible.h"
 #include "engine/scene/faults.h"
@@ -32,6 +34,7 @@ class ShownCity : public testing::Test {
   void SetUp() override {
     build_ = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     if (!base::folderExists(build_ + "/content/built-in")) GTEST_SKIP() << "the content is not built";
+    base::endRun();  // what was looked up in a test before
   }
   void TearDown() override { engine::sendFaultsTo({}); }
 
@@ -274,11 +277,12 @@ TEST_F(ShownCity, LooksAsApproved) {
   camera.transform().setEuler({51, 60, 0});
   camera.transform().setPosition(glm::vec3(6.5f, 0, 6) - camera.transform().forward() * 30.0f);
   engine::setScreenSize({600, 600});
+  engine::graphicsQuality() = {};  // others may have played
   const engine::gl::Offscreen context;
   engine::gl::Device device;
   engine::Frame frame;
   engine::setEveningLight(frame.globals);
-  engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(100, 200, 0, 0));  // others may have played
+  engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(100, 200, 0, 0));
   engine::gather(frame);
   const engine::DrawCost cost = device.draw(frame, 600, 600);
   EXPECT_LT(cost.calls, 80);
