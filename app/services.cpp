@@ -13,7 +13,7 @@ Services::Services(backend::Options options)
 std::unique_ptr<Services> startServices(const Options& game, const std::string& content) {
   try {
     backend::Options options;
-    options.folder = base::joinPath(game.dataFolder, "services");
+    options.folder = game.services.empty() ? base::joinPath(game.dataFolder, "services") : game.services;
     const std::string& release = game.release.empty() ? content : game.release;
     options.definitions = base::joinPath(release, "data/game.protodb");
     options.content = base::joinPath(release, "packaged");

@@ -16,14 +16,19 @@
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/consent.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/performance/frame_rate.h"
@@ -47,7 +52,7 @@ base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::Da
 glm::vec2 middleOf(const engine::Rect& rect) {
   const engine::Box box = rect.box();
   const glm::vec3 middle = rect.transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
-  return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
+  return engine::cameraOf(rect.object())->worldToScreen(middle);
 }
 
 const std::string& word(const Step& step, size_t index) {
@@ -70,6 +75,7 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   if (look.notch > 0) engine::screen().setInsets({0, look.notch / 3, 0, look.notch});
   if (!look.words.empty()) words_.emplace(look.words, content);
   product_ = std::make_unique<Product>(run_.app(), options, content);
+  if (life.offline) product_->cutOff(true);
 }
 
 Player::~Player() = default;
@@ -345,6 +351,20 @@ void Player::hearOut() {
   }
 }
 
+// Until nothing is left to send, and the services hold the very same save.
+void Player::agree() {
+  constexpr double kLongest = 300;
+  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+    const game::ModelRoot* root = product_->playable() ? game::ModelRoot::Current() : nullptr;
+    if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
+    const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
+    game::PlayerBlob theirs(root->ClientPackages->Pid.Value(), root->ProtoDB, nullptr);
+    theirs.Deserialize(product_->keptSave(root->ClientPackages->Pid.Value().ToString()), false);
+    if (theirs.ComputeChecksum() == ours.ComputeChecksum()) return;
+  }
+  throw base::BadOperation("the services hold another city");
+}
+
 void Player::does(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "listen") {
@@ -419,7 +439,11 @@ void Player::does(const Step& step) {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(word(step, 0))});
     frame();
   } else if (verb == "offline" || verb == "online") {
-    product_->cutOff(verb == "offline");
+    product_->cutOff(life_.offline = verb == "offline");
+  } else if (verb == "fault") {
+    product_->disturb(word(step, 0), word(step, 1), step.words.size() > 2 ? std::stoi(word(step, 2)) : 1);
+  } else if (verb == "agree") {
+    agree();
   } else if (verb == "romp") {
     romp(readSeconds(word(step, 0)), step.words.size() > 1 ? std::stoull(word(step, 1)) : kLuck);
   } else if (verb == "wait") {
@@ -455,7 +479,8 @@ void Player::does(const Step& step) {
 Player::End Player::play(const std::vector<Step>& script) {
   while (life_.step < script.size()) {
     const Step& step = script[life_.step++];
-    const bool ends = step.verb == "restart" || step.verb == "kill";
+    const bool ends = step.verb == "restart" || step.verb == "kill" || step.verb == "phone";
+    if (step.verb == "phone") life_.phone = std::stoi(word(step, 0));
     if (ends && !pictures_.empty()) ear_.tell(pictures_);
     if (ends) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
