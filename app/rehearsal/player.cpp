@@ -10,8 +10,7 @@
 #include "base/data/random.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
-#include "base/io/http.h"
-#include "base/tasks/pool.h"
+#include "base/io/quiet.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
@@ -76,14 +75,9 @@ Player::Player(const Options& options, const std::string& content, const Look& l
 
 Player::~Player() = default;
 
-// Whatever takes real time is over before the game's own goes on, so a busy machine plays the same game.
 void Player::frame(double seconds, bool drawn) {
   if (product_ && !product_->playable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  base::Pool::settle();
-  for (int patience = 0; base::httpUnderWay() > 0 && patience < 600'000; ++patience) {
-    std::this_thread::sleep_for(std::chrono::microseconds(50));
-    base::Pool::settle();
-  }
+  base::awaitQuiet();
   clock_->advance(seconds);
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->FrameRateSystem && seconds > 1.0 / 50) root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault

@@ -18,6 +18,10 @@ void Tokens::allow(const std::string& token, const std::string& player, int64_t 
   held_[token] = {player, until};
 }
 
+void Tokens::end(const std::string& token, int64_t at) {
+  if (const auto found = held_.find(token); found != held_.end()) found->second.until = std::min(found->second.until, at);
+}
+
 const std::string* Tokens::playerOf(const std::string& token) const {
   const auto found = held_.find(token);
   return found == held_.end() || found->second.until < base::utcNow().unixSeconds() ? nullptr : &found->second.player;

@@ -37,7 +37,7 @@ class Tokens {
  public:
   void allow(const std::string& token, const std::string& player,
              int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
-  void forget(const std::string& token) { held_.erase(token); }
+  void end(const std::string& token, int64_t at);  // if it lasts so long
   const std::string* playerOf(const std::string& token) const;
 
  private:

@@ -11,6 +11,7 @@ namespace {
 using base::Value;
 
 constexpr int64_t kTokenSeconds = 86400;
+constexpr int64_t kReplacedSeconds = 60;  // what was sent with a token that has just been replaced may still arrive
 constexpr size_t kShortestPassword = 8;  // at the social network, whose tokens are "name/password"
 
 [[noreturn]] void refuse(const char* category, const std::string& message, const Value& detail = {}) {
@@ -93,11 +94,11 @@ class Identity : public Service {
     }
     return user;
   }
-  // The token opens the session; the one before it ends.
+  // The token opens the session; the one before it ends soon.
   Value opened(sdk::Pid player, const std::string& replaced = "") {
     const std::string token = newSecret();
-    if (!replaced.empty()) backend_.tokens().forget(replaced);
     const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+    backend_.tokens().end(replaced, now + kReplacedSeconds);
     backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);
     Value answer = Value::map({{"game_account", account(player)},
                                {"qis_token", Value::map({{"token", token},

@@ -1,6 +1,7 @@
 #include "base/io/http.h"
 
 #include <atomic>
+#include <cmath>
 #include <mutex>
 #include <optional>
 #include <thread>
@@ -110,23 +111,26 @@ class HttpLoop {
         const CURLcode code = message->data.result;
         if (const auto state = take(message->easy_handle)) state->finish(code);
       }
-      endWaiting();
-      curl_multi_poll(multi_, nullptr, 0, 1000, nullptr);
+      curl_multi_poll(multi_, nullptr, 0, endLate(), nullptr);
     }
     while (!active_.empty()) take(active_.begin()->first);
     curl_multi_cleanup(multi_);
   }
 
-  // curl counts the time of a request only from its connection on.
-  void endWaiting() {
+  // curl counts the time of a request only from its connection on, and by no clock that a test could hold. Returns the
+  // milliseconds until the next one may be late.
+  int endLate() {
     const TimeSpan now = steadyNow();
-    if (now - lastLook_ < TimeSpan::exact(0.5)) return;
-    lastLook_ = now;
+    double soonest = 1;
     std::vector<CURL*> late;
     for (const auto& [easy, state] : active_) {
-      if (state->deadline.ticks != 0 && now > state->deadline) late.push_back(easy);
+      if (state->deadline.ticks == 0) continue;
+      const double left = (state->deadline - now).totalSeconds();
+      if (left <= 0) late.push_back(easy);
+      soonest = std::min(soonest, left);
     }
     for (CURL* easy : late) take(easy)->finish(CURLE_OPERATION_TIMEDOUT);
+    return late.empty() ? static_cast<int>(std::ceil(soonest * 1000)) : 0;
   }
 
   void obey(Order order) {
@@ -154,7 +158,6 @@ class HttpLoop {
   std::vector<Order> orders_;
   bool stopped_ = false;
   std::unordered_map<CURL*, std::shared_ptr<State>> active_;
-  TimeSpan lastLook_;
   std::thread thread_;
 };
 
@@ -195,9 +198,7 @@ void HttpRequest::State::prepare() {
   curl.set(CURLOPT_XFERINFODATA, this);
   curl.set(CURLOPT_NOPROGRESS, 0L);
   curl.set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
-  if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exact(call.timeoutSeconds + 0.5);
-  curl.set(CURLOPT_TIMEOUT, static_cast<long>(call.timeoutSeconds));
-  curl.set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(call.timeoutSeconds > 0 ? call.timeoutSeconds : 300));
+  if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exact(call.timeoutSeconds);
 }
 
 void HttpRequest::State::finish(CURLcode code) {

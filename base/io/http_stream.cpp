@@ -120,7 +120,6 @@ HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_
   curl.set(CURLOPT_WRITEDATA, state_.get());
   curl.set(CURLOPT_HEADERFUNCTION, &State::onHeader);
   curl.set(CURLOPT_HEADERDATA, state_.get());
-  curl.set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(waits.answerSeconds * 1000));
   if (from > 0) curl.set(CURLOPT_RANGE, (std::to_string(from) + "-").c_str());
   state_->readSeconds = waits.readSeconds;
   if (waits.trusts) {

@@ -8,10 +8,14 @@
 
 #include "base/data/hold.h"
 #include "base/error/error.h"
+#include "base/io/files.h"
 
 namespace base {
 
 LastingBytes::LastingBytes(const std::string& path, size_t room) : room_(room) {
+  // The attempt would fill the disk for a moment, and whoever writes then would fail.
+  if (freeSpace(std::string(folderOf(path))) < static_cast<int64_t>(room))
+    throw IoError(IoKind::NoSpace, "There is no room for " + path);
   const int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file < 0) throw IoError::fromErrno(errno, "Cannot open " + path);
   const Hold open([file] { ::close(file); });

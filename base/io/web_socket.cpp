@@ -128,17 +128,20 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
 
 namespace {
 
-asio::ssl::context& trust() {
-  static asio::ssl::context context = [] {
-    asio::ssl::context made(asio::ssl::context::tls_client);
-    made.set_default_verify_paths();
-    made.set_verify_mode(asio::ssl::verify_peer);
-    return made;
-  }();
-  if (const std::string file = trustedAuthority(); !file.empty()) {
-    Code ignored;
-    context.load_verify_file(file, ignored);
-  }
+// Made anew when another authority counts, or the old one would be trusted for ever.
+std::shared_ptr<asio::ssl::context> trust() {
+  static std::mutex lock;
+  static std::shared_ptr<asio::ssl::context> context;
+  static std::string madeFor;
+  const std::string authority = trustedAuthority();
+  const std::lock_guard guard(lock);
+  if (context && madeFor == authority) return context;
+  context = std::make_shared<asio::ssl::context>(asio::ssl::context::tls_client);
+  context->set_default_verify_paths();
+  context->set_verify_mode(asio::ssl::verify_peer);
+  Code ignored;
+  if (!authority.empty()) context->load_verify_file(authority, ignored);
+  madeFor = authority;
   return context;
 }
 
@@ -189,7 +192,7 @@ class LineOver final : public WebSocket::Line {
   std::shared_ptr<LineOver> own() { return std::static_pointer_cast<LineOver>(shared_from_this()); }
   static Stream make() {
     if constexpr (Secure) {
-      return Stream(SocketLoop::get(), trust());
+      return Stream(SocketLoop::get(), *trust());
     } else {
       return Stream(SocketLoop::get());
     }

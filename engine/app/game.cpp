@@ -34,6 +34,7 @@ class GameRun::Parts {
     onMissing([](const std::string& text) { writeConsole(ConsoleKind::Warning, text, "Assets"); });
     for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
     if (!options.offscreen) speakers_ = std::make_unique<al::Speakers>();
+    if (speakers_ && speakers_->silent()) writeConsole(ConsoleKind::Log, "There is no sound card: the game is silent.", "Sound");
     setSoundOutput(speakers_.get());
     learnGraphics();
     app_.at(Phase::Input).add(base::handler<&Parts::measure>(this));

@@ -12,6 +12,11 @@ static FaultSink& sink() {
   return current;
 }
 
+static std::unordered_map<std::string, int64_t>& counts() {  // what the sink has been told
+  static std::unordered_map<std::string, int64_t> counts;
+  return counts;
+}
+
 static void write(const std::string& text, std::exception_ptr error) {
   if (sink().write) return sink().write(text, std::move(error));
   std::fprintf(stderr, "%s\n", text.c_str());
@@ -23,9 +28,8 @@ static bool isRoundCount(int64_t count) {
 }
 
 void reportFault(std::string_view where, std::exception_ptr error) {
-  static std::unordered_map<std::string, int64_t> counts;
   std::string text = std::string(where) + ": " + base::describe(error);
-  const int64_t count = ++counts[text];
+  const int64_t count = ++counts()[text];
   if (!isRoundCount(count)) return;
   if (count > 1) text += " (" + std::to_string(count) + " times)";
   write(text, std::move(error));
@@ -33,6 +37,9 @@ void reportFault(std::string_view where, std::exception_ptr error) {
 
 void reportWarning(std::string_view text) { write(std::string(text), nullptr); }
 
-void sendFaultsTo(FaultSink to) { sink() = std::move(to); }
+void sendFaultsTo(FaultSink to) {
+  sink() = std::move(to);
+  counts().clear();
+}
 
 }  // namespace engine

@@ -1,28 +1,21 @@
 #include "game/view/color_palette.h"
 
 #include "base/data/random.h"
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "game/data/records/presentation.h"
 
 namespace game {
 
 void BuildingColorPalette::paint(engine::SceneObject& building) const {
-  static const engine::PropertyId sets[] = {engine::propertyId("_ColorSetA"), engine::propertyId("_ColorSetB")};
   glm::mat4 colors[2] = {glm::mat4(0), glm::mat4(0)};
   for (size_t i = 0; i < std::min<size_t>(Colors.size(), 8); ++i) {
     const engine::Color32 color = Colors[i].Color;
     const uint8_t channels[] = {color.r, color.g, color.b, color.a};
     for (int c = 0; c < 4; ++c) colors[i / 4][c][static_cast<int>(i % 4)] = static_cast<float>(channels[c]) / 256;
   }
-  building.each<engine::MeshRenderer>(
-      [&](engine::MeshRenderer& model) {
-        engine::ValueBlock values;
-        model.read(values);
-        for (size_t i = 0; i < 2; ++i) values.set(sets[i], colors[i]);
-        model.write(values);
-      },
-      engine::Search::All);
+  setValue(building, "_ColorSetA", colors[0]);
+  setValue(building, "_ColorSetB", colors[1]);
 }
 
 engine::Ref<BuildingColorPalette> GetPaletteByProtoId(const IProtoDatabase& db, std::string_view id) {

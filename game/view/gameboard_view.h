@@ -16,8 +16,6 @@ class GameboardView : public engine::Component {
   struct Data {
     engine::Ref<engine::SceneObject> go;  // none: nothing of this layer stands there
     TilePtr data;                         // as it was drawn
-    bool lifted = false;                  // an empty plot stands in for the building
-    bool isMerge = false;                 // it took the place of the building that it was made from
   };
 
   void follow(const BoardModels& models, engine::Ref<BoardLook> look);

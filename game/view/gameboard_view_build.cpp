@@ -1,6 +1,7 @@
 #include "game/view/gameboard_view_build.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -30,23 +31,13 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().plan, tile);
-    if (shown.go && models().plan.AnyChanges(tile)) draftStreet(*shown.go);
+    if (shown.go && models().plan.AnyChanges(tile)) setValue(*shown.go, "_Bare", 1.0f);  // card, with its lines in pencil
   } else if (zone != ZoneType::EMPTY) {
     shown.go = spawnBuilding(tile, *data, random);
     if (shown.go) showAsPlan(*shown.go);
   } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
     shown.go = spawnOpenLand(tile, random);  // other bare land is there already
   }
-}
-
-// Unpainted card with its lines in pencil.
-void GameboardViewBuild::draftStreet(engine::SceneObject& road) const {
-  road.each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
-    engine::ValueBlock values;
-    part.read(values);
-    values.set(engine::propertyId("_Bare"), 1.0f);
-    part.write(values);
-  });
 }
 
 void GameboardViewBuild::showAsPlan(engine::SceneObject& building) const {

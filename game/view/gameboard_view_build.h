@@ -11,7 +11,6 @@ class GameboardViewBuild final : public GameboardView {
   TilePtr tileAtPlace(TileCoordinates tile) const override { return models().plan.GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   void showAsPlan(engine::SceneObject& building) const;
-  void draftStreet(engine::SceneObject& road) const;
   base::Subscriptions planned_;
 };
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "base/tasks/clock.h"
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -32,7 +32,7 @@ SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
 // A building that was turned stays the same one.
 bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown) {
   const TileData* before = shown.data.get();
-  if (!before || !shown.go || shown.lifted || before->Id != data->Id || before->Seed != data->Seed ||
+  if (!before || !shown.go || before->Id != data->Id || before->Seed != data->Seed ||
       before->ConstructionTime != data->ConstructionTime || before->Offset != data->Offset ||
       data->ZoneType(models().db) < ZoneType::FROSTING)
     return false;
@@ -62,13 +62,7 @@ void GameboardViewCity::makeWay(TileCoordinates tile) const {
 static void paintStreet(engine::SceneObject& road, float delay) {
   constexpr float kSeconds = 0.35f;
   const auto bare = [street = engine::Ref<engine::SceneObject>(&road)](float value) {
-    if (!street) return;
-    street->each<engine::MeshRenderer>([value](engine::MeshRenderer& part) {
-      engine::ValueBlock values;
-      part.read(values);
-      values.set(engine::propertyId("_Bare"), value);
-      part.write(values);
-    });
+    if (street) setValue(*street, "_Bare", value);
   };
   bare(1);
   QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kSeconds, Ease::Linear, bare, delay);
@@ -78,10 +72,9 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   if (!initialChange && changeInPlace(tile, data, shown)) return makeWay(tile);
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
   const bool wasRoad = shown.data && shown.data->ZoneType(models().db) == ZoneType::ROAD;
-  shown.isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
-                  shown.data->Id == building.ConstructionData.UpgradeFrom;
+  const bool isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
+                       shown.data->Id == building.ConstructionData.UpgradeFrom;
   clear(shown);
-  shown.lifted = false;
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
@@ -96,14 +89,19 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
     startedConstruction_ |= !initialChange;
   } else {
     shown.go = open(tile, *data, random);
-    startedMerge_ |= shown.isMerge;
-    if (shown.isMerge && shown.go) SpringsUp::Begin(*shown.go);
-    if (shown.isMerge && shown.go && look().MergeEffect) engine::copy(*look().MergeEffect, &*shown.go);
+    startedMerge_ |= isMerge;
+    if (isMerge && shown.go) SpringsUp::Begin(*shown.go);
+    if (isMerge && shown.go && look().MergeEffect) engine::copy(*look().MergeEffect, &*shown.go);
   }
-  if (const auto look = looks_.find(tile.index); look != looks_.end() && shown.go)
-    MaterialMapper::Instance().RemapMaterials(*shown.go, look->second);
+  arrive(tile, shown.go.get());
+}
+
+// The look that its tile has for now is that of the newcomer, too.
+void GameboardViewCity::arrive(TileCoordinates tile, SceneObject* made) {
+  const auto look = looks_.find(tile.index);
+  if (look != looks_.end() && made) MaterialMapper::Instance().RemapMaterials(*made, look->second);
   makeWay(tile);
-  if (shown.go) Spawned.raise(tile, *shown.go);
+  if (made) Spawned.raise(tile, *made);
 }
 
 engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileData& data, GameboardRandom random) {
@@ -237,18 +235,9 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
                    const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
                    if (saved && !isBuilt(*saved)) self->redraw(tile);  // refused: the site stands there again
                  });
-  if (!shown->go) return;
-  Spawned.raise(tile, *shown->go);
-  Unwrapped.raise({tile, building, *shown->go, isFirst, byHand});
-}
-
-void GameboardViewCity::ForceSpawnEmpty(TileCoordinates tile) {
-  Data* shown = shownAt(tile);
-  if (!shown || !shown->data || shown->data->ZoneType(models().db) == ZoneType::EMPTY) return;
-  clear(*shown);
-  shown->lifted = true;
-  GameboardRandom random = models().board.GetRNG(tile.index);
-  shown->go = spawnOpenLand(tile, random);
+  const engine::Ref<SceneObject> made = shown->go;
+  arrive(tile, made.get());
+  if (made) Unwrapped.raise({tile, building, *made, isFirst, byHand});
 }
 
 engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) {

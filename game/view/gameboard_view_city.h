@@ -11,8 +11,6 @@ namespace game {
 class GameboardViewCity final : public GameboardView {
  public:
   engine::SceneObject* GetBuilding(TileCoordinates tile) const;
-  // Shows an empty plot in place of a building that is lifted; the city itself stays.
-  void ForceSpawnEmpty(TileCoordinates tile);
   // Grass under a building that leaves its plot with its yard; whoever moves it takes that away again.
   engine::SceneObject* LayLawn(TileCoordinates tile);
   // A tap on a site whose time is over unwraps the building. False when there is none.
@@ -39,6 +37,7 @@ class GameboardViewCity final : public GameboardView {
  private:
   void onFollow() override;
   void makeWay(TileCoordinates tile) const;
+  void arrive(TileCoordinates tile, engine::SceneObject* made);
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   void RealizeChanges(bool anyChangesLeft) override;
   bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);

@@ -5,6 +5,7 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -244,12 +245,7 @@ void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, cons
   if (!found.Prefab) return;
   SceneObject& house = engine::copy(*found.Prefab, &land, engine::Attach::Fresh);
   house.transform().setLocalEuler({0, yawOf(draft.house), 0});
-  house.each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
-    engine::ValueBlock values;
-    part.read(values);
-    values.set(engine::propertyId("_Bare"), 1.0f);
-    part.write(values);
-  });
+  setValue(house, "_Bare", 1.0f);
 }
 
 // Where the city ends one sees how thick the card is.
@@ -338,7 +334,7 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
     if (number >= look().Digits.size() || !look().Digits[number]) return;
     SceneObject& shown = engine::copy(*look().Digits[number], &sign);
     shown.transform().setLocalPosition({x, kPriceAt.y, kPriceAt.z});
-    shown.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; }, engine::Search::All);
+    throwNoShadow(shown);
     x += kStep;
   }
 }

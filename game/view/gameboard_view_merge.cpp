@@ -1,6 +1,8 @@
 #include "game/view/gameboard_view_merge.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
+#include "engine/motion/particles.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/view/building_model.h"
@@ -42,24 +44,16 @@ void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
   const SceneObject* roof = building->find("CoinAnchor");
   const glm::vec3 place = building->transform().localPosition();
   const glm::vec4 value(place.x, place.z, roof ? roof->transform().localPosition().y : 0, -bend);
-  building->each<engine::MeshRenderer>([&](engine::MeshRenderer& part) {
-    engine::ValueBlock block;
-    part.read(block);
-    block.set(engine::propertyId("_Bend"), value);
-    part.write(block);
-  });
+  setValue(*building, "_Bend", value);
 }
 
 void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& building) {
   SceneObject* ghost = makeBuilding(*models_, building, tile, object());
   if (!ghost) return;
   MaterialMapper::Instance().RemapMaterials(*ghost, MaterialMapType::FADE);
-  ghost->each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
-    engine::ValueBlock block;
-    part.read(block);
-    block.set(engine::propertyId("_Fade"), kGhost);
-    part.write(block);
-  });
+  setValue(*ghost, "_Fade", kGhost);
+  ghost->each<engine::ParticleSystem>([](engine::ParticleSystem& smoke) { engine::destroy(smoke.object()); },
+                                      engine::Search::All);  // nobody works there
   ghosts_.emplace_back(ghost);
 }
 

@@ -4,7 +4,7 @@
 
 #include "base/data/random.h"
 #include "base/tasks/clock.h"
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/progress/daily_task_helper.h"
@@ -34,17 +34,22 @@ void GhostHouses::follow(const BoardModels& models, engine::Ref<BoardLook> look)
   look_ = look;
   models.board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either may be gone before the other
     base::OrderedMap<int32_t, std::string> offered;
-    for (const Ghost& ghost : self ? self->ghosts_ : std::vector<Ghost>()) {
+    if (!self || self->models_->board.visiting()) return offered;
+    for (const Ghost& ghost : self->ghosts_) {
       if (!ghost.taken()) offered.set(ghost.tile.index, ghost.id);
     }
     return offered;
   };
+  // Who comes home from a visit finds them where they were: a quest may wait for the tap.
   engine::Component::follow(models.board.OnGameboardInitialized, [this] {
-    for (const Ghost& ghost : std::exchange(ghosts_, {})) engine::destroy(ghost.object);
+    for (const Ghost& ghost : ghosts_) {
+      if (ghost.object) ghost.object->setActive(!models_->board.visiting());
+    }
   });
 }
 
 const GhostHouses::Ghost* GhostHouses::find(TileCoordinates tile) const {
+  if (!models_ || models_->board.visiting()) return nullptr;
   const auto found = std::ranges::find_if(ghosts_, [&](const Ghost& one) { return one.tile == tile && !one.taken(); });
   return found == ghosts_.end() ? nullptr : &*found;
 }
@@ -71,13 +76,8 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   if (SceneObject* house = makeBuilding(*models_, shown, tile, turning)) {
     house->transform().setLocalPosition(glm::vec3(0));
     MaterialMapper::Instance().RemapMaterials(*house, MaterialMapType::FADE);
-    house->each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
-      engine::ValueBlock values;
-      part.read(values);
-      values.set(engine::propertyId("_Fade"), kClear);
-      values.set(engine::propertyId("_Bare"), kPale);
-      part.write(values);
-    });
+    setValue(*house, "_Fade", kClear);
+    setValue(*house, "_Bare", kPale);
   }
   ghosts_.push_back({tile, building.id, zone, rotation, palette, stays, &plot, &turning});
   RaiseAudio("GhostCupcakeAppear");
@@ -95,7 +95,7 @@ bool GhostHouses::Take(TileCoordinates tile) {
 }
 
 void GhostHouses::onUpdate() {
-  if (ghosts_.empty()) return;
+  if (ghosts_.empty() || models_->board.visiting()) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   std::vector<Ghost> ended;
   for (auto at = ghosts_.begin(); at != ghosts_.end();) {

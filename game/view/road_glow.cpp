@@ -3,7 +3,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/world.h"
 #include "game/view/material_mapper.h"
 #include "game/view/tween/tween.h"
@@ -42,14 +42,9 @@ SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& pare
   if (!original) return nullptr;
   SceneObject& made = engine::copy(*original, &parent, engine::Attach::Fresh);
   const float share = static_cast<float>(std::clamp(level, 1, kMostGlow) - 1) / (kMostGlow - 1);
-  made.each<engine::MeshRenderer>([&](engine::MeshRenderer& part) {
-    part.throwsShadow = false;
-    engine::ValueBlock values;
-    part.read(values);
-    values.set(engine::propertyId("_Color"), glm::mix(kFaint, kBright, share));
-    values.set(engine::propertyId("_OverrideStrength"), 1.0f);
-    part.write(values);
-  });
+  throwNoShadow(made);
+  setValue(made, "_Color", glm::mix(kFaint, kBright, share));
+  setValue(made, "_OverrideStrength", 1.0f);
   MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // the rest of the city may have paled
   made.transform().setLocalEuler({0, std::atan2(towards.y, -towards.x) * 57.29578f, 0});
   const float length = std::max(1.0f, glm::length(towards));  // across a corner it is farther

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/view/shared_size.h"
@@ -41,15 +41,6 @@ void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
   spring->show();
 }
 
-void SpringsUp::setBare(float bare) {
-  object().each<engine::MeshRenderer>([bare](engine::MeshRenderer& part) {
-    engine::ValueBlock block;
-    part.read(block);
-    block.set(engine::propertyId("_Bare"), bare);
-    part.write(block);
-  });
-}
-
 void SpringsUp::onUpdate() {
   if (time_ < 0) return;
   time_ += static_cast<float>(engine::frameTime().delta);
@@ -67,13 +58,13 @@ void SpringsUp::show() {
     glm::vec3 now = *how_.from + (rest_ - *how_.from) * (how_.leap > 0 ? share : 1 - (1 - share) * (1 - share));
     now.y = how_.from->y + (rest_.y - how_.from->y) * share * share + how_.leap * 4 * share * (1 - share);
     place.setLocalPosition(now);
-    if (how_.paints) setBare(1);
+    if (how_.paints) setValue(object(), "_Bare", 1.0f);
     return resize(glm::vec3(how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   place.setLocalPosition(rest_);
   const float size = how_.paints ? at(kGrows, landed) : at(kLands, landed);
   resize({1 / std::sqrt(size), size, 1 / std::sqrt(size)});
-  if (how_.paints) setBare(1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f));
+  if (how_.paints) setValue(object(), "_Bare", 1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f));
   const float end = how_.paints ? kGrows[std::size(kGrows) - 1].time : kLands[std::size(kLands) - 1].time;
   if (landed < end) return;
   resize(glm::vec3(1));

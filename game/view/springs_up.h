@@ -27,7 +27,6 @@ class SpringsUp final : public engine::Component {
 
  private:
   void show();
-  void setBare(float bare);
   How how_;
   glm::vec3 rest_{0};
   float time_ = -1;

@@ -2,6 +2,8 @@
 
 #include <AL/al.h>
 #include <AL/alc.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <unordered_map>
@@ -11,6 +13,26 @@ namespace engine::al {
 namespace {
 
 int formatOf(const SoundFormat& format) { return format.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16; }
+
+// While it lives, nothing reaches the console: where there is no sound card, the libraries that look for one tell at
+// length where they have looked.
+class Hush {
+ public:
+  Hush() : console_(dup(STDERR_FILENO)) {
+    const int nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
+    if (console_ >= 0 && nowhere >= 0) dup2(nowhere, STDERR_FILENO);
+    if (nowhere >= 0) close(nowhere);
+  }
+  ~Hush() {
+    if (console_ < 0) return;
+    dup2(console_, STDERR_FILENO);
+    close(console_);
+  }
+  Hush(const Hush&) = delete;
+
+ private:
+  int console_;
+};
 
 // A clip as the sound card keeps it.
 struct Samples {
@@ -147,6 +169,7 @@ struct Speakers::Inner {
 };
 
 Speakers::Speakers() : inner_(std::make_unique<Inner>()) {
+  const Hush hush;
   inner_->device = alcOpenDevice(nullptr);
   if (!inner_->device) return;
   inner_->context = alcCreateContext(inner_->device, nullptr);

@@ -225,21 +225,25 @@ bool HeldBuilding::PutDown(BuildModeModel::Done done) {
   return true;
 }
 
+// Two that change places take over each other's direction. One that would lie across its new place turns once more.
+static void turnTo(TileData& tile, const ProtoBuildingConstruction& plan, int32_t rotation, int32_t width) {
+  tile.Rotation = rotation;
+  if ((rotation % 2 != 0 ? plan.X : plan.Z) != width) ++tile.Rotation;
+}
+
+TilePtr HeldBuilding::Other() const {
+  if (!CanSwap()) return nullptr;
+  const TilePtr other = board_.Get(target_)->Clone();
+  turnTo(*other, ProtoBuilding::Find(db_, other->Id.value_or("")).ConstructionData, data_->Rotation,
+         turned(data_->Rotation) ? size().X : size().Z);
+  return other;
+}
+
 void HeldBuilding::Plan() {
   putDown_ = true;
   const TilePtr held = data_->Clone();
-  if (CanSwap()) {
-    const TilePtr other = board_.Get(target_)->Clone();
-    held->Rotation = std::exchange(other->Rotation, data_->Rotation);
-    // Each turns once more where it would lie across the place that the other leaves.
-    const auto fit = [this](TileData& tile, int32_t width, int32_t depth) {
-      const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, tile.Id.value_or("")).ConstructionData;
-      if ((turned(tile.Rotation) ? plan.X : plan.Z) != width || (turned(tile.Rotation) ? plan.Z : plan.X) != depth)
-        ++tile.Rotation;
-    };
-    fit(*held, Width(), Depth());
-    const bool turnedBefore = turned(data_->Rotation);
-    fit(*other, turnedBefore ? size().X : size().Z, turnedBefore ? size().Z : size().X);
+  if (const TilePtr other = Other()) {
+    turnTo(*held, size(), board_.Get(target_)->Rotation, Width());
     plan_.Set(origin_, other);
   } else {
     held->Rotation = rotation_;

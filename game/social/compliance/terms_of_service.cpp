@@ -58,6 +58,9 @@ class TermsOfService final : public Screen<TermsOfServiceViewModel> {
     return HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB) ? State::ABORT : Screen::CheckState();
   }
   bool OnBackButton() override { return true; }
+
+ protected:
+  bool Darkens() const override { return false; }
 };
 
 }  // namespace

@@ -85,7 +85,6 @@ class UITimedBindQueueBinder final : public UIBinderBase {
   std::vector<engine::Ref<UIBinderBase>> BinderQueue;
   std::vector<float> BindDurations;  // after each of them
   float startDelay = 0;
-  void onDisabled() override { running_ = {}; }
 
  protected:
   void OnBind() override;

@@ -21,6 +21,7 @@
 #include "game/ui/hud/show.h"
 #include "game/ui/screens/show.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 // The four kinds of buildings, by the ends of their names.
 #define ZONES(ROW, ...) \
@@ -75,12 +76,16 @@ struct base::Fields<game::UIRootViewModel> {
       prop<&T::PopulationMilestoneRatio>("PopulationMilestoneRatio"),
       prop<&T::MeetsPopultationThreshold>("MeetsPopultationThreshold"),
       prop<&T::GetCityScore>("GetCityScore"),
+      prop<&T::GetHoldPercent>("GetHoldPercent"),
       prop<&T::GetHoldFill>("GetHoldFill"),
       prop<&T::GetHoldAlpha>("GetHoldAlpha"),
       prop<&T::GetHoldPosition>("GetHoldPosition"),
       prop<&T::GetInspectState>("GetInspectState"),
       field<&T::inspectTargetTop>("inspectTargetTop"),
       field<&T::inspectTargetBottom>("inspectTargetBottom"),
+      field<&T::tiltSlider>("tiltSlider"),
+      field<&T::backplateIndex>("backplateIndex"),
+      prop<&T::BackplateIndex>("BackplateIndex"),
       prop<&T::GetBuildShake>("GetBuildShake"),
       field<&T::toolShakePosX>("toolShakePosX"),
       field<&T::toolShakePosY>("toolShakePosY"),
@@ -140,6 +145,11 @@ void UIRootViewModel::onStarted() {
     NotifyPropertyChanged("GetInspectState");
   }));
   following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const auto&) { lastTouch_ = engine::frameTime().realNow; }));
+  if (tiltSlider) {
+    GameboardCameraSystem& eye = *root_->GameboardCameraSystem;
+    tiltSlider->set(eye.GetPitchPercent());
+    following_ += tiltSlider->moved.on(engine::safely([&eye](float percent) { eye.SetPitch(percent); }));
+  }
   cityChanged();
   NotifyAllPropertiesChanged();
 }

@@ -11,6 +11,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/ui/binding/view_model.h"
 #include "engine/motion/curve.h"
+#include "engine/ui/widgets/slider.h"
 
 namespace game {
 
@@ -67,6 +68,7 @@ class UIRootViewModel final : public ViewModelBase {
 
   // ---- a finger that rests on the board ----
   void ShowHold(float percent, glm::vec2 screenPoint);
+  float GetHoldPercent() const { return ShowHoldTool ? hold_ : 0; }
   float GetHoldFill() const;
   float GetHoldAlpha() const;
   glm::vec2 GetHoldPosition() const { return holdPlace_; }
@@ -78,6 +80,10 @@ class UIRootViewModel final : public ViewModelBase {
   Observable<int32_t> TaskAssistantHides;  // screens that cover the assistant
   std::string GetInspectState() const;
   engine::Ref<engine::SceneObject> inspectTargetTop, inspectTargetBottom;  // what the player looks at stands between them
+  engine::Ref<engine::Slider> tiltSlider;  // how flat he looks at the city
+  int32_t backplateIndex = 0;              // of four pictures behind the panels
+  int32_t BackplateIndex() const { return backplateIndex % 4; }
+  void SetBackplateIndex(int32_t index) { SetProperty(backplateIndex, index, "BackplateIndex"); }
 
   // ---- tools that remind of themselves ----
   engine::Curve toolShakePosX, toolShakePosY, toolShakeRotZ, toolShakeScale;  // over 0 to 1

@@ -8,6 +8,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/shell/words.h"
 #include "game/ui/binding/binder.h"
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/merge/build_all_controller.h"
@@ -129,8 +130,10 @@ int32_t BuildModeViewModel::GetZoneLimit() const {
 std::string BuildModeViewModel::GetPlanned() const {
   std::string all;
   if (!root_) return all;
-  const auto add = [&](int32_t count, const std::string& icon) {
-    if (count > 0) all += base::format("{0}{1} <sprite name=\"{2}\">", all.empty() ? "" : "   ", count, icon);
+  const auto add = [&](int32_t count, const std::string& what) {
+    if (count == 0) return;
+    if (!all.empty()) all += ", ";
+    all += T("Dialogs", "BuildModePlanned", {{"num", base::Any(count)}, {"things", base::Any(TK("Dialogs", "BuildModePlanned" + what, count))}});
   };
   int32_t cleared = 0;
   std::unordered_map<ZoneType, int32_t> counts;
@@ -140,8 +143,8 @@ std::string BuildModeViewModel::GetPlanned() const {
     const ZoneType zone = planned->ZoneType(*root_->ProtoDB);
     zone == ZoneType::EMPTY ? ++cleared : ++counts[zone];
   }
-  for (const auto& [zone, icon] : kIcons) add(counts[zone], icon);
-  add(cleared, "bulldozer");
+  for (const auto& [zone, icon] : kIcons) add(counts[zone], capital(std::string(base::nameOf(zone))));
+  add(cleared, "Erase");
   return all;
 }
 

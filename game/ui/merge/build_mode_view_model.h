@@ -32,7 +32,7 @@ class BuildModeViewModel final : public ViewModelBase {
   int32_t GetZoneCount() const;
   int32_t GetZoneLimit() const;
   bool AtZoneLimit() const { return GetZoneCount() >= GetZoneLimit(); }
-  std::string GetPlanned() const;  // "5 homes, 2 roads", in pictures
+  std::string GetPlanned() const;  // "5 homes, 2 roads"
   int32_t GetMissing() const;      // coins; 0: the player can pay
   bool CannotAfford() const { return GetMissing() > 0; }
   bool CanUndo() const;

@@ -1,6 +1,7 @@
 #include "game/ui/merge/held_ground.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/shell/model_root.h"
@@ -63,10 +64,8 @@ void HeldGround::mark() {
       SceneObject& mark = engine::copy(*original, footprint_.get(), engine::Attach::Fresh);
       mark.transform().setLocalPosition(
           {static_cast<float>(dx) + 0.5f - half.x, kOverLawn, static_cast<float>(dy) + 0.5f - half.y});
-      mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) {
-        part.order = 2;
-        part.throwsShadow = false;
-      });
+      mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 2; });
+      throwNoShadow(mark);
       MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
     }
   }
@@ -74,23 +73,21 @@ void HeldGround::mark() {
 
 // Where two would change places, the other one is seen where it would go.
 void HeldGround::showOther() {
+  const TilePtr other = held_.Other();
+  const auto hole = other ? std::optional(held_.Target()) : std::nullopt;
+  if (hole == hole_) return;
   GameboardViewMerge& view = root_.ShownBoard->merge;
-  TileSet holes;
-  if (held_.CanSwap()) holes.add(held_.Target().index);
-  if (holes == holes_) return;
   view.ClearMoveGhost();
   TakeBack();
-  for (const int32_t tile : holes) {
-    const TilePtr other = root_.GameboardModel->Get(tile);
-    root_.BuildModeModel->Erase(TileCoordinates(tile), false);
-    if (other) view.SpawnMoveGhost(held_.Origin(), *other);
-  }
-  holes_ = holes;
+  hole_ = hole;
+  if (!other) return;
+  root_.BuildModeModel->Erase(*hole, false);
+  view.SpawnMoveGhost(held_.Origin(), *other);
 }
 
 // The preview has put a hole where the other one stands.
 void HeldGround::TakeBack() {
-  for (const int32_t tile : std::exchange(holes_, {})) root_.BuildModeModel->Erase(TileCoordinates(tile), false);
+  if (hole_) root_.BuildModeModel->Erase(*std::exchange(hole_, std::nullopt), false);
 }
 
 void HeldGround::showGroup() {

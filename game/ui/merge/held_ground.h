@@ -36,7 +36,8 @@ class HeldGround {
   const HeldBuilding& held_;
   const std::weak_ptr<GameController> screen_;
   engine::Ref<engine::SceneObject> footprint_;
-  TileSet group_, tooDear_, holes_;
+  TileSet group_, tooDear_;
+  std::optional<TileCoordinates> hole_;  // in the plan, where the other one stands
   std::map<int32_t, float> bends_;
 };
 

@@ -1,8 +1,11 @@
 // New land: the sign tells what waits there, and opens it once the city has grown enough.
 #include "game/city/land/land_subdivision_system.h"
 #include "game/shell/model_root.h"
+#include "game/ui/hud/hud_tween.h"
 #include "game/ui/merge/show.h"
+#include "game/ui/quests/quest_card.h"
 #include "game/ui/screens/screen.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -32,15 +35,26 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
   }
 };
 
+// The eye rests on the land, above the sheet, and nothing else asks for a tap.
+static void lookAt(const ProtoSubdivision& land, bool begins) {
+  constexpr float kWay = 0.5f, kHigher = 0.16f;  // seconds; a part of the screen
+  ModelRoot& root = ModelRoot::Instance();
+  for (const char* piece : {"BuildButton", "TeamButton"}) begins ? HUDTween::Hide(piece) : HUDTween::Show(piece);
+  if (QuestViewModel* card = QuestViewModel::Instance()) begins ? card->ForceOffscreen() : card->ForceOnscreen();
+  if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), begins);
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  camera.SetCameraOffset({0, begins ? kHigher : 0}, kWay);
+  if (!begins || land.Tiles.empty()) return;
+  glm::vec2 middle(0);
+  for (const ProtoTileCoordinate& tile : land.Tiles) middle += glm::vec2(tile.X, tile.Z) + 0.5f;
+  camera.LookAtMe(middle / static_cast<float>(land.Tiles.size()), kWay);
+}
+
 void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
-  const auto look = [&land](bool entered) {  // its outline shows what one would get
-    if (land.SignCoordinate)
-      ModelRoot::Instance().LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), entered);
-  };
   ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
-      {"SubdivisionPurchaseDialog", GameController::MID, [look] { look(false); }}, [&land, look](auto& model) {
+      {"SubdivisionPurchaseDialog", GameController::MID, [&land] { lookAt(land, false); }}, [&land](auto& model) {
         model.land = &land;
-        look(true);
+        lookAt(land, true);
       });
 }
 

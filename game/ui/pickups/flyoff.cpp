@@ -3,6 +3,7 @@
 #include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/text/markup.h"
 
@@ -39,6 +40,13 @@ void Flyoff::comeInside() {
                            std::clamp(now.y, low.y + half.y, std::max(low.y + half.y, high.y - half.y)), now.z});
 }
 
+// Dialogs fade all that flies, as it would shine through their words.
+bool Flyoff::isCovered() {
+  const auto& all = UIContext::Instance().FlyoffRoot;
+  const auto* group = all ? all->get<engine::OpacityGroup>() : nullptr;
+  return group && group->alpha < 1;
+}
+
 engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
   self->transform().setLocalScale(glm::vec3(0));  // its place is not known yet
   co_yield engine::NextFrame{};
@@ -48,7 +56,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     self->at(time);
     self->show(time / self->durationSeconds, from);
     co_yield engine::NextFrame{};
-    time += static_cast<float>(engine::frameTime().delta);
+    if (!self || !self->waitsForEyes || !isCovered()) time += static_cast<float>(engine::frameTime().delta);
   }
   if (!self) co_return;
   self->at(self->durationSeconds);
@@ -85,6 +93,7 @@ std::string FlyoffTextVisitor::GetVisitorName() const { return name_ ? engine::l
 
 void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t max, int32_t delta,
                                    int32_t buildingLevel, std::string spriteName) {
+  durationSeconds = std::max(durationSeconds, barAnimDurationSeconds);  // it is seen until it is full
   from_ = CurrentValue = current;
   MaxValue = max;
   delta_ = delta;

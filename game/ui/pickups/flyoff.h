@@ -20,6 +20,7 @@ class Flyoff : public ViewModelBase {
   float durationSeconds = 1;
   float extraTTLSeconds = 0;  // it stays so long after that
   bool keepsInside = false;   // the screen, wherever the thing is: it has to be read
+  bool waitsForEyes = false;  // its time stands still while a dialog covers the city
 
   float GetAlpha() const { return alpha_; }
   std::string GetLocKey() const { return locKey_; }
@@ -33,6 +34,7 @@ class Flyoff : public ViewModelBase {
   static engine::Routine run(engine::Ref<Flyoff> self);
   void show(float share, const glm::vec3& from);
   void comeInside();
+  static bool isCovered();
   engine::Ref<ViewportFollower> follower_;
   std::string locKey_;
   float alpha_ = 1;
@@ -110,7 +112,7 @@ F& SpawnFlyoff(std::string_view path, engine::SceneObject& over) {
 }  // namespace game
 
 BINDABLE(Flyoff, ViewModelBase, alphaCurve, riseCurve, scaleCurve, rotateCurve, durationSeconds, extraTTLSeconds,
-         keepsInside, GetAlpha, GetLocKey);
+         keepsInside, waitsForEyes, GetAlpha, GetLocKey);
 BINDABLE(FlyoffTextSimple, Flyoff, GetAmount);
 BINDABLE(FlyoffTextLocToken, Flyoff, GetLocToken, GetInteger);
 BINDABLE(FlyoffTextVisitor, Flyoff, GetVisitorName);

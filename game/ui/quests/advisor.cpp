@@ -90,12 +90,13 @@ constexpr const char* kInTheWay[] = {"BuildButton", "StoreButton", "TeamButton",
 
 class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  public:
-  AdvisorSceneController(const ProtoQuest& quest, std::string suffix)
-      : Screen({"AdvisorScene"}, [&quest, suffix = std::move(suffix)](AdvisorSceneViewModel& model) {
+  AdvisorSceneController(const ProtoQuest& quest, const std::string& suffix)
+      : Screen({"AdvisorScene"}, [&quest, suffix](AdvisorSceneViewModel& model) {
           model.quest = &quest;
           model.suffix = suffix;
           if (model.IsDone() && model.RewardAnchor) model.cells.Show(*model.RewardAnchor, quest.Rewards);
-        }) {}
+        }),
+        done_(suffix == "outro") {}
 
   void Exit() override {
     if (std::exchange(alone_, false)) {  // first: the next screen may begin within the exit, and hide them again
@@ -107,6 +108,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   }
 
  protected:
+  bool Darkens() const override { return !done_; }
   void Initialize(engine::SceneObject& object) override {
     alone_ = true;
     for (const char* id : kInTheWay) HUDTween::Hide(id);
@@ -116,13 +118,14 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   }
 
  private:
+  const bool done_;
   bool alone_ = false;
 };
 
 }  // namespace
 
 void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix) {
-  ToDoList::Instance().Add(std::make_shared<AdvisorSceneController>(quest, std::move(suffix)));
+  ToDoList::Instance().Add(std::make_shared<AdvisorSceneController>(quest, suffix));
 }
 
 }  // namespace game

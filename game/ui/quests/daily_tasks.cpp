@@ -244,6 +244,7 @@ void DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::s
   made.transform().setPosition(at.transform().position());
   if (auto* words = made.below<FlyoffTextSimple>(engine::Search::All)) {
     words->durationSeconds = 3;
+    words->keepsInside = true;
     words->Initialize(key, amount);
   }
 }

@@ -67,6 +67,10 @@ engine::Wait untilHeard(const ProtoQuestSequence& step) {
   return engine::Wait([speaks] { return !speaks || !ToDoList::OuterInstance().Controller(); });
 }
 
+bool endsWithScene(const ProtoQuest& quest) {
+  return std::ranges::find(quest.Outro, ProtoQuestSequenceType::ADVISOR_SCENE, &ProtoQuestSequence::type) != quest.Outro.end();
+}
+
 std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : ""; }
 bool isAnyOf(const std::string& id, std::initializer_list<std::string_view> ids) {
   return std::find(ids.begin(), ids.end(), id) != ids.end();
@@ -217,7 +221,8 @@ void QuestViewModel::complete() {
   SetState(State::COMPLETE);
   for (const char* name : {"GetProgress", "GetProgressRatio"}) NotifyPropertyChanged(name);
   flyRewards();
-  RaiseAudio("QuestComplete");
+  // Else it has been heard with the stamp of that scene.
+  if (!endsWithScene(*visible_)) RaiseAudio("QuestComplete");
 }
 
 // The counters follow the save again once all has landed.

@@ -1,7 +1,10 @@
 #include "game/ui/screens/modal_controller.h"
 
+#include <array>
+
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "engine/ui/opacity_group.h"
 #include "game/data/records/presentation.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
@@ -63,15 +66,29 @@ void ModalController::FinishDialog() {
 engine::SceneObject* DialogController::Root() const { return UIContext::Instance().DialogRoot.get(); }
 engine::SceneObject* PanelController::Root() const { return UIContext::Instance().PanelRoot.get(); }
 
-void DialogController::Initialize(engine::SceneObject&) { scrim_ = DialogScrimSystem::GetHandle(); }
+// Counters, and whatever else stands over the city, come back when the hold ends.
+static base::Hold hideSigns() {
+  const UIContext& context = UIContext::Instance();
+  const auto show = [signs = std::array{context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot}](float alpha) {
+    for (const auto& root : signs) {
+      if (root) root->getOrAdd<engine::OpacityGroup>().alpha = alpha;
+    }
+  };
+  show(0);
+  return base::Hold([show] { show(1); });
+}
+
+void DialogController::Initialize(engine::SceneObject&) {
+  behind_ = Darkens() ? DialogScrimSystem::GetHandle() : hideSigns();
+}
 
 void DialogController::Exit() {
-  scrim_.release();
+  behind_.release();
   ModalController::Exit();
 }
 
 void DialogController::WhenDialogIsHidden(const std::function<void()>& hidden) {
-  scrim_.release();
+  behind_.release();
   ModalController::WhenDialogIsHidden(hidden);
 }
 

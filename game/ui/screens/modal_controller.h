@@ -51,9 +51,10 @@ class DialogController : public ModalController {
   engine::SceneObject* Root() const override;
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogIsHidden(const std::function<void()>& hidden) override;
+  virtual bool Darkens() const { return true; }  // otherwise the city stays bright, and all signs and counters are hidden
 
  private:
-  base::Hold scrim_;
+  base::Hold behind_;  // what its coming has changed there
 };
 
 class PanelController : public ModalController {

@@ -1,5 +1,6 @@
 #include "game/ui/widgets/basic_button.h"
 
+#include "engine/ui/picture.h"
 #include "game/shell/sound.h"
 
 namespace game {
@@ -9,8 +10,22 @@ void BasicButton::fade(const engine::Color& color) {
   if (auto* graphic = object().get<engine::Graphic>()) graphic->fade(color, fadeDuration);
 }
 
-void BasicButton::OnPointerPressed(engine::PointerEvent&) { fade(pressedColor); }
-void BasicButton::OnPointerReleased(engine::PointerEvent&) { fade(normalColor); }
+void BasicButton::show(const std::string& sprite) {
+  auto* picture = object().get<engine::Picture>();
+  if (!picture || pressedImage.empty()) return;
+  if (normalImage.empty()) normalImage = picture->sprite;
+  picture->setSprite(sprite);
+}
+
+void BasicButton::OnPointerPressed(engine::PointerEvent&) {
+  fade(pressedColor);
+  show(pressedImage);
+}
+
+void BasicButton::OnPointerReleased(engine::PointerEvent&) {
+  fade(normalColor);
+  show(normalImage);
+}
 
 void BasicButton::OnPointerClicked(engine::PointerEvent& event) {
   for (const std::string& sound : soundIds) RaiseAudio(sound);

@@ -12,6 +12,7 @@ class BasicButton : public engine::Button, public engine::IReleaseHandler {
   std::vector<std::string> soundIds;  // beside the click that all of them make
   engine::Color normalColor, pressedColor;
   float fadeDuration = 0.15f;  // between the two; they are white: nothing changes
+  std::string normalImage, pressedImage;  // sprites; without the first, what its picture shows
 
   void OnPointerPressed(engine::PointerEvent& event) override;
   void OnPointerReleased(engine::PointerEvent& event) override;
@@ -19,6 +20,7 @@ class BasicButton : public engine::Button, public engine::IReleaseHandler {
 
  private:
   void fade(const engine::Color& color);
+  void show(const std::string& sprite);
 };
 
 // The list that it stands in can still be dragged with a finger that began on it.
@@ -43,7 +45,8 @@ struct base::Fields<game::BasicButton> {
   using Base = engine::Button;
   using T = game::BasicButton;
   static constexpr Entry list[] = {field<&T::soundIds>("soundIds"), field<&T::normalColor>("normalColor"),
-                                   field<&T::pressedColor>("pressedColor"), field<&T::fadeDuration>("fadeDuration")};
+                                   field<&T::pressedColor>("pressedColor"), field<&T::fadeDuration>("fadeDuration"),
+                                   field<&T::normalImage>("normalImage"), field<&T::pressedImage>("pressedImage")};
 };
 BINDABLE(BasicDraggableButton, BasicButton);
 AUTHORED(ButtonDisabler, target, enabledIndicator, disabledIndicator, SetEnabled);

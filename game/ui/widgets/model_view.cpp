@@ -1,6 +1,7 @@
 #include "game/ui/widgets/model_view.h"
 
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/draw/particle_renderer.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
@@ -63,11 +64,7 @@ void ModelView::Show(const SceneObject& original) {
     for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == 0);
   }
   model_->each<engine::ParticleRenderer>([](engine::ParticleRenderer& part) { part.enable(false); }, engine::Search::All);
-  if (card) {
-    engine::ValueBlock bare;
-    bare.set(engine::propertyId("_Bare"), glm::vec4(1, 0, 0, 0));
-    model_->each<engine::MeshRenderer>([&](engine::MeshRenderer& part) { part.write(bare); }, engine::Search::All);
-  }
+  if (card) setValue(*model_, "_Bare", 1.0f);
   fit();
 }
 

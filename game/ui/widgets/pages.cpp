@@ -131,6 +131,14 @@ void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
   focusing_ = true;
 }
 
+// The finger may go on, but nobody listens: it must not leave the pages half turned.
+void CustomScrollRect::onDisabled() {
+  if (!std::exchange(dragging_, false) || points_.empty() || !m_Content) return;
+  CurrentFocus = -1;
+  target_ = points_[static_cast<size_t>(GetNearestFocus(m_Content->anchored()))];
+  focusing_ = true;
+}
+
 void CustomScrollRect::onLateUpdate() {
   if (!findPages() || dragging_ || !focusing_) return;
   const glm::vec2 from = m_Content->anchored();

@@ -39,7 +39,7 @@ class CustomScrollRect final : public engine::Component,
   void OnDragMoved(engine::PointerEvent& event) override;
   void OnDragStopped(engine::PointerEvent& event) override;
   void onLateUpdate() override;
-  void onDisabled() override { dragging_ = focusing_ = false; }
+  void onDisabled() override;
 
  private:
   bool findPages();

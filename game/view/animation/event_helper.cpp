@@ -69,7 +69,7 @@ void AnimationEventHelper::AnimationHelperDisableSelf() { object().setActive(fal
 void AnimationEventHelper::AnimationHelperDestroySelf() {
   auto* own = object().get<Animator>();
   if (!own) return;
-  for (const auto& target : TargetAnimators) {
+  for (const auto& target : std::vector(TargetAnimators)) {  // this one may be among them
     auto* other = target ? target->object().get<AnimationEventHelper>() : nullptr;
     if (other) std::erase(other->TargetAnimators, engine::Ref<Animator>(own));
   }

@@ -78,7 +78,7 @@ void CoinRotator::onStarted() {
 }
 
 void CoinRotator::onUpdate() {
-  transform().setLocalEuler(transform().localEuler() + glm::vec3(spin_ * (delta() * 60), 0));
+  transform().setLocalEuler(transform().localEuler() + glm::vec3(spin_, 0));
 }
 
 void ItemShake::onCreated() { phase_ = chance().between(0.0f, 3.0f); }

@@ -52,7 +52,7 @@ class LinearController final : public CycleController {  // there, and begins an
 // Spins a coin about one axis, about two, or not at all.
 class CoinRotator final : public engine::Component {
  public:
-  float _rotationSpeed = 0;  // degrees a frame at 60 frames a second, at most
+  float _rotationSpeed = 0;  // degrees a frame, at most
   void onStarted() override;
   void onUpdate() override;
 

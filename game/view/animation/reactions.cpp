@@ -1,22 +1,15 @@
 #include "game/view/animation/reactions.h"
 
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 
 namespace game {
 
-using engine::MeshRenderer;
 using engine::SceneObject;
 
 // The last part is how strong the flash is.
 static void flash(SceneObject& object, float strength) {
-  static const engine::PropertyId id = engine::propertyId("_FlashProperties");
-  static engine::ValueBlock block;
-  object.each<MeshRenderer>([&](MeshRenderer& renderer) {
-    renderer.read(block);
-    block.set(id, glm::vec4(1, 1, 1, strength));
-    renderer.write(block);
-  });
+  setValue(object, "_FlashProperties", glm::vec4(1, 1, 1, strength));
 }
 
 engine::Routine FlashReact(engine::Ref<SceneObject> object, float duration) {

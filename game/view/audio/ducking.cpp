@@ -37,7 +37,11 @@ void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, flo
     engine::reportWarning("\"" + factor + "\" is no volume to push sounds back to.");
     return;
   }
-  set(group, by, std::min(1.0f, share * groups_[at(Group::music)]->Volume()), seconds > 0 ? seconds : kAtOnce);
+  // A share of what one would hear without it: a second fanfare does not push further than the first.
+  for (const Group other : {Group::fanfare, Group::vo}) {
+    if (other != by) share *= infos_[at(Group::music)].factors[at(other)].value_or(1);
+  }
+  set(group, by, std::min(1.0f, share), seconds > 0 ? seconds : kAtOnce);
 }
 
 void SoundDuckHelper::restore(Group group, Group by, float seconds) {

@@ -11,6 +11,7 @@ namespace game {
 namespace {
 constexpr float kCrossFade = 0.5f;
 constexpr const char* kOutlets[] = {"MX Sub", "FX Sub", "Fanfare Sub", "VO Sub"};
+SoundSystem* speaking = nullptr;
 
 engine::Routine waiting(float seconds, std::function<void()> call) {
   co_yield engine::Seconds{seconds};
@@ -25,15 +26,28 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
       groups_{{host, 2}, {host, 10}, {host, 2}, {host, 1}},
       ducking_({&groups_[0], &groups_[1], &groups_[2], &groups_[3]}),
       loops_(*this) {
+  if (SoundSystem* older = std::exchange(speaking, this)) older->fallSilent();
   for (SoundGroup& group : groups_) group.SetMute(true);
   raised_ = AudioRaised().on(engine::safely([this](const AudioRequest& request) { OnAudioEvent(request); }));
 }
 
 SoundSystem::~SoundSystem() {
+  if (speaking == this) speaking = nullptr;
   for (SoundGroup& group : groups_) {
     for (SoundGroup::Voice& voice : group.Voices()) {
       if (voice.source) engine::destroy(engine::Ref<engine::Component>(*voice.source));
     }
+  }
+}
+
+void SoundSystem::fallSilent() {
+  raised_.end();
+  life_ = std::make_shared<bool>(true);  // what waits is forgotten
+  loops_.StopAll();
+  queue_.clear();
+  playlist_.clear();
+  for (SoundGroup& group : groups_) {
+    for (SoundGroup::Voice& voice : group.Voices()) SoundGroup::Stop(voice);
   }
 }
 
@@ -222,6 +236,13 @@ void SoundSystem::releaseQueue() {
 void SoundSystem::StopAllLoopingSounds(Group group) {
   for (SoundGroup::Voice& voice : of(group).Voices()) {
     if (voice.playing() && voice.source->loop) SoundGroup::Stop(voice);
+  }
+}
+
+void SoundSystem::StopLoopingSounds(Group group, const std::vector<std::string>& ids) {
+  for (SoundGroup::Voice& voice : of(group).Voices()) {
+    if (voice.playing() && voice.source->loop && std::ranges::find(ids, voice.sound->id) != ids.end())
+      SoundGroup::Stop(voice);
   }
 }
 

@@ -16,7 +16,7 @@ class SoundSystem {
   using Group = ProtoSoundGroup;
 
   // `host` runs what has to wait, carries the voices and outlives this. All groups are mute until somebody says
-  // otherwise: the player's settings.
+  // otherwise: the player's settings. An older one falls silent, as the game would be heard twice.
   SoundSystem(engine::SceneObject& host, const IProtoDatabase& db);
   ~SoundSystem();
   void Update(float seconds);  // each frame
@@ -30,6 +30,7 @@ class SoundSystem {
   void SetGroupMute(Group group, bool mute) { of(group).SetMute(mute); }
   bool GetGroupMute(Group group) const { return of(group).Mute(); }
   void StopAllLoopingSounds(Group group);
+  void StopLoopingSounds(Group group, const std::vector<std::string>& ids);
   SoundGroup& GetSoundGroup(Group group) { return of(group); }
 
   // Song after song, until another one is asked for.
@@ -62,6 +63,7 @@ class SoundSystem {
   void endPushing(Group group);
   void nextSong();
   void releaseQueue();
+  void fallSilent();
   void later(float seconds, std::function<void()> call);
 
   engine::SceneObject& host_;

@@ -2,7 +2,9 @@
 
 #include "base/data/random.h"
 #include "engine/scene/messages.h"
+#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/view/audio/sound_system.h"
 
 namespace game {
 
@@ -28,7 +30,8 @@ void PlaySoundSequence::onEnabled() {
 
 void PlaySoundSequence::onDisabled() {
   played_ = false;
-  for (const std::string& sound : Sounds) RaiseAdvancedAudio({.soundId = sound});
+  const ModelRoot* root = ModelRoot::Current();
+  if (root && root->SoundSystem) root->SoundSystem->StopLoopingSounds(ProtoSoundGroup::fx, Sounds);
 }
 
 // ---- again and again -----------------------------------------------------------------------------------------------

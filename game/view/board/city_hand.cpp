@@ -87,9 +87,9 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
   const TilePtr standing = models_->board.GetWithOffsets(tile);
   const bool visiting = models_->board.visiting();
   const bool takes = visiting || !TakesBuildings || TakesBuildings();
-  if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(tile)))) return;
-  AnswerTouch(*board_, *models_, tile, eye, point);
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
+  if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(origin)))) return CollapseComplaints();
+  AnswerTouch(*board_, *models_, tile, eye, point);
   if (visiting) return inspect(origin, *standing);
   const engine::SceneObject* shown = board_->city.GetBuilding(origin);
   if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;

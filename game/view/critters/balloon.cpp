@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "base/data/random.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -20,23 +21,11 @@
 
 namespace game {
 
-using engine::MeshRenderer;
 using engine::SceneObject;
 
 namespace {
 
 constexpr float kGliderShare = 0.2f, kSpins = 1080, kRise = 0.4f, kGone = 20, kFar = 60, kEscape = 0.025f;
-
-template <class T>
-void setValue(SceneObject* object, const char* name, const T& value) {
-  if (!object) return;
-  engine::ValueBlock block;
-  object->each<MeshRenderer>([&](MeshRenderer& renderer) {
-    renderer.read(block);
-    block.set(engine::propertyId(name), value);
-    renderer.write(block);
-  });
-}
 
 // The way out: whoever holds the balloon hears of it, and it idles until it is put away.
 class Exit : public ICritterAction {
@@ -134,8 +123,9 @@ void HotAirBalloon::PickColors() {
     pattern = {stripes, 2 * stripes, 1, 0};
   }
   for (SceneObject* part : {Balloon.get(), Glider.get()}) {
-    setValue(part, "_BalloonProperties", pattern);
-    setValue(part, "_ColorProperties", colors);
+    if (!part) continue;
+    setValue(*part, "_BalloonProperties", pattern);
+    setValue(*part, "_ColorProperties", colors);
   }
 }
 
@@ -194,7 +184,7 @@ engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self, boo
     if (!self) co_return;
     elapsed += static_cast<float>(engine::frameTime().delta);
     const float share = std::min(elapsed / duration, 1.0f), left = share - 1;
-    if (dissolves) setValue(self->Balloon.get(), "_DissolveAmount", share);
+    if (dissolves && self->Balloon) setValue(*self->Balloon, "_DissolveAmount", share);
     self->transform().setLocalScale(glm::vec3(1.5f - 0.5f * share));
     glm::vec3 turn = self->transform().localEuler();
     turn.y = from + (to + kSpins - from) * (left * left * left + 1);

@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "base/data/random.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -104,7 +105,7 @@ T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates til
     engine::destroy(made);
     return nullptr;
   }
-  made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; }, engine::Search::All);
+  throwNoShadow(made);
   made.transform().setLocalPosition(
       {static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
   return shown;
@@ -129,14 +130,7 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
   HotAirBalloon* made = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
   if (!made) return;
   if (balloon_) engine::destroy(balloon_->object());
-  made->object().each<engine::MeshRenderer>(
-      [&](engine::MeshRenderer& part) {
-        engine::ValueBlock values;
-        part.read(values);
-        values.set(engine::propertyId("_BalloonColors"), BalloonColors);
-        part.write(values);
-      },
-      engine::Search::All);
+  setValue(made->object(), "_BalloonColors", BalloonColors);
   made->UsePresetColors = usePresetColors;
   made->Init(balloon, root_->City->CritterSystem.get());
   balloon_ = engine::Ref<HotAirBalloon>(made);

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/draw/camera.h"
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
@@ -56,7 +56,7 @@ void BlipQueue::show(const Batch& batch) {
   const engine::Camera* eye = engine::Camera::main();
   for (int32_t i = 0; i < batch.amount; ++i) {
     SceneObject& piece = engine::copy(*original, &object().root());
-    piece.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; }, engine::Search::All);
+    throwNoShadow(piece);
     piece.transform().setPosition(from);
     if (eye) {
       const glm::vec3 ahead = eye->transform().forward();

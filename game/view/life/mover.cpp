@@ -4,7 +4,7 @@
 
 #include "base/data/random.h"
 #include "engine/draw/camera.h"
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/shell/sound.h"
@@ -36,8 +36,7 @@ void Mover::Appear(uint64_t luck) {
   for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == chosen);
   if (chosen < looks.size() && !colors.empty()) dye(*looks[chosen], chance);
   // What always moves would have the shadows of the whole city drawn anew in each frame; its model has a soft shade.
-  object().each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.throwsShadow = false; },
-                                      engine::Search::All);
+  throwNoShadow(object());
   placed_ = false;
   leaning_ = 0, touched_ = -1;
   greets_ = facing_ = 0;
@@ -52,14 +51,7 @@ void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
     const float channels[] = {color.r, color.g, color.b, color.a};
     for (int c = 0; c < 4; ++c) chosen[c][static_cast<int>(part)] = channels[c];
   }
-  look.each<engine::MeshRenderer>(
-      [&](engine::MeshRenderer& model) {
-        engine::ValueBlock values;
-        model.read(values);
-        values.set(engine::propertyId("_ColorSetA"), chosen);
-        model.write(values);
-      },
-      engine::Search::All);
+  setValue(look, "_ColorSetA", chosen);
 }
 
 void Mover::Show(bool visible) {

@@ -25,12 +25,15 @@ class Stranger {
   }
   Stranger(const Stranger&) = delete;
   ~Stranger() { ::close(socket_); }
+  std::string hearSome() {
+    char part[512];
+    const ssize_t count = ::recv(socket_, part, sizeof part, 0);
+    return {part, static_cast<size_t>(std::max<ssize_t>(count, 0))};
+  }
   // Waits for the server, which closes the connection in the end.
   std::string hear() {
     std::string all;
-    char part[512];
-    for (ssize_t count; (count = ::recv(socket_, part, sizeof part, 0)) > 0;)
-      all.append(part, static_cast<size_t>(count));
+    for (std::string part; !(part = hearSome()).empty();) all += part;
     return all;
   }
 
@@ -75,12 +78,12 @@ TEST(HttpServer, TakesNoMoreThanItHasRoomFor) {
                     },
                     {.openBodies = 1500});
   const auto post = [&](const std::string& path) {
-    return "POST /" + path + " HTTP/1.1\r\nHost: localhost\r\nContent-Length: 900\r\n\r\n";
+    return "POST /" + path + " HTTP/1.1\r\nHost: localhost\r\nContent-Length: 900\r\nExpect: 100-continue\r\n\r\n";
   };
   EXPECT_TRUE(Stranger(server.port(), post("small")).hear().starts_with("HTTP/1.1 413"));
-  const Stranger first(server.port(), post("large"));
-  while (!Stranger(server.port(), post("large")).hear().starts_with("HTTP/1.1 503")) {
-  }
+  Stranger first(server.port(), post("large"));
+  EXPECT_TRUE(first.hearSome().starts_with("HTTP/1.1 100")) << "it may send, so its room is kept";
+  EXPECT_TRUE(Stranger(server.port(), post("large")).hear().starts_with("HTTP/1.1 503"));
   EXPECT_EQ(ask(server), "question");
 }
 

@@ -64,6 +64,19 @@ TEST_F(PlayersServices, KnowAnInstallationAgainAfterARestart) {
   EXPECT_NE(player(identity("POST", "account/create", Value::map())), player(created));
 }
 
+TEST_F(PlayersServices, StillTakeWhatWasSentBeforeTheTokenWasReplaced) {
+  const Value created = identity("POST", "account/create", Value::map());
+  const Value install = created["data"]["install_credentials"];
+  identity("POST", "token/refresh", Value::map({{"install_credentials", install}, {"token", token(created)}}));
+  const auto look = [&] {
+    identity("POST", "accounts", Value::map({{"logins", Value::list()}}), token(created));
+    return status;
+  };
+  EXPECT_EQ(look(), 200);
+  clock->advance(61);
+  EXPECT_EQ(look(), 403);
+}
+
 TEST_F(PlayersServices, GiveAnAccountOnlyToWhoHasTheCode) {
   testing::internal::CaptureStdout();
   const Value first = identity("POST", "account/create", mail("a@b"));

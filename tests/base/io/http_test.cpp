@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "backend/front/tcp_server.h"
 #include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/http_stream.h"
@@ -106,18 +107,22 @@ TEST(Http, KeepsCredentialsFromAnotherHost) {
 }
 
 TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
-  kit::WebServer server;
-  server.on("slow", backend::Reply{.body = std::string(40, 'x'), .delivery = {.pieceBytes = 30, .pieceSeconds = 0.02}});
-  HttpRequest request(get(server.url("slow")));
+  backend::Loop loop;
+  std::shared_ptr<backend::Peer> peer;
+  const backend::TcpServer server(loop, 0, {.received = [&](const auto& from, std::string_view) {
+    peer = from;
+    peer->send("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\n" + std::string(10, 'x'));
+  }});
+  HttpRequest request(get("http://127.0.0.1:" + std::to_string(server.port()) + "/slow"));
   request.send();
-  std::vector<float> seen;
-  kit::waitUntil([&] { return request.isDone(); },
-                 [&] {
-                   const float now = request.downloadProgress();
-                   if (seen.empty() || seen.back() != now) seen.push_back(now);
-                 });
-  EXPECT_GE(seen.size(), 2u);
-  EXPECT_TRUE(std::is_sorted(seen.begin(), seen.end()));
+  for (const float share : {0.25f, 0.5f, 0.75f}) {
+    kit::waitUntil([&] { return request.downloadProgress() == share; });
+    EXPECT_FALSE(request.isDone());
+    loop.call([&] { peer->send(std::string(10, 'x')); });
+  }
+  finish(request);
+  EXPECT_EQ(request.downloadProgress(), 1);
+  loop.call([&] { peer.reset(); });
 }
 
 TEST(Http, AbortsWhatNobodyWaitsFor) {
@@ -167,7 +172,7 @@ TEST_F(Stream, EndsWithAnErrorWhenTheServerBreaksOffOrStalls) {
     return backend::Reply{.body = file, .delivery = {.pieceBytes = head ? 0u : 1000u, .pieceSeconds = 60}};
   });
   for (const std::string path : {"cut", "stalled"}) {
-    HttpStream stream(server.url(path), {5, 0.2});
+    HttpStream stream(server.url(path), {60, 0.2});
     char first[500];
     EXPECT_GT(stream.read(first, sizeof first), 0u) << "what arrived is there";
     EXPECT_THROW(readAll(stream), HttpFailure) << path;

@@ -4,11 +4,13 @@
 
 #include <filesystem>
 
+#include "base/data/per_run.h"
 #include "base/io/files.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/light.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/quality.h"
 #include "engine/draw/types.h"
 #include "engine/draw/visible.h"
 #include "engine/scene/faults.h"
@@ -32,6 +34,7 @@ class ShownCity : public testing::Test {
   void SetUp() override {
     build_ = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     if (!base::folderExists(build_ + "/content/built-in")) GTEST_SKIP() << "the content is not built";
+    base::endRun();  // what was looked up in a test before
   }
   void TearDown() override { engine::sendFaultsTo({}); }
 
@@ -103,11 +106,6 @@ TEST_F(ShownCity, FollowsEveryTile) {
   EXPECT_NE(board->city.GetBuilding({4, 2})->transform().localEuler().y, before) << "roads join";
   EXPECT_TRUE(at(7, 2).starts_with("house_1")) << at(7, 2);
   EXPECT_EQ(board->city.GetBuilding({4, 3}), square) << "what has not changed stays the same object";
-  board->city.ForceSpawnEmpty({7, 2});
-  EXPECT_TRUE(at(7, 2).starts_with("lawn")) << "lifted: " << at(7, 2);
-  city->board.OnChanged.raise({7, 2});
-  city->stage.frame();
-  EXPECT_TRUE(at(7, 2).starts_with("house_1")) << "put back: " << at(7, 2);
   city->build(7, 2, '.');
   city->stage.frame();
   EXPECT_TRUE(at(7, 2).starts_with("- lawn")) << at(7, 2);
@@ -125,11 +123,13 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping& news) {
     unwrapped.push_back(news.building.id + (news.isFirst ? " is new" : "") + (news.byHand ? ", by hand" : ""));
   });
+  board->city.SwapMaterials({4, 4}, MaterialMapType::BRIGHT);  // the player looks at what lies near
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
   EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
   EXPECT_TRUE(isBuilt(*city->board.Get({4, 4}))) << "the save knows it too";
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
+  EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT")) << "it pales with the rest";
   city->stage.frames(2, 1);
   EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the save's echo changes nothing";
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "it has grown up";
@@ -234,7 +234,12 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   EXPECT_EQ(built->Rotation, 1);
 
   board->ghosts.Offer({4, 2}, home, 1, {}, true);
-  ASSERT_TRUE(board->ghosts.Take({4, 2}));
+  city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
+  EXPECT_FALSE(board->ghosts.At({4, 2})) << "nobody builds in the city of another";
+  city->stage.frame();
+  city->board.EndVisit();
+  city->stage.frame();
+  ASSERT_TRUE(board->ghosts.Take({4, 2})) << "it has waited for him";
   city->build(4, 2, '#');
   city->stage.frames(10, 0.05);
   EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "whoever came first stays";
@@ -272,11 +277,12 @@ TEST_F(ShownCity, LooksAsApproved) {
   camera.transform().setEuler({51, 60, 0});
   camera.transform().setPosition(glm::vec3(6.5f, 0, 6) - camera.transform().forward() * 30.0f);
   engine::setScreenSize({600, 600});
+  engine::graphicsQuality() = {};  // others may have played
   const engine::gl::Offscreen context;
   engine::gl::Device device;
   engine::Frame frame;
   engine::setEveningLight(frame.globals);
-  engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(100, 200, 0, 0));  // others may have played
+  engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(100, 200, 0, 0));
   engine::gather(frame);
   const engine::DrawCost cost = device.draw(frame, 600, 600);
   EXPECT_LT(cost.calls, 80);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "base/io/files.h"
+#include "base/io/quiet.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "game/entry/game_component.h"
 #include "tests/kit/scene/stage.h"
@@ -19,11 +20,12 @@ class Start {
   void begin();             // a new start on the same device
   void end();               // the player closes the game
   game::ModelRoot& play();  // until the player has his city
-  // The game's time runs ahead of the sockets, but on a busy machine, too, only so far that answers still come in time.
   template <class Until>
   void run(Until until) {
     waitUntil(until, [this] {
+      base::awaitQuiet();
       stage.frame(0.01);
+      // The realtime line has no answers to wait for; it must not seem dead while its words are on their way.
       if (places.servicesPort != 0) std::this_thread::sleep_for(std::chrono::microseconds(500));
     });
   }

@@ -6,6 +6,7 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 #include "content/release/release.h"
 #include "sdk/content/batch_prioritization_system.h"
 #include "sdk/content/http_file_system.h"
@@ -69,6 +70,8 @@ class Fetching : public testing::Test {
     }
   }
 
+  // It stands still: however busy the machine, no answer comes too late.
+  const base::Hold clock = base::useClock(std::make_shared<base::ManualClock>());
   ::content::Release release{.appVersion = "1", .buildTime = 1};
   base::TempFolder hostFolder, deviceFolder, packagedFolder;
   backend::Backend host{backend::Options{.content = hostFolder.path()}, backend::allServices()};
@@ -181,7 +184,8 @@ TEST_F(Fetching, UrgentBatchesGoFirstAndTheOthersGoOnLater) {
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
   slow.on(bundle.HashedPath(), [&](const backend::Request& request) {
     backend::Reply reply = backend::ranged({200, release.groups[0].files[1].bytes}, request);
-    if (request.header("range").empty()) reply.delivery = {.pieceBytes = 2000, .pieceSeconds = 0.02};
+    // Byte by byte: on no machine is it whole before the urgent one comes.
+    if (request.header("range").empty()) reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.001};
     return reply;
   });
   auto config = std::make_shared<DlcFrameworkConfig>(*device());

@@ -3,6 +3,7 @@
 
 #include "base/io/files.h"
 #include "base/io/zip.h"
+#include "base/tasks/clock.h"
 #include "sdk/content/bulk_file_deleter.h"
 #include "sdk/content/crash_counter.h"
 #include "sdk/content/http_file_system.h"
@@ -14,6 +15,11 @@
 
 namespace sdk::content {
 namespace {
+
+// However busy the machine, no answer comes too late.
+struct StillClock {
+  const base::Hold held = base::useClock(std::make_shared<base::ManualClock>());
+};
 
 template <class F>
 std::string refusal(F&& call) {
@@ -47,6 +53,7 @@ TEST(ContentFiles, AFolderKeepsToItself) {
 }
 
 TEST(ContentFiles, AHostOfTheListNeedsNoAuthority) {
+  const StillClock clock;
   kit::WebServer server;
   server.on("a.bytes", {200, "abc"});
   const kit::SecureFront front(server.loop(), server.port(), kit::Certificate::UnknownAuthority);
@@ -85,6 +92,7 @@ TEST(ContentFiles, AnArchiveIsReadByOneAtATime) {
 }
 
 TEST(ContentFiles, AHostSaysWhatItHas) {
+  const StillClock clock;
   kit::WebServer server;
   for (const int status : {200, 204, 404, 410, 500}) server.on(std::to_string(status), {status, ""});
   HttpFileSystem host(nullptr, server.url() + "//", 1000, 1000);

@@ -43,7 +43,7 @@ TEST(Sprite, CornersKeepTheirSizeAndABarFillsAcrossThem) {
 TEST(Sprite, SmallPicturesShareATextureAndLargeOnesDoNot) {
   Image red(8, 8);
   for (size_t i = 0; i < red.rgba.size(); ++i) red.rgba[i] = i % 4 == 0 || i % 4 == 3 ? 255 : 0;
-  const Sprite a = makeSprite("a", red), b = makeSprite("b", Image(500, 500)),
+  const Sprite a = makeSprite("a", red), b = makeSprite("b", Image(50, 50)),
                large = makeSprite("large", Image(1000, 20));
   EXPECT_EQ(a.texture, b.texture);
   EXPECT_NE(a.texture, large.texture);

@@ -151,6 +151,23 @@ TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
   EXPECT_FALSE(town.plan.AnyPlanning.Value());
 }
 
+TEST(HeldBuilding, TheOtherIsSeenAsItWillStand) {
+  Town town({"H..S"}, 1000);
+  for (const auto& [x, rotation] : std::map<int32_t, int32_t>{{0, 1}, {3, 3}}) {
+    const TilePtr turned = town.board.Get(District::at(x, 0))->Clone();
+    turned->Rotation = rotation;
+    town.device.Do<ModifyCity>(town.board.CityId.Value(), std::vector{ModifyCityAction{x, 0, turned}});
+  }
+  HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
+  EXPECT_FALSE(held.Other()) << "over its own place";
+  held.MoveTo({3, 0});
+  ASSERT_TRUE(held.Other());
+  EXPECT_EQ(held.Other()->Rotation, 1) << "it looks the way that the held one looked there";
+  EXPECT_TRUE(held.PutDown(nullptr));
+  EXPECT_EQ(town.board.Get(District::at(0, 0))->Rotation, 1);
+  EXPECT_EQ(town.board.Get(District::at(3, 0))->Rotation, 3);
+}
+
 TEST(BuildTool, LaysWhatTheFingerPassed) {
   District city({"#....", ".....", "....."});
   city.Show();

@@ -5,9 +5,11 @@
 #include "engine/scene/world.h"
 #include "engine/ui/label.h"
 #include "engine/ui/card.h"
+#include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/words.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
@@ -17,7 +19,11 @@
 #include "game/ui/hud/hud_root.h"
 #include "game/ui/hud/hud_tween.h"
 #include "game/ui/pickups/flag_disabler.h"
+#include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -169,6 +175,40 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
   EXPECT_NEAR(above(child), 3, 0.01);
   EXPECT_NEAR(above(parent), 0, 0.01);
   EXPECT_TRUE(panels.Showing("parent"));
+}
+
+TEST_F(Hud, ASliderTiltsTheEye) {
+  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  auto& slider = engine::makeObject("Tilt", city.find("HUD")).add<engine::Slider>();
+  UIRootViewModel& hud = *UIRootViewModel::Instance();
+  hud.tiltSlider = slider;
+  hud.onStarted();  // as if it had been written in its template
+  const float before = eye.GetPitchPercent();
+  EXPECT_FLOAT_EQ(slider.value(), before);
+  slider.set(before < 0.5f ? 0.8f : 0.2f);
+  EXPECT_FLOAT_EQ(eye.GetPitchPercent(), slider.value());
+}
+
+// They would shine through its words.
+TEST_F(Hud, NewsWaitUntilNoDialogCoversTheCity) {
+  engine::SceneObject& house = engine::makeObject("House");
+  auto& coins = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", house);
+  coins.Initialize("CarTapFlyoff_Coin", 12);
+  auto& found = SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", house);
+  found.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
+  const engine::Ref<engine::SceneObject> earned(coins.object()), news(found.object());
+  const auto seen = [&] { return float(city.root->UIContext->FlyoffRoot->get<engine::OpacityGroup>()->alpha); };
+  ShowSettings();
+  city.stage.frames(240);
+  EXPECT_EQ(seen(), 0);
+  EXPECT_FALSE(earned);
+  ASSERT_TRUE(news);
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(60);
+  EXPECT_EQ(seen(), 1);
+  EXPECT_TRUE(news);
+  city.stage.frames(120);
+  EXPECT_FALSE(news);
 }
 
 TEST_F(Hud, CountersStayClearOfTheNotch) {

@@ -12,6 +12,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/merge/build_all_controller.h"
+#include "game/ui/merge/build_mode_view_model.h"
 #include "game/ui/merge/merge_controller.h"
 #include "game/ui/merge/merge_handle.h"
 #include "game/ui/merge/show.h"
@@ -224,6 +225,19 @@ TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
   use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 1});  // a road that goes
   use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 0});
   EXPECT_EQ(used, (std::vector<std::string>{"erase BuildingHomeBasic_0", "road -"}));
+}
+
+TEST_F(Merging, ThePlanIsToldInWords) {
+  ShowBuildTools();
+  stage.frames(30);
+  const auto* box = find("Tools")->get<BuildModeViewModel>();
+  ASSERT_TRUE(box);
+  BuildModeModel& plan = *root->BuildModeModel;
+  plan.Set({-5, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  EXPECT_EQ(box->GetPlanned(), "1 home");
+  plan.Set({-4, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
+  EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot freed");
 }
 
 TEST_F(Merging, WhoeverIsShownTheToolsDoesNotLoseThemByTheBackKey) {

@@ -2,6 +2,7 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
+#include "engine/ui/opacity_group.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -12,6 +13,7 @@
 #include "game/shell/statistics.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
 #include "game/ui/hud/hud_tween.h"
 #include "game/ui/inspect/show.h"
 #include "game/ui/merge/show.h"
@@ -21,7 +23,9 @@
 #include "game/ui/quests/quest_hints.h"
 #include "game/ui/quests/show.h"
 #include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/scrim.h"
 #include "game/ui/screens/show.h"
+#include "game/view/audio/sound_system.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -75,7 +79,22 @@ TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
+TEST_F(Quests, TheFanfareComesWithTheStampAndOnlyOnce) {
+  const auto fanfare = [&] { return city.root->SoundSystem->IsSoundEventPlaying("QuestComplete"); };
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(30);
+  EXPECT_TRUE(fanfare());
+  ASSERT_TRUE(until([&] { return !fanfare(); }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  city.stage.frames(2);
+  EXPECT_FALSE(fanfare());
+}
+
 TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
+  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  const auto before = std::exchange(end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}});
   const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
     if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
   });
@@ -84,6 +103,7 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   reachGoal();
   city.HearOut();
   engine::sendFaultsTo({});
+  end = before;
   EXPECT_NE(told.find("Quest001"), std::string::npos) << told;
   EXPECT_EQ(card.GetState(), State::OPEN);
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
@@ -260,6 +280,24 @@ TEST_F(Quests, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top().empty(); }));
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
+}
+
+TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
+  const auto dark = [] { return DialogScrimSystem::Instance().ScrimState.Value() == DialogScrimSystem::State::Dialogs; };
+  const auto signs = [] {
+    const auto* group = UIContext::Instance().GuitarPickRoot->get<engine::OpacityGroup>();
+    return group ? group->alpha : 1.0f;
+  };
+  const ProtoQuest& quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
+  for (const bool done : {false, true}) {
+    ShowAdvisorScene(quest, done ? "outro" : "intro");
+    ASSERT_EQ(top(), "AdvisorScene");
+    EXPECT_EQ(dark(), !done);
+    EXPECT_EQ(signs(), done ? 0 : 1);
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
+    EXPECT_EQ(signs(), 1);
+  }
 }
 
 TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {

@@ -40,6 +40,18 @@ TEST(Pages, AreTurnedInTheDirectionInWhichPeopleRead) {
     shown.stage.frames(120);
     EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
     EXPECT_NEAR(middle(1), 0, 1) << mirrored;
+
+    // A screen comes over it in the middle of the next drag.
+    finger.position = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(glm::vec3(0));
+    scroll.OnDragStarted(finger);
+    finger.position.x += mirrored ? 60 : -60;
+    scroll.OnDragMoved(finger);
+    view.setActive(false);
+    scroll.OnDragStopped(finger);
+    view.setActive(true);
+    shown.stage.frames(120);
+    EXPECT_EQ(scroll.CurrentFocus, 1) << mirrored;
+    EXPECT_NEAR(middle(1), 0, 1) << "left half turned";
     engine::mirrorInterface(false);
     EXPECT_EQ(shown.faults, std::vector<std::string>());
   }

@@ -52,7 +52,10 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   sounds.OnAudioEvent({.id = "QuestComplete"});
   frames(sounds, 3);
   EXPECT_FLOAT_EQ(volume(), 0.45f);
-  frames(sounds, 40);
+  sounds.OnAudioEvent({.id = "ProjectComplete"});
+  frames(sounds, 3);
+  EXPECT_FLOAT_EQ(volume(), 0.45f) << "two push no further than one";
+  frames(sounds, 50);
   EXPECT_FLOAT_EQ(volume(), 1);
 
   sounds.SetGroupMute(ProtoSoundGroup::fx, true);
@@ -79,6 +82,25 @@ TEST_F(Sounds, EachWaitsUntilTheOneBeforeItHasEnded) {
     EXPECT_LE(playing, 1);
   }
   EXPECT_EQ(heard, std::vector<std::string>(std::begin(order), std::end(order)));
+}
+
+// A session may begin while the one before it has not gone yet.
+TEST_F(Sounds, OnlyTheLatestSystemSpeaks) {
+  const auto on = [](SoundSystem& sounds) {
+    for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) sounds.SetGroupMute(group, false);
+  };
+  SoundSystem first(host, shown.db);
+  on(first);
+  RaiseAudio("MainTheme");
+  RaiseAudio({.id = "BuildConfirm", .delay = 0.5f});
+  frames(first, 1);
+  ASSERT_TRUE(first.IsSoundEventPlaying("MainTheme"));
+  SoundSystem second(host, shown.db);
+  on(second);
+  RaiseAudio("QuestStart");
+  for (int i = 0; i < 7; ++i) first.Update(0.1f), frames(second, 1);
+  for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx}) EXPECT_FALSE(first.IsPlaying(group));
+  EXPECT_TRUE(second.IsSoundEventPlaying("QuestStart"));
 }
 
 // What templates ask for. Screens are switched off and on once more while they are made.
@@ -110,6 +132,18 @@ TEST_F(TemplateSounds, AreHeardInAScreenThatOpens) {
   frames(sounds, 4);
   EXPECT_TRUE(heard("BuildConfirm"));
   EXPECT_TRUE(part.active());
+}
+
+TEST_F(TemplateSounds, EndWithTheSequenceThatBeganThem) {
+  part.add<PlaySoundSequence>().Sounds = {"AmbienceNear", "", "QuestStart"};
+  frames(sounds, 1);
+  EXPECT_FALSE(heard("AmbienceNear")) << "not the first time";
+  open();
+  frames(sounds, 1);
+  EXPECT_TRUE(heard("AmbienceNear") && heard("QuestStart"));
+  part.setActive(false);
+  EXPECT_FALSE(heard("AmbienceNear")) << "it would sound for ever";
+  EXPECT_TRUE(heard("QuestStart"));
 }
 
 TEST_F(TemplateSounds, MaySayFarewell) {

@@ -170,7 +170,7 @@ TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
     run.service().Log(Count{.Counter = "tap", .Value = i});
     run.line.step();
   }
-  EXPECT_LT(base::freeSpace(disk.place.path()), 1024);
+  run.run([&] { return base::freeSpace(disk.place.path()) < 1024; });
   run.login();
   run.run([&] { return told("count").size() >= taps && run.service().IsIdle(); });
   const auto found = told("count");

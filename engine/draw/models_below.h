@@ -1,0 +1,28 @@
+// A thing may be made of many models. This gives a value to all of them, also to those that are hidden now:
+//
+//   setValue(house, "_Bare", 1.0f);  // as if nobody had painted it yet
+#pragma once
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+template <class T>
+void setValue(const SceneObject& thing, std::string_view name, const T& value) {
+  const PropertyId id = propertyId(name);
+  ValueBlock values;
+  thing.each<MeshRenderer>(
+      [&](MeshRenderer& part) {
+        part.read(values);
+        values.set(id, value);
+        part.write(values);
+      },
+      Search::All);
+}
+
+inline void throwNoShadow(const SceneObject& thing) {
+  thing.each<MeshRenderer>([](MeshRenderer& part) { part.throwsShadow = false; }, Search::All);
+}
+
+}  // namespace engine
