@@ -17,6 +17,7 @@ std::unique_ptr<Services> startServices(const Options& game, const std::string& 
     const std::string& release = game.release.empty() ? content : game.release;
     options.definitions = base::joinPath(release, "data/game.protodb");
     options.content = base::joinPath(release, "packaged");
+    options.experiments = game.experiments;
     options.restored = true;  // its files are the player's own: he may delete them, or bring old ones back
     return std::make_unique<Services>(std::move(options));
   } catch (const base::Error& error) {

@@ -46,6 +46,7 @@ struct Left : base::Error {  // the game has been asked to end
 
 constexpr double kPatience = 5;  // seconds of the game
 constexpr uint64_t kLuck = 7;    // the same in every rehearsal
+constexpr const char* kEdge = "the edge of the screen";
 
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
 
@@ -162,7 +163,7 @@ Player::Place Player::find(const Step::Word& word, double patience) {
 std::optional<std::string> Player::covered(const Place& place) const {
   const glm::vec2 screen(engine::screenSize());
   if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y)
-    return "the edge of the screen";
+    return kEdge;
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().hits(place.point, hits);
   if (hits.empty()) return std::nullopt;
@@ -200,17 +201,33 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
 }
 
 // Touches the next one that drives by in sight.
-void Player::catchCar() {
-  constexpr double kLongest = 300;
-  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
-    if (!life_.listens) hearOut();
+// A car, or whatever else goes by such a name and never stands still.
+void Player::catchMoving(const std::string& name) {
+  constexpr double kLongest = 600;
+  const auto next = [&]() -> std::optional<Place> {
+    if (!name.empty()) {
+      const auto made = look({name + "(Clone)", false});
+      return made ? made : look({name, false});
+    }
     for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
+      if (agent->Kind() != game::AgentKind::Car || agent->IsHidden()) continue;
       const glm::vec2 at = agent->Sample().position;
       const Place place{engine::Camera::main()->worldToScreen({at.x, 0, at.y})};
-      if (agent->Kind() == game::AgentKind::Car && !agent->IsHidden() && !covered(place)) return tap(place);
+      if (!covered(place)) return place;
     }
+    return std::nullopt;
+  };
+  std::string seen = " comes by";
+  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+    if (!life_.listens) hearOut();
+    const auto place = next();
+    if (!place) continue;
+    const auto above = covered(*place);
+    if (!above) return tap(*place);
+    seen = " comes out from under " + *above;
+    if (*above == kEdge) follow(place->point);
   }
-  throw base::NotFound("no car comes by");
+  throw base::NotFound("no " + (name.empty() ? "car" : name) + seen);
 }
 
 // Two fingers around the middle of the screen.
@@ -287,19 +304,22 @@ void Player::press(engine::Key key) {
   frame();
 }
 
-// Moves the camera by finger until the tile lies where nothing covers it, and so far from the edge: a share of the
-// screen.
+// Moves the camera by finger towards a place that may lie off the screen.
+void Player::follow(glm::vec2 point) {
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f), away = middle - point;
+  const float most = middle.x * 0.8f;
+  const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
+  drag(middle - way / 2.0f, middle + way / 2.0f, 0, 0.5);  // at rest, the city does not glide on
+  pass(0.4);
+}
+
+// Until the tile lies where nothing covers it, and so far from the edge: a share of the screen.
 void Player::bring(const std::string& tile, float edge) {
-  const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f);
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatience);
     const glm::vec2 inside = glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
     if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
-    const glm::vec2 away = middle - place.point;
-    const float most = middle.x * 0.8f;
-    const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
-    drag(middle - way / 2.0f, middle + way / 2.0f, 0, 0.5);  // at rest, the city does not glide on
-    pass(0.4);
+    follow(place.point);
   }
   throw base::BadOperation(tile + " cannot be brought into view");
 }
@@ -397,7 +417,7 @@ void Player::does(const Step& step) {
   } else if (verb == "tap") {
     tap(place(0));
   } else if (verb == "catch") {
-    catchCar();
+    catchMoving(step.words.empty() ? "" : word(step, 0));
   } else if (verb == "drag" || verb == "carry") {
     const Place from = place(0), to = place(1);
     drag(from.point, to.point, verb == "carry" ? 0.6 : 0);

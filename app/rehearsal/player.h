@@ -66,13 +66,14 @@ class Player {
   std::optional<Place> look(const Step::Word& word);    // as it is now
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
+  void follow(glm::vec2 point);
   void bring(const std::string& tile, float edge = 0);
   void agree();
   void stand(const std::string& building, const std::string& tile);
   void check(const std::string& building, const std::string& tile) const;
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold, double rest = 0);
-  void catchCar();
+  void catchMoving(const std::string& name);
   void pinch(float factor);
   void press(engine::Key key);
   void romp(double seconds, uint64_t luck);
