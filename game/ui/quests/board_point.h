@@ -15,10 +15,11 @@ inline glm::vec3 boardPoint(const glm::vec3& inCity) {
   return glm::vec3(glm::vec2(context.UICamera->screenToWorld(glm::vec3(glm::vec2(screen), 0))), 0);
 }
 
-// Where a hand touches a piece of the interface: in its upper half, so that the words below can still be read.
+// Where a hand touches a thing of the city, or a piece of the interface: in its upper half, so that the words below can
+// still be read.
 inline glm::vec3 touchPoint(const engine::SceneObject& piece) {
   const auto* rect = piece.get<engine::Rect>();
-  if (!rect) return piece.transform().position();
+  if (!rect) return boardPoint(piece.transform().position());
   const auto corners = rect->corners();
   return glm::mix(corners[0] + corners[3], corners[1] + corners[2], 0.65f) * 0.5f;
 }

@@ -18,7 +18,7 @@ struct QuestHintAction {
   float Y = 0;
   int32_t Z = 0;
   std::string Trigger;   // of the hand's animator, or a function of its components, as the move begins
-  std::string Target;    // a piece of the interface, instead of the board
+  std::string Target;    // by its name, a piece of the interface or a thing of the city, wherever it is
   bool CacheTargetPosition = false;  // where it was found first in this round
 };
 
