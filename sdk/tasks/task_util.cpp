@@ -2,6 +2,7 @@
 
 #include <condition_variable>
 
+#include "base/tasks/thread_queue.h"
 #include "sdk/core/preconditions.h"
 #include "sdk/tasks/logging/type_registry.h"
 
@@ -104,9 +105,12 @@ Task<> TaskUtil::Delay(base::TimeSpan delay, base::CancelToken cancellationToken
   TaskSource<> source;
   const Task<> result = source.task();
   waited.onEnd([waited, source] {
+    const auto end = [waited, source] { detail::finish(source, waited); };
     const auto dispatcher = cachedDispatcher();  // perhaps another one by now
-    if (!dispatcher || dispatcher->IsDisposed()) return detail::finish(source, waited);
-    dispatcher->Invoke([waited, source] { detail::finish(source, waited); });
+    if (dispatcher && !dispatcher->IsDisposed()) return dispatcher->Invoke(end);
+    // Whoever waits may outlive the dispatcher, but never leaves the thread to which he belongs.
+    if (base::MainThread::exists() && !base::MainThread::isCurrent()) return base::MainThread::post(end);
+    end();
   });
   return result;
 }

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "backend/services/table.h"
+#include "base/tasks/clock.h"
 
 namespace backend {
 namespace {
@@ -38,6 +39,8 @@ class Line {
 };
 
 TEST(Realtime, ReachesTwoThousandPlayers) {
+  const auto clock = std::make_shared<base::ManualClock>();  // or on a busy machine the first are silent for too long
+  const base::Hold held = base::useClock(clock);
   Backend backend({}, allServices());
   Realtime& realtime = *backend.find<Realtime>();
   std::vector<std::string> players;
@@ -50,6 +53,7 @@ TEST(Realtime, ReachesTwoThousandPlayers) {
     for (const std::string& player : players) backend.tokens().allow("t" + player, player);
   });
   for (const std::string& player : players) {
+    clock->advance(0.001);
     lines.push_back(std::make_unique<Line>(realtime.port()));
     lines.back()->say(session(player));
     ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);

@@ -4,7 +4,7 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
-#include "tests/kit/connection/connection.h"
+#include "base/tasks/thread_queue.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk {
@@ -12,6 +12,7 @@ namespace {
 
 struct TheSdk : testing::Test {
   TheSdk() {
+    base::MainThread::adopt();
     settings.AppId = "1";
     settings.AppVersion = "2.0";
     settings.CommonSettings.ConsoleLoggingMatchPattern.reset();
@@ -19,12 +20,15 @@ struct TheSdk : testing::Test {
     settings.CommonSettings.OverrideThreadDispatcher = dispatcher;
     settings.AuthenticationFlow.HandleFrictionlessRecovery = nullptr;
   }
-  ~TheSdk() override { FeaturesEnabledSwitch::Current() = {}; }
+  ~TheSdk() override {
+    FeaturesEnabledSwitch::Current() = {};
+    base::MainThread::queue()->clear();
+  }
 
   template <class Until>
   void run(Until until) {
     while (!until()) {
-      kit::Connection::queue->run();
+      base::MainThread::queue()->run();
       dispatcher->Update();
       std::this_thread::yield();
     }

@@ -70,6 +70,15 @@ TEST_F(TaskUtils, DelayEndsOnTheDispatcherOfThatMoment) {
   EXPECT_TRUE(delay.done());
 }
 
+TEST_F(TaskUtils, DelayOutlivesItsDispatcherButKeepsToTheMainThread) {
+  const auto delay = TaskUtil::Delay(TimeSpan::seconds(5), {}, std::make_shared<ManualThreadDispatcher>(false));
+  TaskUtil::Cleanup();
+  std::thread([&] { clock_->advance(5); }).join();
+  EXPECT_FALSE(delay.ended());
+  base::MainThread::queue()->run();
+  EXPECT_TRUE(delay.done());
+}
+
 TEST_F(TaskUtils, NothingThatWaitedRunsAfterTheEnd) {
   TaskSource<> first;
   int runs = 0;

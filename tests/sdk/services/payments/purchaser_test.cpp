@@ -5,6 +5,8 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "base/io/http.h"
+#include "base/tasks/clock.h"
 #include "sdk/services/payments/purchaser/purchaser.h"
 #include "sdk/services/payments/stores/simulation_store.h"
 #include "sdk/services/payments/validation/receipt_lookup.h"
@@ -259,6 +261,8 @@ TEST_F(Purchases, WaitForWhoeverGrantsThem) {
   const base::TempFolder folder;
   Settings.StoreOverride = Store::Simulator;
   Settings.Folder = folder.path();
+  const auto clock = std::make_shared<base::ManualClock>();
+  const base::Hold held = base::useClock(clock);
   kit::Connection line(backend.url());
   line.login("anna", anna_);
   std::optional<InAppPurchaser> purchaser;
@@ -270,7 +274,12 @@ TEST_F(Purchases, WaitForWhoeverGrantsThem) {
           steps.insert(count.phylum.value_or(""));
         }});
   };
-  const auto until = [&](const auto& reached) { kit::waitUntil(reached, [&] { line.step(); }); };
+  const auto until = [&](const auto& reached) {
+    kit::waitUntil(reached, [&] {
+      line.step();
+      if (base::httpUnderWay() == 0) clock->advance(0.001);  // or a busy machine answers too late
+    });
+  };
   start();
   LogExceptions(purchaser->Purchase(PurchaseRequest(kGems)));
   until([&] { return steps.contains("complete_queued"); });

@@ -7,6 +7,7 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 #include "sdk/services/track/package.h"
 #include "tests/kit/connection/connection.h"
 
@@ -54,6 +55,8 @@ class Tracking : public testing::Test {
     return found;
   }
 
+  // It stands still: however busy the machine, no answer comes too late.
+  const base::Hold clock = base::useClock(std::make_shared<base::ManualClock>());
   backend::Backend backend{backend::Options{}, backend::allServices()};
   base::TempFolder folder;
   InMemoryPreferences preferences;
