@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "app/product.h"
+#include "app/rehearsal/mayor.h"
 #include "app/rehearsal/moments.h"
 #include "base/data/random.h"
 #include "base/error/error.h"
@@ -385,6 +386,24 @@ void Player::agree() {
   throw base::BadOperation("the services hold another city");
 }
 
+// Plays on until the story has come so far. When nothing comes of it for a while, he goes home and looks again later.
+void Player::follow(const std::string& quest, double seconds) {
+  constexpr double kPatience = 15 * 60, kAway = 3 * 3600;
+  Mayor mayor([this](const Step& step) { does(step); });
+  const auto now = [this] { return clock_->steady(); };
+  const auto ends = now() + base::TimeSpan::exact(seconds);
+  auto since = now();
+  for (std::string told; !Mayor::HasComeTo(quest);) {
+    if (now() > ends) throw base::BadOperation("he has only come to " + told);
+    if (told != Mayor::Quest()) told = Mayor::Quest(), since = now();
+    if (now() > since + base::TimeSpan::exact(kPatience)) {
+      leaveFor(kAway);
+      since = now();
+    }
+    mayor.Act();
+  }
+}
+
 void Player::does(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "listen") {
@@ -466,6 +485,8 @@ void Player::does(const Step& step) {
     agree();
   } else if (verb == "romp") {
     romp(readSeconds(word(step, 0)), step.words.size() > 1 ? std::stoull(word(step, 1)) : kLuck);
+  } else if (verb == "follow") {
+    follow(word(step, 0), readSeconds(word(step, 1)));
   } else if (verb == "wait") {
     pass(readSeconds(word(step, 0)));
   } else if (verb == "await") {

@@ -59,6 +59,7 @@ class Player {
 
   void does(const Step& step);
   void hearOut();
+  void follow(const std::string& quest, double seconds);
   void frame(double seconds = 1.0 / 60, bool drawn = false);
   void pass(double seconds);
   void leaveFor(double seconds);

@@ -14,9 +14,11 @@
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/hud/hud_panels.h"
 #include "game/ui/hud/hud_tween.h"
 #include "game/ui/inspect/show.h"
 #include "game/ui/merge/show.h"
+#include "game/ui/quests/advisor.h"
 #include "game/ui/quests/daily_tasks.h"
 #include "game/ui/quests/project_books.h"
 #include "game/ui/quests/quest_card.h"
@@ -119,6 +121,25 @@ TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
   end = before;
+}
+
+// In passing, above the city, and gone again before the card comes.
+TEST_F(Quests, SomebodyMaySpeakInPassing) {
+  auto& beginning = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest002"))->Intro;
+  const auto before = std::exchange(beginning, {{ProtoQuestSequenceType::ADVISOR_POP_OPEN, "", 2, {}},
+                                                {ProtoQuestSequenceType::ADVISOR_POP_CLOSE, "", 0, {}},
+                                                {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}});
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "AdvisorPopPanel"; }));
+  const auto* speech = HUDPanels::Instance()->Find("AdvisorPopPanel")->object().below<AdvisorPopViewModel>();
+  ASSERT_TRUE(speech);
+  EXPECT_EQ(speech->Text(), "Quest002_intro");
+  EXPECT_EQ(speech->AdvisorName(), "AdvisorFern_name");
+  ASSERT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
+  EXPECT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "CityPanel"; }));
+  beginning = before;
 }
 
 // A beginning may take its time, but not the player's: it goes on at once when he has done what it asks for.

@@ -1,0 +1,261 @@
+#include "app/rehearsal/mayor.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "base/error/error.h"
+#include "base/tasks/clock.h"
+#include "base/text/text.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/quest.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace app {
+
+using namespace game;
+
+// ---- what he sees --------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
+
+GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
+PlayerBlob& save() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
+const IProtoDatabase& db() { return *ModelRoot::Instance().ProtoDB; }
+int32_t coins() { return board().GetInventoryObservable("Coin").Value(); }
+
+std::string at(TileCoordinates tile) { return "@" + std::to_string(tile.x) + "," + std::to_string(tile.y); }
+std::string at(int32_t tile) { return at(TileCoordinates(tile)); }
+
+bool isFree(int32_t tile) {
+  return board().empty.contains(tile) && ModelRoot::Instance().LandSubdivisionSystem->IsUnlocked(tile);
+}
+bool nearRoad(int32_t tile) {
+  return std::ranges::any_of(TileCoordinates::CardinalNeighbors,
+                             [&](TileCoordinates step) { return board().IsRoad(TileCoordinates(tile) + step); });
+}
+
+// Where a road would open the most land.
+std::optional<int32_t> wayOn() {
+  std::optional<int32_t> best;
+  int32_t most = 0;
+  for (const int32_t plot : board().empty) {
+    if (!isFree(plot) || !nearRoad(plot)) continue;
+    int32_t land = 0;
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
+      const int32_t next = (TileCoordinates(plot) + step).index;
+      land += isFree(next) && !nearRoad(next);
+    }
+    if (land > most) best = plot, most = land;
+  }
+  return best;
+}
+
+// Beside a road, as near to the middle of the village as there is one. The way to new land stays free.
+std::optional<int32_t> plot() {
+  const auto far = [](int32_t tile) { return std::abs(TileCoordinates(tile).x + 4) + std::abs(TileCoordinates(tile).y - 1); };
+  const std::optional<int32_t> way = wayOn();
+  std::optional<int32_t> best;
+  for (const int32_t one : board().empty) {
+    if (isFree(one) && nearRoad(one) && one != way && (!best || far(one) < far(*best))) best = one;
+  }
+  return best;
+}
+
+std::string toolOf(ZoneType zone) {
+  const std::string name = base::nameOf(zone);
+  return "Tools/" + name.substr(0, 1) + base::lowerInvariant(name.substr(1));
+}
+
+}  // namespace
+
+std::string Mayor::Quest() {
+  const ProtoQuest* now = QuestHelper::GetQuest(save(), db());
+  return now ? now->id : "";
+}
+
+bool Mayor::HasComeTo(const std::string& quest) {
+  const auto quests = db().GetDataByType<ProtoQuest>();
+  const std::string now = Quest();
+  const ProtoQuest* one = quests.find(quest);
+  if (!one) throw base::BadFormat("there is no quest " + quest);
+  while (one && one->id != now) one = quests.find(one->nextQuestId);
+  return one || now.empty();
+}
+
+// ---- what he does --------------------------------------------------------------------------------------------------
+
+bool Mayor::does(const std::string& steps) {
+  std::istringstream all(steps);
+  for (std::string one; std::getline(all, one, ';');) {
+    Step step;
+    std::istringstream words(one);
+    words >> step.verb;
+    for (std::string word; words >> word;) {
+      const bool quoted = word.front() == '"';
+      for (std::string more; quoted && word.back() != '"' && words >> more;) word += " " + more;
+      step.words.push_back({quoted ? word.substr(1, word.size() - 2) : word, quoted});
+    }
+    try {
+      hand_(step);
+    } catch (const base::BadOperation&) {
+      return false;
+    } catch (const base::NotFound&) {
+      return false;
+    }
+  }
+  return true;
+}
+
+void Mayor::Act() {
+  leaveScreens();
+  if (fetch() || placeGift() || openBook(true) || followQuest()) return;
+  for (const ZoneType zone : kZones) {
+    if (build(zone)) return;
+  }
+  for (const ZoneType zone : kZones) {
+    if (merge(zone)) return;
+  }
+  does("wait 21s");
+}
+
+void Mayor::leaveScreens() {
+  for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
+    const GameController* top = ToDoList::Instance().Controller();
+    const std::string name = top ? top->Name() : "";
+    does(name == "BuildAll" ? "tap Tools/Leave; wait 1s; try tap \"Drop them\"" : "back");
+    does("wait 1s");
+  }
+}
+
+// Gifts that want to be unwrapped, and what waits on the roofs.
+bool Mayor::fetch() {
+  for (const int32_t site : board().constructing.items()) {
+    const TilePtr tile = board().Get(site);
+    const bool ready = tile && tile->ConstructionTime <= base::OffsetDate::utc(base::utcNow());
+    if (ready && tries("unwrap " + at(site), 4)) return does("tap " + at(site) + "; wait 2s");
+  }
+  for (const auto& [tile, held] : board().City()->TapToCollect) {
+    if (!held->Payload.empty() && tries("fetch " + at(tile), 200)) return does("tap " + at(tile) + "; wait 1s");
+  }
+  return false;
+}
+
+bool Mayor::placeGift() {
+  for (const auto& [id, owned] : save().Storage.Items()) {
+    if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !tries("place " + id, 6)) continue;
+    const auto place = board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), -4, 1);
+    if (place)
+      return does("look " + at(*place) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " + at(*place) +
+                  "; wait 1s; tap Confirm; wait 2s");
+  }
+  return false;
+}
+
+bool Mayor::openBook(bool onlyReady) {
+  if (save().Flags.Items().valueOr("jobs", 0) < 1) return false;
+  for (const char* color : {"Yellow", "Green", "Pink", "Violet", "White"}) {
+    const auto* book = ModelRoot::Instance().ProjectMonitoringSystem->GetProgress(std::string("Schedule") + color);
+    if (!book || book->State == ProjectScheduleState::LOCKED || book->State == ProjectScheduleState::ALL_COMPLETE) continue;
+    const bool ready = book->Current >= book->Max && book->MeetsGoldRequirement;
+    if (ready || !onlyReady) return does(std::string("tap Cards/") + color + "; wait 1.5s; try tap Buy; wait 3s");
+  }
+  return false;
+}
+
+bool Mayor::playBall() {
+  const auto stadium = board().TryFindBuilding("BuildingStadiumSoccer");
+  if (!stadium || !does("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap \"Play\"; wait 2s")) return false;
+  while (engine::World::current().find("Evening") && tries("ball", 99))
+    does("try tap Evening; wait 13s; try tap \"Once more\"; try tap \"Into the purse\"; wait 2s");
+  return true;
+}
+
+bool Mayor::layRoad(int32_t pieces) {
+  if (!wayOn()) return makeWay();
+  for (int32_t i = 0; i < pieces; ++i) {
+    const auto way = wayOn();
+    if (!way || !does("tap Build; tap Tools/Road; tap " + at(*way) + "; tap Tools/Apply; wait 1.5s")) return i > 0;
+  }
+  return true;
+}
+
+// Where houses stand in the way to free land, one of them is carried aside.
+bool Mayor::makeWay() {
+  for (const int32_t street : board().roads) {
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
+      const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;
+      const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
+      const TilePtr stands = board().Get(house);
+      if (!stands || !isBuilt(*stands) || stands->ZoneType(db()) != ZoneType::HOME) continue;
+      if (isFree(behind.index) && isFree(aside.index) && tries("move " + at(house), 3))
+        return does("carry " + at(house) + " " + at(aside) + "; wait 2s");
+    }
+  }
+  return false;
+}
+
+bool Mayor::build(Zone zone) {
+  const bool room = board().GetZoneLimit(zone) > board().GetZoneCount(zone);
+  if (!room || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
+  const std::optional<int32_t> place = plot();
+  if (!place) return layRoad(2);
+  return does("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*place) + "; tap Tools/Apply; wait 2s");
+}
+
+// The twins that stand nearest to each other.
+bool Mayor::merge(Zone zone) {
+  if (board().MergeCap() < 2) return false;
+  std::string best;
+  int least = 99;
+  for (const ProtoBuilding& kind : db().GetDataByType<ProtoBuilding>()) {
+    const bool merges = kind.ZoneData && kind.ZoneData->Type == zone && !kind.ConstructionData.UpgradeTo.empty();
+    const TileSet* twins = merges ? board().GetTilesById(kind.id) : nullptr;
+    if (!twins || kind.GetUpgradeCost(db(), save()) > coins()) continue;
+    for (const int32_t one : *twins) {
+      for (const int32_t other : *twins) {
+        const TileCoordinates away = TileCoordinates(one) - TileCoordinates(other);
+        const int far = std::abs(away.x) + std::abs(away.y);
+        const std::string carry = "carry " + at(one) + " " + at(other);
+        if (one == other || far >= least || !isBuilt(*board().Get(one)) || !isBuilt(*board().Get(other)) || tried_[carry] > 2) continue;
+        best = carry, least = far;
+      }
+    }
+  }
+  return !best.empty() && tries(best, 3) && does("pinch 0.6; " + best + "; wait 4s");
+}
+
+bool Mayor::followQuest() {
+  const ProtoQuest* quest = QuestHelper::GetQuest(save(), db());
+  if (!quest) return false;
+  switch (quest->goalType) {
+    case QuestGoalType::BUILD: {
+      const ProtoBuilding& wanted = ProtoBuilding::Find(db(), quest->goalTileId);
+      const ZoneType zone = wanted.ZoneData ? wanted.ZoneData->Type : ZoneType::EMPTY;
+      if (std::ranges::any_of(board().constructing.items(), [&](int32_t site) { return board().Get(site)->Id == wanted.id; }))
+        return does("wait 21s");
+      if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
+      if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // a gift
+      return (!wanted.ConstructionData.UpgradeFrom.empty() && merge(zone)) || build(zone);
+    }
+    case QuestGoalType::MERGE_ZONE:
+      return merge(quest->GoalZoneType) || build(quest->GoalZoneType);
+    case QuestGoalType::PROJECT_VIEW:
+      return openBook(false);
+    case QuestGoalType::MINIGAME:
+      return playBall();
+    default:
+      return false;  // comes with time
+  }
+}
+
+}  // namespace app

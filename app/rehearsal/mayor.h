@@ -1,0 +1,43 @@
+// Follows the story with fingers of his own: he looks at the city as a person would, and does what comes next. So a whole
+// evening is rehearsed that nobody could write down step by step.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+
+#include "app/rehearsal/script.h"
+#include "game/data/records/zones.h"
+
+namespace app {
+
+class Mayor {
+ public:
+  // The hand does one step of a script, and throws what it cannot do.
+  explicit Mayor(std::function<void(const Step&)> hand) : hand_(std::move(hand)) {}
+
+  static std::string Quest();                       // that he is asked for now; empty behind the last
+  static bool HasComeTo(const std::string& quest);  // or beyond
+  void Act();                                       // one deed, or he waits a moment
+
+ private:
+  using Zone = game::ZoneType;
+  bool does(const std::string& steps);  // one after the other, apart by ";", as long as they can be done
+  bool tries(const std::string& deed, int times) { return tried_[deed]++ < times; }
+
+  void leaveScreens();
+  bool fetch();
+  bool placeGift();
+  bool openBook(bool onlyReady);
+  bool playBall();
+  bool layRoad(int32_t pieces);
+  bool makeWay();
+  bool build(Zone zone);
+  bool merge(Zone zone);
+  bool followQuest();
+
+  const std::function<void(const Step&)> hand_;
+  std::map<std::string, int> tried_;  // what never works is given up
+};
+
+}  // namespace app
