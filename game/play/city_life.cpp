@@ -79,6 +79,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   if (!citizen || citizen->IsPicked() == marked_.contains(&*agent)) return;
   if (!citizen->IsPicked()) {
     marked_.erase(&*agent);
+    if (auto* mover = shown.get<Mover>()) mover->Touch(agent->TapSound());  // off he goes
     return GuitarPick::Kill(shown);
   }
   marked_.insert(&*agent);
@@ -149,6 +150,8 @@ bool CityLife::Tap(const engine::Camera& eye, const glm::vec2& point) {
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
     const auto shown = agents_.find(&*agent);
     if (shown == agents_.end() || !shown->second || !shown->second->active()) continue;
+    const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
+    if (citizen && citizen->IsRunning()) continue;  // he has no time
     const glm::vec3 at = eye.worldToScreen(shown->second->transform().position() + glm::vec3(0, kMiddle, 0));
     const float away = glm::distance(glm::vec2(at), point);
     if (at.z > 0 && away < least) least = away, nearest = agent;

@@ -28,6 +28,7 @@ class Citizen final : public Agent {
   base::Event<> ActionsChanged;
 
   void Reroute(game::Route route);  // he runs
+  bool IsRunning() const { return running_; }
 
   bool ShouldDelaySpawn() const override;
   bool ShouldCull() const override { return false; }

@@ -24,7 +24,7 @@ constexpr float kNear = 1.3f;  // of the whole zoom
 class CitizenInspectController final : public InspectScreen {
  public:
   CitizenInspectController(ModelRoot& root, std::shared_ptr<Citizen> hero)
-      : InspectScreen(root, "CitizenInspect", {"BuildButton", "TeamButton", "DynamicQuestButton"}, "_"),
+      : InspectScreen(root, "CitizenInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}, "_"),
         hero_(std::move(hero)) {}
 
  private:

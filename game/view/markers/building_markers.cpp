@@ -9,6 +9,7 @@
 #include "game/shell/model_root.h"
 #include "game/view/markers/collect_marker.h"
 #include "game/view/markers/guitar_pick.h"
+#include "game/view/markers/makes_room.h"
 #include "game/view/markers/tap_target.h"
 
 namespace game {
@@ -113,6 +114,7 @@ void BuildingMarkers::Dismiss(TileCoordinates tile) {
 
 void registerMarkerTypes() {
   engine::registerComponent<GuitarPick>();
+  engine::registerComponent<MakesRoom>();
   engine::registerComponent<BuildingMarkers>();
   engine::registerComponent<TapTarget>();
   registerCollectMarker();

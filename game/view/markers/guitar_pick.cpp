@@ -10,6 +10,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/markers/makes_room.h"
 
 namespace game {
 
@@ -61,7 +62,8 @@ void GuitarPick::LateTick() {
   const float zoom = eye ? eye->Zoom.Value() + eye->ExtraZoom.Value() : 1;
   const float share = scaleCurve.empty() ? std::clamp(zoom, 0.0f, 1.0f) : scaleCurve.at(zoom);
   const float scale = MinZoomScale + (MaxZoomScale - MinZoomScale) * share;
-  transform().setLocalScale(glm::vec3(scale));
+  scale_ = scale;
+  transform().setLocalScale(glm::vec3(scale * Room));
   if (KeepsInside.x > 0) {
     const glm::vec2 low(context.UICamera->viewportToWorld({0, 0, 0})), high(context.UICamera->viewportToWorld({1, 1, 0}));
     const glm::vec2 room = KeepsInside * scale;
@@ -74,10 +76,11 @@ void GuitarPick::LateTick() {
 
   if (!Content) return;
   const GameController* top = ToDoList::Instance().Controller();
-  const bool shown = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
+  wanted_ = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
+  const bool shown = wanted_ && Room > 0;
   if (Content->activeSelf() != shown) Content->setActive(shown);
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
-  if (!shown) OnHidden.raise();
+  if (!wanted_) OnHidden.raise();
 }
 
 // The nearest is drawn last. Each moves itself one step at most before those that are farther, so they settle in a few
@@ -92,9 +95,12 @@ void GuitarPick::orderAmongSiblings() {
 }
 
 void GuitarPick::OnPointerClicked(engine::PointerEvent& event) {
-  if (!Owner) return;
-  engine::eachWithRole<engine::IClickHandler>(*Owner,
-                                              [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });
+  const auto* others = object().get<MakesRoom>();
+  const auto too = others ? others->SpeaksFor() : std::vector<engine::Ref<GuitarPick>>();
+  if (Owner)
+    engine::eachWithRole<engine::IClickHandler>(*Owner, [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });
+  for (const auto& other : too)
+    if (other) other->OnPointerClicked(event);
 }
 
 }  // namespace game

@@ -32,6 +32,10 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
   engine::Ref<engine::SceneObject> Follow, Owner;
   std::function<bool()> isVisible;  // none: always
   base::Event<> OnHidden;           // in each frame that it is
+  float Room = 1;                   // of its size; nothing of it is left at 0
+  bool IsWanted() const { return wanted_; }  // it is to be seen, if there is room
+  float Depth() const { return depth_; }
+  float FullScale() const { return scale_; }
   void SetLayer(const GameController& screen) { screens_.insert(&screen); }
 
   static GuitarPick& Spawn(std::string_view dialogId);  // the record names the template; throws NotFound
@@ -47,7 +51,8 @@ class GuitarPick final : public engine::Component, public engine::IClickHandler 
  private:
   void orderAmongSiblings();
   std::set<const GameController*> screens_;
-  float depth_ = 0;
+  float depth_ = 0, scale_ = 1;
+  bool wanted_ = false;
 };
 
 }  // namespace game

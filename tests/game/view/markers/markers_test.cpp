@@ -3,12 +3,14 @@
 
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
+#include "engine/ui/label.h"
 #include "game/city/city_systems.h"
 #include "game/city/complaints/complaint_system.h"
 #include "game/data/save/player_records.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/board/gameboard_input_system.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/markers/guitar_pick.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -87,6 +89,40 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   ASSERT_EQ(shown(), bubble);
   root->GameboardInputSystem->OnPickedUp.raise(TileCoordinates(home));  // lifting it takes them, too
   EXPECT_EQ(shown().size(), 0u);
+}
+
+// From far above, bubbles of neighbours would cover each other: one speaks for all, and a complaint goes first.
+TEST_F(Markers, BubblesMakeRoomForEachOther) {
+  GameboardModel& board = *root->GameboardModel;
+  const TileCoordinates home(aHome());
+  const TileCoordinates neighbours[] = {home, home + TileCoordinates(1, 0), home + TileCoordinates(0, 1)};
+  for (const TileCoordinates tile : neighbours) board.GetTapToCollectObservable(tile.index).Set("Coin", 12);
+  const auto seen = [&](float zoom) {
+    root->GameboardCameraSystem->Zoom.SetValue(zoom);
+    stage.frames(60);
+    std::vector<const GuitarPick*> visible;
+    for (const GuitarPick* pick : engine::World::current().all<GuitarPick>())
+      if (pick->Content->activeSelf()) visible.push_back(pick);
+    return visible;
+  };
+  EXPECT_EQ(seen(1).size(), 3u);
+  ASSERT_EQ(seen(0).size(), 1u);
+  const engine::SceneObject* number = seen(0).front()->object().find("Face/Others");
+  ASSERT_TRUE(number && number->activeSelf());
+  EXPECT_EQ(number->below<engine::Label>()->text(), "3");
+
+  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
+  const TileCoordinates sad = home + TileCoordinates(1, 1);
+  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(sad.index);
+  ASSERT_EQ(seen(0).size(), 1u);
+  EXPECT_EQ(seen(0).front()->object().name(), "ComplaintGuitarPickHappiness");
+  root->City->ComplaintSystemHappiness->CloseComplaint.raise(sad.index);
+
+  ASSERT_EQ(seen(0).size(), 1u);
+  engine::PointerEvent event;
+  const_cast<GuitarPick*>(seen(0).front())->OnPointerClicked(event);
+  stage.frames(2);
+  EXPECT_EQ(seen(0).size(), 0u) << "its tap was for all";
 }
 
 }  // namespace
