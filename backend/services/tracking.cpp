@@ -90,7 +90,7 @@ class Tracking : public Service {
     return true;
   }
 
-  static constexpr size_t kRemembered = 100'000;
+  static constexpr size_t kRemembered = 10'000;
   std::unordered_set<std::string> known_;
   std::deque<std::string> order_;
   Backend& backend_;
