@@ -11,14 +11,15 @@ namespace app {
 
 const char* const kHelp =
     "play [options]\n"
-    "  --size 540x960    of the window\n"
-    "  --offscreen       draw without a display\n"
-    "  --frames N        leave after so many frames\n"
-    "  --fingers FILE    touches, line by line: \"12 down 540 900\"\n"
-    "  --picture FILE    keep the last frame as a PNG picture\n"
-    "  --content FOLDER  content that goes before what is built in\n"
-    "  --release FOLDER  a newer release for the content host, to see it arrive\n"
-    "  --data FOLDER     where the player's files lie\n";
+    "  --size 540x960      of the window\n"
+    "  --offscreen         draw without a display\n"
+    "  --frames N          leave after so many frames\n"
+    "  --fingers FILE      touches, line by line: \"12 down 540 900\"\n"
+    "  --picture FILE      keep the last frame as a PNG picture\n"
+    "  --content FOLDER    content that goes before what is built in\n"
+    "  --release FOLDER    a newer release for the content host, to see it arrive\n"
+    "  --experiments FILE  what the services try out on players, see content/records/experiments.json\n"
+    "  --data FOLDER       where the player's files lie\n";
 
 static std::string playersFolder() {
   const char* data = std::getenv("XDG_DATA_HOME");
@@ -65,6 +66,8 @@ Options readOptions(int count, char** words) {
       options.contentFolders.insert(options.contentFolders.begin(), value);
     } else if (option == "--release") {
       options.release = value;
+    } else if (option == "--experiments") {
+      options.experiments = value;
     } else if (option == "--data") {
       options.dataFolder = value;
     } else if (option == "--size") {

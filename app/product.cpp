@@ -2,6 +2,7 @@
 
 #include "app/services.h"
 #include "backend/players/accounts.h"
+#include "backend/players/players.h"
 #include "base/io/files.h"
 #include "game/entry/game_component.h"
 #include "game/entry/types.h"
@@ -39,6 +40,16 @@ void Product::cutOff(bool off) const {
   if (!parts_->services) return;
   parts_->services->backend.refuse(off);
   if (off) parts_->services->backend.fault("realtime", "drop");  // the line that is open already
+}
+void Product::disturb(const std::string& service, const std::string& fault, int times) const {
+  if (parts_->services) parts_->services->backend.fault(service, fault, times);
+}
+std::string Product::keptSave(const std::string& player) const {
+  std::string save;
+  if (!parts_->services) return save;
+  backend::Backend& backend = parts_->services->backend;
+  backend.loop().call([&] { save = backend.find<backend::Players>()->save(sdk::Pid(player)).User.value_or(""); });
+  return save;
 }
 bool Product::playable() const {
   const game::GameComponent* game = game::GameComponent::Instance();

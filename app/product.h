@@ -16,6 +16,8 @@ class Product {
   bool playable() const;  // the player has his city
   std::string codeFor(const std::string& address) const;  // as a new letter would bring it; empty without services
   void cutOff(bool off) const;                            // the services cannot be reached
+  void disturb(const std::string& service, const std::string& fault, int times) const;  // see backend/front/faults.h
+  std::string keptSave(const std::string& player) const;  // as the services have it
 
  private:
   struct Parts;

@@ -13,10 +13,11 @@ Services::Services(backend::Options options)
 std::unique_ptr<Services> startServices(const Options& game, const std::string& content) {
   try {
     backend::Options options;
-    options.folder = base::joinPath(game.dataFolder, "services");
+    options.folder = game.services.empty() ? base::joinPath(game.dataFolder, "services") : game.services;
     const std::string& release = game.release.empty() ? content : game.release;
     options.definitions = base::joinPath(release, "data/game.protodb");
     options.content = base::joinPath(release, "packaged");
+    options.experiments = game.experiments;
     options.restored = true;  // its files are the player's own: he may delete them, or bring old ones back
     return std::make_unique<Services>(std::move(options));
   } catch (const base::Error& error) {

@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstring>
 #include <iostream>
 #include <new>
@@ -18,9 +19,14 @@ namespace {
 
 enum Exit { kEnded = 0, kFailed = 1, kAgain = 10 };
 
-int live(const app::Options& options, const std::string& content, const app::Player::Look& look,
+int live(app::Options options, const std::string& content, const app::Player::Look& look,
          const std::vector<app::Step>& script, app::Player::Life& life) {
   try {
+    if (life.phone > 0) {
+      options.services = base::joinPath(options.dataFolder, "services");
+      options.dataFolder = base::joinPath(options.dataFolder, "phone" + std::to_string(life.phone));
+      base::makeFolder(options.dataFolder);
+    }
     app::Player player(options, content, look, life);
     const auto end = player.play(script);
     std::cout.flush();
@@ -32,8 +38,27 @@ int live(const app::Options& options, const std::string& content, const app::Pla
   }
 }
 
+// What tells of a line that the script has cut.
+bool tellsOfTheLine(std::string_view text) {
+  return text.starts_with("E Pull: exception: Init failed") || text.starts_with("EndConnect thrown an exception");
+}
+
+bool isError(std::string_view line, bool lineCut) {
+  constexpr std::string_view kHead = "] ERROR: ";
+  bool told = line.starts_with("ERROR") || line.starts_with("E ") ||
+              line.find("is missing; a stand-in is shown") != line.npos;
+  if (const size_t head = line.find(kHead); head != line.npos) {
+    if (line.find("[Qorvane.Qdk.Services.Log") != line.npos) return false;  // it cannot be sent offline
+    // An operation on the save writes one entry, with a level in front of each of its lines.
+    const bool ofSave = line.find("[game.ClientTransactionProcessor") != line.npos;
+    line.remove_prefix(head + kHead.size());
+    told = !ofSave || line.size() < 2 || line[1] != ' ' || line[0] == 'E';
+  }
+  return told && !(lineCut && tellsOfTheLine(line));
+}
+
 // Passes on what the game writes, and counts its errors.
-int listen(int from) {
+int listen(int from, bool lineCut) {
   int errors = 0;
   std::string line;
   char bytes[4096];
@@ -43,9 +68,7 @@ int listen(int from) {
         line += byte;
         continue;
       }
-      const bool ofTheLog = line.find("[Qorvane.Qdk.Services.Log") != std::string::npos;  // it cannot be sent offline
-      errors += (line.find("] ERROR: ") != std::string::npos && !ofTheLog) || line.find("ERROR") == 0 ||
-                line.find("is missing; a stand-in is shown") != std::string::npos;
+      errors += isError(line, lineCut);
       std::cout << line << "\n";
       line.clear();
     }
@@ -81,6 +104,8 @@ int main(int count, char** words) {
     const app::Options options = app::readOptions(static_cast<int>(rest.size()), rest.data());
     const std::string content = app::contentFolder(words[0]);
     const std::vector<app::Step> script = app::readScript(file);
+    const bool lineCut = std::ranges::any_of(
+        script, [](const app::Step& step) { return step.verb == "offline" || step.verb == "fault"; });
     if (!look.pictures.empty()) base::makeFolder(look.pictures);
 
     void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -101,7 +126,7 @@ int main(int count, char** words) {
         std::exit(code);
       }
       close(pipes[1]);
-      const int errors = listen(pipes[0]);
+      const int errors = listen(pipes[0], lineCut);
       close(pipes[0]);
       int status = 0;
       waitpid(child, &status, 0);

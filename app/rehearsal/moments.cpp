@@ -75,6 +75,7 @@ void showMoment(const std::string& name) {
       {"Points", [] { ShowDiagram("EP"); }},
       {"Fair", [] { ShowMinigameConfirm("Pachinko", [] {}); }},
       {"Offline", [] { ShowOfflineUnless(false); }},
+      {"CityReturned", ShowCityReturned},
       {"SaveMended", ShowSaveMended},
       {"SaveLost", ShowSaveLost},
       {"AccountLost", [] { ShowAccountLost([] {}); }},

@@ -16,14 +16,19 @@
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/scene/layers.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/client_packages.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/consent.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/quests/quest_card.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/performance/frame_rate.h"
@@ -41,13 +46,14 @@ struct Left : base::Error {  // the game has been asked to end
 
 constexpr double kPatience = 5;  // seconds of the game
 constexpr uint64_t kLuck = 7;    // the same in every rehearsal
+constexpr const char* kEdge = "the edge of the screen";
 
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
 
 glm::vec2 middleOf(const engine::Rect& rect) {
   const engine::Box box = rect.box();
   const glm::vec3 middle = rect.transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
-  return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
+  return engine::cameraOf(rect.object())->worldToScreen(middle);
 }
 
 const std::string& word(const Step& step, size_t index) {
@@ -70,6 +76,7 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   if (look.notch > 0) engine::screen().setInsets({0, look.notch / 3, 0, look.notch});
   if (!look.words.empty()) words_.emplace(look.words, content);
   product_ = std::make_unique<Product>(run_.app(), options, content);
+  if (life.offline) product_->cutOff(true);
 }
 
 Player::~Player() = default;
@@ -95,6 +102,7 @@ void Player::pass(double seconds) {
 // The game lies in the background meanwhile.
 void Player::leaveFor(double seconds) {
   run_.app().pause(true);
+  base::awaitQuiet();  // what it still sends arrives
   clock_->advance(seconds);
   run_.app().pause(false);
   pass(0.1);
@@ -155,7 +163,7 @@ Player::Place Player::find(const Step::Word& word, double patience) {
 std::optional<std::string> Player::covered(const Place& place) const {
   const glm::vec2 screen(engine::screenSize());
   if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y)
-    return "the edge of the screen";
+    return kEdge;
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().hits(place.point, hits);
   if (hits.empty()) return std::nullopt;
@@ -193,17 +201,33 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
 }
 
 // Touches the next one that drives by in sight.
-void Player::catchCar() {
-  constexpr double kLongest = 300;
-  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
-    if (!life_.listens) hearOut();
+// A car, or whatever else goes by such a name and never stands still.
+void Player::catchMoving(const std::string& name) {
+  constexpr double kLongest = 600;
+  const auto next = [&]() -> std::optional<Place> {
+    if (!name.empty()) {
+      const auto made = look({name + "(Clone)", false});
+      return made ? made : look({name, false});
+    }
     for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
+      if (agent->Kind() != game::AgentKind::Car || agent->IsHidden()) continue;
       const glm::vec2 at = agent->Sample().position;
       const Place place{engine::Camera::main()->worldToScreen({at.x, 0, at.y})};
-      if (agent->Kind() == game::AgentKind::Car && !agent->IsHidden() && !covered(place)) return tap(place);
+      if (!covered(place)) return place;
     }
+    return std::nullopt;
+  };
+  std::string seen = " comes by";
+  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+    if (!life_.listens) hearOut();
+    const auto place = next();
+    if (!place) continue;
+    const auto above = covered(*place);
+    if (!above) return tap(*place);
+    seen = " comes out from under " + *above;
+    if (*above == kEdge) follow(place->point);
   }
-  throw base::NotFound("no car comes by");
+  throw base::NotFound("no " + (name.empty() ? "car" : name) + seen);
 }
 
 // Two fingers around the middle of the screen.
@@ -280,19 +304,22 @@ void Player::press(engine::Key key) {
   frame();
 }
 
-// Moves the camera by finger until the tile lies where nothing covers it, and so far from the edge: a share of the
-// screen.
+// Moves the camera by finger towards a place that may lie off the screen.
+void Player::follow(glm::vec2 point) {
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f), away = middle - point;
+  const float most = middle.x * 0.8f;
+  const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
+  drag(middle - way / 2.0f, middle + way / 2.0f, 0, 0.5);  // at rest, the city does not glide on
+  pass(0.4);
+}
+
+// Until the tile lies where nothing covers it, and so far from the edge: a share of the screen.
 void Player::bring(const std::string& tile, float edge) {
-  const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f);
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatience);
     const glm::vec2 inside = glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
     if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
-    const glm::vec2 away = middle - place.point;
-    const float most = middle.x * 0.8f;
-    const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
-    drag(middle - way / 2.0f, middle + way / 2.0f, 0, 0.5);  // at rest, the city does not glide on
-    pass(0.4);
+    follow(place.point);
   }
   throw base::BadOperation(tile + " cannot be brought into view");
 }
@@ -344,6 +371,20 @@ void Player::hearOut() {
   }
 }
 
+// Until nothing is left to send, and the services hold the very same save.
+void Player::agree() {
+  constexpr double kLongest = 300;
+  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+    const game::ModelRoot* root = product_->playable() ? game::ModelRoot::Current() : nullptr;
+    if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
+    const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
+    game::PlayerBlob theirs(root->ClientPackages->Pid.Value(), root->ProtoDB, nullptr);
+    theirs.Deserialize(product_->keptSave(root->ClientPackages->Pid.Value().ToString()), false);
+    if (theirs.ComputeChecksum() == ours.ComputeChecksum()) return;
+  }
+  throw base::BadOperation("the services hold another city");
+}
+
 void Player::does(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "listen") {
@@ -376,7 +417,7 @@ void Player::does(const Step& step) {
   } else if (verb == "tap") {
     tap(place(0));
   } else if (verb == "catch") {
-    catchCar();
+    catchMoving(step.words.empty() ? "" : word(step, 0));
   } else if (verb == "drag" || verb == "carry") {
     const Place from = place(0), to = place(1);
     drag(from.point, to.point, verb == "carry" ? 0.6 : 0);
@@ -418,7 +459,11 @@ void Player::does(const Step& step) {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(word(step, 0))});
     frame();
   } else if (verb == "offline" || verb == "online") {
-    product_->cutOff(verb == "offline");
+    product_->cutOff(life_.offline = verb == "offline");
+  } else if (verb == "fault") {
+    product_->disturb(word(step, 0), word(step, 1), step.words.size() > 2 ? std::stoi(word(step, 2)) : 1);
+  } else if (verb == "agree") {
+    agree();
   } else if (verb == "romp") {
     romp(readSeconds(word(step, 0)), step.words.size() > 1 ? std::stoull(word(step, 1)) : kLuck);
   } else if (verb == "wait") {
@@ -454,7 +499,8 @@ void Player::does(const Step& step) {
 Player::End Player::play(const std::vector<Step>& script) {
   while (life_.step < script.size()) {
     const Step& step = script[life_.step++];
-    const bool ends = step.verb == "restart" || step.verb == "kill";
+    const bool ends = step.verb == "restart" || step.verb == "kill" || step.verb == "phone";
+    if (step.verb == "phone") life_.phone = std::stoi(word(step, 0));
     if (ends && !pictures_.empty()) ear_.tell(pictures_);
     if (ends) return step.verb == "kill" ? End::Kill : End::Restart;
     try {

@@ -33,6 +33,8 @@ class Player {
     bool started = false;
     bool listens = false;  // the script itself answers the people of the town
     bool isNew = false;    // he has not agreed to anything yet
+    bool offline = false;  // no phone reaches the services
+    int phone = 0;         // in his hand; each has its own files, the services are the same for all
   };
 
   // How it shall look.
@@ -64,12 +66,14 @@ class Player {
   std::optional<Place> look(const Step::Word& word);    // as it is now
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
+  void follow(glm::vec2 point);
   void bring(const std::string& tile, float edge = 0);
+  void agree();
   void stand(const std::string& building, const std::string& tile);
   void check(const std::string& building, const std::string& tile) const;
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold, double rest = 0);
-  void catchCar();
+  void catchMoving(const std::string& name);
   void pinch(float factor);
   void press(engine::Key key);
   void romp(double seconds, uint64_t luck);

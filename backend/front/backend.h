@@ -83,7 +83,7 @@ class Backend {
   std::vector<base::Value> received(const std::string& service);
 
  private:
-  static constexpr size_t kKeptBytes = 16 << 20;  // for each service
+  static constexpr size_t kKeptBytes = 1 << 20;  // for each service; the game runs for days beside it
   struct Kept {
     std::deque<std::string> records;
     size_t bytes = 0;

@@ -14,7 +14,7 @@ namespace content {
 void checkRecords(const game::ProtoDatabase& db, const base::Value& needed, Faults& faults);
 
 // What the steps of quests and lessons name must be there; so must whoever sets a flag, and whoever waits for it.
-// `readByGame`: flags that the game itself asks for. `pieces`: the names of all widgets in templates.
+// `readByGame`: flags that the game itself asks for. `pieces`: what the objects of templates are called, pieces.h.
 void checkSteps(const game::ProtoDatabase& db, Faults& faults);
 void checkFlags(const game::ProtoDatabase& db, const std::set<std::string>& readByGame, Faults& faults);
 void checkPlaces(const game::ProtoDatabase& db, const std::set<std::string>& pieces, Faults& faults);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "content/tool/check_records.h"
+#include "content/tool/pieces.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
@@ -93,15 +94,10 @@ void checkFlags(const ProtoDatabase& db, const std::set<std::string>& readByGame
   }
 }
 
-// "Tools/Road" is a Road somewhere below Tools.
 void checkPlaces(const ProtoDatabase& db, const std::set<std::string>& pieces, Faults& faults) {
   const auto check = [&](const std::string& id, const char* field, const std::string& path) {
-    for (size_t from = 0; from < path.size();) {
-      const size_t end = std::min(path.find('/', from), path.size());
-      const std::string name = path.substr(from, end - from);
-      if (!pieces.contains(name)) return faults.add(id, field, "no piece of the interface is called \"" + name + "\"");
-      from = end + 1;
-    }
+    if (!path.empty() && !hasPiece(pieces, path))
+      faults.add(id, field, "no piece of the interface is called \"" + path + "\"");
   };
   for (const ProtoQuest& quest : db.GetDataByType<ProtoQuest>())
     for (const ProtoQuestHint& hint : quest.Hints) check(quest.id, "Hints", hint.GameObjectName);

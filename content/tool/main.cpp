@@ -8,6 +8,7 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "content/tool/check_records.h"
+#include "content/tool/pieces.h"
 #include "content/tool/records.h"
 #include "game/data/definitions/proto_database_file.h"
 #include "game/data/records/register_records.h"
@@ -53,27 +54,6 @@ std::set<std::string> stickersIn(const std::string& folder) {
   return names;
 }
 
-void gatherNames(const base::Value& part, std::set<std::string>& names) {
-  if (part.isList()) {
-    for (const base::Value& one : part.asList()) gatherNames(one, names);
-  } else if (part.isMap()) {
-    for (const auto& [key, value] : part.asMap()) {
-      if (key.view() == "name" && value.isText()) names.insert(std::string(value.asText()));
-      gatherNames(value, names);
-    }
-  }
-}
-
-// What the widgets of all templates are called.
-std::set<std::string> piecesIn(const std::string& folder) {
-  std::set<std::string> names;
-  for (const std::string& file : base::listFiles(folder)) {
-    if (file.ends_with(".json")) gatherNames(readSource(base::joinPath(folder, file).c_str()), names);
-  }
-  for (const std::string& inner : base::listFolders(folder)) names.merge(piecesIn(base::joinPath(folder, inner)));
-  return names;
-}
-
 int compile(const char* out, const char* needed, const char* texts, const char* templates, const char* stickers,
             char** sources) {
   content::Faults faults;
@@ -90,7 +70,7 @@ int compile(const char* out, const char* needed, const char* texts, const char* 
     for (const base::Value& flag : asked["flags"].asList()) flags.insert(std::string(flag.asText()));
     content::checkRecords(db, asked, faults);
     content::checkFlags(db, flags, faults);
-    content::checkPlaces(db, piecesIn(templates), faults);
+    content::checkPlaces(db, content::piecesIn(templates), faults);
     content::checkTexts(db, readSource(texts), faults);
     content::checkPictures(db, stickersIn(stickers), faults);
     nameMissingTemplates(db, templates);

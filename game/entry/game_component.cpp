@@ -63,7 +63,8 @@ void GameComponent::onCreated() {
   assets_.emplace(places.program);
   texts_.emplace(*assets_);
   engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));
-  packages_.emplace(places.servicesPort, preferences_, places.player, [all = queueEverything_] { return *all; });
+  packages_.emplace(places.servicesPort, preferences_, places.player, [all = queueEverything_] { return *all; },
+                    BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   watched_ += packages_->CityLeft.on([this] { retry(); });
   LoadReport.RecordEnd("ClientPackagesInit");
 }

@@ -66,6 +66,7 @@ class GameComponent final : public engine::Component {
   base::Task<> start();
   base::Task<> awaitLogin();
   base::Task<> initialize();
+  base::Task<bool> tryForSaveAgain();
   base::Task<> showCity();
   void finish();
   void block();

@@ -132,4 +132,9 @@ void LoadingScreenController::Leave(std::function<void()> hidden) {
 
 void LoadingScreenController::DisableBlackBackground() { show(BlackBackground, false); }
 
+void LoadingScreenController::GoOn() {
+  show(ErrorContent, false);
+  DisableBlackBackground();
+}
+
 }  // namespace game

@@ -30,6 +30,7 @@ class LoadingScreenController final : public engine::Component {
   // The save cannot be read: what shall be done?
   base::Task<ButtonType> ShowCorruptProgressMessageAsync();
   void DisableBlackBackground();
+  void GoOn();  // the trouble is answered: how far it is can be seen again
   // Makes way for what is ready behind it, and is gone. Nothing of that is seen before `hidden` is called.
   void Leave(std::function<void()> hidden = {});
 

@@ -170,6 +170,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   upgrade = synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
   rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
   aboutSave += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
+  aboutSave += processor.CityReturned.on(engine::safely(ShowCityReturned));
   aboutSave += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
   aboutSave += synchronisation.AccountLost.on(engine::safely([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); }));
   if (const auto& analytics = packages.Sdk().Analytics()) {
@@ -237,8 +238,8 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
 
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
-base::Task<> Session::PerformStartupBlobCheckAsync() {
-  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); });
+base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> tryAgain) {
+  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); }, std::move(tryAgain));
 }
 
 // A new player has no city to be counted before.

@@ -34,7 +34,9 @@ class Session {
 
   ModelRoot Root;
 
-  base::Task<> PerformStartupBlobCheckAsync();
+  // `tryAgain` asks the player when his save is damaged and the server does not answer; otherwise a new city begins.
+  base::Task<> PerformStartupBlobCheckAsync(
+      std::function<base::Task<bool>()> tryAgain = [] { return base::finished(false); });
   void Update(float seconds);      // each frame
   void LateUpdate(float seconds);  // after everything that moves
   // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.

@@ -159,15 +159,23 @@ base::Task<> GameComponent::initialize() {
   session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
                    content_->Coordinator.GetFileLoader<ProtoDBLoader>()->ServerVersion, &*BuildInfo, &LoadReport);
   session_->Root.Texts = &*texts_;
-  const base::Subscription trouble = session_->Root.TransactionProcessor->InTrouble.on([this](SaveTrouble what) {
-    if (what == SaveTrouble::Unreadable) say("SaveUnreadable", kSave);  // it is tried again and again
-  });
-  const auto checking = session_->PerformStartupBlobCheckAsync();
+  const auto checking = session_->PerformStartupBlobCheckAsync([this] { return tryForSaveAgain(); });
   co_await base::within(life_, checking);
   say("LoadingBlob", kCity);
   const LoadingStep step(&LoadReport, "Gameboard");
   const auto showing = showCity();
   co_await base::within(life_, showing);
+}
+
+// The player's save can be had neither here nor from the server, and the player says what now.
+base::Task<bool> GameComponent::tryForSaveAgain() {
+  if (!loading_) co_return false;
+  const auto asking = loading_->ShowCorruptProgressMessageAsync();
+  const auto chosen = co_await base::within(life_, asking);
+  const bool again = chosen == LoadingScreenController::ButtonType::TryAgain;
+  loading_->GoOn();
+  if (again) say("SaveUnreadable", kSave);
+  co_return again;
 }
 
 base::Task<> GameComponent::showCity() {

@@ -12,6 +12,7 @@
 #include "game/city/city_systems.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
+#include "game/ui/inspect/inspect_screen.h"
 #include "game/ui/merge/merge_handle.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -40,7 +41,7 @@ void CityLife::follow(ModelRoot& root) {
 
 void CityLife::onLateUpdate() {
   if (!root_) return;
-  GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
+  const GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
     const auto [place, fresh] = agents_.try_emplace(&*agent);
     if (fresh) place->second = pool_.Get(agent->TemplatePath(), object());
@@ -56,10 +57,19 @@ void CityLife::onLateUpdate() {
     mover->Show(!agent->IsHidden() || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
-    if (camera.followTransform.get() == shown) camera.Follow(pose.position);
+    if (camera.followTransform.get() == shown) keepInSight(pose.position);
     mark(agent, *shown);
     showMoney(*agent, *shown);
   }
+}
+
+// The eye goes along until the player turns to something else.
+void CityLife::keepInSight(const glm::vec2& place) {
+  GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
+  const GameController* top = ToDoList::Instance().Controller();
+  const auto* look = dynamic_cast<const InspectScreen*>(top);
+  if (top && top->Name() != "Visit" && !(look && look->IsClosing())) return camera.StopFollowing();
+  camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(place) : place);
 }
 
 // A hero who has something to offer carries a bubble.

@@ -26,6 +26,7 @@ class CityLife final : public engine::Component {
 
  private:
   void forget(const Agent& agent);
+  void keepInSight(const glm::vec2& place);
   void mark(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
   void answer(Agent& agent, engine::SceneObject& shown);
   void showMoney(const Agent& agent, const engine::SceneObject& shown);

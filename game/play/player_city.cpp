@@ -36,15 +36,14 @@ namespace game {
 
 // The eye stays over the land that is open: beyond it lies only paper.
 static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
-  constexpr float kInside = 1;
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->data();
   if (!tiles) return;
   for (const auto& [index, tile] : *tiles) {
     if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;
     const TileCoordinates at(index);
-    low = glm::min(low, glm::vec2(at.x, at.y) + kInside);
-    high = glm::max(high, glm::vec2(at.x + 1, at.y + 1) - kInside);
+    low = glm::min(low, glm::vec2(at.x, at.y));
+    high = glm::max(high, glm::vec2(at.x + 1, at.y + 1));
   }
   if (low.x > high.x || low.y > high.y) return;
   eye.Min = low;

@@ -19,6 +19,7 @@ class BuildInfo final : public engine::Asset {
   std::string DlcS3BaseURL;     // of the content host; the loopback services have their own
   std::string DlcAppVersion;    // of the releases that this program can play
   std::string DlcBuildTarget;
+  std::vector<int64_t> AttributionSecret;  // an id and four parts: they seal what is told of new players
   bool IsDevelopment() const { return BuildConfiguration == "development"; }
 };
 
@@ -31,5 +32,6 @@ struct base::Fields<game::BuildInfo> {
       field<&B::GitCommitSha>("GitCommitSha"),     field<&B::BranchName>("BranchName"),
       field<&B::BuildNumber>("BuildNumber"),       field<&B::BuildConfiguration>("BuildConfiguration"),
       field<&B::BuildTimestamp>("BuildTimestamp"), field<&B::DlcS3BaseURL>("DlcS3BaseURL"),
-      field<&B::DlcAppVersion>("DlcAppVersion"),   field<&B::DlcBuildTarget>("DlcBuildTarget")};
+      field<&B::DlcAppVersion>("DlcAppVersion"),   field<&B::DlcBuildTarget>("DlcBuildTarget"),
+      field<&B::AttributionSecret>("AttributionSecret")};
 };

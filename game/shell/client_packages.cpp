@@ -40,7 +40,8 @@ void takeOver(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts
 std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::PreferencesBase& preferences,
                                                              const std::string& folder,
                                                              std::function<bool()> queueEverything,
-                                                             const std::shared_ptr<LoginPrompts>& prompts) {
+                                                             const std::shared_ptr<LoginPrompts>& prompts,
+                                                             const std::vector<int64_t>& attributionSecret) {
   sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
   sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = false;
 
@@ -80,6 +81,8 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   }
   settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
   settings.AdjustSettings.AppToken = "qm3rz8xv2bnp";
+  if (auto& secret = settings.AdjustSettings.Secret; attributionSecret.size() == secret.size())
+    std::ranges::copy(attributionSecret, secret.begin());
   settings.AdjustSettings.EventTokens = {
       {"AdjustDeviceTracking", "kelwab"}, {"AppOpen", "8h2dqe"},  {"FTUEComplete", "m4ccxo"},
       {"GameUpdated", "3gjpsk"},          {"Purchase", "ru9v2t"}, {"Registration", "fh7lxq"}};
@@ -119,10 +122,10 @@ class ClientPackages::VersionInserter final : public sdk::LogServiceAppender::IE
 };
 
 ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder,
-                               std::function<bool()> queueEverything)
+                               std::function<bool()> queueEverything, const std::vector<int64_t>& attributionSecret)
     : prompts_(std::make_shared<LoginPrompts>()),
       sdk_(std::make_unique<sdk::ZarediVireve>(
-          settingsFor(port, preferences, folder, std::move(queueEverything), prompts_))),
+          settingsFor(port, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),
       client_(sdk_->ServicesCommon()->Client()),
       storage_(sdk_->Storage()->Service()),
       versions_(std::make_shared<VersionInserter>()),

@@ -27,9 +27,9 @@ class ClientPackages final : public IServiceLocator {
 
   // The services of this machine, at a port; 0: there are none, and the game is played offline. The folder keeps what
   // must outlive damaged preferences, and waiting log entries. `queueEverything` is asked whether work for the main
-  // thread always waits for the frame.
+  // thread always waits for the frame. The secret seals what is told of new players; see BuildInfo.
   ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder = {},
-                 std::function<bool()> queueEverything = nullptr);
+                 std::function<bool()> queueEverything = nullptr, const std::vector<int64_t>& attributionSecret = {});
   ~ClientPackages() override;
 
   void Start();                // looks for the network and logs in for the first time

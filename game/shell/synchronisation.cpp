@@ -16,7 +16,6 @@ constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // when the server names none
 constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kToldPeriod{base::TimeSpan::kMinute};
-constexpr double kRetrySeconds = 5;
 }  // namespace
 
 Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
@@ -54,7 +53,8 @@ base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
   co_await base::within(life_, committing);
 }
 
-base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity) {
+base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
+                                                           std::function<base::Task<bool>()> tryAgain) {
   const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
   save_.Blob.TryLoad();
   for (;;) {
@@ -71,10 +71,12 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
         recovered == BlobRecoveryResultType::RecoveredFromRemoteData)
       SaveMended.raise();
     if (recovered != BlobRecoveryResultType::Failed) break;
-    Log::Error("The save is damaged, and the server's copy cannot be had yet.");
-    tell(SaveTrouble::Unreadable);
-    const auto waiting = base::delay(kRetrySeconds);
-    co_await base::within(life_, waiting);
+    Log::Error("The save is damaged, and the server's copy cannot be had now.");
+    const auto asking = tryAgain();
+    const bool again = co_await base::within(life_, asking);
+    if (again) continue;
+    processor_.BeginAnew();
+    break;
   }
   try {
     processor_.InitializeLastProcessedChecksum();

@@ -17,9 +17,11 @@ class Synchronisation {
                   Scheduler& scheduler);
   ~Synchronisation();
 
-  // Loads the save, mends it or begins a new one, and lets its city be shown. While a damaged save can be read neither
-  // here nor from the server, it asks again every few seconds: nothing is thrown away.
-  base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity);
+  // Loads the save, mends it or begins a new one, and lets its city be shown. While a damaged save can be had neither
+  // here nor from the server, `tryAgain` asks the player; when he would rather play, he begins a new city, which makes
+  // way for his own as soon as the server sends that.
+  base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
+                                            std::function<base::Task<bool>()> tryAgain);
 
   base::Event<> NeedsUpgrade;  // the server's save is of a newer game; again with every round
   base::Event<> SaveMended;    // it was damaged, and the last good one has taken its place
@@ -45,7 +47,7 @@ class Synchronisation {
   Scheduler& scheduler_;
   base::Subscription loggedIn_, playerChanged_;
   bool rebuilt_ = true;          // save and pending work fit together
-  base::TimeSpan tellAgain_[3];  // by trouble
+  base::TimeSpan tellAgain_[2];  // by trouble
   bool accountLostTold_ = false;
   base::Life life_;
 };

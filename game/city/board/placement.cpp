@@ -48,7 +48,7 @@ std::optional<TileCoordinates> GameboardModel::TryFindBuilding(std::string_view 
 std::optional<TileCoordinates> GameboardModel::TryFindBuildingByZoneType(int32_t zoneBits) const {
   if (!city_) return std::nullopt;
   for (const auto& [index, tile] : city_->TileDict) {
-    if (!tile->IsEmptyPlot() && (static_cast<int32_t>(tile->ZoneType(protoDB_)) & zoneBits) > 0)
+    if (!tile->IsEmptyPlot() && ((1 << static_cast<int32_t>(tile->ZoneType(protoDB_))) & zoneBits) != 0)
       return GetOriginTile(TileCoordinates(index));
   }
   return std::nullopt;

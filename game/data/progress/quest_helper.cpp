@@ -111,10 +111,23 @@ void QuestHelper::MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::st
   if (building->ZoneData->Type == quest->GoalZoneType) AddProgress(blob, db, numResults, quest);
 }
 
+bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& quest) {
+  if (quest.goalType == QuestGoalType::CITY_SCORE)
+    return DailyTaskHelper::CalculateCityScore(db, blob) >= quest.goalAmount;
+  const auto* wanted =
+      db.GetDataByTypeAndId<ProtoBuilding>(quest.goalType == QuestGoalType::BUILD ? quest.goalTileId : "");
+  if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // the tools build it anew
+  int32_t standing = 0;
+  for (const auto& [id, city] : blob.Cities.Items()) {
+    for (const auto& [index, tile] : city->TileDict)
+      standing += tile->Id.value_or("") == wanted->id && tile->Offset == TileReference::O && tile->ConstructionTime.isNone();
+  }
+  return standing >= quest.goalAmount;
+}
+
 void QuestHelper::CityScore(PlayerBlob& blob, Db db, Quest quest) {
-  if (!counts(blob, db, quest, QuestGoalType::CITY_SCORE)) return;
-  if (DailyTaskHelper::CalculateCityScore(db, blob) >= quest->goalAmount)
-    AddProgress(blob, db, quest->goalAmount, quest);
+  if (!quest) quest = GetQuest(blob, db);
+  if (quest && IsReached(blob, db, *quest)) AddProgress(blob, db, quest->goalAmount, quest);
 }
 
 void QuestHelper::CompleteProject(PlayerBlob& blob, Db db, Quest quest) {

@@ -29,7 +29,9 @@ struct QuestHelper {
   static void Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest);
   static void CoinsPerHour(PlayerBlob& blob, Db db, int32_t amount, Quest quest);
   static void MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::string_view buildingId, Quest quest);
-  static void CityScore(PlayerBlob& blob, Db db, Quest quest);
+  // Whether the city is already what the quest asks for: known well enough, or home of what only merging makes.
+  static bool IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& quest);
+  static void CityScore(PlayerBlob& blob, Db db, Quest quest);  // the city has changed
   static void CompleteProject(PlayerBlob& blob, Db db, Quest quest);
   static void ViewProject(PlayerBlob& blob, Db db, Quest quest);
   static void Minigame(PlayerBlob& blob, Db db, Quest quest);

@@ -23,7 +23,6 @@ namespace game {
 // What the player should know of his save; the words are the texts "SaveTroubleDisk" and so on.
 enum class SaveTrouble : int32_t {
   Disk,         // what he does cannot be written; it is tried again, and the server may still get it
-  Unreadable,   // his save is damaged here, and the server does not answer
   ServerBehind  // the server has lost his city: it lives on this device only
 };
 
@@ -49,7 +48,7 @@ class ClientTransactionProcessor {
   base::Task<HardSyncResult> HardSynchronizeAsync(Work taskFunction);
   base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
   base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
-  void BeginAnew();  // where nothing is left of a save; what its files hold is set aside
+  void BeginAnew();  // where nothing can be had of a save; what its files hold is set aside
   base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
   base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
 
@@ -82,6 +81,7 @@ class ClientTransactionProcessor {
   // tell. For the work of `HardSynchronizeAsync`, before it gives up the present save.
   base::Task<int32_t> ReadMarkAtServer();
   base::Event<> PlayerChanged;  // another player has logged in, and now the save is his
+  base::Event<> CityReturned;   // the server had one, and it has taken the place of the one that was begun without it
   IRecentResults* RecentResults = nullptr;
   bool LogBlobContents = false, LogFailedResponses = false;
 
@@ -129,6 +129,7 @@ class ClientTransactionProcessor {
   base::Task<InitEndpointResponse> callInit();
   bool isBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
+  bool holdsOnlyBegunCity(const PlayerBlob& remote) const;
   std::vector<TransactionPtr> takenTransactions() const;
   void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
@@ -152,6 +153,7 @@ class ClientTransactionProcessor {
   // the player to come back to: nothing of it is sent in the other's name, and his no longer takes its place.
   std::optional<sdk::Pid> left_;
   bool isLeft() const { return left_ && *left_ != context_.PrimaryPid(); }
+  std::optional<sdk::Pid> knownAsNew_;  // the server has said that he has no save
   int32_t players_ = 0;  // who have had their saves here one after the other
   TransactionBatchList taken_;  // by the server, since both sides last agreed
   base::AsyncLock lock_;
@@ -191,5 +193,5 @@ base::Task<T> ClientTransactionProcessor::saved(OperationContext& operation, bas
 template <>
 struct base::Names<game::SaveTrouble> {
   using enum game::SaveTrouble;
-  static constexpr EnumName list[] = {{"Disk", Disk}, {"Unreadable", Unreadable}, {"ServerBehind", ServerBehind}};
+  static constexpr EnumName list[] = {{"Disk", Disk}, {"ServerBehind", ServerBehind}};
 };

@@ -89,6 +89,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(OperationContext& operat
   serverIsBehind_ = !isLeft() && isBehind(*answer);
   if (!answer->Blob) {
     log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
+    knownAsNew_ = context_.PrimaryPid();
     co_return end(PullResultType::NoRemoteBlob);
   }
   if (LogBlobContents) log.AppendLineFormat(Info, "Pull: RemoteBlob = {0}", *answer->Blob);
@@ -151,6 +152,12 @@ base::Task<PullResult> ClientTransactionProcessor::take(OperationContext& operat
                                                         const PlayerBlob& remote,
                                                         std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
+  const bool returns = holdsOnlyBegunCity(remote);
+  if (returns) {
+    log.AppendLine(Warn, "Pull: the player has a city already; what was begun without it makes way");
+    save_.SetAside();
+    Batcher.Clear();
+  }
   try {
     const auto preparing = prepare(operation, Batcher.AllTransactions());
     co_await preparing;
@@ -179,6 +186,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(OperationContext& operat
     log.AppendLineFormat(Info, "Resulting LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
   }
   log.AppendLineFormat(Info, "Pull: {0}", result.ToString());
+  if (returns) CityReturned.raise();
   co_return result;
 }
 
@@ -207,6 +215,15 @@ bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const P
   } catch (const base::Error&) {
   }
   return common.Cities.ContainsKey("0");
+}
+
+// A player began anew while nobody could say that he has a city: on another device, or because his save was damaged.
+// His houses there would be built over those that stand here.
+bool ClientTransactionProcessor::holdsOnlyBegunCity(const PlayerBlob& remote) const {
+  const TransactionPtr first = Batcher.GetFirstTransaction();
+  const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
+  const auto* theirs = remote.Cities.TryGetValue("0");
+  return first && first->BeginsNewSave() && ours && theirs && (*ours)->Salt != (*theirs)->Salt;
 }
 
 void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {

@@ -46,6 +46,11 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
     if (given) co_return PushResult{PushResultType::HandledCASMismatch};
     co_return PushResult{PushResultType::Exception, {}, {}, "The server has lost this player's save."};
   }
+  const bool isLoggedIn = context_.PrimaryPid() != sdk::Pid();
+  if (first && first->BeginsNewSave() && isLoggedIn && knownAsNew_ != context_.PrimaryPid()) {
+    log.AppendLine(Info, "Push: a new save, for a player who may have one; the server is asked first");
+    co_return PushResult{PushResultType::HandledCASMismatch};
+  }
   Batcher.EndCurrentBatch();
   const auto& batches = Batcher.BatchList.Batches;
   if (batches.empty()) {

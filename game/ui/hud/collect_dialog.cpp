@@ -5,6 +5,7 @@
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -31,6 +32,7 @@ class CollectViewModel final : public ScreenModel {
 
   State GetState() const { return state_; }
   Mode GetMode() const { return mode_; }
+  bool IsTooMuch() const { return tooMuch_; }
 
   // `book` ends the dialog when it is done.
   void InitializeFor(Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
@@ -39,7 +41,13 @@ class CollectViewModel final : public ScreenModel {
     worker_ = std::make_shared<DooberWorker>(std::move(winnings));
     const auto original = engine::load<SceneObject>(scorePrefab);
     if (!original || !scoreAnchor) return;
+    const ModelRoot& root = ModelRoot::Instance();
     for (const auto& [id, amount] : worker_->Amounts()) {
+      if (id == PlayerBlob::Inventory_Gold_ID) {
+        const int32_t room = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
+                             root.GameboardModel->GetInventoryObservable(id).Value();
+        SetProperty(tooMuch_, amount / 2 > room, "IsTooMuch");
+      }
       const Observable<float>* left = worker_->Left(id);
       if (!left) continue;  // nothing that a counter shows
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
@@ -73,6 +81,7 @@ class CollectViewModel final : public ScreenModel {
   }
   State state_ = State::READY;
   Mode mode_ = Mode::OFFLINE;
+  bool tooMuch_ = false;  // for the purse: most of it will be lost
   std::function<void()> book_;
   std::shared_ptr<DooberWorker> worker_;
   std::unordered_map<std::string, engine::Ref<SceneObject>> anchors_;
@@ -192,7 +201,7 @@ struct base::Names<game::CollectViewModel::State> {
   using S = game::CollectViewModel::State;
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
-BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, scorePrefab, GetState, GetMode, OnCollect);
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, scorePrefab, GetState, GetMode, IsTooMuch, OnCollect);
 
 namespace game {
 

@@ -1,5 +1,6 @@
 #include "game/ui/inspect/inspect_screen.h"
 
+#include <cmath>
 #include <glm/geometric.hpp>
 
 #include "engine/scene/frame_time.h"
@@ -39,6 +40,9 @@ void InspectScreen::Enter() {
   following_ += input.OnClick.on(engine::safely([this](TileCoordinates) { Close(); }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
     if (DragCloses() && glm::length(event.delta) > kTremble) Close();
+  }));
+  following_ += InputSystem::Instance().AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
+    if (DragCloses() && std::abs(pair.delta.y) > kTremble) Close();
   }));
   following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city lies there
     if (InspectPanelViewModel* panel = Panel()) panel->Forget();

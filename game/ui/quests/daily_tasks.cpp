@@ -355,8 +355,7 @@ static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
   const GameboardModel& board = *root().GameboardModel;
   if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding("BuildingStadiumSoccer");
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
-  return board.TryFindBuildingByZoneType(
-      static_cast<int32_t>(goal.goalType == Goal::PAINT ? ZoneType::HOME : ZoneType::HOLE));
+  return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // they can be painted, and merged
 }
 
 static constexpr std::initializer_list<Goal> kAtBuilding = {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING,

@@ -61,13 +61,16 @@ void QuestViewModel::Begin() {
   following_ += root_->GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_->CitySimFast->OnReport.on(engine::safely(grown));
   following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] {
-    if (!ToDoList::Busy()) nudge();
+    if (ToDoList::Busy()) return;
+    nudge();
+    // Some screen may have led the eye away, and the player cannot take it back.
+    if (holdsCamera()) focus("NewCityStartingCameraFocus");
   }));
   following_ += Told().on(engine::safely([this] {
     if (IsTelling()) return;
     for (const auto& act : std::exchange(onceTold_, {})) act();
   }));
-  root_->GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->IsCameraLockedForFTUE(); };
+  root_->GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->holdsCamera(); };
   startIntro();  // of the quest that the player has come to
 }
 
@@ -81,6 +84,13 @@ void QuestViewModel::onDestroyed() {
 
 const ProtoQuest* QuestViewModel::current() const {
   return QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
+}
+
+// A newcomer begins with a view that shows all he needs; looking around is the gift of his first quest. As a guest he may
+// do it before.
+bool QuestViewModel::holdsCamera() const {
+  return cameraLocked_ ||
+         (!root_->GameboardModel->visiting() && root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
 }
 
 int32_t QuestViewModel::score() const {
@@ -206,11 +216,11 @@ void QuestViewModel::setHints() const {
   if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
 }
 
-// A score that was reached before anybody asked for it counts, too, and one that grew by itself; but only an action can
-// say so. An empty plot that stays one is such an action.
-void QuestViewModel::countScore() const {
+// What was reached before anybody asked for it counts, too, and a score that grew by itself; but only an action can say so.
+// An empty plot that stays one is such an action.
+void QuestViewModel::countReached() const {
   const ProtoQuest* quest = current();
-  if (!quest || quest->goalType != QuestGoalType::CITY_SCORE || score() < quest->goalAmount) return;
+  if (!quest || !QuestHelper::IsReached(root_->LocalPlayerInfo->Blob, *root_->ProtoDB, *quest)) return;
   const auto& city = root_->GameboardModel->City();
   if (!city || root_->GameboardModel->visiting()) return;
   for (const auto& [index, tile] : city->TileDict) {
@@ -226,12 +236,12 @@ void QuestViewModel::countScore() const {
 // Not in the middle of the action that has changed it: that one counts itself.
 engine::Routine QuestViewModel::countGrown() {
   co_yield engine::NextFrame{};
-  if (!IsTelling()) countScore();
+  if (!IsTelling()) countReached();
 }
 
 // What the player has already may be all that the new quest asks for.
 void QuestViewModel::countWhatIsThere(const ProtoQuest& quest) const {
-  countScore();
+  countReached();
   if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root_->CitySimFast->Recalculate();
   if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root_->GameboardModel->visiting()) return;
   if (QuestHelper::OffersProject(root_->LocalPlayerInfo->Blob, *root_->ProtoDB)) return;

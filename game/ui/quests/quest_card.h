@@ -93,13 +93,14 @@ class QuestViewModel final : public ViewModelBase {
   void startIntro();
   void show(const ProtoQuest& quest);
   void nudge();
+  bool holdsCamera() const;
   void refreshDailyTasks();
   bool cutShort() const { return completePending_ || introWaits_; }
   void setHints() const;
   int32_t score() const;
   int32_t earnsAnHour() const;
   void countWhatIsThere(const ProtoQuest& quest) const;
-  void countScore() const;
+  void countReached() const;
   engine::Routine countGrown();
 
   engine::Routine waitIntro();

@@ -4,21 +4,17 @@
 
 namespace game {
 
-void ShowSaveMended() {
+static void tell(const std::string& news) {
   ShowDialog({.TextBundle = "Dialogs",
-              .TitleKey = "SaveMended_Title",
-              .BodyKey = "SaveMended_Text",
+              .TitleKey = news + "_Title",
+              .BodyKey = news + "_Text",
               .Buttons = {{"Dialogs", "Okay"}},
               .AfterLessons = true});
 }
 
-void ShowSaveLost() {
-  ShowDialog({.TextBundle = "Dialogs",
-              .TitleKey = "SaveLost_Title",
-              .BodyKey = "SaveLost_Text",
-              .Buttons = {{"Dialogs", "Okay"}},
-              .AfterLessons = true});
-}
+void ShowSaveMended() { tell("SaveMended"); }
+void ShowSaveLost() { tell("SaveLost"); }
+void ShowCityReturned() { tell("CityReturned"); }
 
 void ShowAccountLost(std::function<void()> logInAnew) {
   ShowDialog({.TextBundle = "Dialogs",

@@ -21,7 +21,9 @@ constexpr float kSoftStart = 256;        // squared pixels within which the boar
 constexpr float kZoomPerPixel = 0.001f;  // of two fingers
 constexpr float kScrollForAll = 900;
 constexpr float kFlat = 10;   // degrees below the horizon
-constexpr float kBeyond = 3;  // tiles
+constexpr float kBeyond = 2;  // tiles that a finger can pull the city away
+// Of the ground from the middle of the picture to its edges: so much is land.
+constexpr float kBeside = 0.7f, kBelow = 0.6f;
 
 bool locked() { return CameraLockSystem::Instance().State.Value() == CameraLockSystem::LockState::LOCKED; }
 }  // namespace
@@ -37,7 +39,7 @@ void GameboardCameraController::onCreated() {
   ModelRoot* session = ModelRoot::Current();
   system_ = session ? session->GameboardCameraSystem : nullptr;
   if (!system_) system_ = (own_ = std::make_unique<GameboardCameraSystem>()).get();
-  system_->ClampFocusPoint = [this](const glm::vec2& at) { return settings() ? settings()->ClampFocusPoint(at) : at; };
+  system_->ClampFocusPoint = [this](const glm::vec2& at) { return overLand(at); };
   system_->GetPitch = [this](float percent) { return settings() ? settings()->GetPitch(percent) : 45; };
   system_->GetPitchPct = [this](float pitch) { return settings() ? settings()->GetPitchPercent(pitch) : 0.5f; };
   system_->EdgeDrag = [this](PointerEvent& event) { OnEdgeDrag(event); };
@@ -117,6 +119,19 @@ void GameboardCameraController::zoom() {
   place();
 }
 
+// Whoever sees more is held nearer to the middle: beyond the border lies only paper.
+glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus) const {
+  if (!settings()) return focus;
+  const float zoom = system_->Zoom.Value(), distance = settings()->GetDistance(zoom);
+  const float half = glm::radians(settings()->GetFOV(zoom)) / 2, down = glm::radians(system_->Pitch.Value());
+  const glm::vec2 screen(engine::screenSize());
+  const float beside = kBeside * distance * std::tan(half) * std::min(screen.x / screen.y, 1.0f);
+  const float below = kBelow * distance * std::sin(half) / std::sin(down + half);
+  const glm::vec3 right = transform().right();
+  const glm::vec2 ahead = glm::vec2(-right.z, right.x) * std::max(below - beside, 0.0f);
+  return settings()->ClampFocusPoint(focus - ahead, beside) + ahead;
+}
+
 std::optional<glm::vec3> GameboardCameraController::groundAt(const glm::vec2& screenPoint, float height) const {
   const auto* camera = object().below<engine::Camera>();
   if (!camera) return std::nullopt;
@@ -145,9 +160,11 @@ glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
 }
 
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
+  const glm::vec2 focus = system_->FocusPoint.Value();
   pressPoint_ = handleAt(pressPosition);
+  pressedAway_ = glm::distance(focus, overLand(focus));
   system_->Press();
-  if (!locked()) system_->Drag(system_->FocusPoint.Value());
+  if (!locked()) system_->Drag(focus);
 }
 
 void GameboardCameraController::HandleDrag(PointerEvent& event) {
@@ -158,9 +175,10 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
       const glm::vec2 way = event.pressPosition - event.position;
       const float share = std::min(1.0f, glm::dot(way, way) / kSoftStart);
       const glm::vec2 wanted = system_->FocusPoint.Value() - (handleAt(event.pressPosition - way * share) - pressPoint_);
-      // Beyond the border there is a little to see, but the hills are for looking at.
-      const glm::vec2 inside = settings() ? settings()->ClampFocusPoint(wanted) : wanted, beyond = wanted - inside;
-      system_->Drag(inside + beyond * (kBeyond / std::max(glm::length(beyond), kBeyond)));
+      // Beyond the border it gives way less and less; where it was before is free.
+      const glm::vec2 inside = overLand(wanted), beyond = wanted - inside;
+      const float away = glm::length(beyond), more = away - pressedAway_;
+      system_->Drag(more > 0 ? inside + beyond * ((pressedAway_ + more * kBeyond / (kBeyond + more)) / away) : wanted);
     } else {
       system_->Damp();
     }
@@ -185,8 +203,7 @@ void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
   const glm::vec3 move = right * pull.x + ahead * pull.y;
   // However long the finger waits there, the city comes to its end.
-  const glm::vec2 focus = system_->FocusPoint.Value() + glm::vec2(move.x, move.z);
-  system_->Drag(settings() ? settings()->ClampFocusPoint(focus) : focus);
+  system_->Drag(overLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z)));
 }
 
 void GameboardCameraController::OnBeginTiltPeek() { tilted_ = 0; }

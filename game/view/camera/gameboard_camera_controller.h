@@ -38,6 +38,7 @@ class GameboardCameraController final : public engine::Component {
 
  private:
   glm::vec2 handleAt(const glm::vec2& point) const;
+  glm::vec2 overLand(const glm::vec2& focus) const;
   const GameboardCameraSettings* settings() const;
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
   void place();
@@ -51,6 +52,7 @@ class GameboardCameraController final : public engine::Component {
   base::Subscriptions following_;
   float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0, shownZoom_ = -1;
   glm::vec2 pressPoint_{0};
+  float pressedAway_ = 0;  // tiles from where the eye may rest
   glm::vec2 pairPress_{-1};  // of the pair of fingers that turns and zooms
 };
 

@@ -1,6 +1,7 @@
 #include "game/view/camera/gameboard_camera_settings.h"
 
 #include <algorithm>
+#include <glm/common.hpp>
 
 namespace game {
 
@@ -20,10 +21,9 @@ float GameboardCameraSettings::GetDistance(float zoom) const {
   return between(minZoomDistance, maxZoomDistance, distanceCurve.at(zoom));
 }
 
-glm::vec2 GameboardCameraSettings::ClampFocusPoint(const glm::vec2& newFocus) const {
-  const auto [lowX, highX] = std::minmax(Min.x, Max.x);
-  const auto [lowY, highY] = std::minmax(Min.y, Max.y);
-  return {std::clamp(newFocus.x, lowX, highX), std::clamp(newFocus.y, lowY, highY)};
+glm::vec2 GameboardCameraSettings::ClampFocusPoint(const glm::vec2& newFocus, float inside) const {
+  const glm::vec2 middle = (Min + Max) * 0.5f, half = glm::max(glm::abs(Max - Min) * 0.5f - inside, 0.0f);
+  return glm::clamp(newFocus, middle - half, middle + half);
 }
 
 }  // namespace game

@@ -24,7 +24,7 @@ class GameboardCameraSettings final : public engine::Component {
   float GetPitchPercent(float pitch) const;
   float GetFOV(float zoom) const;
   float GetDistance(float zoom) const;
-  glm::vec2 ClampFocusPoint(const glm::vec2& newFocus) const;
+  glm::vec2 ClampFocusPoint(const glm::vec2& newFocus, float inside = 0) const;  // so many tiles from the border
 };
 
 }  // namespace game

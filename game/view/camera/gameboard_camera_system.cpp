@@ -58,7 +58,8 @@ void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float twee
   StopFollowing();
   drivingFocus_ = drivingYaw_ = false;
   focus_ = CameraMove::easeOut(FocusPoint.Value(), targetPosition, tweenTime);
-  target_ = targetPosition;
+  target_ = shown_ = targetPosition;
+  shownFrom_ = Zoom.Value();
   focusCallback_ = std::move(callback);
 }
 
@@ -95,7 +96,10 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   velocity_ += (now - velocity_) * std::min(1.0f, frame_ * 10);
   // Also where this frame brought no step: a finger mostly leaves in such a one.
   glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
-  if (ClampFocusPoint) target = ClampFocusPoint(target);
+  // A place at the border that the game shows does not slip away under a finger that only touches something there.
+  const glm::vec2 off = target - shown_;
+  const bool stays = glm::dot(off, off) <= kStill && Zoom.Value() == shownFrom_;
+  if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
   const glm::vec2 way = target - newPoint;
   target_ = target;
   if (damp || glm::dot(way, way) > kStill) {

@@ -84,7 +84,8 @@ class GameboardCameraSystem {
 
   bool initialized_ = false, drivingFocus_ = false, drivingYaw_ = false, following_ = false;
   CameraMove focus_, offset_;
-  glm::vec2 velocity_{0}, target_{0}, followStart_{0}, followPoint_{0};
+  glm::vec2 velocity_{0}, target_{0}, shown_{0}, followStart_{0}, followPoint_{0};
+  float shownFrom_ = 0;  // the zoom then
   float followTime_ = 0, frame_ = 1.0f / 60;
   float dragYaw_ = 0, yawTime_ = 0, recenterTime_ = 1;
   struct {

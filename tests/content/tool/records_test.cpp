@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "base/data/json.h"
+#include "base/io/files.h"
 #include "content/tool/check_records.h"
 #include "content/tool/expression_text.h"
+#include "content/tool/pieces.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
@@ -207,7 +209,8 @@ TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
       "Intro": [{"type": "FOLLOW_CAR"}, {"type": "FOCUS_TILE", "param": "hill"}, {"type": "QUEST_SILENT"}], "Outro": [{"type": "QUEST_COMPLETE"}]},
     "bad": {"type": "ProtoQuest", "goalAmount": 1, "Rewards": [{"flag": "crs"}], "Hints": [["CITY", "Tools/Raod"]],
       "Intro": [{"type": "ENSURE_HOME_CUPCAKE", "param": "hil"}], "Outro": [{"type": "ANNOUNCE", "param": "gift"}, {"type": "QUEST_COMPLETE"}]},
-    "part": {"type": "ProtoActionSequenceMacro", "actions": [{"actionType": "WaitForLocator", "locator": "Road"}]},
+    "part": {"type": "ProtoActionSequenceMacro", "actions": [{"actionType": "WaitForLocator", "locator": "Road"},
+      {"actionType": "WaitForLocator", "locator": "Tools/Rate"}]},
     "lesson": {"type": "ProtoFTUE", "flag": "cars", "actions": [{"actionType": "part"}, {"actionType": "ShowTip"},
       {"actionType": "ShowDialog", "protoId": "hill"}]}
   })"), records, faults);
@@ -215,7 +218,7 @@ TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
   });
   checkSteps(db, faults);
   checkFlags(db, {"cars", "dreams"}, faults);
-  checkPlaces(db, {"Tools", "Road"}, faults);
+  checkPlaces(db, {"/HUD/Tools/Road", "/HUD/Coins/Rate"}, faults);
   EXPECT_EQ(faults.lines(),
             (Lines{"a.json: bad.Intro: there is no ProtoNamedCoordinate \"hil\"",
                    "a.json: bad.Outro: there is no ProtoBuff \"gift\"",
@@ -224,7 +227,19 @@ TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
                    "a.json: lesson.actions: there is no ProtoPrefab \"hill\"",
                    "a.json: bad.Rewards: nothing waits for the flag \"crs\"",
                    "no quest sets the flag \"dreams\"",
-                   "a.json: bad.Hints: no piece of the interface is called \"Raod\""}));
+                   "a.json: bad.Hints: no piece of the interface is called \"Tools/Raod\"",
+                   "a.json: part.actions: no piece of the interface is called \"Tools/Rate\""}));
+}
+
+TEST(Pieces, AreFoundInTheTemplatesThatAScreenIsMadeOf) {
+  const base::TempFolder folder;
+  const auto write = [&](const char* name, const char* text) { base::replaceFile(base::joinPath(folder.path(), name), text); };
+  write("panel.json", R"({"name": "Panel", "children": [{"name": "Row"}]})");
+  write("screen.json", R"({"use": "panel", "children": [{"name": "Tools", "use": "panel",
+    "children": [{"at": "Row", "children": [{"name": "Road"}]}]}]})");
+  const std::set<std::string> pieces = content::piecesIn(folder.path());
+  for (const char* there : {"Road", "Tools/Row/Road", "Panel/Row", "Panel/Tools/Row"}) EXPECT_TRUE(content::hasPiece(pieces, there)) << there;
+  for (const char* wrong : {"Tools/Road", "Panel/Road", "Panel/Row/Road", "oad"}) EXPECT_FALSE(content::hasPiece(pieces, wrong)) << wrong;
 }
 
 }  // namespace

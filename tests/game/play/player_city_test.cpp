@@ -14,6 +14,7 @@
 #include "game/play/city_life.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/merge/merge_handle.h"
+#include "game/ui/merge/show.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_controller.h"
@@ -126,11 +127,56 @@ TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
   EXPECT_FALSE(root->GameboardModel->City()->TapToCollect.contains(shop.index));
 }
 
+TEST_F(Play, LookingAroundIsTheGiftOfTheFirstQuest) {
+  const GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  const auto dragged = [&] {
+    const glm::vec2 before = camera.FocusPoint.Value(), middle = glm::vec2(engine::screenSize()) / 2.0f;
+    fingers.drag(middle, middle * 1.6f, 12);
+    stage.frames(60);
+    return glm::distance(camera.FocusPoint.Value(), before);
+  };
+  const glm::vec2 begins = camera.FocusPoint.Value();
+  EXPECT_EQ(dragged(), 0);
+  fingers.tap(at(-8, -2));
+  stage.frames(60);
+  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), begins), 1) << "the game may still show him a house";
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(90);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), begins), 0.01f) << "but he is brought back from there";
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  EXPECT_GT(dragged(), 0.5f);
+}
+
+// Wherever a finger drags the city, and from any height: a third of what one sees below the counters is land.
+TEST_F(Play, NobodyIsLedAwayToBarePaper) {
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  const auto& controller = *eye->object().get<GameboardCameraController>();
+  const glm::vec2 size(engine::screenSize()), middle = size / 2.0f;
+  for (const float zoom : {0.4f, 0.76f, 1.0f}) {
+    root->GameboardCameraSystem->Zoom.SetValue(zoom);
+    for (const glm::vec2 way : {glm::vec2(1, 0), {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
+      start.HearOut();
+      for (int i = 0; i < 8; ++i) fingers.drag(middle - way * middle * 0.6f, middle + way * middle * 0.6f, 12);
+      stage.frames(60);
+      int land = 0, all = 0;
+      for (float x = 0.05f; x < 1; x += 0.1f) {
+        for (float y = 0.05f; y < 0.75f; y += 0.1f, ++all) {
+          const auto ground = controller.groundAt(size * glm::vec2(x, y));
+          if (!ground) continue;
+          const TileCoordinates tile(static_cast<int32_t>(std::floor(ground->x)), static_cast<int32_t>(std::floor(ground->z)));
+          land += root->GameboardModel->Get(tile) && root->LandSubdivisionSystem->IsUnlocked(tile.index);
+        }
+      }
+      EXPECT_GT(land * 100 / all, 30) << zoom << " " << way.x << " " << way.y;
+    }
+  }
+}
+
 TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   root->GameboardCameraSystem->HeldByTutorial = {};
   tapButton("Build");
   tapButton("Tools/Road");
-  EXPECT_GT(broughtAlong({-4, 1}), 0.3f);
+  EXPECT_GT(broughtAlong({-4, 1}), 0.2f);
   EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
 }
 
@@ -138,7 +184,7 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   root->GameboardCameraSystem->HeldByTutorial = {};
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // whoever came so far may lift buildings
   stage.frames(120);
-  EXPECT_GT(broughtAlong({-8, -2}), 0.3f);
+  EXPECT_GT(broughtAlong({-8, -2}), 0.2f);
 }
 
 TEST_F(Play, TheBoardFollowsAFingerThatMeansIt) {
@@ -288,6 +334,29 @@ TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
     highest = std::max(highest, shown.transform().position().y);
   }
   EXPECT_GT(highest, stands + 0.05f);
+}
+
+TEST_F(Play, TheEyeGoesWithACarUntilTheToolsAreOut) {
+  for (const char* flag : {"camera", "cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
+  const auto& life = *stage.app->world().first<CityLife>();
+  CitySim::AgentPtr car;
+  const auto drives = [&] {
+    for (const CitySim::AgentPtr& agent : root->CitySim->Agents())
+      if (agent->Kind() == AgentKind::Car && agent->OnTheWay() < 2) car = agent;
+    return car != nullptr;
+  };
+  for (int i = 0; i < 9000 && !drives(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(car);
+  start.HearOut();
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.followTransform = engine::Ref<engine::SceneObject>(life.ViewOf(*car));
+  stage.frames(60);
+  EXPECT_TRUE(camera.followTransform);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), camera.ClampFocusPoint(car->Sample().position)), 0.1f);
+  ShowBuildTools();
+  stage.frames(10);
+  EXPECT_TRUE(life.ViewOf(*car)) << "it drives on";
+  EXPECT_FALSE(camera.followTransform);
 }
 
 TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {

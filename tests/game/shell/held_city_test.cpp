@@ -9,6 +9,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/login_prompts.h"
 #include "game/social/accounts/accounts.h"
+#include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
@@ -89,8 +90,15 @@ class HeldCity : public testing::Test {
   }
   void awaitRestart() {
     device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
+    awaitStart();
+  }
+  void awaitStart() {
     device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
     game = &ModelRoot::Instance();
+  }
+  void damage() {
+    for (const std::string& name : base::listFiles(folder.file("ada")))
+      if (name.ends_with("Blob.json") || name.ends_with(".bin")) base::writeFile(file(name.c_str()), "damaged");
   }
   int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
   struct Played {
@@ -277,11 +285,57 @@ TEST_F(HeldCity, LeavesItsRemainsWhereNobodyCanReadIt) {
   const int32_t salt = city();
   stop();
   serve("other");
-  for (const std::string& name : base::listFiles(folder.file("ada")))
-    if (name.ends_with("Blob.json") || name.ends_with(".bin")) base::writeFile(file(name.c_str()), "damaged");
+  damage();
   start("ada");
   EXPECT_NE(city(), salt);
   EXPECT_EQ(base::readFile(file("replaced/PlayerBlob.json")), "damaged");
+}
+
+// Nothing here can be read, and the services are silent. Whoever does not want to wait begins a new city; it must not be
+// built over his own when that comes back.
+TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  const auto tiles = [&] {
+    std::map<int32_t, base::OptText> all;
+    for (const auto& [index, tile] : game->LocalPlayerInfo->Blob.Cities["0"]->TileDict) all[index] = tile->Id;
+    return all;
+  };
+  const auto own = tiles();
+  stop();
+  damage();
+  backend->fault("game", "503", -1);
+  device.begin();
+  const auto screen = [&] { return device.stage.app->world().first<LoadingScreenController>(); };
+  const auto asked = [&] { return screen() && screen()->TryLoadingAnywayButton->object().active(); };
+  device.run(asked);
+  screen()->TryAgainButton->clicked.raise();
+  device.run([&] { return !asked(); });
+  device.run(asked);
+  EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing is given up unasked";
+  screen()->TryLoadingAnywayButton->clicked.raise();
+  awaitStart();
+  EXPECT_NE(city(), salt);
+  for (const auto& [index, id] : own) {
+    if (id == TileData::kEmpty) continue;
+    const TileCoordinates at(index);
+    const auto building = game->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(
+        "0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>("BuildingRoad_0", index)}}));
+    device.run([&] { return building.ended(); });
+    EXPECT_TRUE(building.value()->IsSuccess());
+  }
+  start("ada");
+  EXPECT_NE(city(), salt);
+  bool returned = false;
+  const base::Subscription returning = game->TransactionProcessor->CityReturned.on([&] { returned = true; });
+  backend->fault("game", "503", 0);
+  agree();
+  EXPECT_TRUE(returned);
+  EXPECT_EQ(city(), salt);
+  EXPECT_EQ(tiles(), own);
+  EXPECT_EQ(saltAtServices(), salt);
 }
 
 // A folder in the place of a file refuses every call.

@@ -115,6 +115,22 @@ TEST_F(GoalsTest, AQuestGrantsItsRewardsAndGivesWayToTheNext) {
   EXPECT_EQ(blob.CompletedQuest.Value(), "c");
 }
 
+TEST_F(GoalsTest, OnlyWhatWasMergedIsNotWantedAnew) {
+  const struct {
+    const char* wanted;
+    int32_t amount;
+    bool reached;
+  } cases[] = {{"home_1", 1, true}, {"home_1", 2, false}, {"home_0", 1, false /* the tools build it */},
+               {"home_2", 1, false /* a site */}, {"", 1, false}};
+  ProtoQuest quest;
+  quest.goalType = QuestGoalType::BUILD;
+  for (const auto& one : cases) {
+    quest.goalTileId = one.wanted;
+    quest.goalAmount = one.amount;
+    EXPECT_EQ(QuestHelper::IsReached(blob, db, quest), one.reached) << one.wanted << one.amount;
+  }
+}
+
 TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
   EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), Ids{});
   EXPECT_EQ(BuffHelper::GetMaxGold(db, blob), 2500);

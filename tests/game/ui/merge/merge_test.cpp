@@ -134,6 +134,7 @@ TEST_F(Merging, WhoeverMovesKeepsHisLooks) {
 
 TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  eye.HeldByTutorial = {};
   engine::PointerEvent finger;
   finger.position = {1, 1};
   const glm::vec2 before = eye.FocusPoint.Value();

@@ -26,6 +26,7 @@
 #include "game/ui/screens/scrim.h"
 #include "game/ui/screens/show.h"
 #include "game/view/audio/sound_system.h"
+#include "game/view/board/gameboard_input_system.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -318,6 +319,19 @@ TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
   EXPECT_FALSE(city.find("Hand"));
 }
 
+// Whoever has merged his way to a town house before somebody wishes for one hears the wish, and has fulfilled it.
+TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
+  const auto& town = city.root->GameboardModel->City()->TileDict;
+  const auto home = std::ranges::find_if(town, [](const auto& one) { return one.second->Id == "BuildingHomeBasic_0"; });
+  home->second->Id = "BuildingHomeBasic_2";
+  save.CompletedQuest.SetValue("Quest016");
+  reachGoal();
+  changed();
+  ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest018");
+  city.HearOut();
+  EXPECT_TRUE(until([&] { return QuestHelper::GetQuest(save, db)->id == "Quest019"; }));
+}
+
 TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
   auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
   quest.MakeZoneHints = {{-6, 3, ""}, {-5, 3, ""}};
@@ -387,6 +401,29 @@ TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
   ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
   EXPECT_GT(save.Inventory["Coin"], before + 750);
   EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
+}
+
+// "Show me a house": the road before it stands first in the list of what was built.
+TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
+  for (const char* goal : {"task_paint", "task_merge"}) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = goal, task->Requirement = 3;
+    save.DailyTasks = {task, task, task};
+    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    city.stage.frames(5);
+    auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+    dialog.object().below<DailyTaskCellViewModel>()->OpenRewardTooltip();
+    ASSERT_TRUE(dialog.CanShowTooltipCTA()) << goal;
+    dialog.TooltipConfirm();
+    ASSERT_TRUE(until([&] { return top() == "BuildingInspect"; })) << goal;
+    const auto tile = city.root->GameboardInputSystem->inspectCoords.Value();
+    ASSERT_TRUE(tile) << goal;
+    EXPECT_EQ(city.root->GameboardModel->Get(*tile)->ZoneType(db), ZoneType::HOME) << goal;
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
 }
 
 // Whoever comes back a day later to fetch what he has earned must not find it gone.

@@ -67,6 +67,12 @@ TEST(CameraState, GlidesOnAfterAFastFingerAndComesBackInsideTheBorder) {
   eye.EndDrag();
   eye.run(0.6f);
   EXPECT_NEAR(eye.FocusPoint.Value().x, 10, 1e-3f);
+
+  eye.LookAtMe({12, 0}, 0.1f);
+  eye.run(0.2f);
+  eye.Kill();
+  eye.run(0.6f);
+  EXPECT_NEAR(eye.FocusPoint.Value().x, 12, 1e-3f) << "what the game shows there can be tapped";
 }
 
 TEST(CameraState, TurnsToTheNearestOfEightDirections) {
