@@ -22,6 +22,8 @@
 
 namespace game {
 
+class GameController;
+
 // What the program tells the game before the first scene.
 struct Places {
   std::string player;       // the folder of the save, of fetched content and of all else that is the player's
@@ -85,6 +87,7 @@ class GameComponent final : public engine::Component {
   std::optional<ClientPackages> packages_;
   std::optional<ContentStartup> content_;
   std::optional<Session> session_;
+  std::shared_ptr<GameController> firstLook_;
   engine::Ref<LoadingScreenController> loading_;
   base::TimeSpan foreground_{}, resumed_{};
   base::Subscriptions watched_;

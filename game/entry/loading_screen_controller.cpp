@@ -103,7 +103,11 @@ void LoadingScreenController::HandleException(const std::exception_ptr& error) {
 }
 
 void LoadingScreenController::ShowTechnicalDifficultiesMessage(const base::OptText& messageKey) {
-  if (messageKey) say(TechnicalDifficulties, QLoc::T("Startup", *messageKey));
+  if (messageKey) {
+    say(Title, QLoc::T("Startup", *messageKey + "_Title"));
+    say(TechnicalDifficulties, QLoc::T("Startup", *messageKey));
+  }
+  show(Title, messageKey.has_value());
   show(TechnicalDifficulties, messageKey.has_value());
 }
 

@@ -15,7 +15,7 @@ class LoadingScreenController final : public engine::Component {
  public:
   enum class ButtonType { TryLoadingAnyway, TryDownloadingAFix, TryAgain };
 
-  engine::Ref<engine::Label> TechnicalDifficulties, ProgressLabel;
+  engine::Ref<engine::Label> Title, TechnicalDifficulties, ProgressLabel;
   engine::Ref<engine::Label> TryLoadingAnywayText, TryDownloadingAFixText, TryAgainText;
   engine::Ref<engine::Button> TryLoadingAnywayButton, TryDownloadingAFixButton, TryAgainButton;
   engine::Ref<engine::Picture> ProgressBar, Painted;  // both filled from the left: the bar, and the colours of the street
@@ -50,7 +50,8 @@ class LoadingScreenController final : public engine::Component {
 template <>
 struct base::Fields<game::LoadingScreenController> {
   using L = game::LoadingScreenController;
-  static constexpr Entry list[] = {field<&L::TechnicalDifficulties>("TechnicalDifficulties"),
+  static constexpr Entry list[] = {field<&L::Title>("Title"),
+                                   field<&L::TechnicalDifficulties>("TechnicalDifficulties"),
                                    field<&L::ProgressLabel>("ProgressLabel"),
                                    field<&L::TryLoadingAnywayText>("TryLoadingAnywayText"),
                                    field<&L::TryDownloadingAFixText>("TryDownloadingAFixText"),

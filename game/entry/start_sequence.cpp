@@ -13,6 +13,8 @@
 #include "game/social/compliance/show.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/hud/hud_tween.h"
+#include "game/ui/screens/to_do_list.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
@@ -41,6 +43,24 @@ engine::SceneObject* showBuiltIn(const std::string& name) {
   }
   return &screen;
 }
+
+// The player sees his city before anybody speaks: whoever wants to waits until the eye has arrived. Then the counters come.
+class FirstLook final : public GameController {
+ public:
+  std::string Name() const override { return "FirstLook"; }
+  int32_t GetPriority() const override { return SUPERMAX; }
+  void Enter() override { show(&HUDTween::Hide); }
+  void Exit() override {
+    show(&HUDTween::Show);
+    GameController::Exit();
+  }
+  bool OnBackButton() override { return true; }
+
+ private:
+  static void show(void (*change)(const std::string&)) {
+    for (const char* piece : {"TopBar", "TeamButton", "BuildButton"}) change(piece);
+  }
+};
 
 }  // namespace
 
@@ -122,6 +142,7 @@ base::Task<> GameComponent::start() {
 // The city stays behind the dialog that says why.
 void GameComponent::block() {
   if (loading_) loading_->Leave();
+  firstLook_->Exit();
   content_->Coordinator.CrashRecovery.OnGameLoadBlocked();
   DLCStartupBlocked.SetValue(true);
 }
@@ -165,16 +186,20 @@ base::Task<> GameComponent::showCity() {
   }
   auto* city = engine::World::current().first<PlayerCity>();
   if (!city) throw base::NotFound("The scene " + GameboardSceneName + " has no city.");
+  firstLook_ = std::make_shared<FirstLook>();
+  ToDoList::Instance().Add(firstLook_);
   ShowTermsOfService();  // before anybody else may speak
   city->Show(session_->Root);
 }
 
 // The city is a map first; then the eye sinks into its street.
-static void sinkInto(GameboardCameraSystem& camera) {
+static engine::Routine sinkInto(GameboardCameraSystem& camera, std::shared_ptr<GameController> look) {
   constexpr float kSeconds = 1.2f;
   const float rest = camera.extraZoomTarget();
   camera.ExtraZoom.SetValue(-camera.Zoom.Value());
   camera.SetExtraZoom(rest, kSeconds, camera.zoomFrozen);
+  co_yield engine::Seconds{kSeconds};
+  look->Exit();
 }
 
 void GameComponent::finish() {
@@ -184,7 +209,11 @@ void GameComponent::finish() {
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
   performance.Initialize();
   performance.OnLoadingTransitionStartingToFinish();
-  if (loading_) loading_->Leave([&camera = *session_->Root.GameboardCameraSystem] { sinkInto(camera); });
+  if (loading_) {
+    loading_->Leave([this] { object().start(sinkInto(*session_->Root.GameboardCameraSystem, firstLook_)); });
+  } else {
+    firstLook_->Exit();
+  }
   performance.OnLoadingTransitionFinished();
   content_->Coordinator.CrashRecovery.OnGameDidLoad();
   DLCStartupComplete.SetValue(true);

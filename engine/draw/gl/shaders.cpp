@@ -67,7 +67,7 @@ void main() {
   }
   // Unpainted, everything is white card; what was dark stays readable as blue pencil.
   float tone = dot(paint, vec3(0.35, 0.5, 0.15));
-  vec3 card = mix(vec3(0.55, 0.58, 0.90), vec3(0.84, 0.87, 0.985), smoothstep(0.02, 0.55, tone));
+  vec3 card = mix(vec3(0.55, 0.58, 0.90), vec3(0.84, 0.87, 0.985), smoothstep(0.12, 0.8, tone));
   vPaint = light(paint);
   vCard = light(card);
   vMore = vec4(aColor.a, aUv.y, 1.0 - aUv.z, iAmounts.z);

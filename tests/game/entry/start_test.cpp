@@ -11,6 +11,8 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/quests/quest_card.h"
 #include "tests/kit/line/line.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/start/start.h"
 
 namespace game {
@@ -34,6 +36,23 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
 }
 
 // From the first frame to a pause, as the services hear of it; and the experiments that they choose reach the game.
+TEST(Start, ShowsTheCityBeforeAnybodySpeaks) {
+  kit::Start start;
+  const GameboardCameraSystem& eye = *start.play().GameboardCameraSystem;
+  bool sank = false;
+  const auto speaks = [&] {
+    const GameController* top = ToDoList::Instance().Controller();
+    const bool moves = eye.ExtraZoom.Value() != eye.extraZoomTarget();
+    sank |= moves;
+    const bool said = top && top->Name() == "AdvisorScene";
+    EXPECT_FALSE(said && moves);
+    return said;
+  };
+  start.run(speaks);
+  EXPECT_TRUE(sank);
+  EXPECT_TRUE(speaks());
+}
+
 TEST(Start, IsToldToTheServices) {
   const base::TempFolder folder;
   base::writeFile(folder.file("experiments.json"), R"({"road_price":{"variants":["cheap"]}})");
