@@ -25,7 +25,7 @@ float sizeOnScreen(const DrawItem& item, const View& view, const glm::vec4& w) {
 
 // From the highest point of a thing along the light down to the ground: where its shadow ends.
 glm::vec3 reachOfShadow(const DrawItem& item, const glm::vec3& toSun) {
-  constexpr float kGround = -1;
+  constexpr float kGround = -0.3f;  // below the sea
   const glm::vec3 half = item.mesh->bounds().half(), centre = item.world * glm::vec4(item.mesh->bounds().centre(), 1);
   const float top = centre.y + std::abs(item.world[0].y) * half.x + std::abs(item.world[1].y) * half.y +
                     std::abs(item.world[2].y) * half.z;
