@@ -171,13 +171,16 @@ class Welder {
 
 }  // namespace
 
-// A whole valley is never in sight: its triangles are sorted into fields, and each field is a part of its own.
+// A whole valley is never in sight: its triangles are sorted into fields, and each field is a part of its own. What is
+// clear has fields behind all others, so that neighbours can be drawn together.
 static std::vector<engine::Mesh::Part> fieldsOf(const Welder& welder, std::vector<uint32_t>& indices) {
   constexpr float kField = 24;
-  std::map<std::pair<int, int>, std::vector<uint32_t>> fields;
+  std::map<std::tuple<bool, int, int>, std::vector<uint32_t>> fields;
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {
     const glm::vec3& at = welder.vertices[indices[i]].position;
-    auto& field = fields[{static_cast<int>(std::floor(at.x / kField)), static_cast<int>(std::floor(at.z / kField))}];
+    const bool clear = std::any_of(&indices[i], &indices[i] + 3,
+                                   [&](uint32_t corner) { return welder.vertices[corner].uv1.x > 0; });
+    auto& field = fields[{clear, static_cast<int>(std::floor(at.x / kField)), static_cast<int>(std::floor(at.z / kField))}];
     field.insert(field.end(), {indices[i], indices[i + 1], indices[i + 2]});
   }
   std::vector<engine::Mesh::Part> parts;

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <glm/geometric.hpp>
 
+#include "engine/draw/forms.h"
 #include "engine/draw/quality.h"
 
 namespace engine {
@@ -24,43 +25,45 @@ float sizeOnScreen(const DrawItem& item, const View& view, const glm::vec4& w) {
 
 // From the highest point of a thing along the light down to the ground: where its shadow ends.
 glm::vec3 reachOfShadow(const DrawItem& item, const glm::vec3& toSun) {
-  constexpr float kGround = -1;
+  constexpr float kGround = -0.3f;  // below the sea
   const glm::vec3 half = item.mesh->bounds().half(), centre = item.world * glm::vec4(item.mesh->bounds().centre(), 1);
   const float top = centre.y + std::abs(item.world[0].y) * half.x + std::abs(item.world[1].y) * half.y +
                     std::abs(item.world[2].y) * half.z;
   return toSun * (-std::max(0.0f, top - kGround) / std::max(toSun.y, 0.05f));
 }
 
-// Places, corners, and what shines or lets light through: all that a shadow depends on. Houses that differ only in their
-// colours throw the same one, and are drawn together.
-uint64_t formOf(const Mesh& mesh) {
-  struct Known {
-    uint32_t version = 0;
-    uint64_t form = 0;
+// Meshes of the same kind are drawn together.
+uint64_t kindOf(const Mesh& mesh, RenderQueue::Purpose purpose) {
+  return purpose == RenderQueue::Purpose::Shadows ? formsOf(mesh).shadow : mesh.id();
+}
+
+// Whether what is solid comes first, and what is clear later.
+bool isSplit(const Material& material) {
+  return material.shader().solidFirst && !(material.looks() & 3);  // neither among panels nor fading
+}
+
+// Both show only what is clear about their meshes, and it is the same.
+bool sameClear(const Batch& a, const Batch& b) {
+  const auto clear = [](const Batch& batch) {
+    const DrawItem& item = *batch.item;
+    const bool only = !batch.far && item.part == Mesh::kWhole && batch.from > item.mesh->part(item.part).first;
+    return only ? formsOf(*item.mesh).clear : 0;
   };
-  static std::unordered_map<uint64_t, Known> all;
-  Known& known = all[mesh.id()];
-  if (known.version == mesh.version()) return known.form;
-  uint64_t sum = 14695981039346656037ull;
-  const auto add = [&sum](float value) {
-    uint32_t bits;
-    std::memcpy(&bits, &value, sizeof bits);
-    sum = (sum ^ bits) * 1099511628211ull;
-  };
-  for (const Vertex& v : mesh.vertices()) {
-    add(v.position.x), add(v.position.y), add(v.position.z);
-    add(v.uv.y >= 0.8f ? 1.0f : 0.0f), add(v.uv1.x);
-  }
-  for (const uint32_t index : mesh.indices()) sum = (sum ^ index) * 1099511628211ull;
-  known = {mesh.version(), sum};
-  return sum;
+  return a.first + a.count == b.first && a.item->material == b.item->material && a.item->order == b.item->order &&
+         !a.item->material->shader().single && clear(a) && clear(a) == clear(b);
+}
+
+// Neighbouring fields of one landscape.
+bool sameLand(const DrawItem& a, const DrawItem& b) {
+  return a.mesh == b.mesh && a.material == b.material && a.order == b.order && a.world == b.world &&
+         a.rendererValues == b.rendererValues && a.slotValues == b.slotValues && neighbours(*a.mesh, a.part, b.part);
 }
 
 }  // namespace
 
 void RenderQueue::choose(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
                          Purpose purpose) {
-  constexpr float kSmallShadow = 0.12f;  // of half the picture's height
+  constexpr float kSmallShadow = 0.2f;  // of half the picture's height
   const float small = graphicsQuality().simpleBelow;
   const glm::mat4 screen = view.projection * view.view;
   const glm::vec4 w(screen[0][3], screen[1][3], screen[2][3], screen[3][3]);
@@ -81,14 +84,16 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
   keys_.clear();
   for (const DrawItem& item : items) {
     if (!item.mesh || !item.mesh->part(item.part).farCount || !frustum.sees(item.mesh->bounds(item.part), item.world)) continue;
-    float& most = largest[purpose == Purpose::Shadows ? formOf(*item.mesh) : item.mesh->id()];
+    float& most = largest[kindOf(*item.mesh, purpose)];
     most = std::max(most, sizeOnScreen(item, view, w));
   }
   for (size_t i = 0; i < items.size(); ++i) {
     const DrawItem& item = items[i];
     if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material) continue;
     const Shader& shader = item.material->shader();
-    if (purpose == Purpose::Shadows && !(shader.shadows && item.throwsShadow)) continue;
+    if (purpose == Purpose::Shadows &&
+        !(shader.shadows && item.throwsShadow && throwing(*item.mesh, item.part, false)))
+      continue;
     if (!item.mesh->part(item.part).count || !frustum.sees(item.mesh->bounds(item.part), item.world)) continue;
     if (purpose == Purpose::Shadows &&
         !picture.sees(item.mesh->bounds(item.part), item.world, reachOfShadow(item, toSun)))
@@ -98,10 +103,16 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
     Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;
     if (item.material->looks() & 1) stage = Stage::Overlay;  // a model among panels keeps its place there
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
-    const uint64_t mesh = purpose == Purpose::Shadows ? formOf(*item.mesh) : item.mesh->id();
+    const uint64_t mesh = kindOf(*item.mesh, purpose);
     const bool far = isFar(item, mesh);
     uint64_t group = mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
-    if (purpose == Purpose::Picture) group ^= item.material->id() << 32;
+    if (purpose == Purpose::Picture) {
+      // Houses whose clear parts are alike stand side by side, so that these can be drawn together.
+      const bool apart = !far && item.part == Mesh::kWhole && isSplit(*item.material);
+      const uint64_t clear = apart ? formsOf(*item.mesh).clear : 0;
+      const uint64_t same = (mesh ^ item.material->id() << 24) * 11400714819323198485ull >> 43;
+      group = clear << 32 | same << 11 | (item.part & 0x3ffu) << 1 | far;
+    }
     if (stage == Stage::Overlay) group = i;
     if (stage == Stage::Mixed) {
       const glm::vec4 at = viewProjection * item.world[3];
@@ -142,17 +153,21 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     const bool alone = item.material->shader().single && (item.rendererValues || item.slotValues);
     Instance& instance = instances.emplace_back();
     purpose == Purpose::Picture ? instance.read(item) : instance.place(item.world);
-    const bool sameMesh = last && (last->mesh == item.mesh ||
-                                   (purpose == Purpose::Shadows && formOf(*last->mesh) == formOf(*item.mesh)));
+    const bool sameMesh = last && kindOf(*last->mesh, purpose) == kindOf(*item.mesh, purpose);
     const bool same = sameMesh && last->part == item.part && lastFar == key.far &&
                       (purpose == Purpose::Shadows || (last->order == item.order && last->material == item.material));
+    const Mesh::Part& part = item.mesh->part(item.part);
     if (same && !alone && !lastAlone) {
       ++batches.back().count;
+    } else if (last && purpose == Purpose::Picture && sameLand(*last, item)) {
+      batches.back().size = part.first + part.count - batches.back().from;
+      instances.pop_back();  // one is enough for all fields
     } else {
-      const Mesh::Part& part = item.mesh->part(item.part);
       Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1};
       batch.from = key.far ? part.farFirst : part.first;
-      batch.size = key.far ? part.farCount : part.count;
+      batch.size = purpose == Purpose::Shadows ? throwing(*item.mesh, item.part, key.far)
+                   : key.far                   ? part.farCount
+                                               : part.count;
       batch.far = key.far;
       if (item.material->looks() & 1 && purpose == Purpose::Picture) {  // a model among panels
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
@@ -174,17 +189,28 @@ void RenderQueue::solidFirst(std::vector<Batch>& batches, size_t first) {
   for (size_t i = batches.size(); i-- > first;) {
     Batch& batch = batches[i];
     const Material& material = *batch.item->material;
-    if (!material.shader().solidFirst || material.looks() & 3) continue;  // among panels, or fading
+    if (!isSplit(material)) continue;
     if (batch.far) continue;  // what is small hides too little for a call of its own
     Batch solid = batch;
-    solid.size = batch.item->mesh->solid(batch.item->part, batch.far);
+    const uint32_t size = batch.item->mesh->part(batch.item->part).count;
+    solid.size = batch.item->mesh->solid(batch.item->part, false);
+    if (solid.size == size) solid.size = batch.size;  // of a landscape it may be several parts
     solid.solid = true;
     if (solid.size) ordered_.push_back(solid);
     batch.from += solid.size;
     batch.size -= solid.size;
   }
-  std::copy_if(batches.begin() + static_cast<std::ptrdiff_t>(first), batches.end(), std::back_inserter(ordered_),
-               [](const Batch& batch) { return batch.size > 0; });
+  const Batch* last = nullptr;
+  for (size_t i = first; i < batches.size(); ++i) {
+    const Batch& batch = batches[i];
+    if (!batch.size) continue;
+    if (last && sameClear(*last, batch)) {
+      ordered_.back().count += batch.count;
+    } else {
+      ordered_.push_back(batch);
+    }
+    last = &batch;
+  }
   batches.resize(first);
   batches.insert(batches.end(), ordered_.begin(), ordered_.end());
 }

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <glm/gtc/matrix_transform.hpp>
+#include <map>
+#include <set>
 
 #include "engine/draw/frame.h"
 
@@ -53,6 +55,65 @@ TEST(RenderQueue, DrawsOnlyShadowsThatFallIntoThePicture) {
                      scene.batches, scene.instances);
   ASSERT_EQ(scene.instances.size(), 2u);
   for (const Instance& instance : scene.instances) EXPECT_LE(instance.rows[0].w, 0);
+}
+
+// Triangles in a row from `x` on; what is clear lies at their end.
+std::shared_ptr<Mesh> row(Color32 paint, int solid, int clear, float clearness = 0.7f, std::vector<Mesh::Part> parts = {},
+                          float width = 1) {
+  std::vector<Vertex> corners;
+  std::vector<uint32_t> indices;
+  for (int i = 0; i < (solid + clear) * 3; ++i) {
+    Vertex& v = corners.emplace_back();
+    v.position = {width * static_cast<float>(i / 3 + i % 3), 0, static_cast<float>(i % 2)};
+    if (i < solid * 3) v.color = paint;
+    if (i >= solid * 3) v.uv1.x = clearness;
+    indices.push_back(static_cast<uint32_t>(i));
+  }
+  auto mesh = std::make_shared<Mesh>();
+  mesh->assign(std::move(corners), std::move(indices), std::move(parts));
+  return mesh;
+}
+
+TEST(RenderQueue, HousesOfOtherColoursShareTheShadeAtTheirFeet) {
+  const Material walls;
+  const auto red = row({255, 0, 0, 255}, 4, 2), blue = row({0, 0, 255, 255}, 4, 2), other = row({0, 0, 255, 255}, 4, 3);
+  Scene scene;
+  for (const auto& mesh : {red, blue, other, red}) scene.add(walls, 0, 0).mesh = mesh.get();
+  scene.plan();
+  std::map<bool, std::multiset<uint32_t>> copies;  // by call
+  for (const Batch& batch : scene.batches) copies[batch.solid].insert(batch.count);
+  EXPECT_EQ(copies[true], (std::multiset<uint32_t>{1, 1, 2}));
+  EXPECT_EQ(copies[false], (std::multiset<uint32_t>{1, 3}));
+
+  // Shade throws none itself; thin glass does.
+  const auto glass = row({}, 4, 2, 0.3f);
+  for (const auto& [mesh, triangles] : {std::pair(red, 4u), std::pair(glass, 6u)}) {
+    scene.items.resize(1);
+    scene.items[0].mesh = mesh.get();
+    scene.plan(RenderQueue::Purpose::Shadows);
+    ASSERT_EQ(scene.batches.size(), 1u);
+    EXPECT_EQ(scene.batches[0].size, triangles * 3);
+  }
+}
+
+TEST(RenderQueue, FieldsOfALandscapeGoTogetherUnlessTheyAreSolidAndClear) {
+  const Material ground("Ground");
+  const auto land = row({}, 6, 4, 0.7f, {{0, 6}, {6, 6}, {12, 6}, {18, 6}, {24, 6}}, 10);
+  Scene scene;
+  scene.view.projection = perspective(170, 1, 0.1f, 1000);
+  for (const uint16_t part : {0, 2, 3, 4}) {  // nobody sees the second
+    DrawItem& field = scene.add(ground, 0, 0);
+    field.mesh = land.get();
+    field.part = part;
+  }
+  scene.plan();
+  ASSERT_EQ(scene.batches.size(), 2u);
+  EXPECT_EQ(scene.batches[0].from, 0u);
+  EXPECT_EQ(scene.batches[0].size, 18u);
+  EXPECT_TRUE(scene.batches[0].solid);
+  EXPECT_EQ(scene.batches[1].from, 18u);
+  EXPECT_EQ(scene.batches[1].size, 12u);
+  EXPECT_EQ(scene.batches[1].count, 1u);
 }
 
 TEST(RenderQueue, ValuesOfTheSlotWinOverRendererAndMaterial) {

@@ -1,0 +1,62 @@
+#include "engine/draw/forms.h"
+
+#include <cstring>
+#include <unordered_map>
+
+namespace engine {
+
+static Forms measure(const Mesh& mesh) {
+  constexpr uint64_t kBegin = 14695981039346656037ull;
+  const auto add = [](uint64_t& sum, auto value) {
+    uint32_t bits;
+    static_assert(sizeof bits == sizeof value);
+    std::memcpy(&bits, &value, sizeof bits);
+    sum = (sum ^ bits) * 1099511628211ull;
+  };
+  Forms forms{.shadow = kBegin};
+  for (const Vertex& v : mesh.vertices()) {
+    const float shines = v.uv.y >= 0.8f ? 1.0f : 0.0f;
+    for (const float value : {v.position.x, v.position.y, v.position.z, shines, v.uv1.x}) add(forms.shadow, value);
+    forms.clearThrows |= v.uv1.x > 0 && v.uv1.x + shines <= 0.5f;  // as the shader for shadows decides
+  }
+  for (const uint32_t index : mesh.indices()) add(forms.shadow, index);
+  const Mesh::Part& whole = mesh.part(Mesh::kWhole);
+  const uint32_t solid = mesh.solid(Mesh::kWhole, false);
+  if (solid < whole.count) forms.clear = kBegin;
+  for (uint32_t i = solid; i < whole.count; ++i) {
+    uint32_t words[sizeof(Vertex) / 4];
+    std::memcpy(words, &mesh.vertices()[mesh.indices()[whole.first + i]], sizeof words);
+    for (const uint32_t word : words) add(forms.clear, word);
+  }
+  return forms;
+}
+
+const Forms& formsOf(const Mesh& mesh) {
+  struct Known {
+    uint32_t version = 0;
+    Forms forms;
+  };
+  static std::unordered_map<uint64_t, Known> all;
+  Known& known = all[mesh.id()];
+  if (known.version != mesh.version()) known = {mesh.version(), measure(mesh)};
+  return known.forms;
+}
+
+uint32_t throwing(const Mesh& mesh, uint16_t part, bool far) {
+  const Mesh::Part& all = mesh.part(part);
+  return formsOf(mesh).clearThrows ? (far ? all.farCount : all.count) : mesh.solid(part, far);
+}
+
+bool neighbours(const Mesh& landscape, uint16_t part, uint16_t later) {
+  constexpr uint32_t kUnseen = 1500 * 3;  // indices; more would cost more than a call
+  if (!landscape.isLandscape() || part >= later || later >= landscape.parts().size()) return false;
+  // What lies between must be drawn in the same way: all solid, or all clear.
+  const bool solid = landscape.solid(part, false) > 0;
+  for (uint16_t i = part; i <= later; ++i) {
+    if (landscape.solid(i, false) != (solid ? landscape.part(i).count : 0)) return false;
+  }
+  const Mesh::Part& first = landscape.part(part);
+  return landscape.part(later).first - (first.first + first.count) <= kUnseen;
+}
+
+}  // namespace engine
