@@ -26,6 +26,8 @@ TEST(FirstLogin, KeepsWhatWasDoneBefore) {
     phone.Id.SetValue(1001);
     if (restarted) phone.Kill(), phone.Start();
     world.Mark(phone);
+    EXPECT_EQ(push(), game::PushResultType::HandledCASMismatch) << "he may have a city already";
+    EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
     EXPECT_EQ(push(), game::PushResultType::PushedAllChanges);
     EXPECT_EQ(world.MarksOf(phone), 4);
     EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());

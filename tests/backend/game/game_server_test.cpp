@@ -20,7 +20,10 @@ using enum game::TransactionResultType;
 
 class GameServers : public testing::Test, protected kit::World {
  protected:
-  GameServers() : World({.seedCitizens = false}) { Begin(Phone); }
+  GameServers() : World({.seedCitizens = false}) {
+    Begin(Phone);
+    Phone.Processor().PullAsync().value();  // the server knows of no save, so this one may be sent
+  }
   static PushResultType push(kit::Device& device) { return device.Processor().PushAsync().value().ResultType; }
   void expectSame(kit::Device& device) { EXPECT_EQ(device.Blob().ComputeChecksum(), StoredSum()); }
 };
