@@ -87,7 +87,7 @@ class Conversation : public Service, public Speaker {
   }
   bool isSilent(const std::string& room) const override {
     const auto found = rooms_.find(room);
-    return found == rooms_.end() || !found->second.message(1);
+    return found == rooms_.end() || found->second.isSilent();
   }
 
   void forgetPlayer(const std::string& player) override {

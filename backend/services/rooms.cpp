@@ -44,7 +44,11 @@ int64_t Room::say(const std::string& player, const Value& text, const Value& met
                                                {"text", text},
                                                {"meta", meta.isMap() ? meta : Value::map()},
                                                {"language", language}}));
-  while (messages.size() > kKeptMessages) messages.remove((*messages.begin()).first);
+  if (messages.size() > kKeptMessages) {
+    int64_t oldest = id;  // not the first: the map gives a free place to whoever comes next
+    for (const auto& [key, message] : messages) oldest = std::min(oldest, numberIn(key).value_or(id));
+    messages.remove(std::to_string(oldest));
+  }
   state_.asMap().set("lastMessage", id);
   state_.asMap().set("modifiedTime", now());
   return id;
@@ -87,7 +91,7 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
     return range[name].isNull() ? otherwise : range[name].asInt();
   };
   const int64_t begin = bound("begin", 0), end = bound("end", std::numeric_limits<int64_t>::max());
-  std::vector<std::pair<std::string, Value>> wanted;
+  std::map<int64_t, Value> wanted;
   for (const auto& [key, message] : state_["messages"].asMap()) {
     const int64_t id = numberIn(key).value_or(0);
     if (id < begin || id > end) continue;
@@ -101,12 +105,12 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
       one = message.clone();
       one.asMap().set("visibility", why);
     }
-    wanted.emplace_back(std::string_view(key), one);
+    wanted.emplace(id, one);
   }
   const auto limit = static_cast<size_t>(std::clamp<int64_t>(bound("limit", kKeptMessages), 0, kKeptMessages));
   Value messages = Value::map();
-  for (size_t i = wanted.size() > limit ? wanted.size() - limit : 0; i < wanted.size(); ++i)
-    messages.asMap().set(wanted[i].first, wanted[i].second);
+  while (wanted.size() > limit) wanted.erase(wanted.begin());
+  for (const auto& [id, message] : wanted) messages.asMap().set(std::to_string(id), message);
   shown.asMap().set("messages", messages);
   shown.asMap().set("unread", Value::map({{player, unreadBy(player)}}));
   return shown;

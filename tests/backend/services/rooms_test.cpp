@@ -1,0 +1,21 @@
+#include "backend/services/rooms.h"
+
+#include <gtest/gtest.h>
+
+namespace backend {
+namespace {
+
+// A town talks for years.
+TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
+  Room room("", Room::begin("town", "1", "public", {}));
+  for (int i = 1; i <= 450; ++i) EXPECT_TRUE(room.message(room.say("1", std::to_string(i), {}, {}))) << i;
+  EXPECT_FALSE(room.message(250));
+  EXPECT_TRUE(room.message(251));
+  const base::Value shown = room.shownTo("1", base::Value::map({{"range", base::Value::map({{"limit", 3}})}}), {});
+  std::string said;
+  for (const auto& [id, message] : shown["messages"].asMap()) said += std::string(message["text"].asText()) + " ";
+  EXPECT_EQ(said, "448 449 450 ");
+}
+
+}  // namespace
+}  // namespace backend
