@@ -142,7 +142,9 @@ bool Mayor::fetch() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
     const bool ready = tile && tile->ConstructionTime <= base::OffsetDate::utc(base::utcNow());
-    if (ready && tries("unwrap " + at(site), 4)) return does("tap " + at(site) + "; wait 2s");
+    if (ready && tries("unwrap " + at(site), 2)) return does("tap " + at(site) + "; wait 2s");
+    // Behind a taller house one touches only the gift above it.
+    if (ready && tries("gift " + at(site), 6)) return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   for (const auto& [tile, held] : board().City()->TapToCollect) {
     if (!held->Payload.empty() && tries("fetch " + at(tile), 200)) return does("tap " + at(tile) + "; wait 1s");
