@@ -159,14 +159,6 @@ Task<T> CallbackWithTimeout(const Task<T>& task, F action, base::TimeSpan timeou
   if (!task) throw base::NoObject("There is no task to wait for.");
   TaskSource<T> source;
   const Task<T> result = source.task();
-  auto end = [source, task, action = std::move(action)](bool timedOut) mutable {
-    try {
-      action(task, timedOut);
-      timedOut ? (void)source.tryCancel() : detail::finish(source, task);
-    } catch (...) {
-      source.tryFault(std::current_exception());
-    }
-  };
   if (timeout.ticks <= 0) {
     task.onEnd([source, task, action = std::move(action)]() mutable {
       try {
@@ -177,6 +169,14 @@ Task<T> CallbackWithTimeout(const Task<T>& task, F action, base::TimeSpan timeou
       }
     });
   } else {
+    auto end = [source, task, action = std::move(action)](bool timedOut) mutable {
+      try {
+        action(task, timedOut);
+        timedOut ? (void)source.tryCancel() : detail::finish(source, task);
+      } catch (...) {
+        source.tryFault(std::current_exception());
+      }
+    };
     const Task<bool> race = detail::race(task, timeout, std::move(threadDispatcher), std::move(forceTimeout));
     race.onEnd([end = std::move(end), race]() mutable { end(race.value()); });
   }

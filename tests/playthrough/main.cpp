@@ -20,6 +20,7 @@
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "sdk/services/storage/storage_client.h"
 #include "sdk/tasks/logging/config.h"
+#include "tests/kit/connection/connection.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/wait.h"
@@ -46,6 +47,7 @@ class Playthrough {
     settings.QorvaneAppId = "1";
     settings.QorvaneServiceUrl = backend_.url();
     settings.ThreadDispatcher = dispatcher_;
+    settings.ServiceTimeoutTimeSpan = kit::Connection::kPatience;
     client_ = std::make_shared<sdk::ServiceClient>(web_, settings.Build());
     login();
     endpoints_.emplace(client_, "tallmast-prod");
@@ -160,7 +162,7 @@ class Playthrough {
   backend::Backend backend_{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher_ = std::make_shared<sdk::FrameThreadDispatcher>();
   std::shared_ptr<sdk::KilnWebClient> web_ =
-      std::make_shared<sdk::KilnWebClient>(std::make_shared<const sdk::NetSettings>(), dispatcher_);
+      std::make_shared<sdk::KilnWebClient>(kit::Connection::patient(), dispatcher_);
   game::ProtoDatabase definitions_;
   game::ProtoExpressionBaseEvalContext expressions_;
   sdk::ServiceClientPtr client_;

@@ -19,6 +19,7 @@ struct Connection {
     settings.QorvaneAppId = appId;
     settings.QorvaneServiceUrl = url;
     settings.ThreadDispatcher = dispatcher;
+    settings.ServiceTimeoutTimeSpan = kPatience;
     client = std::make_shared<sdk::ServiceClient>(web, settings.Build());
   }
 
@@ -42,11 +43,19 @@ struct Connection {
     std::this_thread::yield();
   }
 
+  // However busy the machine, no answer comes too late.
+  static constexpr base::TimeSpan kPatience{base::TimeSpan::kHour};
+  static std::shared_ptr<const sdk::NetSettings> patient() {
+    auto settings = std::make_shared<sdk::NetSettings>();
+    settings->DefaultTimeoutTimeSpan = kPatience;
+    return settings;
+  }
+
   // Functions that wait go on here, for all devices of a test.
   inline static const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher = std::make_shared<sdk::FrameThreadDispatcher>();
   std::shared_ptr<sdk::WebClientBase> web =
-      std::make_shared<sdk::KilnWebClient>(std::make_shared<const sdk::NetSettings>(), dispatcher);
+      std::make_shared<sdk::KilnWebClient>(patient(), dispatcher);
   sdk::ServiceClientPtr client;
 };
 

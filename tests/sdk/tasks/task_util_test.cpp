@@ -103,7 +103,13 @@ TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
   clock_->advance(1);
   EXPECT_EQ(late.end(), End::Cancelled);
   never.tryDone(1);
-  const auto unlimited = CallbackWithTimeout(faulty.task(), hear, TimeSpan());
+  const auto unlimited = CallbackWithTimeout(
+      faulty.task(),
+      [hear, owned = std::make_shared<int>(0)](const Task<int>& task, bool timedOut) {
+        ++*owned;
+        hear(task, timedOut);
+      },
+      TimeSpan());
   clock_->advance(100);
   faulty.tryFault(kBroken);
   EXPECT_TRUE(unlimited.done());  // the callback has heard of the fault
