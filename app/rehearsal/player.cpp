@@ -201,8 +201,7 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
   frame();
 }
 
-// Touches the next one that drives by in sight.
-// A car, or whatever else goes by such a name and never stands still.
+// Touches the next car that drives by in sight, or whatever else goes by such a name and never stands still.
 void Player::catchMoving(const std::string& name) {
   constexpr double kLongest = 600;
   const auto next = [&]() -> std::optional<Place> {
