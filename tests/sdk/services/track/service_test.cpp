@@ -46,6 +46,7 @@ class Tracking : public testing::Test {
     backend.loop().call([&] { backend.tokens().allow("mine", "20000000001"); });
     settings.StoragePath = folder.path();
   }
+  ~Tracking() override { time->advance(7200); }  // who still waits for an answer gives up
   // What the server was told under a name, in the order in which it came.
   std::vector<base::Value> told(const std::string& event) {
     std::vector<base::Value> found;
@@ -56,7 +57,8 @@ class Tracking : public testing::Test {
   }
 
   // It stands still: however busy the machine, no answer comes too late.
-  const base::Hold clock = base::useClock(std::make_shared<base::ManualClock>());
+  const std::shared_ptr<base::ManualClock> time = std::make_shared<base::ManualClock>();
+  const base::Hold clock = base::useClock(time);
   backend::Backend backend{backend::Options{}, backend::allServices()};
   base::TempFolder folder;
   InMemoryPreferences preferences;
