@@ -152,7 +152,11 @@ base::Task<PullResult> ClientTransactionProcessor::take(OperationContext& operat
                                                         const PlayerBlob& remote,
                                                         std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
-  const bool returns = holdsOnlyBegunCity(remote);
+  // A server that has taken the beginning of ours holds none but ours, even if a turned clock has changed its looks.
+  const TransactionPtr first = Batcher.GetFirstTransaction();
+  const bool hasOurs = std::ranges::any_of(
+      settled, [&](const auto& batch) { return !batch->Transactions.empty() && batch->Transactions.front() == first; });
+  const bool returns = !hasOurs && holdsOnlyBegunCity(remote);
   if (returns) {
     log.AppendLine(Warn, "Pull: the player has a city already; what was begun without it makes way");
     save_.SetAside();

@@ -47,7 +47,9 @@ base::Task<PushResult> ClientTransactionProcessor::push(OperationContext& operat
     co_return PushResult{PushResultType::Exception, {}, {}, "The server has lost this player's save."};
   }
   const bool isLoggedIn = context_.PrimaryPid() != sdk::Pid();
-  if (first && first->BeginsNewSave() && isLoggedIn && knownAsNew_ != context_.PrimaryPid()) {
+  // Known for one try: when that fails, he may have begun on another device before the next.
+  const auto knownAsNew = std::exchange(knownAsNew_, std::nullopt);
+  if (first && first->BeginsNewSave() && isLoggedIn && knownAsNew != context_.PrimaryPid()) {
     log.AppendLine(Info, "Push: a new save, for a player who may have one; the server is asked first");
     co_return PushResult{PushResultType::HandledCASMismatch};
   }

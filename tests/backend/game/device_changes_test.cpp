@@ -35,6 +35,49 @@ TEST(FirstLogin, KeepsWhatWasDoneBefore) {
   }
 }
 
+// The first one's work never arrived, and the same player has begun on the second one since: his houses must not be built
+// over those of the city that is there by now.
+TEST(FirstLogin, AsksAgainWhetherThereIsACity) {
+  kit::World world({.seedCitizens = false});
+  world.Begin(world.Phone);
+  world.Mark(world.Phone);
+  EXPECT_EQ(world.Phone.Processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
+  world.Line.Next = [] { return kit::Line::Trouble::Down; };
+  EXPECT_EQ(world.Phone.Processor().PushAsync().value().ResultType, game::PushResultType::Exception);
+  world.Line.Next = [] { return kit::Line::Trouble::None; };
+  world.Clock->advance(3600);
+  world.Begin(world.Tablet);
+  for (int i = 0; i < 3; ++i) world.Mark(world.Tablet);
+  world.Tablet.Processor().SynchronizeAsync().value();
+  bool told = false;
+  const base::Subscription telling = world.Phone.Processor().CityReturned.on([&] { told = true; });
+  world.Phone.Processor().SynchronizeAsync().value();
+  EXPECT_TRUE(told);
+  EXPECT_EQ(world.MarksOf(world.Phone), 3);
+  EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
+// The server has the new city, and the device does not know. Made again by a clock that was turned back, it looks like
+// another one; what was done since must stay all the same.
+TEST(FirstLogin, KnowsItsOwnCityAgain) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  phone.Processor().PullAsync().value();
+  world.Line.Next = [] { return kit::Line::Trouble::AnswerLost; };
+  phone.Processor().PushAsync().value();
+  world.Line.Next = [] { return kit::Line::Trouble::None; };
+  world.Clock->turn({-24 * base::TimeSpan::kHour});
+  base::syncUtc();
+  phone.Kill(), phone.Start();
+  for (int i = 0; i < 3; ++i) world.Mark(phone);
+  EXPECT_TRUE(phone.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  phone.Processor().SynchronizeAsync().value();
+  phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.MarksOf(phone), 3);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+}
+
 // Phones are restored from backups that are weeks old.
 TEST(Backups, RepeatNothingThatWasSentSince) {
   kit::World world({.seedCitizens = false});
