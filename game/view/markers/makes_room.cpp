@@ -83,6 +83,7 @@ std::vector<engine::Ref<GuitarPick>> MakesRoom::SpeaksFor() const {
 }
 
 void MakesRoom::onLateUpdate() {
+  if (gone()) return;  // since this frame
   static int64_t settled = -1;
   if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once for all
   GuitarPick& own = pick();
