@@ -79,8 +79,7 @@ Player::Place Player::find(const Step::Word& word, double patience) {
 // What a finger would touch instead.
 std::optional<std::string> Player::covered(const Place& place) const {
   const glm::vec2 screen(engine::screenSize());
-  if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y)
-    return kEdge;
+  if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y) return kEdge;
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().hits(place.point, hits);
   if (hits.empty()) return std::nullopt;
@@ -237,7 +236,8 @@ void Player::moveTowards(glm::vec2 point) {
 void Player::bring(const std::string& tile, float edge) {
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatience);
-    const glm::vec2 inside = glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
+    const glm::vec2 inside =
+        glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
     if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
     moveTowards(place.point);
   }

@@ -70,7 +70,8 @@ void Player::frame(double seconds, bool drawn) {
   base::awaitQuiet();
   clock_->advance(seconds);
   const game::ModelRoot* root = game::ModelRoot::Current();
-  if (root && root->FrameRateSystem && seconds > 1.0 / 50) root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault
+  if (root && root->FrameRateSystem && seconds > 1.0 / 50)
+    root->FrameRateSystem->IgnoreThisFrame();  // not the game's fault
   run_.frame(seconds, drawn);
   if (words_) words_->speak();
   life_.clock = clock_->steady().ticks;
@@ -121,7 +122,8 @@ void Player::hearOut() {
   constexpr const char* kAnswers[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
   for (double waited = 0; waited < 60; waited += 1.0 / 60) {
     const auto& world = run_.app().world();
-    const auto spoken = std::find_if(std::begin(kAnswers), std::end(kAnswers), [&](const char* one) { return world.find(one); });
+    const auto spoken =
+        std::find_if(std::begin(kAnswers), std::end(kAnswers), [&](const char* one) { return world.find(one); });
     const game::QuestViewModel* card = game::QuestViewModel::Instance();
     if (spoken != std::end(kAnswers)) {
       tap(find({*spoken}, kPatience));
@@ -189,7 +191,8 @@ void Player::does(const Step& step) {
     drags_ = index == 1;
     const base::Hold stopped([this] { drags_ = false; });
     const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
-    if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0) bring(step.words[index].text, edge);
+    if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
+      bring(step.words[index].text, edge);
     return find(step.words[index], kPatience);
   };
   if (verb == "try") {
