@@ -1,4 +1,5 @@
 // What the fingers of a Player can do: look for something, and touch it.
+#include <algorithm>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
@@ -242,6 +243,63 @@ void Player::bring(const std::string& tile, float edge) {
     moveTowards(place.point);
   }
   throw base::BadOperation(tile + " cannot be brought into view");
+}
+
+bool Player::touches(const Step& step) {
+  const std::string& verb = step.verb;
+  constexpr std::string_view kTouches[] = {"tap", "drag", "carry", "hold", "down", "look", "stand", "pinch"};
+  if (!life_.listens && std::ranges::find(kTouches, verb) != std::end(kTouches)) hearOut();
+  const auto place = [&](size_t index) {
+    step.text(index);
+    drags_ = index == 1;
+    const base::Hold stopped([this] { drags_ = false; });
+    const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
+    if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
+      bring(step.words[index].text, edge);
+    return find(step.words[index], kPatience);
+  };
+  if (verb == "tap") {
+    tap(place(0));
+  } else if (verb == "catch") {
+    catchMoving(step.words.empty() ? "" : step.text(0));
+  } else if (verb == "drag" || verb == "carry") {
+    const Place from = place(0), to = place(1);
+    drag(from.point, to.point, verb == "carry" ? 0.6 : 0);
+  } else if (verb == "hold") {
+    const Place at = place(0);
+    drag(at.point, at.point, step.words.size() > 1 ? readSeconds(step.text(1)) : 0.6);
+  } else if (verb == "down") {
+    post(InputEvent::Kind::TouchDown, finger_ = place(0).point);
+    frame();
+  } else if (verb == "another") {
+    const glm::vec2 at = find(step.words.at(0), kPatience).point;
+    post(InputEvent::Kind::TouchDown, at, 1);
+    pass(0.2);
+    post(InputEvent::Kind::TouchUp, at, 1);
+    frame();
+  } else if (verb == "to") {
+    const glm::vec2 from = finger_;
+    drags_ = true;
+    const base::Hold stopped([this] { drags_ = false; });
+    finger_ = find(step.words.at(0), kPatience).point;
+    for (int i = 1; i <= 20; ++i) {
+      post(InputEvent::Kind::TouchMove, glm::mix(from, finger_, static_cast<float>(i) / 20));
+      frame();
+    }
+  } else if (verb == "up") {
+    post(InputEvent::Kind::TouchUp, finger_);
+    frame();
+    frame();
+  } else if (verb == "look") {
+    bring(step.text(0));
+  } else if (verb == "pinch") {
+    pinch(std::stof(step.text(0)));
+  } else if (verb == "back") {
+    press(engine::Key::Back);
+  } else {
+    return false;
+  }
+  return true;
 }
 
 }  // namespace app

@@ -100,16 +100,8 @@ bool Mayor::HasComeTo(const std::string& quest) {
 bool Mayor::does(const std::string& steps) {
   std::istringstream all(steps);
   for (std::string one; std::getline(all, one, ';');) {
-    Step step;
-    std::istringstream words(one);
-    words >> step.verb;
-    for (std::string word; words >> word;) {
-      const bool quoted = word.front() == '"';
-      for (std::string more; quoted && word.back() != '"' && words >> more;) word += " " + more;
-      step.words.push_back({quoted ? word.substr(1, word.size() - 2) : word, quoted});
-    }
     try {
-      hand_(step);
+      hand_(readStep(one));
     } catch (const base::BadOperation&) {
       return false;
     } catch (const base::NotFound&) {

@@ -1,7 +1,6 @@
 #include "app/rehearsal/player.h"
 
 #include <algorithm>
-#include <glm/common.hpp>
 #include <iostream>
 #include <thread>
 
@@ -39,11 +38,6 @@ struct Left : base::Error {  // the game has been asked to end
 constexpr uint64_t kLuck = 7;  // the same in every rehearsal
 
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
-
-const std::string& word(const Step& step, size_t index) {
-  if (index >= step.words.size()) throw base::BadFormat("\"" + step.verb + "\" needs more words");
-  return step.words[index].text;
-}
 }  // namespace
 
 Player::Player(const Options& options, const std::string& content, const Look& look, Life& life)
@@ -184,103 +178,55 @@ void Player::does(const Step& step) {
     game::AgreesUnasked() = false;
     return;
   }
-  constexpr std::string_view kTouches[] = {"tap", "drag", "carry", "hold", "down", "look", "stand", "pinch"};
-  if (!life_.listens && std::ranges::find(kTouches, verb) != std::end(kTouches)) hearOut();
-  const auto place = [&](size_t index) {
-    word(step, index);
-    drags_ = index == 1;
-    const base::Hold stopped([this] { drags_ = false; });
-    const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
-    if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
-      bring(step.words[index].text, edge);
-    return find(step.words[index], kPatience);
-  };
+  if (touches(step)) return;
   if (verb == "try") {
     try {
-      does({step.line, word(step, 0), {step.words.begin() + 1, step.words.end()}});
+      does({step.line, step.text(0), {step.words.begin() + 1, step.words.end()}});
     } catch (const Left&) {
       throw;
     } catch (const base::Error&) {
     }
-  } else if (verb == "tap") {
-    tap(place(0));
-  } else if (verb == "catch") {
-    catchMoving(step.words.empty() ? "" : word(step, 0));
-  } else if (verb == "drag" || verb == "carry") {
-    const Place from = place(0), to = place(1);
-    drag(from.point, to.point, verb == "carry" ? 0.6 : 0);
-  } else if (verb == "hold") {
-    const Place at = place(0);
-    drag(at.point, at.point, step.words.size() > 1 ? readSeconds(word(step, 1)) : 0.6);
-  } else if (verb == "down") {
-    post(InputEvent::Kind::TouchDown, finger_ = place(0).point);
-    frame();
-  } else if (verb == "another") {
-    const glm::vec2 at = find(step.words.at(0), kPatience).point;
-    post(InputEvent::Kind::TouchDown, at, 1);
-    pass(0.2);
-    post(InputEvent::Kind::TouchUp, at, 1);
-    frame();
-  } else if (verb == "to") {
-    const glm::vec2 from = finger_;
-    drags_ = true;
-    const base::Hold stopped([this] { drags_ = false; });
-    finger_ = find(step.words.at(0), kPatience).point;
-    for (int i = 1; i <= 20; ++i) {
-      post(InputEvent::Kind::TouchMove, glm::mix(from, finger_, static_cast<float>(i) / 20));
-      frame();
-    }
-  } else if (verb == "up") {
-    post(InputEvent::Kind::TouchUp, finger_);
-    frame();
-    frame();
-  } else if (verb == "look") {
-    bring(word(step, 0));
-  } else if (verb == "pinch") {
-    pinch(std::stof(word(step, 0)));
-  } else if (verb == "back") {
-    press(engine::Key::Back);
   } else if (verb == "type") {
-    engine::input().post({.kind = InputEvent::Kind::Text, .text = word(step, 0)});
+    engine::input().post({.kind = InputEvent::Kind::Text, .text = step.text(0)});
     frame();
   } else if (verb == "letter") {
-    engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(word(step, 0))});
+    engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(step.text(0))});
     frame();
   } else if (verb == "offline" || verb == "online") {
     product_->cutOff(life_.offline = verb == "offline");
   } else if (verb == "fault") {
-    product_->disturb(word(step, 0), word(step, 1), step.words.size() > 2 ? std::stoi(word(step, 2)) : 1);
+    product_->disturb(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1);
   } else if (verb == "agree") {
     agree();
   } else if (verb == "romp") {
-    romp(readSeconds(word(step, 0)), step.words.size() > 1 ? std::stoull(word(step, 1)) : kLuck);
+    romp(readSeconds(step.text(0)), step.words.size() > 1 ? std::stoull(step.text(1)) : kLuck);
   } else if (verb == "follow") {
-    follow(word(step, 0), readSeconds(word(step, 1)));
+    follow(step.text(0), readSeconds(step.text(1)));
   } else if (verb == "wait") {
-    pass(readSeconds(word(step, 0)));
+    pass(readSeconds(step.text(0)));
   } else if (verb == "await") {
-    find(step.words.at(0), step.words.size() > 1 ? readSeconds(word(step, 1)) : 60);
+    find(step.words.at(0), step.words.size() > 1 ? readSeconds(step.text(1)) : 60);
   } else if (verb == "missing") {
-    word(step, 0);
+    step.text(0);
     if (look(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
   } else if (verb == "show") {
-    showMoment(word(step, 0));
+    showMoment(step.text(0));
     frame();
   } else if (verb == "heard") {
-    if (!ear_.heard(word(step, 0))) throw base::BadOperation(word(step, 0) + " has not sounded");
+    if (!ear_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not sounded");
   } else if (verb == "silent") {
     ear_.expectSilence();
   } else if (verb == "home") {
     if (anyScreen()) throw base::BadOperation("a screen is open still");
   } else if (verb == "leave") {
-    leaveFor(readSeconds(word(step, 0)));
+    leaveFor(readSeconds(step.text(0)));
   } else if (verb == "stand") {
-    stand(word(step, 0), word(step, 1));
+    stand(step.text(0), step.text(1));
   } else if (verb == "there") {
-    check(word(step, 0), word(step, 1));
+    check(step.text(0), step.text(1));
   } else if (verb == "picture") {
     frame(0, true);
-    if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, word(step, 0) + ".png"));
+    if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, step.text(0) + ".png"));
   } else {
     throw base::BadFormat("nobody knows how to \"" + verb + "\"");
   }
@@ -290,7 +236,7 @@ Player::End Player::play(const std::vector<Step>& script) {
   while (life_.step < script.size()) {
     const Step& step = script[life_.step++];
     const bool ends = step.verb == "restart" || step.verb == "kill" || step.verb == "phone";
-    if (step.verb == "phone") life_.phone = std::stoi(word(step, 0));
+    if (step.verb == "phone") life_.phone = std::stoi(step.text(0));
     if (ends && !pictures_.empty()) ear_.tell(pictures_);
     if (ends) return step.verb == "kill" ? End::Kill : End::Restart;
     try {

@@ -70,6 +70,7 @@ class Player {
   void check(const std::string& building, const std::string& tile) const;
 
   // ---- fingers.cpp ----
+  bool touches(const Step& step);  // false: it is no step for fingers
   std::optional<Place> look(const Step::Word& word);    // as it is now
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
