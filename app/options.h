@@ -7,10 +7,10 @@
 namespace app {
 
 struct Options : engine::GameOptions {
-  std::string release;  // what the content host serves; empty: what came with the game
+  std::string release;      // what the content host serves; empty: what came with the game
   std::string experiments;  // a file with those that the services shall run
-  std::string fingers;  // a file with touches to replay
-  std::string services;  // the folder of the services; empty: in that of the player's files
+  std::string fingers;      // a file with touches to replay
+  std::string services;     // the folder of the services; empty: in that of the player's files
 };
 
 // From the command line; throws BadArgument naming what it does not know.

@@ -26,6 +26,7 @@ using namespace game;
 
 namespace {
 
+constexpr TileCoordinates kMiddle(-4, 1);  // of the village
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 
 GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
@@ -35,6 +36,8 @@ int32_t coins() { return board().GetInventoryObservable("Coin").Value(); }
 
 std::string at(TileCoordinates tile) { return "@" + std::to_string(tile.x) + "," + std::to_string(tile.y); }
 std::string at(int32_t tile) { return at(TileCoordinates(tile)); }
+
+int stepsBetween(TileCoordinates from, TileCoordinates to) { return std::abs(from.x - to.x) + std::abs(from.y - to.y); }
 
 bool isFree(int32_t tile) {
   return board().empty.contains(tile) && ModelRoot::Instance().LandSubdivisionSystem->IsUnlocked(tile);
@@ -62,7 +65,7 @@ std::optional<int32_t> wayOn() {
 
 // Beside a road, as near to the middle of the village as there is one. The way to new land stays free.
 std::optional<int32_t> plot() {
-  const auto far = [](int32_t tile) { return std::abs(TileCoordinates(tile).x + 4) + std::abs(TileCoordinates(tile).y - 1); };
+  const auto far = [](int32_t tile) { return stepsBetween(kMiddle, TileCoordinates(tile)); };
   const std::optional<int32_t> way = wayOn();
   std::optional<int32_t> best;
   for (const int32_t one : board().empty) {
@@ -97,16 +100,8 @@ bool Mayor::HasComeTo(const std::string& quest) {
 bool Mayor::does(const std::string& steps) {
   std::istringstream all(steps);
   for (std::string one; std::getline(all, one, ';');) {
-    Step step;
-    std::istringstream words(one);
-    words >> step.verb;
-    for (std::string word; words >> word;) {
-      const bool quoted = word.front() == '"';
-      for (std::string more; quoted && word.back() != '"' && words >> more;) word += " " + more;
-      step.words.push_back({quoted ? word.substr(1, word.size() - 2) : word, quoted});
-    }
     try {
-      hand_(step);
+      hand_(readStep(one));
     } catch (const base::BadOperation&) {
       return false;
     } catch (const base::NotFound&) {
@@ -155,10 +150,10 @@ bool Mayor::fetch() {
 bool Mayor::placeGift() {
   for (const auto& [id, owned] : save().Storage.Items()) {
     if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !tries("place " + id, 6)) continue;
-    const auto place = board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), -4, 1);
+    const auto place = board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kMiddle.x, kMiddle.y);
     if (place)
-      return does("look " + at(*place) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " + at(*place) +
-                  "; wait 1s; tap Confirm; wait 2s");
+      return does("look " + at(*place) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
+                  at(*place) + "; wait 1s; tap Confirm; wait 2s");
   }
   return false;
 }
@@ -167,7 +162,8 @@ bool Mayor::openBook(bool onlyReady) {
   if (save().Flags.Items().valueOr("jobs", 0) < 1) return false;
   for (const char* color : {"Yellow", "Green", "Pink", "Violet", "White"}) {
     const auto* book = ModelRoot::Instance().ProjectMonitoringSystem->GetProgress(std::string("Schedule") + color);
-    if (!book || book->State == ProjectScheduleState::LOCKED || book->State == ProjectScheduleState::ALL_COMPLETE) continue;
+    if (!book || book->State == ProjectScheduleState::LOCKED || book->State == ProjectScheduleState::ALL_COMPLETE)
+      continue;
     const bool ready = book->Current >= book->Max && book->MeetsGoldRequirement;
     if (ready || !onlyReady) return does(std::string("tap Cards/") + color + "; wait 1.5s; try tap Buy; wait 3s");
   }
@@ -176,7 +172,8 @@ bool Mayor::openBook(bool onlyReady) {
 
 bool Mayor::playBall() {
   const auto stadium = board().TryFindBuilding("BuildingStadiumSoccer");
-  if (!stadium || !does("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap \"Play\"; wait 2s")) return false;
+  if (!stadium || !does("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap \"Play\"; wait 2s"))
+    return false;
   while (engine::World::current().find("Evening") && tries("ball", 99))
     does("try tap Evening; wait 13s; try tap \"Once more\"; try tap \"Into the purse\"; wait 2s");
   return true;
@@ -225,11 +222,10 @@ bool Mayor::merge(Zone zone) {
     if (!twins || kind.GetUpgradeCost(db(), save()) > coins()) continue;
     for (const int32_t one : *twins) {
       for (const int32_t other : *twins) {
-        const TileCoordinates away = TileCoordinates(one) - TileCoordinates(other);
-        const int far = std::abs(away.x) + std::abs(away.y);
+        const int far = stepsBetween(TileCoordinates(one), TileCoordinates(other));
+        if (one == other || far >= least || !isBuilt(*board().Get(one)) || !isBuilt(*board().Get(other))) continue;
         const std::string carry = "carry " + at(one) + " " + at(other);
-        if (one == other || far >= least || !isBuilt(*board().Get(one)) || !isBuilt(*board().Get(other)) || tried_[carry] > 2) continue;
-        best = carry, least = far;
+        if (tried_[carry] <= 2) best = carry, least = far;
       }
     }
   }
@@ -243,7 +239,8 @@ bool Mayor::followQuest() {
     case QuestGoalType::BUILD: {
       const ProtoBuilding& wanted = ProtoBuilding::Find(db(), quest->goalTileId);
       const ZoneType zone = wanted.ZoneData ? wanted.ZoneData->Type : ZoneType::EMPTY;
-      if (std::ranges::any_of(board().constructing.items(), [&](int32_t site) { return board().Get(site)->Id == wanted.id; }))
+      if (std::ranges::any_of(board().constructing.items(),
+                              [&](int32_t site) { return board().Get(site)->Id == wanted.id; }))
         return does("wait 21s");
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
       if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // a gift

@@ -57,28 +57,32 @@ class Player {
     engine::SceneObject* object = nullptr;  // none: the ground
   };
 
+  static constexpr double kPatience = 5;  // seconds of the game
+
   void does(const Step& step);
   void hearOut();
   void follow(const std::string& quest, double seconds);
   void frame(double seconds = 1.0 / 60, bool drawn = false);
   void pass(double seconds);
   void leaveFor(double seconds);
-
-  std::optional<Place> look(const Step::Word& word);    // as it is now
-  Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
-  std::optional<std::string> covered(const Place& place) const;
-  void follow(glm::vec2 point);
-  void bring(const std::string& tile, float edge = 0);
   void agree();
   void stand(const std::string& building, const std::string& tile);
   void check(const std::string& building, const std::string& tile) const;
+
+  // ---- fingers.cpp ----
+  bool touches(const Step& step);  // false: it is no step for fingers
+  std::optional<Place> look(const Step::Word& word);    // as it is now
+  Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
+  std::optional<std::string> covered(const Place& place) const;
+  void moveTowards(glm::vec2 point);
+  void bring(const std::string& tile, float edge = 0);
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold, double rest = 0);
   void catchMoving(const std::string& name);
   void pinch(float factor);
   void press(engine::Key key);
   void romp(double seconds, uint64_t luck);
-  void post(int kind, glm::vec2 at, int finger = 0);
+  void post(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
 
   bool hearing_ = false;
   bool drags_ = false;  // what the finger has taken by the roof is led by the roof

@@ -8,32 +8,43 @@
 
 namespace app {
 
+const std::string& Step::text(size_t index) const {
+  if (index >= words.size()) throw base::BadFormat("\"" + verb + "\" needs more words");
+  return words[index].text;
+}
+
+Step readStep(const std::string& line, const std::string& where) {
+  Step step;
+  for (size_t at = 0; at < line.size();) {
+    if (line[at] == ' ' || line[at] == '\t') {
+      ++at;
+    } else if (line[at] == '#') {
+      break;
+    } else if (line[at] == '"') {
+      const size_t end = line.find('"', at + 1);
+      if (end == std::string::npos) throw base::BadFormat(where + ": a \" is missing");
+      step.words.push_back({line.substr(at + 1, end - at - 1), true});
+      at = end + 1;
+    } else {
+      const size_t end = std::min(line.find_first_of(" \t", at), line.size());
+      step.words.push_back({line.substr(at, end - at), false});
+      at = end;
+    }
+  }
+  if (step.words.empty()) return step;
+  step.verb = step.words.front().text;
+  step.words.erase(step.words.begin());
+  return step;
+}
+
 std::vector<Step> readScript(const std::string& file) {
   std::vector<Step> steps;
   std::istringstream lines(base::readText(file));
   std::string line;
   for (int number = 1; std::getline(lines, line); ++number) {
-    Step step{number};
-    for (size_t at = 0; at < line.size();) {
-      if (line[at] == ' ' || line[at] == '\t') {
-        ++at;
-      } else if (line[at] == '#') {
-        break;
-      } else if (line[at] == '"') {
-        const size_t end = line.find('"', at + 1);
-        if (end == std::string::npos) throw base::BadFormat(file + ":" + std::to_string(number) + ": a \" is missing");
-        step.words.push_back({line.substr(at + 1, end - at - 1), true});
-        at = end + 1;
-      } else {
-        const size_t end = std::min(line.find_first_of(" \t", at), line.size());
-        step.words.push_back({line.substr(at, end - at), false});
-        at = end;
-      }
-    }
-    if (step.words.empty()) continue;
-    step.verb = step.words.front().text;
-    step.words.erase(step.words.begin());
-    steps.push_back(std::move(step));
+    Step step = readStep(line, file + ":" + std::to_string(number));
+    step.line = number;
+    if (!step.verb.empty()) steps.push_back(std::move(step));
   }
   return steps;
 }

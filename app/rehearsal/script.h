@@ -15,8 +15,10 @@ struct Step {
     bool quoted = false;  // a text on the screen, no name
   };
   std::vector<Word> words;
+  const std::string& text(size_t index) const;  // of a word that the step cannot do without; throws BadFormat
 };
 
+Step readStep(const std::string& line, const std::string& where = "a step");  // without a verb: nothing stands there
 std::vector<Step> readScript(const std::string& file);  // throws BadFormat with file and line
 
 // "2.5", "30s", "20m", "3h" or "2d" in seconds; throws BadFormat.

@@ -1,5 +1,6 @@
 #include "engine/draw/forms.h"
 
+#include <bit>
 #include <cstring>
 #include <unordered_map>
 
@@ -7,12 +8,7 @@ namespace engine {
 
 static Forms measure(const Mesh& mesh) {
   constexpr uint64_t kBegin = 14695981039346656037ull;
-  const auto add = [](uint64_t& sum, auto value) {
-    uint32_t bits;
-    static_assert(sizeof bits == sizeof value);
-    std::memcpy(&bits, &value, sizeof bits);
-    sum = (sum ^ bits) * 1099511628211ull;
-  };
+  const auto add = [](uint64_t& sum, auto value) { sum = (sum ^ std::bit_cast<uint32_t>(value)) * 1099511628211ull; };
   Forms forms{.shadow = kBegin};
   for (const Vertex& v : mesh.vertices()) {
     const float shines = v.uv.y >= 0.8f ? 1.0f : 0.0f;

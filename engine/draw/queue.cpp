@@ -1,10 +1,10 @@
 #include "engine/draw/queue.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
-#include <cstring>
-#include <unordered_map>
 #include <glm/geometric.hpp>
+#include <unordered_map>
 
 #include "engine/draw/forms.h"
 #include "engine/draw/quality.h"
@@ -40,6 +40,15 @@ uint64_t kindOf(const Mesh& mesh, RenderQueue::Purpose purpose) {
 // Whether what is solid comes first, and what is clear later.
 bool isSplit(const Material& material) {
   return material.shader().solidFirst && !(material.looks() & 3);  // neither among panels nor fading
+}
+
+// The same for all that can go in one call. Houses whose clear parts are alike come side by side, so that these can be
+// drawn together.
+uint64_t togetherInPicture(const DrawItem& item, bool far) {
+  const bool apart = !far && item.part == Mesh::kWhole && isSplit(*item.material);
+  const uint64_t clear = apart ? formsOf(*item.mesh).clear : 0;
+  const uint64_t same = (item.mesh->id() ^ item.material->id() << 24) * 11400714819323198485ull >> 43;
+  return clear << 32 | same << 11 | (item.part & 0x3ffu) << 1 | far;
 }
 
 // Both show only what is clear about their meshes, and it is the same.
@@ -105,32 +114,21 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
     const uint64_t mesh = kindOf(*item.mesh, purpose);
     const bool far = isFar(item, mesh);
-    uint64_t group = mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
-    if (purpose == Purpose::Picture) {
-      // Houses whose clear parts are alike stand side by side, so that these can be drawn together.
-      const bool apart = !far && item.part == Mesh::kWhole && isSplit(*item.material);
-      const uint64_t clear = apart ? formsOf(*item.mesh).clear : 0;
-      const uint64_t same = (mesh ^ item.material->id() << 24) * 11400714819323198485ull >> 43;
-      group = clear << 32 | same << 11 | (item.part & 0x3ffu) << 1 | far;
-    }
+    uint64_t group = purpose == Purpose::Picture ? togetherInPicture(item, far)
+                                                 : mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
     if (stage == Stage::Overlay) group = i;
     if (stage == Stage::Mixed) {
       const glm::vec4 at = viewProjection * item.world[3];
       const float distance = std::max(0.0f, at.w);
-      uint32_t bits;
-      std::memcpy(&bits, &distance, sizeof bits);
-      group = static_cast<uint64_t>(~bits) << 32 | i;
+      group = static_cast<uint64_t>(~std::bit_cast<uint32_t>(distance)) << 32 | i;
     }
     // Small things stand on large ones, and the soft shade around their feet must find the ground already drawn.
-    uint64_t small = 0;
+    uint64_t smaller = 0;
     if (stage <= Stage::Solid && purpose == Purpose::Picture) {
       const glm::vec3 half = item.mesh->bounds().half();
-      const float area = half.x * half.z;
-      uint32_t bits;
-      std::memcpy(&bits, &area, sizeof bits);
-      small = ~bits >> 8 & 0xffffff;
+      smaller = ~std::bit_cast<uint32_t>(half.x * half.z) >> 8 & 0xffffff;
     }
-    const uint64_t place = purpose == Purpose::Shadows ? 0 : order << 24 | small;
+    const uint64_t place = purpose == Purpose::Shadows ? 0 : order << 24 | smaller;
     const uint64_t turn = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(stage) << 56 | place;
     keys_.push_back({turn, group, static_cast<uint32_t>(i), far});
   }
@@ -153,7 +151,8 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     const bool alone = item.material->shader().single && (item.rendererValues || item.slotValues);
     Instance& instance = instances.emplace_back();
     purpose == Purpose::Picture ? instance.read(item) : instance.place(item.world);
-    const bool sameMesh = last && kindOf(*last->mesh, purpose) == kindOf(*item.mesh, purpose);
+    const bool sameMesh =
+        last && (last->mesh == item.mesh || kindOf(*last->mesh, purpose) == kindOf(*item.mesh, purpose));
     const bool same = sameMesh && last->part == item.part && lastFar == key.far &&
                       (purpose == Purpose::Shadows || (last->order == item.order && last->material == item.material));
     const Mesh::Part& part = item.mesh->part(item.part);

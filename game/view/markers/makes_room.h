@@ -22,12 +22,14 @@ class MakesRoom final : public engine::Component {
   void onDestroyed() override;
 
  private:
+  static void settle();
   GuitarPick& pick() const { return *object().get<GuitarPick>(); }
-  bool comesBefore(const MakesRoom& other) const;
+  bool isOpen() const { return More && More->activeSelf(); }
   engine::Box place() const;  // among the other bubbles
-  bool covers(const MakesRoom& other) const;
+  bool speaksFor(const MakesRoom& other) const;
 
   const MakesRoom* stays_ = nullptr;  // the one for which this has gone
+  int32_t others_ = 0;                // for which it speaks
   bool shown_ = false;                // it has been seen
 };
 

@@ -125,5 +125,25 @@ TEST_F(Markers, BubblesMakeRoomForEachOther) {
   EXPECT_EQ(seen(0).size(), 0u) << "its tap was for all";
 }
 
+// Which one that is must not change from one start of the game to the next.
+TEST_F(Markers, OfBubblesAtTheSamePlaceTheOldestStays) {
+  engine::SceneObject& post = engine::makeObject("Post");
+  std::vector<engine::Ref<GuitarPick>> bubbles;
+  const auto spawn = [&] {
+    GuitarPick& one = GuitarPick::Spawn("BuildingCollectGuitarPick");
+    one.Follow = one.Owner = engine::Ref<engine::SceneObject>(&post);
+    bubbles.emplace_back(&one);
+  };
+  for (int i = 0; i < 4; ++i) spawn();
+  for (int i = 0; i < 4; ++i) {
+    stage.frames(60);
+    for (size_t one = 0; one < bubbles.size(); ++one) EXPECT_EQ(bubbles[one]->Content->activeSelf(), one == 0) << i;
+    engine::destroy(engine::Ref<engine::SceneObject>(&bubbles.front()->object()));
+    bubbles.erase(bubbles.begin());
+    stage.frames(2);
+    spawn();  // perhaps in the memory of the one that has gone
+  }
+}
+
 }  // namespace
 }  // namespace game

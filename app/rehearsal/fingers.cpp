@@ -1,0 +1,305 @@
+// What the fingers of a Player can do: look for something, and touch it.
+#include <algorithm>
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+
+#include "app/rehearsal/player.h"
+#include "base/data/random.h"
+#include "base/error/error.h"
+#include "engine/draw/camera.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/label.h"
+#include "engine/ui/pointer/event_system.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/widgets/button.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/shell/model_root.h"
+#include "game/view/shown_board.h"
+
+namespace app {
+
+using engine::InputEvent;
+using engine::SceneObject;
+
+constexpr const char* kEdge = "the edge of the screen";
+
+static glm::vec2 middleOf(const engine::Rect& rect) {
+  const engine::Box box = rect.box();
+  const glm::vec3 middle = rect.transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
+  return engine::cameraOf(rect.object())->worldToScreen(middle);
+}
+
+// A finger goes for the roof: the ground below may lie behind another house. Who plans means the ground.
+static float heightAt(game::TileCoordinates tile) {
+  const game::ModelRoot* root = game::ModelRoot::Current();
+  if (!root || !root->ShownBoard || root->BuildModeModel->IsBuildPanel.Value()) return 0;
+  const SceneObject* building = root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile));
+  const SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  return roof ? 0.75f * roof->transform().position().y : 0;
+}
+
+std::optional<Player::Place> Player::look(const Step::Word& word) {
+  const glm::vec2 screen(engine::screenSize());
+  if (word.quoted) {
+    for (engine::Label* label : run_.app().world().all<engine::Label>()) {
+      if (label->text() != word.text) continue;
+      return Place{middleOf(*label->object().get<engine::Rect>()), &label->object()};
+    }
+    return std::nullopt;
+  }
+  int x = 0, y = 0;
+  if (std::sscanf(word.text.c_str(), "@%d,%d", &x, &y) == 2) {
+    const engine::Camera* eye = engine::Camera::main();
+    if (!eye) return std::nullopt;
+    if (!drags_) high_ = heightAt({x, y});
+    return Place{eye->worldToScreen({static_cast<float>(x) + 0.5f, high_, static_cast<float>(y) + 0.5f})};
+  }
+  if (std::sscanf(word.text.c_str(), "%d%%,%d%%", &x, &y) == 2)
+    return Place{screen * glm::vec2(static_cast<float>(x), static_cast<float>(100 - y)) / 100.0f};
+  SceneObject* object = run_.app().world().find(word.text);
+  if (!object) return std::nullopt;
+  if (const auto* rect = object->get<engine::Rect>()) return Place{middleOf(*rect), object};
+  const engine::Camera* eye = engine::Camera::main();
+  return eye ? std::optional(Place{eye->worldToScreen(object->transform().position()), object}) : std::nullopt;
+}
+
+Player::Place Player::find(const Step::Word& word, double patience) {
+  std::optional<Place> before;
+  for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
+    if (!life_.listens) hearOut();
+    const auto now = look(word);
+    if (now && before && glm::distance(now->point, before->point) < 0.5f) return *now;
+    before = now;
+    frame();
+  }
+  if (before) throw base::NotFound(word.text + " never stands still");
+  throw base::NotFound("there is no " + word.text);
+}
+
+// What a finger would touch instead.
+std::optional<std::string> Player::covered(const Place& place) const {
+  const glm::vec2 screen(engine::screenSize());
+  if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y) return kEdge;
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().hits(place.point, hits);
+  if (hits.empty()) return std::nullopt;
+  SceneObject* top = hits.front().object.get();
+  const bool interface = hits.front().distance == 0;
+  if (!place.object) return interface && top->get<engine::Rect>() ? std::optional(top->name()) : std::nullopt;
+  if (top->isBelow(*place.object) || place.object->isBelow(*top)) return std::nullopt;
+  return top->name();
+}
+
+void Player::post(InputEvent::Kind kind, glm::vec2 at, int finger) {
+  engine::input().post({.kind = kind, .number = finger, .position = at});
+}
+
+void Player::tap(const Place& place) {
+  if (const auto other = covered(place)) throw base::BadOperation("it lies under " + *other);
+  post(InputEvent::Kind::TouchDown, place.point);
+  frame();
+  frame();
+  post(InputEvent::Kind::TouchUp, place.point);
+  frame();
+  frame();
+}
+
+void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
+  constexpr int kSteps = 24;
+  post(InputEvent::Kind::TouchDown, from);
+  frame();
+  if (hold > 0) pass(hold);
+  for (int i = 1; i <= kSteps; ++i) {
+    post(InputEvent::Kind::TouchMove, glm::mix(from, to, static_cast<float>(i) / kSteps));
+    frame();
+  }
+  frame();
+  pass(rest);
+  post(InputEvent::Kind::TouchUp, to);
+  frame();
+  frame();
+}
+
+// Touches the next car that drives by in sight, or whatever else goes by such a name and never stands still.
+void Player::catchMoving(const std::string& name) {
+  constexpr double kLongest = 600;
+  const auto next = [&]() -> std::optional<Place> {
+    if (!name.empty()) {
+      const auto made = look({name + "(Clone)", false});
+      return made ? made : look({name, false});
+    }
+    for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
+      if (agent->Kind() != game::AgentKind::Car || agent->IsHidden()) continue;
+      const glm::vec2 at = agent->Sample().position;
+      const Place place{engine::Camera::main()->worldToScreen({at.x, 0, at.y})};
+      if (!covered(place)) return place;
+    }
+    return std::nullopt;
+  };
+  std::string seen = " comes by";
+  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+    if (!life_.listens) hearOut();
+    const auto place = next();
+    if (!place) continue;
+    const auto above = covered(*place);
+    if (!above) return tap(*place);
+    seen = " comes out from under " + *above;
+    if (*above == kEdge) moveTowards(place->point);
+  }
+  throw base::NotFound("no " + (name.empty() ? "car" : name) + seen);
+}
+
+// Two fingers around the middle of the screen.
+void Player::pinch(float factor) {
+  constexpr int kSteps = 20;
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
+  const float wide = middle.x * 0.8f;
+  const float from = factor > 1 ? wide / factor : wide, to = factor > 1 ? wide : wide * factor;
+  const auto at = [&](float half, int finger) { return middle + glm::vec2(finger == 0 ? -half : half, 0); };
+  for (int finger : {0, 1}) post(InputEvent::Kind::TouchDown, at(from, finger), finger);
+  frame();
+  for (int i = 1; i <= kSteps; ++i) {
+    const float half = glm::mix(from, to, static_cast<float>(i) / kSteps);
+    for (int finger : {0, 1}) post(InputEvent::Kind::TouchMove, at(half, finger), finger);
+    frame();
+  }
+  for (int finger : {0, 1}) post(InputEvent::Kind::TouchUp, at(to, finger), finger);
+  pass(0.5);
+}
+
+// A child plays with it: any finger, anywhere, at any time.
+void Player::romp(double seconds, uint64_t luck) {
+  base::Random random(luck + static_cast<uint64_t>(life_.clock));
+  const glm::vec2 screen(engine::screenSize());
+  const auto anywhere = [&] {
+    return glm::vec2(random.between(0.0f, screen.x - 1), random.between(0.0f, screen.y - 1));
+  };
+  // Things that can be touched are more fun than the ground.
+  const auto something = [&] {
+    const auto buttons = run_.app().world().all<engine::Button>();
+    if (buttons.empty() || random.between(0, 3) == 0) return anywhere();
+    const SceneObject& chosen =
+        buttons[static_cast<size_t>(random.between(0, static_cast<int32_t>(buttons.size())))]->object();
+    const auto* rect = chosen.get<engine::Rect>();
+    return rect ? middleOf(*rect) : anywhere();
+  };
+  if (life_.rompEnds == 0) life_.rompEnds = clock_->steady().ticks + base::TimeSpan::exact(seconds).ticks;
+  while (clock_->steady().ticks < life_.rompEnds) {
+    switch (random.between(0, 10)) {
+      case 0:
+        drag(anywhere(), anywhere(), random.between(0, 2) == 0 ? 0.6 : 0);
+        break;
+      case 1:
+        pinch(random.between(0.3f, 3.0f));
+        break;
+      case 2:
+        press(engine::Key::Back);
+        break;
+      case 3:
+        pass(random.between(0.0f, 4.0f));
+        break;
+      case 4:  // two fingers that know nothing of each other
+        for (const int finger : {0, 1}) post(InputEvent::Kind::TouchDown, something(), finger);
+        pass(random.between(0.0f, 0.5f));
+        for (const int finger : {1, 0}) post(InputEvent::Kind::TouchUp, anywhere(), finger);
+        frame();
+        break;
+      default: {
+        const glm::vec2 at = something();
+        post(InputEvent::Kind::TouchDown, at);
+        pass(random.between(0.0f, 0.1f));
+        post(InputEvent::Kind::TouchUp, at);
+        frame();
+      }
+    }
+  }
+  life_.rompEnds = 0;
+}
+
+void Player::press(engine::Key key) {
+  engine::input().post({.kind = InputEvent::Kind::KeyDown, .key = key});
+  frame();
+  engine::input().post({.kind = InputEvent::Kind::KeyUp, .key = key});
+  frame();
+}
+
+// Moves the camera by finger towards a place that may lie off the screen.
+void Player::moveTowards(glm::vec2 point) {
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f), away = middle - point;
+  const float most = middle.x * 0.8f;
+  const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
+  drag(middle - way / 2.0f, middle + way / 2.0f, 0, 0.5);  // at rest, the city does not glide on
+  pass(0.4);
+}
+
+// Until the tile lies where nothing covers it, and so far from the edge: a share of the screen.
+void Player::bring(const std::string& tile, float edge) {
+  for (int tries = 0; tries < 12; ++tries) {
+    const Place place = find({tile, false}, kPatience);
+    const glm::vec2 inside =
+        glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
+    if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
+    moveTowards(place.point);
+  }
+  throw base::BadOperation(tile + " cannot be brought into view");
+}
+
+bool Player::touches(const Step& step) {
+  const std::string& verb = step.verb;
+  constexpr std::string_view kTouches[] = {"tap", "drag", "carry", "hold", "down", "look", "stand", "pinch"};
+  if (!life_.listens && std::ranges::find(kTouches, verb) != std::end(kTouches)) hearOut();
+  const auto place = [&](size_t index) {
+    step.text(index);
+    drags_ = index == 1;
+    const base::Hold stopped([this] { drags_ = false; });
+    const float edge = verb == "carry" ? 0.15f : 0;  // nearer to it the board would follow the hand
+    if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
+      bring(step.words[index].text, edge);
+    return find(step.words[index], kPatience);
+  };
+  if (verb == "tap") {
+    tap(place(0));
+  } else if (verb == "catch") {
+    catchMoving(step.words.empty() ? "" : step.text(0));
+  } else if (verb == "drag" || verb == "carry") {
+    const Place from = place(0), to = place(1);
+    drag(from.point, to.point, verb == "carry" ? 0.6 : 0);
+  } else if (verb == "hold") {
+    const Place at = place(0);
+    drag(at.point, at.point, step.words.size() > 1 ? readSeconds(step.text(1)) : 0.6);
+  } else if (verb == "down") {
+    post(InputEvent::Kind::TouchDown, finger_ = place(0).point);
+    frame();
+  } else if (verb == "another") {
+    const glm::vec2 at = find(step.words.at(0), kPatience).point;
+    post(InputEvent::Kind::TouchDown, at, 1);
+    pass(0.2);
+    post(InputEvent::Kind::TouchUp, at, 1);
+    frame();
+  } else if (verb == "to") {
+    const glm::vec2 from = finger_;
+    drags_ = true;
+    const base::Hold stopped([this] { drags_ = false; });
+    finger_ = find(step.words.at(0), kPatience).point;
+    for (int i = 1; i <= 20; ++i) {
+      post(InputEvent::Kind::TouchMove, glm::mix(from, finger_, static_cast<float>(i) / 20));
+      frame();
+    }
+  } else if (verb == "up") {
+    post(InputEvent::Kind::TouchUp, finger_);
+    frame();
+    frame();
+  } else if (verb == "look") {
+    bring(step.text(0));
+  } else if (verb == "pinch") {
+    pinch(std::stof(step.text(0)));
+  } else if (verb == "back") {
+    press(engine::Key::Back);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+}  // namespace app
