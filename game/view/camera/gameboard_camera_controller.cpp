@@ -22,7 +22,7 @@ constexpr float kZoomPerPixel = 0.001f;  // of two fingers
 constexpr float kScrollForAll = 900;
 constexpr float kFlat = 10;   // degrees below the horizon
 constexpr float kBeyond = 2;  // tiles that a finger can pull the city away
-constexpr float kGives = 0.8f, kGivesBackIn = 0.12f;  // tiles and seconds, while the tutorial holds the camera
+constexpr float kGives = 0.5f, kGivesBackIn = 0.12f;  // tiles and seconds, while the tutorial holds the camera
 constexpr float kGivesPerPixel = 0.005f;              // of two fingers
 // Of the ground from the middle of the picture to its edges: so much is land.
 constexpr float kBeside = 0.7f, kBelow = 0.6f;
