@@ -161,6 +161,15 @@ TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
   fingers.up(middle + glm::vec2(300, 0));
   stage.frames(90);
   EXPECT_LT(pulled(), 0.1f);
+
+  for (const int finger : {0, 1}) fingers.down(middle, finger);
+  stage.frame();
+  fingers.move(middle + glm::vec2(0, 300), 1);
+  stage.frame();
+  EXPECT_GT(pulled(), 2) << "two fingers feel it, too";
+  for (const int finger : {0, 1}) fingers.up(middle, finger);
+  stage.frames(90);
+  EXPECT_LT(pulled(), 0.1f);
 }
 
 // Wherever a finger drags the city, and from any height: a third of what one sees below the counters is land.
