@@ -22,6 +22,8 @@ constexpr float kZoomPerPixel = 0.001f;  // of two fingers
 constexpr float kScrollForAll = 900;
 constexpr float kFlat = 10;   // degrees below the horizon
 constexpr float kBeyond = 2;  // tiles that a finger can pull the city away
+constexpr float kGives = 0.5f, kGivesBackIn = 0.12f;  // tiles and seconds, while the tutorial holds the camera
+constexpr float kGivesPerPixel = 0.005f;              // of two fingers
 // Of the ground from the middle of the picture to its edges: so much is land.
 constexpr float kBeside = 0.7f, kBelow = 0.6f;
 
@@ -62,7 +64,12 @@ void GameboardCameraController::onStarted() {
 
 // The session moves its own.
 void GameboardCameraController::onLateUpdate() {
-  if (own_) own_->LateTick(static_cast<float>(engine::frameTime().delta));
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  if (own_) own_->LateTick(seconds);
+  if (pulled_ || given_ == glm::vec3(0)) return;
+  given_ *= std::exp(-seconds / kGivesBackIn);
+  if (glm::length(given_) < 0.001f) given_ = glm::vec3(0);
+  place();
 }
 
 void GameboardCameraController::onDestroyed() {
@@ -85,7 +92,7 @@ void GameboardCameraController::place() {
   const float later = zoom + system_->extraZoomTarget();
   system_->RawCameraPosition.SetValue(positionFor(system_->focusTarget(), later));
   system_->RawFov.SetValue(settings() ? settings()->GetFOV(later) : 0.5f);
-  glm::vec3 position = positionFor(system_->FocusPoint.Value(), zoom + system_->ExtraZoom.Value());
+  glm::vec3 position = positionFor(system_->FocusPoint.Value(), zoom + system_->ExtraZoom.Value()) + given_;
   transform().setLocalPosition(position);
   const glm::vec2 offset = system_->Offset.Value();
   if (glm::dot(offset, offset) < 1e-6f) return;
@@ -159,6 +166,13 @@ glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
   return last + (last - at(point.x, highest - 1)) * (point.y - highest);
 }
 
+// Whoever pulls at a camera that the tutorial holds feels that it is held: it gives way a little, and comes back.
+void GameboardCameraController::give(const glm::vec3& wanted) {
+  pulled_ = true;
+  const glm::vec3 gives = wanted * (kGives / (kGives + glm::length(wanted)));
+  if (std::exchange(given_, gives) != gives) place();
+}
+
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
   const glm::vec2 focus = system_->FocusPoint.Value();
   pressPoint_ = handleAt(pressPosition);
@@ -168,7 +182,11 @@ void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) 
 }
 
 void GameboardCameraController::HandleDrag(PointerEvent& event) {
-  if (system_->IsCameraLockedForFTUE()) return;
+  if (system_->IsCameraLockedForFTUE()) {
+    if (locked()) return;  // the finger draws
+    const glm::vec2 way = pressPoint_ - (handleAt(event.position) - glm::vec2(given_.x, given_.z));
+    return give({way.x, 0, way.y});
+  }
   if (!locked()) {
     if (glm::dot(event.delta, event.delta) > 1) {
       // A small tremble of a pressing finger hardly moves the board.
@@ -185,7 +203,10 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
   }
 }
 
-void GameboardCameraController::HandleDragEnd() { system_->EndDrag(); }
+void GameboardCameraController::HandleDragEnd() {
+  pulled_ = false;
+  system_->EndDrag();
+}
 
 glm::vec2 GameboardCameraController::edgeMagnitude(const glm::vec2& position) const {
   const glm::vec2 half = glm::vec2(engine::screenSize()) / 2.0f;
@@ -217,7 +238,8 @@ void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
 }
 
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
-  if (system_->IsCameraLockedForFTUE()) return;
+  if (system_->IsCameraLockedForFTUE())
+    return give(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kGivesPerPixel));
   if (std::exchange(pairPress_, pair.pressPosition) != pair.pressPosition) {
     startYaw_ = system_->Yaw.Value();
     startZoom_ = system_->Zoom.Value();

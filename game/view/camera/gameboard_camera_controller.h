@@ -41,6 +41,7 @@ class GameboardCameraController final : public engine::Component {
   glm::vec2 overLand(const glm::vec2& focus) const;
   const GameboardCameraSettings* settings() const;
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
+  void give(const glm::vec3& wanted);
   void place();
   void turn();
   void zoom();
@@ -53,6 +54,8 @@ class GameboardCameraController final : public engine::Component {
   float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0, shownZoom_ = -1;
   glm::vec2 pressPoint_{0};
   float pressedAway_ = 0;  // tiles from where the eye may rest
+  glm::vec3 given_{0};     // tiles from where the tutorial holds the camera
+  bool pulled_ = false;    // a finger still does
   glm::vec2 pairPress_{-1};  // of the pair of fingers that turns and zooms
 };
 

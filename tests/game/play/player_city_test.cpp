@@ -147,6 +147,31 @@ TEST_F(Play, LookingAroundIsTheGiftOfTheFirstQuest) {
   EXPECT_GT(dragged(), 0.5f);
 }
 
+TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f, rests = at(-8, -2);
+  const auto pulled = [&] { return glm::distance(at(-8, -2), rests); };
+  fingers.down(middle);
+  stage.frame();
+  for (float way = 30; way <= 300; way += 30) {
+    fingers.move(middle + glm::vec2(way, 0));
+    stage.frame();
+  }
+  EXPECT_GT(pulled(), 5);
+  EXPECT_LT(pulled(), 150) << "it is not dragged along";
+  fingers.up(middle + glm::vec2(300, 0));
+  stage.frames(90);
+  EXPECT_LT(pulled(), 0.1f);
+
+  for (const int finger : {0, 1}) fingers.down(middle, finger);
+  stage.frame();
+  fingers.move(middle + glm::vec2(0, 300), 1);
+  stage.frame();
+  EXPECT_GT(pulled(), 2) << "two fingers feel it, too";
+  for (const int finger : {0, 1}) fingers.up(middle, finger);
+  stage.frames(90);
+  EXPECT_LT(pulled(), 0.1f);
+}
+
 // Wherever a finger drags the city, and from any height: a third of what one sees below the counters is land.
 TEST_F(Play, NobodyIsLedAwayToBarePaper) {
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
