@@ -17,7 +17,8 @@ struct Product::Parts {
 Product::Product(engine::App& game, const Options& options, const std::string& content)
     : parts_(std::make_unique<Parts>()) {
   parts_->services = startServices(options, content);
-  game::Places::Current() = {options.dataFolder, base::joinPath(content, "program"), base::joinPath(content, "packaged"),
+  game::Places::Current() = {options.dataFolder, base::joinPath(content, "program"),
+                             base::joinPath(content, "packaged"),
                              parts_->services ? parts_->services->backend.port() : 0};
   game::registerGameTypes();
   const auto first = game.assets().load<game::GameComponent>("entry/game");

@@ -12,12 +12,12 @@ class Product {
  public:
   Product(engine::App& game, const Options& options, const std::string& content);
   ~Product();
-  bool reached() const;   // the first scene stands
-  bool playable() const;  // the player has his city
+  bool reached() const;                                   // the first scene stands
+  bool playable() const;                                  // the player has his city
   std::string codeFor(const std::string& address) const;  // as a new letter would bring it; empty without services
   void cutOff(bool off) const;                            // the services cannot be reached
   void disturb(const std::string& service, const std::string& fault, int times) const;  // see backend/front/faults.h
-  std::string keptSave(const std::string& player) const;  // as the services have it
+  std::string keptSave(const std::string& player) const;                                // as the services have it
 
  private:
   struct Parts;

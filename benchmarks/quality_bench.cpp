@@ -1,13 +1,13 @@
-// What weak devices are spared: the main thread's own time of a frame in each tier, with the software renderer that draws
-// where there is no graphics chip; and the ball game's physics in its worst moment.
+// What weak devices are spared: the main thread's own time of a frame in each tier, with the software renderer that
+// draws where there is no graphics chip; and the ball game's physics in its worst moment.
 #include <ctime>
 
 #include "benchmarks/bench.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/gl/device.h"
 #include "engine/draw/quality.h"
-#include "game/minigame/physics/simulation.h"
-#include "game/view/performance/performance_system.h"
+#include "game/performance/performance_system.h"
+#include "game/play/minigame/physics/simulation.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace {
@@ -40,9 +40,10 @@ double frameIn(int32_t tier) {
   return best;
 }
 
-#define TIER(number) \
-  const bench::Figure tier##number("frame: main thread in tier " #number ", drawn without a graphics chip", \
-                                   [] { return frameIn(number); }, 0, "ms")
+#define TIER(number)                                                                                              \
+  const bench::Figure tier##number(                                                                               \
+      "frame: main thread in tier " #number ", drawn without a graphics chip", [] { return frameIn(number); }, 0, \
+      "ms")
 TIER(0);
 TIER(2);
 TIER(4);

@@ -8,7 +8,7 @@
 #include "engine/draw/light.h"
 #include "engine/draw/visible.h"
 #include "game/entry/types.h"
-#include "game/play/city_life.h"
+#include "game/play/city/city_life.h"
 #include "game/shell/model_root.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -35,7 +35,8 @@ struct ShownTown {
     root.CitySim = &town.sim;
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &camera;
-    auto& board = game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}).root;
+    auto& board =
+        game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}).root;
     engine::makeObject("Life", &board).add<game::CityLife>().follow(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
@@ -71,13 +72,15 @@ const Figure time_(
         using enum engine::RenderQueue::Purpose;
         queue.plan(shown.frame.items, view, view.projection * view.view, Picture, batches, instances);
         queue.plan(shown.frame.items, view, shadowMatrix(view, {-0.7f, 0.58f, 0.42f}), Shadows, batches, instances);
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+        best =
+            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
       }
       return best;
     },
     3, "ms");
 
-// A finger drags the town along, at six tiles a second. The shadows are drawn anew only when the picture leaves their map.
+// A finger drags the town along, at six tiles a second. The shadows are drawn anew only when the picture leaves their
+// map.
 struct Glide {
   double calls = 0, triangles = 0, shadows = 0, mostTriangles = 0;  // of a frame
 };
@@ -104,9 +107,13 @@ const Glide& glide() {
   return seen;
 }
 
-const Figure calls("city: draw calls of that frame while the camera glides", [] { return glide().calls; }, 80);
-const Figure triangles("city: its triangles, shadows included", [] { return glide().triangles; }, 250, "thousand");
-const Figure shadows("city: those of its shadows", [] { return glide().shadows; }, 30, "thousand");
-const Figure most("city: triangles of a frame that draws all shadows", [] { return glide().mostTriangles; }, 0, "thousand");
+const Figure calls(
+    "city: draw calls of that frame while the camera glides", [] { return glide().calls; }, 80);
+const Figure triangles(
+    "city: its triangles, shadows included", [] { return glide().triangles; }, 250, "thousand");
+const Figure shadows(
+    "city: those of its shadows", [] { return glide().shadows; }, 30, "thousand");
+const Figure most(
+    "city: triangles of a frame that draws all shadows", [] { return glide().mostTriangles; }, 0, "thousand");
 
 }  // namespace

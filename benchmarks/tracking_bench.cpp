@@ -19,9 +19,9 @@ struct Device {
   Device(const std::string& url, const std::string& folder) : line(url) {
     Settings settings;
     settings.StoragePath = folder;
-    package.emplace(Service::Needs{line.client, [this] { return online; }, line.dispatcher->GenerateHeartBeat(),
-                                   line.dispatcher},
-                    preferences, settings);
+    package.emplace(
+        Service::Needs{line.client, [this] { return online; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
+        preferences, settings);
     service().SetAgreed(true);
   }
   Service& service() { return *package->Service(); }
@@ -80,7 +80,8 @@ double longestFrame() {
   for (size_t file = 0; file < files; ++file) {
     std::string lines;
     for (size_t i = 0; i < inFile; ++i) {
-      const EventPtr one = makeEvent(Count{.Counter = "game_action", .Value = 1, .Levels = {"home", "Building", "click"}});
+      const EventPtr one =
+          makeEvent(Count{.Counter = "game_action", .Value = 1, .Levels = {"home", "Building", "click"}});
       one->BatchUuid = std::to_string(file);
       one->BatchIndex = static_cast<int32_t>(i);
       lines += form.Serialize(one) + "\n";
@@ -104,7 +105,8 @@ double longestFrame() {
   std::optional<Device> device;
   timed([&] { device.emplace(backend.url(), folder.path()); });
   size_t sent = 0;
-  const auto counted = device->service().AfterSent.on([&](const std::vector<EventPtr>& events, bool) { sent += events.size(); });
+  const auto counted =
+      device->service().AfterSent.on([&](const std::vector<EventPtr>& events, bool) { sent += events.size(); });
   device->line.login("mine", Pid(20000000001));
   device->online = true;
   while (sent < files * inFile) {

@@ -5,9 +5,9 @@
 #include <fstream>
 #include <iostream>
 
-#include "base/text/date.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
+#include "base/text/date.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/view/audio/sound_system.h"
@@ -62,8 +62,8 @@ void Ear::tell(const std::string& folder) const {
     heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";
     silent += sound.heard ? "" : " " + id + " " + std::to_string(sound.raised);
   }
-  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent
-            << "\nThe music was pushed back to " << quietest_ << std::endl;
+  std::cout << "Sounds heard:" << heard << "\nRaised, but never heard:" << silent << "\nThe music was pushed back to "
+            << quietest_ << std::endl;
   std::ofstream list(base::joinPath(folder, "sounds.txt"), std::ios::app);
   for (const auto& [clock, sound] : all_) {
     char when[32];

@@ -1,5 +1,5 @@
-// Follows the story with fingers of his own: he looks at the city as a person would, and does what comes next. So a whole
-// evening is rehearsed that nobody could write down step by step.
+// Follows the story with fingers of his own: he looks at the city as a person would, and does what comes next. So a
+// whole evening is rehearsed that nobody could write down step by step.
 #pragma once
 
 #include <functional>

@@ -15,16 +15,16 @@
 #include "engine/device/input.h"
 #include "engine/device/screen.h"
 #include "engine/draw/camera.h"
+#include "game/account/client_packages.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/shell/client_packages.h"
+#include "game/performance/frame_rate.h"
+#include "game/play/quests/quest_card.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/consent.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/quests/quest_card.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/performance/frame_rate.h"
 
 namespace app {
 

@@ -70,7 +70,7 @@ class Player {
   void check(const std::string& building, const std::string& tile) const;
 
   // ---- fingers.cpp ----
-  bool touches(const Step& step);  // false: it is no step for fingers
+  bool touches(const Step& step);                       // false: it is no step for fingers
   std::optional<Place> look(const Step::Word& word);    // as it is now
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
@@ -85,8 +85,8 @@ class Player {
   void post(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
 
   bool hearing_ = false;
-  bool drags_ = false;  // what the finger has taken by the roof is led by the roof
-  float high_ = 0;      // over the ground, where it touches
+  bool drags_ = false;   // what the finger has taken by the roof is led by the roof
+  float high_ = 0;       // over the ground, where it touches
   glm::vec2 finger_{0};  // of the steps down, to and up
   Life& life_;
   const std::string pictures_;

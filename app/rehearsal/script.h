@@ -19,7 +19,7 @@ struct Step {
 };
 
 Step readStep(const std::string& line, const std::string& where = "a step");  // without a verb: nothing stands there
-std::vector<Step> readScript(const std::string& file);  // throws BadFormat with file and line
+std::vector<Step> readScript(const std::string& file);                        // throws BadFormat with file and line
 
 // "2.5", "30s", "20m", "3h" or "2d" in seconds; throws BadFormat.
 double readSeconds(const std::string& text);

@@ -19,7 +19,8 @@ void Tokens::allow(const std::string& token, const std::string& player, int64_t 
 }
 
 void Tokens::end(const std::string& token, int64_t at) {
-  if (const auto found = held_.find(token); found != held_.end()) found->second.until = std::min(found->second.until, at);
+  if (const auto found = held_.find(token); found != held_.end())
+    found->second.until = std::min(found->second.until, at);
 }
 
 const std::string* Tokens::playerOf(const std::string& token) const {

@@ -26,10 +26,10 @@ struct Options {
   std::string content;       // packaged content to serve
   bool seedCitizens = true;  // a new city is not empty
   bool allowCheats = false;
-  bool restored = false;  // devices may bring back newer saves than the folder holds
+  bool restored = false;    // devices may bring back newer saves than the folder holds
   std::string experiments;  // a file of them, see backend/services/experiments.h
-  std::string storeKey;  // by which app stores seal their receipts; empty: none is genuine
-  bool faults = false;  // the control path, by which tests from outside make services misbehave
+  std::string storeKey;     // by which app stores seal their receipts; empty: none is genuine
+  bool faults = false;      // the control path, by which tests from outside make services misbehave
 };
 
 // Who holds which token, and until when. The identity service fills it; every other service only asks.
@@ -37,7 +37,7 @@ class Tokens {
  public:
   void allow(const std::string& token, const std::string& player,
              int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
-  void end(const std::string& token, int64_t at);  // if it lasts so long
+  void end(const std::string& token, int64_t at);                   // if it lasts so long
   const std::string* playerOf(const std::string& token) const;
 
  private:

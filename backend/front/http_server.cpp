@@ -236,9 +236,8 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
   }
   void discard() {
     buffer_.clear();
-    socket_.async_read_some(buffer_.prepare(16 << 10), [self = shared_from_this()](Code code, size_t) {
-      code ? self->end() : self->discard();
-    });
+    socket_.async_read_some(buffer_.prepare(16 << 10),
+                            [self = shared_from_this()](Code code, size_t) { code ? self->end() : self->discard(); });
   }
 
   std::shared_ptr<State> server_;  // until the end takes us out of its list

@@ -28,7 +28,7 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
       return !path.empty();
     }
     const size_t given = std::min(path.find('/'), path.size());
-    const std::string piece = decodeUrl(path.substr(0, given));  // a part may hold a slash of its own
+    const std::string piece = decodeUrl(path.substr(0, given));                  // a part may hold a slash of its own
     if (const size_t name = wanted.find('{'); name != std::string_view::npos) {  // "game:{label}", too
       if (piece.size() <= name || !piece.starts_with(wanted.substr(0, name))) return false;
       if (parts) parts->emplace_back(wanted.substr(name + 1, wanted.size() - name - 2), piece.substr(name));

@@ -66,9 +66,10 @@ const game::IProtoDatabase& Judging::definitions() {
 std::optional<game::BatchResult> Judging::step() {
   if (answerOfThen_) return answerOfThen_;
   if (server_.forgotten_.contains(player())) return answerOfThen(server_.players_.save(player()), batch_);
-  if (args_.Cas && args_.Cas->Value > save_.Cas) {  // judged here, its work would count in a city that is not the player's
-    return game::BatchResult{BatchResultType::Exception, "The save here is older than the device's.", {},
-                             sdk::Cas{save_.Cas}};
+  if (args_.Cas &&
+      args_.Cas->Value > save_.Cas) {  // judged here, its work would count in a city that is not the player's
+    return game::BatchResult{
+        BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};
   }
   definitions();
   if (!trial_) trial_ = std::make_unique<Trial>(setup_);

@@ -15,8 +15,8 @@ namespace backend {
 
 namespace {
 
-constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},  {30000000002, "Jonas", 1, 52, true},
-                                     {30000000003, "Selma", 2, 84, true},  {30000000004, "Tariq", 1, 66, false},
+constexpr Neighbour kNeighbours[] = {{30000000001, "Ines", 0, 40, false},      {30000000002, "Jonas", 1, 52, true},
+                                     {30000000003, "Selma", 2, 84, true},      {30000000004, "Tariq", 1, 66, false},
                                      {30000000005, "Aunt Vera", 2, 31, false}, {30000000006, "Noor", 1, 46, true},
                                      {30000000007, "Theo", 0, 12, false}};
 
@@ -26,9 +26,9 @@ base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
 // From the north, x from -9 on. The two lower streets are those that every city begins with.
 constexpr int32_t kWest = -9, kNorth = 7;
-constexpr std::string_view kTown[] = {"HSPHHSHOHPHSHHOPS", "PHHSHPHHSHOHHSHHP", "#################", "HHSHPHOH#SHPHHSOH",
-                                      "SHHOHHPH#HHSHPHHS", "HHSPHSHH#HOHSHPHS", "#################", "H#HSHOPHHSHPHOHSH",
-                                      "P#..HPSHPHHOHPHHS", "SHT.SHHOHSHPHHSHP"};
+constexpr std::string_view kTown[] = {
+    "HSPHHSHOHPHSHHOPS", "PHHSHPHHSHOHHSHHP", "#################", "HHSHPHOH#SHPHHSOH", "SHHOHHPH#HHSHPHHS",
+    "HHSPHSHH#HOHSHPHS", "#################", "H#HSHOPHHSHPHOHSH", "P#..HPSHPHHOHPHHS", "SHT.SHHOHSHPHHSHP"};
 struct Size {
   int32_t west, east, north, south;
 };
@@ -68,8 +68,8 @@ std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
       while (tile->Rotation < 3 && game::TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
       tiles.push_back({x, z, tile});
       for (int32_t part = 1; planned(x, z) == 'T' && part < 4; ++part) {  // two by two
-        tiles.push_back({x + part % 2, z + part / 2,
-                         std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part))});
+        tiles.push_back(
+            {x + part % 2, z + part / 2, std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part))});
       }
     }
   }

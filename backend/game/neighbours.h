@@ -23,8 +23,8 @@ struct Neighbour {
 };
 std::span<const Neighbour> neighbours();
 
-// Lets those move in who are missing. All take part in the contests: their points grow as the days pass. Answers who has
-// more of them now.
+// Lets those move in who are missing. All take part in the contests: their points grow as the days pass. Answers who
+// has more of them now.
 std::vector<const Neighbour*> settleNeighbours(Players& players, GameServer& server);
 
 // The first visit to a city that was just founded.

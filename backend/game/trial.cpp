@@ -76,7 +76,7 @@ void Trial::found() {
 }
 
 void Trial::AddFirstCitizens() {
-  static constexpr const char* kNames[] = {"Ada",  "Ben", "Mina", "Otto", "Lou",  "Finn", "Nora", "Emil",
+  static constexpr const char* kNames[] = {"Ada",   "Ben",  "Mina", "Otto", "Lou",  "Finn", "Nora", "Emil",
                                            "Tilda", "Hugo", "Rosa", "Karl", "Juno", "Paul", "Edda", "Theo"};
   game::TransactionContext::Parts parts =
       partsOf(setup_, player_, deviceId_, expressions_, game::ClientServerType::Client);

@@ -31,8 +31,8 @@ std::string newSecret();  // 32 unpredictable digits
 
 class Accounts : public Service {
  public:
-  // New players get numbers above the last one known: nobody may move into a city that is there. `restored`: the list may
-  // be lost, as devices write themselves down anew.
+  // New players get numbers above the last one known: nobody may move into a city that is there. `restored`: the list
+  // may be lost, as devices write themselves down anew.
   explicit Accounts(const std::string& folder, sdk::Pid lastKnown = {}, bool restored = false);
 
   struct Install {

@@ -33,7 +33,7 @@ struct StoredSave {
   base::OrderedMap<std::string, std::string> VariantsByHash;  // and earlier ones: pending work was done under them
   std::vector<std::shared_ptr<SettledBatch>> Settled;         // the newest last
   std::vector<uint8_t> SettledBefore;  // the bare ids of all older ones: a device may come back from an old backup
-  bool IsForgotten = false;  // the player wished it; what is left tells his devices to forget him, too
+  bool IsForgotten = false;            // the player wished it; what is left tells his devices to forget him, too
 };
 
 struct StoredBlob {

@@ -21,24 +21,26 @@ class Compliance : public Service {
       if (pins_.size() >= kMostPins) pins_.clear();
       const std::string pin = base::Guid::random().text();
       pins_[pin] = call.player();
-      return envelope(Value::map(
-          {{"app_id", std::string(call["app"])}, {"player_id", std::stoll(call.player())}, {"pin", pin}}));
+      return envelope(
+          Value::map({{"app_id", std::string(call["app"])}, {"player_id", std::stoll(call.player())}, {"pin", pin}}));
     });
     on("GET", "portal", [this](const Call& call) {
       const std::string pin(call.request.queried("pin"));
       if (!pins_.contains(pin)) return page(kTitle, kExpired);
       return page(kTitle,
                   "<p>We keep your city, the names you have signed in with, and how you have played.</p>"
-                  "<form method=\"post\" action=\"portal/delete?pin=" + pin +  // one of ours, so it needs no care
-                  "\"><button>Delete my account and my city</button></form>");
+                  "<form method=\"post\" action=\"portal/delete?pin=" +
+                      pin +  // one of ours, so it needs no care
+                      "\"><button>Delete my account and my city</button></form>");
     });
     on("POST", "portal/delete", [this, &backend](const Call& call) {
       const auto pin = pins_.find(std::string(call.request.queried("pin")));
       if (pin == pins_.end()) return page(kTitle, kExpired);
       backend.forgetPlayer(pin->second);
       pins_.erase(pin);
-      return page(kTitle,
-                  "<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
+      return page(
+          kTitle,
+          "<p>Your account and your city are deleted. The game clears your devices as soon as it hears of it.</p>");
     });
   }
 

@@ -29,7 +29,8 @@ class GameService : public Service {
         experiments_(backend.find<Experiments>()),
         shelf_(backend.find<Players>()->folder(), backend.options().definitions,
                DefinitionsShelf::LabelIn(backend.options().content)),
-        server_(*backend.find<Players>(), shelf_, {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
+        server_(*backend.find<Players>(), shelf_,
+                {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
     game::registerActions();
     server_.Profane = [](const std::string& text) { return !profaneIn(text).empty(); };
     if (const auto* payments = backend.find<Payments>()) {
@@ -85,7 +86,8 @@ class GameService : public Service {
     if (name == "contestPoints") {  // of a player in a contest; 0: the present one, -1: the one before
       const int32_t now = game::AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow()));
       server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
-        blob.Rep.Set(now + static_cast<int32_t>(detail["contest"].asInt()), static_cast<int32_t>(detail["points"].asInt()));
+        blob.Rep.Set(now + static_cast<int32_t>(detail["contest"].asInt()),
+                     static_cast<int32_t>(detail["points"].asInt()));
       });
       return true;
     }

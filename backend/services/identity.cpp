@@ -12,7 +12,7 @@ using base::Value;
 
 constexpr int64_t kTokenSeconds = 86400;
 constexpr int64_t kReplacedSeconds = 60;  // what was sent with a token that has just been replaced may still arrive
-constexpr size_t kShortestPassword = 8;  // at the social network, whose tokens are "name/password"
+constexpr size_t kShortestPassword = 8;   // at the social network, whose tokens are "name/password"
 
 [[noreturn]] void refuse(const char* category, const std::string& message, const Value& detail = {}) {
   throw Refusal(envelopeError(403, 1, category, message, detail));

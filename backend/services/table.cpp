@@ -28,10 +28,10 @@ std::unique_ptr<Service> makeTracking(Backend& backend);
 
 const std::vector<Backend::Make>& allServices() {
   static const std::vector<Backend::Make> list = {
-      makePlayers,   makeAccounts,     makeRealtime, makePayments, makeExperiments,  // the others use these
-      makeCompliance, makeContent,  makeConversation, makeGameServer, makeGuilds,   makeIdentity, makeLeaderboards, makeLogs,
-      makeMessaging, makePlayerIds,    makeProfanity,  makeProfiles, makeReports, makeStorage, makeSupport,
-      makeTown,      makeTracking,
+      makePlayers,      makeAccounts, makeRealtime,     makePayments,   makeExperiments,  // the others use these
+      makeCompliance,   makeContent,  makeConversation, makeGameServer, makeGuilds,      makeIdentity,
+      makeLeaderboards, makeLogs,     makeMessaging,    makePlayerIds,  makeProfanity,   makeProfiles,
+      makeReports,      makeStorage,  makeSupport,      makeTown,       makeTracking,
   };
   return list;
 }

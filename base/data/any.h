@@ -10,8 +10,9 @@ class Any {
  public:
   Any() = default;
   template <class T, class V = std::decay_t<T>>
-    requires(!std::is_same_v<V, Any> && !std::is_same_v<V, const char*> && !std::is_same_v<V, char*> && std::is_copy_constructible_v<V>)
-  Any(T&& value) : type_(&typeOf<V>()) {
+  requires(!std::is_same_v<V, Any> && !std::is_same_v<V, const char*> && !std::is_same_v<V, char*> &&
+           std::is_copy_constructible_v<V>) Any(T&& value)
+      : type_(&typeOf<V>()) {
     new (room()) V(std::forward<T>(value));
   }
   Any(const char* text) : Any(std::string(text)) {}
@@ -74,7 +75,7 @@ class Any {
     return held;
   }
   void* room();
-  void forget() noexcept;   // frees the room without destroying a value
+  void forget() noexcept;  // frees the room without destroying a value
   void drop() noexcept;
   void take(Any& other) noexcept;
 

@@ -83,10 +83,14 @@ class CompactText {
       std::memcpy(&word, from + size - sizeof word, sizeof word);
       std::memcpy(bytes_ + size - sizeof word, &word, sizeof word);
     };
-    if (size >= 8) both(uint64_t());
-    else if (size >= 4) both(uint32_t());
-    else if (size >= 2) both(uint16_t());
-    else if (size == 1) bytes_[0] = static_cast<unsigned char>(*from);
+    if (size >= 8)
+      both(uint64_t());
+    else if (size >= 4)
+      both(uint32_t());
+    else if (size >= 2)
+      both(uint16_t());
+    else if (size == 1)
+      bytes_[0] = static_cast<unsigned char>(*from);
   }
   Block* block() const {
     Block* block;

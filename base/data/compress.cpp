@@ -35,10 +35,12 @@ struct Inflater::State {
   bool ended = false;
 };
 
-Inflater::Inflater(Packing packing, std::function<void(std::string_view)> target, size_t limit) : state_(std::make_unique<State>()) {
+Inflater::Inflater(Packing packing, std::function<void(std::string_view)> target, size_t limit)
+    : state_(std::make_unique<State>()) {
   state_->target = std::move(target);
   state_->limit = limit;
-  if (inflateInit2(&state_->stream, windowBits(packing)) != Z_OK) throw BadOperation("The unpacker could not be started.");
+  if (inflateInit2(&state_->stream, windowBits(packing)) != Z_OK)
+    throw BadOperation("The unpacker could not be started.");
 }
 
 Inflater::~Inflater() { inflateEnd(&state_->stream); }
@@ -54,7 +56,8 @@ void Inflater::write(std::string_view bytes) {
     s.stream.avail_out = sizeof buffer;
     const int result = inflate(&s.stream, Z_NO_FLUSH);
     const size_t made = sizeof buffer - s.stream.avail_out;
-    if (result != Z_OK && result != Z_STREAM_END && result != Z_BUF_ERROR) throw BadFormat("The packed bytes are damaged.");
+    if (result != Z_OK && result != Z_STREAM_END && result != Z_BUF_ERROR)
+      throw BadFormat("The packed bytes are damaged.");
     if ((s.written += made) > s.limit) throw BadFormat("The packed bytes hold more than allowed.");
     if (made > 0) s.target({buffer, made});
     s.ended = result == Z_STREAM_END;
@@ -64,7 +67,8 @@ void Inflater::write(std::string_view bytes) {
 
 std::string unpack(std::string_view bytes, Packing packing, size_t limit) {
   std::string out;
-  Inflater inflater(packing, [&](std::string_view piece) { out.append(piece); }, limit);
+  Inflater inflater(
+      packing, [&](std::string_view piece) { out.append(piece); }, limit);
   inflater.write(bytes);
   if (!inflater.ended()) throw BadFormat("The packed bytes are cut short.");
   return out;

@@ -33,12 +33,12 @@ constexpr std::array<Entry, sizeof...(E)> entriesOf(const E&... entries) {
     static const std::span<const base::Entry> list; \
   }
 // The table is a part of `Fields`, so a class may let it read what is private.
-#define CITY_TABLE_OF(Space, Class, ...)           \
-  struct base::Fields<Space::Class>::Table {       \
-    static constexpr auto entries = [] {           \
-      using T [[maybe_unused]] = Space::Class;     \
-      using namespace Space;                       \
-      return base::entriesOf(__VA_ARGS__);         \
-    }();                                           \
-  };                                               \
+#define CITY_TABLE_OF(Space, Class, ...)       \
+  struct base::Fields<Space::Class>::Table {   \
+    static constexpr auto entries = [] {       \
+      using T [[maybe_unused]] = Space::Class; \
+      using namespace Space;                   \
+      return base::entriesOf(__VA_ARGS__);     \
+    }();                                       \
+  };                                           \
   constinit const std::span<const base::Entry> base::Fields<Space::Class>::list = Table::entries

@@ -14,7 +14,7 @@ struct Guid {
 
   static Guid random();
   static bool parse(std::string_view text, Guid& guid);  // with or without dashes and braces
-  std::string text() const;                               // "00112233-4455-6677-8899-aabbccddeeff"
+  std::string text() const;                              // "00112233-4455-6677-8899-aabbccddeeff"
   bool isEmpty() const { return *this == Guid(); }
 
   // Stored form: the first three groups little-endian, the rest as written.

@@ -11,7 +11,8 @@ namespace {
 std::string digest(const EVP_MD* kind, std::string_view bytes) {
   unsigned char out[EVP_MAX_MD_SIZE];
   unsigned size = 0;
-  if (!EVP_Digest(bytes.data(), bytes.size(), out, &size, kind, nullptr)) throw BadOperation("The digest could not be made.");
+  if (!EVP_Digest(bytes.data(), bytes.size(), out, &size, kind, nullptr))
+    throw BadOperation("The digest could not be made.");
   return std::string(reinterpret_cast<char*>(out), size);
 }
 
@@ -33,7 +34,8 @@ std::string md5(std::string_view bytes) { return digest(EVP_md5(), bytes); }
 std::string hmacSha256(std::string_view key, std::string_view bytes) {
   unsigned char out[EVP_MAX_MD_SIZE];
   unsigned size = 0;
-  HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), out, &size);
+  HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()),
+       bytes.size(), out, &size);
   return std::string(reinterpret_cast<char*>(out), size);
 }
 

@@ -28,8 +28,8 @@ class Sha1 {
 };
 
 std::string hex(std::string_view bytes);
-std::string fromHex(std::string_view text);        // throws BadFormat
-std::string base64(std::string_view bytes);        // padded
-std::string fromBase64(std::string_view text);     // throws BadFormat; blanks are skipped
+std::string fromHex(std::string_view text);     // throws BadFormat
+std::string base64(std::string_view bytes);     // padded
+std::string fromBase64(std::string_view text);  // throws BadFormat; blanks are skipped
 
 }  // namespace base

@@ -46,7 +46,7 @@ class Reader {
   char peek() const { return at_ < end_ ? *at_ : '\0'; }
 
   void space() {  // mostly there is none
-    if (at_ < end_ && static_cast<unsigned char>(*at_) > ' ' && *at_ != '/') return;
+    if (at_<end_&& static_cast<unsigned char>(*at_)> ' ' && *at_ != '/') return;
     skipSpace();
   }
 
@@ -75,9 +75,12 @@ class Reader {
   Value read(int depth) {
     if (depth > limits_.depth) fail("nested too deeply");
     switch (peek()) {
-      case '{': return map(depth);
-      case '[': return list(depth);
-      case '"': return Value(text());
+      case '{':
+        return map(depth);
+      case '[':
+        return list(depth);
+      case '"':
+        return Value(text());
       case 't':
         if (word("true")) return true;
         break;
@@ -165,22 +168,40 @@ class Reader {
       }
       ++at_;
       switch (peek()) {
-        case '"': built += '"'; break;
-        case '\\': built += '\\'; break;
-        case '/': built += '/'; break;
-        case 'b': built += '\b'; break;
-        case 'f': built += '\f'; break;
-        case 'n': built += '\n'; break;
-        case 'r': built += '\r'; break;
-        case 't': built += '\t'; break;
+        case '"':
+          built += '"';
+          break;
+        case '\\':
+          built += '\\';
+          break;
+        case '/':
+          built += '/';
+          break;
+        case 'b':
+          built += '\b';
+          break;
+        case 'f':
+          built += '\f';
+          break;
+        case 'n':
+          built += '\n';
+          break;
+        case 'r':
+          built += '\r';
+          break;
+        case 't':
+          built += '\t';
+          break;
         case 'u': {
           uint32_t unit = 0;
-          if (end_ - at_ < 5 || std::from_chars(at_ + 1, at_ + 5, unit, 16).ptr != at_ + 5) fail("\\u needs four digits");
+          if (end_ - at_ < 5 || std::from_chars(at_ + 1, at_ + 5, unit, 16).ptr != at_ + 5)
+            fail("\\u needs four digits");
           appendUnit(built, static_cast<char16_t>(unit));
           at_ += 4;
           break;
         }
-        default: fail("an unknown escape");
+        default:
+          fail("an unknown escape");
       }
       ++at_;
     }
@@ -234,8 +255,12 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
     out.append(static_cast<size_t>(level) * style.indent, ' ');
   };
   switch (value.kind()) {
-    case Kind::Null: out += "null"; break;
-    case Kind::Bool: out += value.asBool() ? "true" : "false"; break;
+    case Kind::Null:
+      out += "null";
+      break;
+    case Kind::Bool:
+      out += value.asBool() ? "true" : "false";
+      break;
     case Kind::Int: {
       char digits[24];
       out.append(digits, std::to_chars(digits, digits + sizeof digits, value.asInt()).ptr);
@@ -251,7 +276,9 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
       if (std::string_view(digits, end - digits).find_first_of(".e") == std::string_view::npos) out += ".0";
       break;
     }
-    case Kind::Text: appendJsonText(out, value.asText()); break;
+    case Kind::Text:
+      appendJsonText(out, value.asText());
+      break;
     case Kind::List: {
       out += '[';
       bool first = true;
@@ -307,13 +334,27 @@ void appendJsonText(std::string& out, std::string_view text) {
     out.append(text, from, i - from);
     from = i + 1;
     switch (c) {
-      case '"': out += "\\\""; break;
-      case '\\': out += "\\\\"; break;
-      case '\n': out += "\\n"; break;
-      case '\r': out += "\\r"; break;
-      case '\t': out += "\\t"; break;
-      case '\b': out += "\\b"; break;
-      case '\f': out += "\\f"; break;
+      case '"':
+        out += "\\\"";
+        break;
+      case '\\':
+        out += "\\\\";
+        break;
+      case '\n':
+        out += "\\n";
+        break;
+      case '\r':
+        out += "\\r";
+        break;
+      case '\t':
+        out += "\\t";
+        break;
+      case '\b':
+        out += "\\b";
+        break;
+      case '\f':
+        out += "\\f";
+        break;
       default: {
         char escape[8];
         std::snprintf(escape, sizeof escape, "\\u%04x", c);

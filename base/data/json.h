@@ -11,7 +11,7 @@ namespace base {
 
 struct JsonLimits {
   int depth = 512;
-  bool comments = false;  // authored files may explain themselves with // and /* */
+  bool comments = false;     // authored files may explain themselves with // and /* */
   bool uniqueNames = false;  // a member that occurs twice is an error; else the last one counts
 };
 

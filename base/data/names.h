@@ -25,14 +25,16 @@ template <class E>
 struct Names;
 
 template <class E>
-concept Named = std::is_enum_v<E> && requires { Names<E>::list; };
+concept Named = std::is_enum_v<E> && requires {
+  Names<E>::list;
+};
 
 // For code that knows the enumeration only at run time.
 using EnumTable = std::span<const EnumName>;
 const EnumName* findName(EnumTable table, int64_t value);
 const EnumName* findValue(EnumTable table, std::string_view name, bool ignoringCase = false);
-std::string enumText(EnumTable table, int64_t value);         // the number when it is not declared
-std::string flagsText(EnumTable table, int64_t value);        // "A, B"; the number when bits are left over
+std::string enumText(EnumTable table, int64_t value);   // the number when it is not declared
+std::string flagsText(EnumTable table, int64_t value);  // "A, B"; the number when bits are left over
 
 template <Named E>
 std::string nameOf(E value) {

@@ -45,8 +45,8 @@ class OrderedMap {
 
  private:
   static constexpr int32_t kEnd = -1;
-  static constexpr int32_t kFreeEnd = -2;       // free places are chained through `next`, as -3 - place
-  static constexpr size_t kIndexFrom = 9;       // smaller maps are searched in a line
+  static constexpr int32_t kFreeEnd = -2;  // free places are chained through `next`, as -3 - place
+  static constexpr size_t kIndexFrom = 9;  // smaller maps are searched in a line
 
   struct Slot {
     int32_t next = kFreeEnd;

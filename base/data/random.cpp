@@ -57,7 +57,8 @@ Random& chance() {
 }
 
 void randomBytes(void* to, size_t count) {
-  if (RAND_bytes(static_cast<unsigned char*>(to), static_cast<int>(count)) != 1) throw BadOperation("The system gives no random bytes.");
+  if (RAND_bytes(static_cast<unsigned char*>(to), static_cast<int>(count)) != 1)
+    throw BadOperation("The system gives no random bytes.");
 }
 
 Guid Guid::random() {
@@ -80,7 +81,10 @@ bool Guid::parse(std::string_view text, Guid& guid) {
       if (c != '-') return false;
       continue;
     }
-    const int value = c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
+    const int value = c >= '0' && c <= '9'   ? c - '0'
+                      : c >= 'a' && c <= 'f' ? c - 'a' + 10
+                      : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                             : -1;
     if (value < 0) return false;
     read.bytes[digits / 2] = static_cast<uint8_t>(read.bytes[digits / 2] << 4 | value);
     ++digits;

@@ -9,9 +9,9 @@ class Random {
  public:
   explicit Random(uint64_t seed);
   uint64_t next();
-  int32_t between(int32_t from, int32_t to);   // `to` excluded
-  float between(float from, float to);         // both included
-  double unit();                               // 0 included, 1 excluded
+  int32_t between(int32_t from, int32_t to);  // `to` excluded
+  float between(float from, float to);        // both included
+  double unit();                              // 0 included, 1 excluded
 
  private:
   uint64_t state_[4];
@@ -20,6 +20,6 @@ class Random {
 // The generator of the calling thread, seeded from the system: for looks and delays, never for game rules.
 Random& chance();
 
-void randomBytes(void* to, size_t count);      // unpredictable: for tokens and ids
+void randomBytes(void* to, size_t count);  // unpredictable: for tokens and ids
 
 }  // namespace base

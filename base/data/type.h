@@ -30,36 +30,36 @@ struct Record;
 
 // One set of functions for everything that holds other values; those that make no sense for a shape are null.
 struct Holder {
-  const Type& (*element)() = nullptr;                       // of a map: its values
-  const Type& (*key)() = nullptr;                           // maps only
+  const Type& (*element)() = nullptr;  // of a map: its values
+  const Type& (*key)() = nullptr;      // maps only
   size_t (*size)(const void* self) = nullptr;
-  void (*clear)(void* self) = nullptr;                      // an optional or pointer becomes empty
-  void* (*at)(void* self, size_t index) = nullptr;          // lists
-  void* (*add)(void* self) = nullptr;                       // lists, optionals, pointers: a fresh element, to be filled in
-  void* (*get)(void* self) = nullptr;                       // optionals, pointers: null when empty
-  void (*adopt)(void* self, void* object) = nullptr;        // pointers: takes over an object of the element's type
-  void* (*put)(void* self, const void* key) = nullptr;      // maps: the value under a key, made when missing; sets: adds
+  void (*clear)(void* self) = nullptr;                  // an optional or pointer becomes empty
+  void* (*at)(void* self, size_t index) = nullptr;      // lists
+  void* (*add)(void* self) = nullptr;                   // lists, optionals, pointers: a fresh element, to be filled in
+  void* (*get)(void* self) = nullptr;                   // optionals, pointers: null when empty
+  void (*adopt)(void* self, void* object) = nullptr;    // pointers: takes over an object of the element's type
+  void* (*put)(void* self, const void* key) = nullptr;  // maps: the value under a key, made when missing; sets: adds
   void (*each)(const void* self, void* context, void (*visit)(void* context, const void* key, void* value)) = nullptr;
 };
 
 struct Type {
-  std::string_view name;       // as written in C++: "game::CityData"
+  std::string_view name;  // as written in C++: "game::CityData"
   Shape shape = Shape::Other;
   bool isSigned = false;
   uint32_t size = 0, align = 0;
-  void (*make)(void* to) = nullptr;                          // null: cannot be made without arguments
-  void (*copy)(void* to, const void* from) = nullptr;        // constructs; null: cannot be copied
+  void (*make)(void* to) = nullptr;                    // null: cannot be made without arguments
+  void (*copy)(void* to, const void* from) = nullptr;  // constructs; null: cannot be copied
   void (*assign)(void* to, const void* from) = nullptr;
   void (*destroy)(void* value) = nullptr;
-  bool (*equal)(const void* a, const void* b) = nullptr;     // NaN equals NaN
+  bool (*equal)(const void* a, const void* b) = nullptr;  // NaN equals NaN
   size_t (*hash)(const void* value) = nullptr;
   std::string (*text)(const void* value) = nullptr;
   EnumTable names;
   const Holder* holder = nullptr;
   const Record* (*record)() = nullptr;
-  const void* extra = nullptr;                               // what higher layers add: see TypeExtra
+  const void* extra = nullptr;  // what higher layers add: see TypeExtra
 
-  std::string_view shortName() const;                        // "CityData"
+  std::string_view shortName() const;  // "CityData"
 };
 
 template <class T>
@@ -77,13 +77,13 @@ struct Entry {
   enum class Kind : uint8_t { Field, Property, Call };
   std::string_view name;
   Kind kind = Kind::Field;
-  const Type& (*type)() = nullptr;                           // declared type; of a call: its argument, null without one
-  void* (*member)(void* object) = nullptr;                   // fields
-  void (*read)(const void* object, void* to) = nullptr;      // fields and properties: constructs a copy at `to`
-  void (*write)(void* object, const void* from) = nullptr;   // null: read-only
+  const Type& (*type)() = nullptr;                          // declared type; of a call: its argument, null without one
+  void* (*member)(void* object) = nullptr;                  // fields
+  void (*read)(const void* object, void* to) = nullptr;     // fields and properties: constructs a copy at `to`
+  void (*write)(void* object, const void* from) = nullptr;  // null: read-only
   void (*call)(void* object, const void* argument) = nullptr;
-  int number = 0;                                            // wire number, where there is one
-  uint32_t marks = 0;                                        // meaning is up to the table's owner
+  int number = 0;      // wire number, where there is one
+  uint32_t marks = 0;  // meaning is up to the table's owner
   const void* extra = nullptr;
 
   constexpr Entry wire(int n) const {
@@ -116,7 +116,9 @@ template <class T>
 struct Fields;
 
 template <class T>
-concept HasFields = requires { Fields<T>::list; };
+concept HasFields = requires {
+  Fields<T>::list;
+};
 
 namespace detail {
 
@@ -146,18 +148,21 @@ inline constexpr bool isPointer<std::unique_ptr<T>> = true;
 // Containers claim to be copyable and comparable whatever they hold; so their elements are asked.
 template <class T, template <class> class Can>
 constexpr bool every() {
-  if constexpr (isVector<T> || isOptional<T> || isOrderedSet<T>) return every<typename T::value_type, Can>();
-  else if constexpr (isOrderedMap<T>) return every<typename T::mapped_type, Can>();
-  else return Can<T>::value;
+  if constexpr (isVector<T> || isOptional<T> || isOrderedSet<T>)
+    return every<typename T::value_type, Can>();
+  else if constexpr (isOrderedMap<T>)
+    return every<typename T::mapped_type, Can>();
+  else
+    return Can<T>::value;
 }
 template <class T>
-struct CanCompare : std::bool_constant<requires(const T& a, const T& b) {
+    struct CanCompare : std::bool_constant < requires(const T& a, const T& b) {
   { a == b } -> std::convertible_to<bool>;
-}> {};
+} > {};
 template <class T>
 inline constexpr bool isCopyable = every<T, std::is_copy_constructible>();
 template <class T>
-inline constexpr bool isAssignable = isCopyable<T> && every<T, std::is_copy_assignable>();
+inline constexpr bool isAssignable = isCopyable<T>&& every<T, std::is_copy_assignable>();
 template <class T>
 inline constexpr bool isComparable = every<T, CanCompare>();
 
@@ -212,9 +217,13 @@ constexpr Entry prop(std::string_view name) {
   entry.name = name;
   entry.kind = Entry::Kind::Property;
   entry.type = &typeOf<Value>;
-  entry.read = [](const void* object, void* to) { new (to) Value((const_cast<Class*>(static_cast<const Class*>(object))->*Get)()); };
+  entry.read = [](const void* object, void* to) {
+    new (to) Value((const_cast<Class*>(static_cast<const Class*>(object))->*Get)());
+  };
   if constexpr (!std::is_same_v<decltype(Set), std::nullptr_t>) {
-    entry.write = [](void* object, const void* from) { (static_cast<Class*>(object)->*Set)(*static_cast<const Value*>(from)); };
+    entry.write = [](void* object, const void* from) {
+      (static_cast<Class*>(object)->*Set)(*static_cast<const Value*>(from));
+    };
   }
   return entry;
 }
@@ -233,7 +242,9 @@ constexpr Entry call(std::string_view name) {
   } else {
     using Arg = std::tuple_element_t<0, Args>;
     entry.type = &typeOf<Arg>;
-    entry.call = [](void* object, const void* arg) { (void)(static_cast<Class*>(object)->*F)(*static_cast<const Arg*>(arg)); };
+    entry.call = [](void* object, const void* arg) {
+      (void)(static_cast<Class*>(object)->*F)(*static_cast<const Arg*>(arg));
+    };
   }
   return entry;
 }
@@ -247,14 +258,14 @@ struct Record {
     const void* part(const void* object) const { return static_cast<const char*>(object) + offset; }
     void* value(void* object) const { return entry->member(part(object)); }  // fields only
     const void* value(const void* object) const { return entry->member(part(const_cast<void*>(object))); }
-    Any get(const void* object) const;                   // fields and properties
-    bool set(void* object, const Any& value) const;      // false: another type, or read-only
+    Any get(const void* object) const;               // fields and properties
+    bool set(void* object, const Any& value) const;  // false: another type, or read-only
   };
 
   const Type* type;
   const Record* base = nullptr;
   std::vector<Member> members;
-  std::unordered_map<std::string_view, size_t> byName;   // a name of the class hides an inherited one
+  std::unordered_map<std::string_view, size_t> byName;  // a name of the class hides an inherited one
 
   const Member* find(std::string_view name) const {
     const auto found = byName.find(name);
@@ -271,7 +282,8 @@ const Record& recordOf() {
       using Base = typename Fields<T>::Base;
       // Any aligned address will do to learn where the base lies.
       const auto address = reinterpret_cast<T*>(uintptr_t{4096});
-      const std::ptrdiff_t offset = reinterpret_cast<char*>(static_cast<Base*>(address)) - reinterpret_cast<char*>(address);
+      const std::ptrdiff_t offset =
+          reinterpret_cast<char*>(static_cast<Base*>(address)) - reinterpret_cast<char*>(address);
       return Record::joined(typeOf<T>(), &recordOf<Base>(), offset, Fields<T>::list);
     } else {
       return Record::joined(typeOf<T>(), nullptr, 0, Fields<T>::list);
@@ -295,18 +307,30 @@ concept Written = requires(const T& a) {
 
 template <class T>
 constexpr Shape shapeOf() {
-  if constexpr (std::is_same_v<T, bool>) return Shape::Bool;
-  else if constexpr (std::is_enum_v<T>) return Shape::Enum;
-  else if constexpr (std::is_integral_v<T>) return Shape::Int;
-  else if constexpr (std::is_floating_point_v<T>) return Shape::Real;
-  else if constexpr (std::is_same_v<T, std::string>) return Shape::Text;
-  else if constexpr (isOptional<T>) return Shape::Optional;
-  else if constexpr (isVector<T>) return Shape::List;
-  else if constexpr (isOrderedSet<T>) return Shape::Set;
-  else if constexpr (isOrderedMap<T>) return Shape::Map;
-  else if constexpr (isPointer<T>) return Shape::Pointer;
-  else if constexpr (HasFields<T>) return Shape::Record;
-  else return Shape::Other;
+  if constexpr (std::is_same_v<T, bool>)
+    return Shape::Bool;
+  else if constexpr (std::is_enum_v<T>)
+    return Shape::Enum;
+  else if constexpr (std::is_integral_v<T>)
+    return Shape::Int;
+  else if constexpr (std::is_floating_point_v<T>)
+    return Shape::Real;
+  else if constexpr (std::is_same_v<T, std::string>)
+    return Shape::Text;
+  else if constexpr (isOptional<T>)
+    return Shape::Optional;
+  else if constexpr (isVector<T>)
+    return Shape::List;
+  else if constexpr (isOrderedSet<T>)
+    return Shape::Set;
+  else if constexpr (isOrderedMap<T>)
+    return Shape::Map;
+  else if constexpr (isPointer<T>)
+    return Shape::Pointer;
+  else if constexpr (HasFields<T>)
+    return Shape::Record;
+  else
+    return Shape::Other;
 }
 
 template <class T>
@@ -318,14 +342,16 @@ constexpr Holder holderOf() {
     h.size = [](const void* s) -> size_t { return static_cast<const T*>(s)->has_value(); };
     h.clear = [](void* s) { static_cast<T*>(s)->reset(); };
     h.get = [](void* s) -> void* { return *static_cast<T*>(s) ? &**static_cast<T*>(s) : nullptr; };
-    if constexpr (std::is_default_constructible_v<V>) h.add = [](void* s) -> void* { return &static_cast<T*>(s)->emplace(); };
+    if constexpr (std::is_default_constructible_v<V>)
+      h.add = [](void* s) -> void* { return &static_cast<T*>(s)->emplace(); };
   } else if constexpr (isVector<T>) {
     using V = typename T::value_type;
     h.element = &typeOf<V>;
     h.size = [](const void* s) { return static_cast<const T*>(s)->size(); };
     h.clear = [](void* s) { static_cast<T*>(s)->clear(); };
     h.at = [](void* s, size_t i) -> void* { return &(*static_cast<T*>(s))[i]; };
-    if constexpr (std::is_default_constructible_v<V>) h.add = [](void* s) -> void* { return &static_cast<T*>(s)->emplace_back(); };
+    if constexpr (std::is_default_constructible_v<V>)
+      h.add = [](void* s) -> void* { return &static_cast<T*>(s)->emplace_back(); };
   } else if constexpr (isPointer<T>) {
     using V = typename T::element_type;
     h.element = &typeOf<std::remove_const_t<V>>;
@@ -345,7 +371,9 @@ constexpr Holder holderOf() {
     h.element = &typeOf<V>;
     h.size = [](const void* s) { return static_cast<const T*>(s)->size(); };
     h.clear = [](void* s) { static_cast<T*>(s)->clear(); };
-    h.put = [](void* s, const void* key) -> void* { return static_cast<T*>(s)->add(*static_cast<const V*>(key)), nullptr; };
+    h.put = [](void* s, const void* key) -> void* {
+      return static_cast<T*>(s)->add(*static_cast<const V*>(key)), nullptr;
+    };
     h.each = [](const void* s, void* context, void (*visit)(void*, const void*, void*)) {
       for (const V& item : *static_cast<const T*>(s)) visit(context, &item, nullptr);
     };
@@ -381,7 +409,8 @@ constexpr Type gather() {
   t.align = alignof(T);
   if constexpr (std::is_default_constructible_v<T>) t.make = [](void* to) { new (to) T(); };
   if constexpr (isCopyable<T>) t.copy = [](void* to, const void* from) { new (to) T(*static_cast<const T*>(from)); };
-  if constexpr (isAssignable<T>) t.assign = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+  if constexpr (isAssignable<T>)
+    t.assign = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
   if constexpr (std::is_destructible_v<T>) t.destroy = [](void* value) { static_cast<T*>(value)->~T(); };
   if constexpr (std::is_floating_point_v<T>) {
     t.equal = [](const void* a, const void* b) {
@@ -389,9 +418,12 @@ constexpr Type gather() {
       return x == y || (std::isnan(x) && std::isnan(y));
     };
   } else if constexpr (isComparable<T>) {
-    t.equal = [](const void* a, const void* b) -> bool { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
+    t.equal = [](const void* a, const void* b) -> bool {
+      return *static_cast<const T*>(a) == *static_cast<const T*>(b);
+    };
   }
-  if constexpr (Hashable<T>) t.hash = [](const void* value) -> size_t { return std::hash<T>()(*static_cast<const T*>(value)); };
+  if constexpr (Hashable<T>)
+    t.hash = [](const void* value) -> size_t { return std::hash<T>()(*static_cast<const T*>(value)); };
   if constexpr (Named<T>) {
     t.names = Names<T>::list;
     t.text = [](const void* value) { return nameOf(*static_cast<const T*>(value)); };

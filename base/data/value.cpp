@@ -134,13 +134,20 @@ Value Value::clone() const {
 bool operator==(const Value& a, const Value& b) {
   if (a.kind() != b.kind()) return false;
   switch (a.kind()) {
-    case Kind::Null: return true;
-    case Kind::Bool: return a.asBool() == b.asBool();
-    case Kind::Int: return a.asInt() == b.asInt();
-    case Kind::Double: return a.asDouble() == b.asDouble() || (std::isnan(a.asDouble()) && std::isnan(b.asDouble()));
-    case Kind::Text: return a.asText() == b.asText();
-    case Kind::List: return a.asList() == b.asList();
-    case Kind::Map: return a.asMap() == b.asMap();
+    case Kind::Null:
+      return true;
+    case Kind::Bool:
+      return a.asBool() == b.asBool();
+    case Kind::Int:
+      return a.asInt() == b.asInt();
+    case Kind::Double:
+      return a.asDouble() == b.asDouble() || (std::isnan(a.asDouble()) && std::isnan(b.asDouble()));
+    case Kind::Text:
+      return a.asText() == b.asText();
+    case Kind::List:
+      return a.asList() == b.asList();
+    case Kind::Map:
+      return a.asMap() == b.asMap();
   }
   return false;
 }

@@ -27,15 +27,11 @@ class Value {
   Value() noexcept { clear(); }
   Value(std::nullptr_t) noexcept { clear(); }
   template <class T>
-    requires std::is_same_v<T, bool>
-  Value(T value) noexcept {
-    put(kBool, static_cast<int64_t>(value));
-  }
+  requires std::is_same_v<T, bool> Value(T value)
+  noexcept { put(kBool, static_cast<int64_t>(value)); }
   template <class T>
-    requires(std::is_integral_v<T> && !std::is_same_v<T, bool> && !std::is_same_v<T, char>)
-  Value(T value) noexcept {
-    put(kInt, static_cast<int64_t>(value));
-  }
+  requires(std::is_integral_v<T> && !std::is_same_v<T, bool> && !std::is_same_v<T, char>) Value(T value)
+  noexcept { put(kInt, static_cast<int64_t>(value)); }
   Value(double value) noexcept { put(kDouble, value); }
   Value(std::string_view text) { new (bytes_) CompactText(text); }
   Value(const std::string& text) : Value(std::string_view(text)) {}
@@ -69,9 +65,7 @@ class Value {
     if (counted()) release();
   }
 
-  Kind kind() const {
-    return bytes_[15] <= CompactText::kShared ? Kind::Text : static_cast<Kind>(bytes_[15] - kNull);
-  }
+  Kind kind() const { return bytes_[15] <= CompactText::kShared ? Kind::Text : static_cast<Kind>(bytes_[15] - kNull); }
   bool isNull() const { return bytes_[15] == kNull; }
   bool isText() const { return kind() == Kind::Text; }
   bool isList() const { return bytes_[15] == kList; }

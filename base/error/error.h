@@ -37,10 +37,10 @@ std::string describe(const std::exception_ptr& error);
 std::string messageOf(const std::exception_ptr& error);
 std::string nameOf(const std::exception_ptr& error);
 
-#define CITY_ERROR(Name)                                                \
-  class Name : public Error {                                           \
-   public:                                                              \
-    using Error::Error;                                                 \
+#define CITY_ERROR(Name)                                              \
+  class Name : public Error {                                         \
+   public:                                                            \
+    using Error::Error;                                               \
     std::string_view name() const noexcept override { return #Name; } \
   }
 
@@ -53,7 +53,7 @@ CITY_ERROR(BadArgument);   // any other argument that cannot be worked with
 CITY_ERROR(BadOperation);  // not allowed in the present state
 CITY_ERROR(NotFound);      // no entry under this key
 CITY_ERROR(DivideByZero);
-CITY_ERROR(Cancelled);     // ends the task that lets it out as cancelled
+CITY_ERROR(Cancelled);  // ends the task that lets it out as cancelled
 CITY_ERROR(TimedOut);
 
 // Several failures of one piece of work.

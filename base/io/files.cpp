@@ -82,7 +82,8 @@ int64_t fileSize(const std::string& path) {
 std::string readFile(const std::string& path) {
   const Descriptor file(path, O_RDONLY, "open");
   struct stat facts {};
-  if (::fstat(file.id(), &facts) == 0 && S_ISDIR(facts.st_mode)) throw IoError::fromErrno(EISDIR, "Cannot read " + path);
+  if (::fstat(file.id(), &facts) == 0 && S_ISDIR(facts.st_mode))
+    throw IoError::fromErrno(EISDIR, "Cannot read " + path);
   std::string bytes;
   bytes.resize(facts.st_size > 0 ? static_cast<size_t>(facts.st_size) + 1 : 4096);
   for (size_t at = 0;;) {
@@ -195,7 +196,8 @@ std::string_view extension(std::string_view path) {
 }
 
 bool isPlainName(std::string_view name) {
-  return !name.empty() && name != "." && name != ".." && name.find_first_of(std::string_view("/\\\0", 3)) == std::string_view::npos;
+  return !name.empty() && name != "." && name != ".." &&
+         name.find_first_of(std::string_view("/\\\0", 3)) == std::string_view::npos;
 }
 
 TempFolder::TempFolder() {

@@ -14,8 +14,8 @@ namespace base {
 struct HttpWaits {
   double answerSeconds = 100;
   double readSeconds = 5;
-  // Asked about a host whose certificate no authority vouches for; without an answer it is refused. Gets the SHA-1 of the
-  // host's own certificate, in capital digits.
+  // Asked about a host whose certificate no authority vouches for; without an answer it is refused. Gets the SHA-1 of
+  // the host's own certificate, in capital digits.
   std::function<bool(const std::string& fingerprint)> trusts = nullptr;
 };
 

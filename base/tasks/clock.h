@@ -22,8 +22,8 @@ class Clock {
 
 TimeSpan steadyNow();
 
-// Read from the system at start and at each `syncUtc` (on resume), advanced by the steady clock in between: a player who
-// turns the device's clock neither drops connections nor stops timers.
+// Read from the system at start and at each `syncUtc` (on resume), advanced by the steady clock in between: a player
+// who turns the device's clock neither drops connections nor stops timers.
 Date utcNow();
 void syncUtc();
 
@@ -37,7 +37,7 @@ class ManualClock : public Clock {
   TimeSpan steady() const override { return {passed_.load()}; }
   Date system() const override { return {start_.ticks + passed_.load() + turned_.load(), DateKind::Utc}; }
   bool manual() const override { return true; }
-  void advance(TimeSpan span);              // due timers run inside the call, each at its own time
+  void advance(TimeSpan span);  // due timers run inside the call, each at its own time
   void advance(double seconds) { advance(TimeSpan::exact(seconds)); }
   void turn(TimeSpan span) { turned_ += span.ticks; }  // as a player does in the device's settings
 
@@ -72,6 +72,8 @@ class [[nodiscard]] Timer {
 
 // Ends after the span, or cancelled with its token.
 Task<> delay(TimeSpan span, CancelToken token = {});
-inline Task<> delay(double seconds, CancelToken token = {}) { return delay(TimeSpan::exact(seconds), std::move(token)); }
+inline Task<> delay(double seconds, CancelToken token = {}) {
+  return delay(TimeSpan::exact(seconds), std::move(token));
+}
 
 }  // namespace base

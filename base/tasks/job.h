@@ -1,5 +1,5 @@
-// A piece of work that runs at most once and may be dropped without running. Unlike std::function it can own things that
-// cannot be copied, such as a waiting function.
+// A piece of work that runs at most once and may be dropped without running. Unlike std::function it can own things
+// that cannot be copied, such as a waiting function.
 #pragma once
 
 #include <cstddef>
@@ -14,8 +14,7 @@ class Job {
  public:
   Job() = default;
   template <class F, class D = std::decay_t<F>>
-    requires(!std::is_same_v<D, Job> && std::is_invocable_v<D&>)
-  Job(F&& work) {
+  requires(!std::is_same_v<D, Job> && std::is_invocable_v<D&>) Job(F&& work) {
     if constexpr (fits<D>()) {
       new (room_) D(std::forward<F>(work));
       ops_ = &kInside<D>;
@@ -49,17 +48,17 @@ class Job {
     return sizeof(D) <= kRoom && alignof(D) <= alignof(std::max_align_t) && std::is_nothrow_move_constructible_v<D>;
   }
   template <class D>
-  static constexpr Ops kInside = {
-      [](void* room) { (*static_cast<D*>(room))(); },
-      [](void* to, void* from) noexcept {
-        new (to) D(std::move(*static_cast<D*>(from)));
-        static_cast<D*>(from)->~D();
-      },
-      [](void* room) noexcept { static_cast<D*>(room)->~D(); }};
+  static constexpr Ops kInside = {[](void* room) { (*static_cast<D*>(room))(); },
+                                  [](void* to, void* from) noexcept {
+                                    new (to) D(std::move(*static_cast<D*>(from)));
+                                    static_cast<D*>(from)->~D();
+                                  },
+                                  [](void* room) noexcept { static_cast<D*>(room)->~D(); }};
   template <class D>
-  static constexpr Ops kOutside = {[](void* room) { (**static_cast<D**>(room))(); },
-                                   [](void* to, void* from) noexcept { *static_cast<D**>(to) = *static_cast<D**>(from); },
-                                   [](void* room) noexcept { delete *static_cast<D**>(room); }};
+  static constexpr Ops kOutside = {
+      [](void* room) { (**static_cast<D**>(room))(); },
+      [](void* to, void* from) noexcept { *static_cast<D**>(to) = *static_cast<D**>(from); },
+      [](void* room) noexcept { delete *static_cast<D**>(room); }};
 
   void take(Job& other) noexcept {
     ops_ = other.ops_;

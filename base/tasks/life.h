@@ -74,10 +74,13 @@ class Life {
 template <class T>
 class Within {
  public:
-  Within(LifeRef life, Task<T> task) : life_(std::move(life)), task_(std::move(task)), await_(task_.operator co_await()) {}
+  Within(LifeRef life, Task<T> task)
+      : life_(std::move(life)), task_(std::move(task)), await_(task_.operator co_await()) {}
   bool await_ready() const { return life_ && await_.await_ready(); }
   bool await_suspend(std::coroutine_handle<> frame) const {
-    const auto life = life_.core() ? life_.core() : detail::LifeCore::ended();  // the frame, and this with it, may be gone when `park` returns
+    const auto life = life_.core()
+                          ? life_.core()
+                          : detail::LifeCore::ended();  // the frame, and this with it, may be gone when `park` returns
     const auto state = await_.state;
     return life->park(frame, *state);
   }

@@ -115,10 +115,14 @@ void TaskState::dropSource() {
 
 void TaskState::throwUnlessDone() {
   switch (end()) {
-    case End::Done: return;
-    case End::Cancelled: throw Cancelled("The task was cancelled.");
-    case End::Faulted: std::rethrow_exception(errors().front());
-    case End::None: throw BadOperation("The task has not ended yet.");
+    case End::Done:
+      return;
+    case End::Cancelled:
+      throw Cancelled("The task was cancelled.");
+    case End::Faulted:
+      std::rethrow_exception(errors().front());
+    case End::None:
+      throw BadOperation("The task has not ended yet.");
   }
 }
 

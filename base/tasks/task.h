@@ -37,7 +37,8 @@ namespace detail {
 // A function that waits. It owns the frame: run, it goes on; dropped, it is destroyed on its own thread.
 class Waiter {
  public:
-  Waiter(std::coroutine_handle<> frame, bool inlined) : frame_(frame), queue_(ThreadQueue::current()), inlined_(inlined) {}
+  Waiter(std::coroutine_handle<> frame, bool inlined)
+      : frame_(frame), queue_(ThreadQueue::current()), inlined_(inlined) {}
   Waiter(Waiter&& other) noexcept
       : frame_(std::exchange(other.frame_, nullptr)), queue_(std::move(other.queue_)), inlined_(other.inlined_) {}
   Waiter& operator=(Waiter&&) = delete;
@@ -272,8 +273,7 @@ Task<T> faulted(std::exception_ptr error) {
   return source.task();
 }
 template <class T = void, class E>
-  requires std::is_base_of_v<Error, E>
-Task<T> faulted(E error) {
+requires std::is_base_of_v<Error, E> Task<T> faulted(E error) {
   return faulted<T>(std::make_exception_ptr(std::move(error)));
 }
 template <class T = void>

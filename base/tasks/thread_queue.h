@@ -30,7 +30,8 @@ class LoopQueue : public ThreadQueue, public std::enable_shared_from_this<LoopQu
   void post(Job job) override;
   bool isCurrent() const override;
 
-  // Runs what is queued, and what that queues, until nothing is left. Exceptions reach the caller; the rest stays queued.
+  // Runs what is queued, and what that queues, until nothing is left. Exceptions reach the caller; the rest stays
+  // queued.
   bool run();
   // Blocks until something is queued or the time is over.
   bool wait(double seconds);
@@ -47,7 +48,7 @@ class LoopQueue : public ThreadQueue, public std::enable_shared_from_this<LoopQu
 // The one thread that owns the scene and the game's state.
 class MainThread {
  public:
-  static void adopt();                     // the calling thread becomes it
+  static void adopt();  // the calling thread becomes it
   static bool isCurrent();
   static bool exists();
   static const std::shared_ptr<LoopQueue>& queue();

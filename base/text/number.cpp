@@ -19,8 +19,8 @@ char* general(char* out, T value, int digits) {
   if (std::isnan(value)) return word("NaN");
   if (std::isinf(value)) return word(value > 0 ? "Infinity" : "-Infinity");
   if (value == 0) return word("0");
-  // "d.ddde+xx": the shortest form is also the rounded one unless it has more digits than asked for, or the number holds
-  // fewer itself. Floats hold a little less than seven where they begin with 8 or 9: 0.0009765649 is nearest to
+  // "d.ddde+xx": the shortest form is also the rounded one unless it has more digits than asked for, or the number
+  // holds fewer itself. Floats hold a little less than seven where they begin with 8 or 9: 0.0009765649 is nearest to
   // 0.000976565, too.
   char text[32];
   const char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::scientific).ptr;

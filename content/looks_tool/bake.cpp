@@ -178,9 +178,10 @@ static std::vector<engine::Mesh::Part> fieldsOf(const Welder& welder, std::vecto
   std::map<std::tuple<bool, int, int>, std::vector<uint32_t>> fields;
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {
     const glm::vec3& at = welder.vertices[indices[i]].position;
-    const bool clear = std::any_of(&indices[i], &indices[i] + 3,
-                                   [&](uint32_t corner) { return welder.vertices[corner].uv1.x > 0; });
-    auto& field = fields[{clear, static_cast<int>(std::floor(at.x / kField)), static_cast<int>(std::floor(at.z / kField))}];
+    const bool clear =
+        std::any_of(&indices[i], &indices[i] + 3, [&](uint32_t corner) { return welder.vertices[corner].uv1.x > 0; });
+    auto& field =
+        fields[{clear, static_cast<int>(std::floor(at.x / kField)), static_cast<int>(std::floor(at.z / kField))}];
     field.insert(field.end(), {indices[i], indices[i + 1], indices[i + 2]});
   }
   std::vector<engine::Mesh::Part> parts;
@@ -208,8 +209,9 @@ std::shared_ptr<engine::Mesh> toMesh(const Shape& shape, const Shape& far, const
   mesh->name = name;
   std::vector<engine::Mesh::Part> parts = {body};
   if (yard.count) parts.push_back(yard);
-  const auto [left, right] = std::minmax_element(welder.vertices.begin(), welder.vertices.end(),
-                                                 [](const auto& a, const auto& b) { return a.position.x < b.position.x; });
+  const auto [left, right] =
+      std::minmax_element(welder.vertices.begin(), welder.vertices.end(),
+                          [](const auto& a, const auto& b) { return a.position.x < b.position.x; });
   if (parts.size() == 1 && !body.farCount && !welder.vertices.empty() && right->position.x - left->position.x > 60)
     parts = fieldsOf(welder, welder.indices);
   mesh->assign(std::move(welder.vertices), std::move(welder.indices), std::move(parts));

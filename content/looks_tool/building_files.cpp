@@ -20,14 +20,15 @@ Value object(const std::string& look, const std::string& common, const engine::M
   const auto anchor = [](std::string_view name, double height) {
     return Value::map({{"at", name}, {"position", Value::list({0, std::round(height * 100) / 100, 0})}});
   };
-  return Value::map({{"name", look},
-                     {"use", common},
-                     {"children", Value::list({anchor("CoinAnchor", top + 0.1), anchor("TapAnchor", top * 0.6),
-                                               // Models are drawn from the front, and the board turns their far side
-                                               // to the road.
-                                               Value::map({{"name", "Model"},
-                                                           {"use", "models/" + look},
-                                                           {"rotation", Value::list({0, 180, 0})}})})}});
+  return Value::map(
+      {{"name", look},
+       {"use", common},
+       {"children",
+        Value::list(
+            {anchor("CoinAnchor", top + 0.1), anchor("TapAnchor", top * 0.6),
+             // Models are drawn from the front, and the board turns their far side
+             // to the road.
+             Value::map({{"name", "Model"}, {"use", "models/" + look}, {"rotation", Value::list({0, 180, 0})}})})}});
 }
 
 }  // namespace
@@ -56,7 +57,8 @@ void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::p
     for (const std::string& look : names) {
       if (!book.has(look)) continue;
       variations.asList().push_back(Value::map({{"Prefab", asset("Prefabs/Buildings/" + look)}}));
-      add("Prefabs/Buildings/" + look, object(look, names.size() == 1 ? "board/" + names.front() : "board/site", *looks.get(look)));
+      add("Prefabs/Buildings/" + look,
+          object(look, names.size() == 1 ? "board/" + names.front() : "board/site", *looks.get(look)));
     }
     add("Buildings/" + site, Value::map({{"type", "ConstructionAsset"}, {"Variations", variations}}));
   }

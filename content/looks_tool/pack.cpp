@@ -14,7 +14,8 @@ constexpr int kTextureSize = 64;
 // The template that shows a look: others put it in with {"use": "models/house_1"}.
 std::string model(const std::string& name, bool ground) {
   return R"({"name": "Model", "components": [{"type": "MeshFilter", "mesh": {"asset": "looks/)" + name +
-         R"("}}, {"type": "MeshRenderer", "materials": [{"asset": "materials/)" + (ground ? "ground" : "model") + "\"}]}]}\n";
+         R"("}}, {"type": "MeshRenderer", "materials": [{"asset": "materials/)" + (ground ? "ground" : "model") +
+         "\"}]}]}\n";
 }
 }  // namespace
 

@@ -19,7 +19,7 @@ using glm::vec3;
 
 namespace {
 
-constexpr int kSheet = 4;  // pictures in a row, and rows
+constexpr int kSheet = 4;                // pictures in a row, and rows
 constexpr float kBorder = 5, kEdge = 3;  // width of the light rim, and how far its cut side shows below
 constexpr int kDeepest = 8;
 

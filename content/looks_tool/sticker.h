@@ -28,8 +28,8 @@ class StickerBook {
   void read(std::string_view text, const std::string& file);  // throws BadFormat
   std::vector<std::string> names() const;
   bool has(std::string_view name) const { return stickers_.count(std::string(name)) > 0; }
-  // For particles and signs: {"texture": true, "make": [...]}, without a border. With "sheet" in place of "make" it holds
-  // sixteen pictures in rows of four, each a list of pieces.
+  // For particles and signs: {"texture": true, "make": [...]}, without a border. With "sheet" in place of "make" it
+  // holds sixteen pictures in rows of four, each a list of pieces.
   bool isTexture(const std::string& name) const;
   engine::Image draw(const std::string& name, int size) const;  // throws with the sticker and what is wrong
 

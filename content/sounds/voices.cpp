@@ -65,11 +65,13 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
 
 Samples marimba(const Stroke& s, Random& r) {
   const double ring = std::clamp(1.6 * std::pow(262 / s.hz, 0.6), 0.35, 2.2);
-  return struckBody(s, {{1, .5, ring}, {1.0013, .34, ring}, {3.93, .16, ring * .3}, {9.2, .03, ring * .12}}, .25, r, .003);
+  return struckBody(s, {{1, .5, ring}, {1.0013, .34, ring}, {3.93, .16, ring * .3}, {9.2, .03, ring * .12}}, .25, r,
+                    .003);
 }
 Samples thumb(const Stroke& s, Random& r) {  // a thumb piano: tongues of steel on a wooden box
   const double ring = std::clamp(.8 * std::pow(523 / s.hz, .5), .3, 1.4);
-  return struckBody(s, {{1, .5, ring}, {1.0017, .28, ring}, {2, .12, ring * .5}, {3, .05, ring * .3}, {5.4, .07, .05}}, .2, r, .002);
+  return struckBody(s, {{1, .5, ring}, {1.0017, .28, ring}, {2, .12, ring * .5}, {3, .05, ring * .3}, {5.4, .07, .05}},
+                    .2, r, .002);
 }
 Samples bell(const Stroke& s, Random& r) {
   return struckBody(s, {{1, .5, 1.5}, {2.76, .22, .9}, {5.4, .1, .5}, {8.93, .04, .25}, {1.004, .2, 1.4}}, .05, r);
@@ -238,10 +240,10 @@ struct Named {
   std::string_view name;
   Voice voice;
 };
-constexpr Named kVoices[] = {{"marimba", marimba}, {"thumb", thumb}, {"guitar", guitar}, {"bass", bass}, {"pad", pad},
-                             {"brush", brush},     {"kick", kick},     {"bell", bell},     {"cup", cup},
-                             {"wood", wood},       {"paper", paper},   {"pop", pop},       {"whoosh", whoosh},
-                             {"bird", bird},       {"step", step},     {"breeze", breeze}, {"sparks", sparks}};
+constexpr Named kVoices[] = {
+    {"marimba", marimba}, {"thumb", thumb}, {"guitar", guitar}, {"bass", bass},     {"pad", pad},      {"brush", brush},
+    {"kick", kick},       {"bell", bell},   {"cup", cup},       {"wood", wood},     {"paper", paper},  {"pop", pop},
+    {"whoosh", whoosh},   {"bird", bird},   {"step", step},     {"breeze", breeze}, {"sparks", sparks}};
 
 }  // namespace
 

@@ -412,10 +412,12 @@ void checkGoals(const IProtoDatabase& db, Faults& faults) {
       }
       const bool empty = choice.Project1.empty() && choice.Project2.empty();
       if (otherFollows && !empty) {
-        faults.add(schedule.id, "ProjectChoices", "\"" + (choice.Project1.empty() ? choice.Project2 : choice.Project1) +
-                                                      "\" would never be offered: a choice of two needs an empty step behind it");
+        faults.add(schedule.id, "ProjectChoices",
+                   "\"" + (choice.Project1.empty() ? choice.Project2 : choice.Project1) +
+                       "\" would never be offered: a choice of two needs an empty step behind it");
       }
-      if (!otherFollows && empty) faults.add(schedule.id, "ProjectChoices", "has an empty step that follows no choice of two");
+      if (!otherFollows && empty)
+        faults.add(schedule.id, "ProjectChoices", "has an empty step that follows no choice of two");
       otherFollows = !choice.Project1.empty() && !choice.Project2.empty();
     }
     if (otherFollows) faults.add(schedule.id, "ProjectChoices", "must not end with a choice of two: add an empty step");

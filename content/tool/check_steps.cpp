@@ -50,16 +50,20 @@ void checkQuest(const IProtoDatabase& db, const ProtoQuest& quest, Faults& fault
       }
     }
   }
-  if (!shown) faults.add(quest.id, "Intro", "needs a step QUEST_ONSCREEN or QUEST_SILENT, or no building can be tapped");
+  if (!shown)
+    faults.add(quest.id, "Intro", "needs a step QUEST_ONSCREEN or QUEST_SILENT, or no building can be tapped");
 }
 
-void checkLesson(const IProtoDatabase& db, const ProtoData& lesson, const std::vector<ProtoAction>& actions, Faults& faults) {
+void checkLesson(const IProtoDatabase& db, const ProtoData& lesson, const std::vector<ProtoAction>& actions,
+                 Faults& faults) {
   for (const ProtoAction& action : actions) {
     const std::string& kind = action.actionType;
-    const bool known = std::find(std::begin(kTutorialSteps), std::end(kTutorialSteps), kind) != std::end(kTutorialSteps);
+    const bool known =
+        std::find(std::begin(kTutorialSteps), std::end(kTutorialSteps), kind) != std::end(kTutorialSteps);
     if (!known && !exists<ProtoActionSequenceMacro>(db, kind))
       faults.add(lesson.id, "actions", "there is no step \"" + kind + "\"");
-    if ((kind == "ShowArrow" || kind == "ShowDialog" || kind == "ShowTooltip") && !exists<ProtoPrefab>(db, action.protoId))
+    if ((kind == "ShowArrow" || kind == "ShowDialog" || kind == "ShowTooltip") &&
+        !exists<ProtoPrefab>(db, action.protoId))
       faults.add(lesson.id, "actions", "there is no ProtoPrefab \"" + action.protoId + "\"");
   }
 }

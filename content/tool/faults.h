@@ -37,7 +37,8 @@ class Faults {
     const auto quoted = [](std::string_view name) { return "\"" + std::string(name) + "\":"; };
     size_t at = text ? text->find("\n  " + quoted(id)) : std::string::npos;
     if (at == std::string::npos) return {};
-    const size_t end = text->find("\n  \"", ++at), found = text->find(quoted(field.substr(0, field.find_first_of(".["))), at);
+    const size_t end = text->find("\n  \"", ++at),
+                 found = text->find(quoted(field.substr(0, field.find_first_of(".["))), at);
     if (found < end) at = found;
     return ":" + std::to_string(1 + std::count(text->begin(), text->begin() + static_cast<std::ptrdiff_t>(at), '\n'));
   }

@@ -18,7 +18,9 @@ struct Piece {
   Piece* find(std::string_view path) {
     const size_t slash = std::min(path.find('/'), path.size());
     for (Piece& one : inside) {
-      Piece* found = one.name != path.substr(0, slash) ? nullptr : slash == path.size() ? &one : one.find(path.substr(slash + 1));
+      Piece* found = one.name != path.substr(0, slash) ? nullptr
+                     : slash == path.size()            ? &one
+                                                       : one.find(path.substr(slash + 1));
       if (found || (found = one.find(path))) return found;
     }
     return nullptr;

@@ -34,7 +34,8 @@ class GameRun::Parts {
     onMissing([](const std::string& text) { writeConsole(ConsoleKind::Warning, text, "Assets"); });
     for (const std::string& folder : options.contentFolders) app_.assets().addFolder(folder);
     if (!options.offscreen) speakers_ = std::make_unique<al::Speakers>();
-    if (speakers_ && speakers_->silent()) writeConsole(ConsoleKind::Log, "There is no sound card: the game is silent.", "Sound");
+    if (speakers_ && speakers_->silent())
+      writeConsole(ConsoleKind::Log, "There is no sound card: the game is silent.", "Sound");
     setSoundOutput(speakers_.get());
     learnGraphics();
     app_.at(Phase::Input).add(base::handler<&Parts::measure>(this));
@@ -115,7 +116,8 @@ GameRun::GameRun(const GameOptions& options) {
 
 GameRun::~GameRun() {
   parts_.reset();
-  openPreferences({});  // the old ones write what they hold, if the disk takes it: behind the end of main it is too late
+  openPreferences(
+      {});  // the old ones write what they hold, if the disk takes it: behind the end of main it is too late
 }
 
 App& GameRun::app() { return parts_->app(); }

@@ -31,7 +31,8 @@ std::vector<Move> read(const std::string& file) {
       moves.push_back({move.frame + 1, {.kind = Kind::KeyUp, .key = Key::Back}});
       continue;
     }
-    if (!(words >> move.event.position.x >> move.event.position.y) || (what != "down" && what != "move" && what != "up"))
+    if (!(words >> move.event.position.x >> move.event.position.y) ||
+        (what != "down" && what != "move" && what != "up"))
       throw base::BadFormat(file + ": \"" + line + "\" makes no sense");
     move.event.kind = what == "down" ? Kind::TouchDown : what == "move" ? Kind::TouchMove : Kind::TouchUp;
     words >> move.event.number;

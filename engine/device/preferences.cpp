@@ -40,8 +40,9 @@ void Preferences::Store::read() {
   } catch (const base::DamagedFile& error) {
     setAside(error);
   } catch (const base::IoError& error) {  // it may be whole
-    throw base::IoError(error.kind(),
-                        "Your settings cannot be read now. Nothing is lost: please start the game again.\n" + error.message());
+    throw base::IoError(
+        error.kind(),
+        "Your settings cannot be read now. Nothing is lost: please start the game again.\n" + error.message());
   } catch (const base::Error& error) {
     setAside(error);
   }

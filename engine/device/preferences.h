@@ -22,10 +22,9 @@ namespace engine {
 
 class Preferences {
  public:
-  // The file has a second copy beside it. One that cannot be understood is set aside as FILE.damaged; only when both are
-  // lost does the store start empty.
-  // Throws IoError when there is a file and it cannot be read now: an empty store would soon replace it.
-  // Without a file it lasts as long as the object.
+  // The file has a second copy beside it. One that cannot be understood is set aside as FILE.damaged; only when both
+  // are lost does the store start empty. Throws IoError when there is a file and it cannot be read now: an empty store
+  // would soon replace it. Without a file it lasts as long as the object.
   explicit Preferences(std::string file = {});
   ~Preferences();
   Preferences(const Preferences&) = delete;

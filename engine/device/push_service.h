@@ -1,6 +1,6 @@
-// Messages from outside that the platform shows while the game is closed. Whoever wants them registers, and the platform
-// answers with the address of this device. Where there is no such service, this stands in for it: it takes the same calls
-// by name and answers in the next frame.
+// Messages from outside that the platform shows while the game is closed. Whoever wants them registers, and the
+// platform answers with the address of this device. Where there is no such service, this stands in for it: it takes the
+// same calls by name and answers in the next frame.
 #pragma once
 
 #include "engine/device/native_bridge.h"

@@ -8,10 +8,10 @@ namespace engine {
 namespace {
 
 const PropertyId kColor = propertyId("_Color"), kOverride = propertyId("_OverrideStrength"),
-                 kFade = propertyId("_Fade"), kBare = propertyId("_Bare"),
-                 kFlash = propertyId("_FlashProperties"), kSetA = propertyId("_ColorSetA"),
-                 kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect"), kRows = propertyId("_Rows"),
-                 kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend"), kIndex = propertyId("_Index");
+                 kFade = propertyId("_Fade"), kBare = propertyId("_Bare"), kFlash = propertyId("_FlashProperties"),
+                 kSetA = propertyId("_ColorSetA"), kSetB = propertyId("_ColorSetB"), kClip = propertyId("_ClipRect"),
+                 kRows = propertyId("_Rows"), kGridFade = propertyId("_GridFade"), kBend = propertyId("_Bend"),
+                 kIndex = propertyId("_Index");
 
 uint32_t packed(const float* part, int stride) {
   uint32_t out = 0;

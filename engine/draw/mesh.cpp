@@ -43,7 +43,8 @@ void Mesh::assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, s
   solids_.clear();
   const auto solid = [this](uint32_t first, uint32_t count) {
     const auto from = indices_.begin() + first;
-    const auto clear = std::find_if(from, from + count, [this](uint32_t corner) { return vertices_[corner].uv1.x > 0; });
+    const auto clear =
+        std::find_if(from, from + count, [this](uint32_t corner) { return vertices_[corner].uv1.x > 0; });
     return static_cast<uint32_t>(clear - from) / 3 * 3;
   };
   const auto add = [&](const Part& part) {

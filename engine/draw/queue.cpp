@@ -78,10 +78,9 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
   const glm::vec4 w(screen[0][3], screen[1][3], screen[2][3], screen[3][3]);
   const Frustum frustum(viewProjection), picture(screen);
   // A shadow map is seen along the light.
-  const glm::vec3 toSun =
-      -glm::normalize(glm::vec3(viewProjection[0][2], viewProjection[1][2], viewProjection[2][2]));
-  // Seen from above, many houses of a kind lie around the size at which their simpler form will do. They go together then,
-  // in one call instead of two.
+  const glm::vec3 toSun = -glm::normalize(glm::vec3(viewProjection[0][2], viewProjection[1][2], viewProjection[2][2]));
+  // Seen from above, many houses of a kind lie around the size at which their simpler form will do. They go together
+  // then, in one call instead of two.
   constexpr float kAround = 1.5f;
   const float limit = purpose == Purpose::Shadows ? std::max(small, kSmallShadow) : small;
   std::unordered_map<uint64_t, float> largest;
@@ -92,7 +91,8 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
   };
   keys_.clear();
   for (const DrawItem& item : items) {
-    if (!item.mesh || !item.mesh->part(item.part).farCount || !frustum.sees(item.mesh->bounds(item.part), item.world)) continue;
+    if (!item.mesh || !item.mesh->part(item.part).farCount || !frustum.sees(item.mesh->bounds(item.part), item.world))
+      continue;
     float& most = largest[kindOf(*item.mesh, purpose)];
     most = std::max(most, sizeOnScreen(item, view, w));
   }
@@ -100,8 +100,7 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
     const DrawItem& item = items[i];
     if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material) continue;
     const Shader& shader = item.material->shader();
-    if (purpose == Purpose::Shadows &&
-        !(shader.shadows && item.throwsShadow && throwing(*item.mesh, item.part, false)))
+    if (purpose == Purpose::Shadows && !(shader.shadows && item.throwsShadow && throwing(*item.mesh, item.part, false)))
       continue;
     if (!item.mesh->part(item.part).count || !frustum.sees(item.mesh->bounds(item.part), item.world)) continue;
     if (purpose == Purpose::Shadows &&

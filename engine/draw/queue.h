@@ -39,7 +39,7 @@ struct Instance {
   glm::vec4 flash{0};                        // _FlashProperties
   uint32_t palette[8] = {};                  // _ColorSetA and _ColorSetB, a colour each
   glm::vec4 clip{-1e9f, -1e9f, 1e9f, 1e9f};  // _ClipRect: left, bottom, right, top in the world
-  glm::vec4 more{0};                         // _Rows as 16 bits or _Index, _GridFade, height of the mesh, amount of _Bend
+  glm::vec4 more{0};  // _Rows as 16 bits or _Index, _GridFade, height of the mesh, amount of _Bend
 };
 
 struct Batch {

@@ -12,7 +12,12 @@ constexpr Shader kShaders[] = {
     // Painted models in the light of the board. Mixed, since the soft shade around their feet is part of them.
     {.name = "Model", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
     // The same for the envelope of the balloon, whose pattern is chosen by numbers.
-    {.name = "Balloon", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true, .single = true},
+    {.name = "Balloon",
+     .blend = Blend::Mixed,
+     .stage = Stage::Solid,
+     .shadows = true,
+     .solidFirst = true,
+     .single = true},
     // The same with one of the sixteen pictures of a sheet where they have dye 8: `_Index` says which, `_Picture` where
     // on the model it lies (left, bottom, width, height).
     {.name = "Sheet", .blend = Blend::Mixed, .stage = Stage::Solid, .shadows = true, .solidFirst = true},

@@ -21,9 +21,9 @@ struct Shader {
   Stage stage = Stage::Solid;
   bool depthTest = true, depthWrite = true;
   bool bothSides = false;
-  bool shadows = false;  // throws them
+  bool shadows = false;     // throws them
   bool solidFirst = false;  // what lets nothing through is drawn before all else, and unmixed
-  bool single = false;   // reads more values of single objects than an instance has: such objects are drawn alone
+  bool single = false;      // reads more values of single objects than an instance has: such objects are drawn alone
 };
 
 // The looks that a model can be switched to, as keywords of its material.

@@ -74,9 +74,8 @@ bool ShadowArea::serves(const View& picture, const View& wider, const glm::vec3&
     const glm::vec4 p = space * glm::vec4(corner, 1);
     return std::abs(p.x) <= p.w && std::abs(p.y) <= p.w && std::abs(p.z) <= p.w;
   };
-  return std::ranges::all_of(shadowedCorners(picture), [&](const glm::vec3& corner) {
-    return within(matrix_, corner) && within(seen, corner);
-  });
+  return std::ranges::all_of(shadowedCorners(picture),
+                             [&](const glm::vec3& corner) { return within(matrix_, corner) && within(seen, corner); });
 }
 
 }  // namespace engine

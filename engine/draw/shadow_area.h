@@ -1,5 +1,5 @@
-// What the shadow map is drawn for: somewhat more than the picture shows, so that one map serves for many frames while the
-// camera moves.
+// What the shadow map is drawn for: somewhat more than the picture shows, so that one map serves for many frames while
+// the camera moves.
 #pragma once
 
 #include "engine/draw/view.h"

@@ -160,7 +160,8 @@ void ParticleSystem::step(float seconds) {
       const float round = loop && to >= duration ? to - duration : -1;  // how far the next one has come
       for (const Burst& burst : bursts) {
         // Three are seen on every device.
-        const int born = std::max(std::min(burst.count, 3), static_cast<int>(static_cast<float>(burst.count) * allowed.count));
+        const int born =
+            std::max(std::min(burst.count, 3), static_cast<int>(static_cast<float>(burst.count) * allowed.count));
         if (burst.time < to && (burst.time >= from || from <= 0)) emit(born, place, place);
         if (burst.time < round) emit(born, place, place);
       }

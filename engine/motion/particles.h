@@ -1,9 +1,9 @@
 // Many small things that are born, fly and fade: smoke, stars, coins. Numbers only; whoever draws reads `particles`.
 #pragma once
 
-#include <optional>
 #include <functional>
 #include <glm/vec3.hpp>
+#include <optional>
 #include <span>
 
 #include "base/data/event.h"

@@ -24,7 +24,8 @@ Asset& AssetFileReader::keep(std::unique_ptr<Asset> asset) {
   return kept;
 }
 
-// Whose files are being read now, and what of them. A loop of uses has no end; one that leads through a field is a ring.
+// Whose files are being read now, and what of them. A loop of uses has no end; one that leads through a field is a
+// ring.
 namespace {
 struct Work {
   AssetFileReader* reader;
@@ -171,8 +172,8 @@ void AssetFileReader::readObjects() {
   change(root, value_, 0);
 }
 
-// For a copy that was made before its original had its fields. It may have got more objects and components since, behind
-// those of the original.
+// For a copy that was made before its original had its fields. It may have got more objects and components since,
+// behind those of the original.
 static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
   std::unordered_map<const Referable*, Referable*> counterparts;
   std::vector<Component*> filled;
@@ -253,7 +254,8 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
   if (AssetFileReader* other = building(path.asText())) {
     const auto at = std::ranges::find(underWay, other, &Work::reader);
-    if (std::none_of(at, underWay.end(), [](const Work& work) { return work.fields; })) fail("a template cannot use itself");
+    if (std::none_of(at, underWay.end(), [](const Work& work) { return work.fields; }))
+      fail("a template cannot use itself");
     throw ObjectsFirst{other};
   }
   const Ref<SceneObject> original = Assets::current().load<SceneObject>(path.asText());
@@ -270,7 +272,8 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
 // In place of a part whose template cannot be had: whoever looks for it finds it, and it shows nothing.
 SceneObject* AssetFileReader::missing(const Value& node, SceneObject* parent) {
   const Value* path = node.find<Kind::Text>("use");
-  if (!path || !goesOn || building(path->asText()) || Assets::current().load<SceneObject>(path->asText())) return nullptr;
+  if (!path || !goesOn || building(path->asText()) || Assets::current().load<SceneObject>(path->asText()))
+    return nullptr;
   reportWarning(file() + ": the template \"" + std::string(path->asText()) + "\" is left out.");
   const Value* name = node.find<Kind::Text>("name");
   SceneObject& gap = World::makeTemplate(name ? name->asText() : base::fileName(path->asText()), parent);

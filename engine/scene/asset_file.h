@@ -12,8 +12,9 @@
 // data object in place. "use" puts another template here; its components are changed by naming their types again, and
 // objects inside it with {"at": "Row/Icon", ...} among the children.
 //
-// Files may refer to each other in a ring: a screen that opens another, whose way back leads to the first. First a template
-// gets its objects, then their fields. One that is made of a template whose fields are still being read waits for them.
+// Files may refer to each other in a ring: a screen that opens another, whose way back leads to the first. First a
+// template gets its objects, then their fields. One that is made of a template whose fields are still being read waits
+// for them.
 #pragma once
 
 #include <memory>

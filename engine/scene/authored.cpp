@@ -24,9 +24,7 @@ static std::unordered_map<const Type*, ValueReader>& valueReaders() {
 
 void registerValue(const Type& type, ValueReader reader) { valueReaders()[&type] = std::move(reader); }
 
-void AuthoredReader::fail(const std::string& cause) const {
-  throw base::BadFormat(placed(cause));
-}
+void AuthoredReader::fail(const std::string& cause) const { throw base::BadFormat(placed(cause)); }
 
 std::string AuthoredReader::placed(const std::string& cause) const {
   std::string place;

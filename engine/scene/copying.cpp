@@ -49,8 +49,7 @@ void redirect(const Record& record, void* value, void* context, Redirect other) 
     for (const Record::Member& member : record.members) {
       const bool copied = member.entry->kind == Entry::Kind::Field ||
                           (member.entry->kind == Entry::Kind::Property && member.entry->read && member.entry->write);
-      if (copied && holdsRefs(member.entry->type()))
-        members->second.push_back(&member);
+      if (copied && holdsRefs(member.entry->type())) members->second.push_back(&member);
     }
   }
   for (const Record::Member* member : members->second) {

@@ -17,7 +17,7 @@ using Redirect = Referable* (*)(void* context, Referable* target);
 bool holdsRefs(const base::Type& type);
 void redirect(const base::Type& type, void* value, void* context, Redirect other);
 void redirect(const base::Record& record, void* value, void* context, Redirect other);  // all its fields
-const RefAccess* refAccess(const base::Type& type);  // none: not a reference
+const RefAccess* refAccess(const base::Type& type);                                     // none: not a reference
 
 void copyFields(const base::Record& record, void* to, const void* from);
 

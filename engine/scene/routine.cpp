@@ -20,7 +20,7 @@ struct Run {
   void end() {
     ended = true;
     const Wait waited = std::exchange(wait, {});  // may hold the innermost, and handles that end others with them
-    while (!bodies.empty()) {  // the innermost frees its locals first
+    while (!bodies.empty()) {                     // the innermost frees its locals first
       const auto last = std::move(bodies.back());
       bodies.pop_back();
     }

@@ -2,8 +2,8 @@
 //
 //   following_ += board.CityScore.Changed.on(safely([this] { showScore(); }));
 //
-// A fault in it is reported and stays in that screen. Without this it would reach whoever changed the value, and take back
-// the player's action. Components that listen for all their life have `follow`, which does the same.
+// A fault in it is reported and stays in that screen. Without this it would reach whoever changed the value, and take
+// back the player's action. Components that listen for all their life have `follow`, which does the same.
 #pragma once
 
 #include <source_location>
@@ -26,7 +26,8 @@ auto safely(F call, std::source_location at = std::source_location::current()) {
       }
     } catch (...) {
       const std::string_view file = at.file_name();
-      reportFault(std::string(file.substr(file.rfind('/') + 1)) + ":" + std::to_string(at.line()), std::current_exception());
+      reportFault(std::string(file.substr(file.rfind('/') + 1)) + ":" + std::to_string(at.line()),
+                  std::current_exception());
     }
   };
 }

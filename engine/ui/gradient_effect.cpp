@@ -81,14 +81,16 @@ void GradientMeshEffect::change(Painter& painter) {
     std::ranges::sort(keys);
     const float first = course.at(glm::vec3(begin, 0)), last = first + 1 / zoom;
     for (const float key : keys) {
-      if (key > first && key < last && (cuts.empty() || (key - cuts.back()) * course.length >= kNarrow)) cuts.push_back(key);
+      if (key > first && key < last && (cuts.empty() || (key - cuts.back()) * course.length >= kNarrow))
+        cuts.push_back(key);
     }
     if (!cuts.empty()) {
       const std::vector<Vertex> whole = std::exchange(painter.vertices, {});
       auto part = painter.parts.begin();
       for (size_t i = 0; i + 4 <= whole.size(); i += 4) {
         for (; part != painter.parts.end() && part->first <= i; ++part) part->first = painter.vertices.size();
-        Polygon rest(whole.begin() + static_cast<std::ptrdiff_t>(i), whole.begin() + static_cast<std::ptrdiff_t>(i + 4));
+        Polygon rest(whole.begin() + static_cast<std::ptrdiff_t>(i),
+                     whole.begin() + static_cast<std::ptrdiff_t>(i + 4));
         for (const float cut : cuts) addTo(painter.vertices, cutOff(rest, course, cut));
         addTo(painter.vertices, rest);
       }

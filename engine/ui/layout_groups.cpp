@@ -60,8 +60,8 @@ void GridLayout::measure(int axis) {
   const int wide =
       axis == 0 ? (columns > 0 ? columns : std::max(count, 1)) : columnsFor(object().getOrAdd<Rect>().size().x);
   const int cells = axis == 0 ? std::min(wide, std::max(count, 1)) : (count + wide - 1) / wide;
-  const float liked =
-      static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) - (cells ? (*spacing)[axis] : 0) + padding->along(axis);
+  const float liked = static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) -
+                      (cells ? (*spacing)[axis] : 0) + padding->along(axis);
   const float least = axis == 0 && columns <= 0 ? cellSize->x + padding->along(0) : liked;
   wish_[axis] = {least, liked, 0};
 }
@@ -71,12 +71,13 @@ void GridLayout::place(int axis) {
   const glm::vec2 room = object().getOrAdd<Rect>().size();
   const int wide = columnsFor(room.x), count = static_cast<int>(all.size());
   const int cells = axis == 0 ? std::min(wide, count) : (count + wide - 1) / wide;
-  const float used = static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) - (cells ? (*spacing)[axis] : 0);
+  const float used =
+      static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) - (cells ? (*spacing)[axis] : 0);
   const float begin = padding->before(axis) + std::max(0.0f, room[axis] - padding->along(axis) - used) * (*align)[axis];
   for (int i = 0; i < count; ++i) {
     const int cell = axis == 0 ? i % wide : i / wide;
-    all[static_cast<size_t>(i)]->setSlot(axis, begin + static_cast<float>(cell) * ((*cellSize)[axis] + (*spacing)[axis]),
-                                         (*cellSize)[axis]);
+    all[static_cast<size_t>(i)]->setSlot(
+        axis, begin + static_cast<float>(cell) * ((*cellSize)[axis] + (*spacing)[axis]), (*cellSize)[axis]);
   }
 }
 

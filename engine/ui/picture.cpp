@@ -51,7 +51,8 @@ void Picture::paint(Painter& painter, const Box&) {
     const glm::vec2 corners[4] = {box.low, {box.low.x, box.high.y}, box.high, {box.high.x, box.low.y}};
     return painter.corners(corners, color());
   }
-  paintSprite(painter, drawn(), *now, {color(), fill, amount_, reversed != (fill == FillKind::Horizontal && interfaceMirrored())});
+  paintSprite(painter, drawn(), *now,
+              {color(), fill, amount_, reversed != (fill == FillKind::Horizontal && interfaceMirrored())});
 }
 
 }  // namespace engine

@@ -19,8 +19,8 @@
 
 namespace engine {
 
-// For languages that run from right to left: templates that are read from then on lie the other way round, rows begin at
-// the right, and bars fill from there.
+// For languages that run from right to left: templates that are read from then on lie the other way round, rows begin
+// at the right, and bars fill from there.
 void mirrorInterface(bool on);
 bool interfaceMirrored();
 

@@ -15,7 +15,7 @@ class Arrival final : public engine::Component {
   engine::Ref<engine::Rect> Name, Road, Words;
 
   void Begin(std::function<void()> hidden);  // called when nothing but clouds is seen
-  void onUpdate() override;  // destroys its object in the end
+  void onUpdate() override;                  // destroys its object in the end
 
  private:
   struct Place {

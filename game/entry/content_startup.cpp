@@ -1,10 +1,10 @@
 #include "game/entry/content_startup.h"
 
 #include "base/io/files.h"
+#include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/entry/game_component.h"
 #include "game/shell/build_info.h"
-#include "game/shell/client_packages.h"
 #include "game/shell/wardling.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
@@ -29,15 +29,15 @@ TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, 
   config->ShouldBackgroundDownload = [&protoDB, online = config->IsOnline] {
     return protoDB.SettingAsInt("background_dlc") != 0 && online();
   };
-  config->GetNewManifestCheckInterval = [&protoDB] { return int64_t{protoDB.SettingAsInt("DLCCheckForNewManifestInterval")}; };
-  config->Factory = std::make_shared<DlcGameStateFactory>(
-      [] { return static_cast<const PlayerBlob*>(nullptr); }, [&texts] { return texts.LocaleCode(); });
+  config->GetNewManifestCheckInterval = [&protoDB] {
+    return int64_t{protoDB.SettingAsInt("DLCCheckForNewManifestInterval")};
+  };
+  config->Factory = std::make_shared<DlcGameStateFactory>([] { return static_cast<const PlayerBlob*>(nullptr); },
+                                                          [&texts] { return texts.LocaleCode(); });
   return config;
 }
 
-std::string megabytes(int64_t bytes) {
-  return base::format("{0:F1}", static_cast<double>(bytes) / 1048576);
-}
+std::string megabytes(int64_t bytes) { return base::format("{0:F1}", static_cast<double>(bytes) / 1048576); }
 
 }  // namespace
 
@@ -62,8 +62,9 @@ base::Subscriptions ContentStartup::follow(engine::Ref<LoadingScreenController> 
   heard += Coordinator.DownloadProgressUpdated.on([=](TransferProgress progress) {
     if (!screen || progress.ExpectedBytes <= 0) return;
     const auto share = static_cast<float>(progress.ReceivedBytes) / static_cast<float>(progress.ExpectedBytes);
-    screen->UpdateProgress(fetchingKey, from + (half - from) * share,
-                           {{"current", megabytes(progress.ReceivedBytes)}, {"total", megabytes(progress.ExpectedBytes)}});
+    screen->UpdateProgress(
+        fetchingKey, from + (half - from) * share,
+        {{"current", megabytes(progress.ReceivedBytes)}, {"total", megabytes(progress.ExpectedBytes)}});
   });
   heard += Coordinator.LoadingProgressUpdated.on([=](LoadingProgress progress) {
     if (!screen) return;

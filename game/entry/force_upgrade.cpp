@@ -60,7 +60,8 @@ void ForceUpgrade::Show() {
   track("force_upgrade_view");
   const auto upgrade = [] {
     const GameComponent* game = GameComponent::Instance();
-    const std::string page = game ? MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), game->ProtoDB) : "";
+    const std::string page =
+        game ? MarketURLHelper::GetPlatformMarketURL(sdk::DeviceInfo::Platform(), game->ProtoDB) : "";
     if (!page.empty() && !engine::openAddress(page)) Log::Error("The store cannot be opened: {0}", page);
     track("force_upgrade_click");
   };

@@ -6,9 +6,9 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
+#include "game/account/erased_player.h"
 #include "game/data/records/setting.h"
 #include "game/shell/crash_reporting.h"
-#include "game/shell/erased_player.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/registry.h"
 #include "game/view/tween/tween.h"
@@ -63,8 +63,9 @@ void GameComponent::onCreated() {
   assets_.emplace(places.program);
   texts_.emplace(*assets_);
   engine::mirrorInterface(uloc_isRightToLeft(texts_->LocaleCode().c_str()));
-  packages_.emplace(places.servicesPort, preferences_, places.player, [all = queueEverything_] { return *all; },
-                    BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
+  packages_.emplace(
+      places.servicesPort, preferences_, places.player, [all = queueEverything_] { return *all; },
+      BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   watched_ += packages_->CityLeft.on([this] { retry(); });
   LoadReport.RecordEnd("ClientPackagesInit");
 }
@@ -118,8 +119,8 @@ void GameComponent::onPaused(bool paused) {
   } else {
     resumed_ = base::steadyNow();
   }
-  JXCrashReportingManager::LeaveBreadcrumb(
-      std::string(paused ? "App Paused, t=" : "App UnPaused, t=") + std::to_string(engine::frameTime().now));
+  JXCrashReportingManager::LeaveBreadcrumb(std::string(paused ? "App Paused, t=" : "App UnPaused, t=") +
+                                           std::to_string(engine::frameTime().now));
   if (DLCStartupComplete.Value()) session_->OnPaused(paused);
 }
 

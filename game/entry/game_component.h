@@ -8,15 +8,15 @@
 #include "base/tasks/clock.h"
 #include "engine/scene/component.h"
 #include "engine/scene/object.h"
+#include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/observable/observable.h"
 #include "game/entry/content_startup.h"
 #include "game/entry/loading_screen_controller.h"
 #include "game/entry/session.h"
+#include "game/reports/loading_report.h"
 #include "game/shell/asset_manager.h"
 #include "game/shell/build_info.h"
-#include "game/shell/client_packages.h"
-#include "game/shell/loading_report.h"
 #include "game/shell/texts.h"
 #include "sdk/device/kiln_preferences.h"
 
@@ -26,10 +26,10 @@ class GameController;
 
 // What the program tells the game before the first scene.
 struct Places {
-  std::string player;       // the folder of the save, of fetched content and of all else that is the player's
-  std::string program;      // what the game has before any content
-  std::string packaged;     // the release that came with it
-  int servicesPort = 0;     // of this machine; 0: there are none, the player stays offline
+  std::string player;    // the folder of the save, of fetched content and of all else that is the player's
+  std::string program;   // what the game has before any content
+  std::string packaged;  // the release that came with it
+  int servicesPort = 0;  // of this machine; 0: there are none, the player stays offline
   static Places& Current();
 };
 
@@ -79,7 +79,7 @@ class GameComponent final : public engine::Component {
   void end();
 
   sdk::KilnPreferences preferences_;
-  bool wentOn_ = false;           // where content was damaged, before this began
+  bool wentOn_ = false;  // where content was damaged, before this began
   // Work for the main thread waits for the next frame. Requests under way ask for it when this session has ended.
   const std::shared_ptr<bool> queueEverything_ = std::make_shared<bool>(false);
   std::optional<JXAssetManager> assets_;

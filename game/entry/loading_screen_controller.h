@@ -18,14 +18,15 @@ class LoadingScreenController final : public engine::Component {
   engine::Ref<engine::Label> Title, TechnicalDifficulties, ProgressLabel;
   engine::Ref<engine::Label> TryLoadingAnywayText, TryDownloadingAFixText, TryAgainText;
   engine::Ref<engine::Button> TryLoadingAnywayButton, TryDownloadingAFixButton, TryAgainButton;
-  engine::Ref<engine::Picture> ProgressBar, Painted;  // both filled from the left: the bar, and the colours of the street
-  engine::Ref<engine::Rect> Rider;                    // moves along the bar
+  engine::Ref<engine::Picture> ProgressBar,
+      Painted;                      // both filled from the left: the bar, and the colours of the street
+  engine::Ref<engine::Rect> Rider;  // moves along the bar
   engine::Ref<engine::SceneObject> BlackBackground, ErrorContent;
   base::Event<ButtonType> ButtonClicked;
 
   void UpdateProgress(const std::string& locKey, float progress,
                       const sdk::localization::NamedReplacements& replacements = {});
-  void HandleException(const std::exception_ptr& error);  // says in the player's words what is wrong
+  void HandleException(const std::exception_ptr& error);                   // says in the player's words what is wrong
   void ShowTechnicalDifficultiesMessage(const base::OptText& messageKey);  // none: hides it
   // The save cannot be read: what shall be done?
   base::Task<ButtonType> ShowCorruptProgressMessageAsync();

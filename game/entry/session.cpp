@@ -1,6 +1,9 @@
 #include "game/entry/session.h"
 
 #include "engine/scene/safely.h"
+#include "game/account/client_packages.h"
+#include "game/account/purchased_goods.h"
+#include "game/account/synchronisation.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
@@ -8,15 +11,18 @@
 #include "game/data/save/player_summary_cache.h"
 #include "game/data/schedule/scheduler.h"
 #include "game/entry/force_upgrade.h"
-#include "game/minigame/minigame_system.h"
-#include "game/shell/client_packages.h"
-#include "game/shell/loading_report.h"
+#include "game/performance/performance_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/show.h"
+#include "game/play/minigame/minigame_system.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/show.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/reports/loading_report.h"
+#include "game/reports/session_start_stats.h"
+#include "game/reports/stat_manager.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/purchased_goods.h"
-#include "game/shell/session_start_stats.h"
-#include "game/shell/stat_manager.h"
 #include "game/shell/statistics.h"
-#include "game/shell/synchronisation.h"
 #include "game/shell/wardling.h"
 #include "game/social/accounts/accounts.h"
 #include "game/social/compliance/compliance_helper.h"
@@ -26,17 +32,11 @@
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
-#include "game/ui/hud/show.h"
-#include "game/ui/quests/quest_card.h"
-#include "game/ui/quests/show.h"
-#include "game/ui/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/game_sounds.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/ui/screens/show.h"
 #include "game/view/animation/engine_time.h"
-#include "game/view/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/performance/performance_system.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/core/json.h"
 #include "sdk/tasks/logging/log.h"
@@ -153,7 +153,9 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                   .StopTracking = [&packages] { packages.StopTracking(); }}) {
   TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
-  lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) { camera.LookAtMe({x, z}, kLookSeconds); }));
+  lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
+    camera.LookAtMe({x, z}, kLookSeconds);
+  }));
   offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([](const std::string& cityId) {
     CloseProjectBooks();  // they would hide the counters that it flies to
     ShowOfflineEarnings(cityId);
@@ -172,7 +174,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   aboutSave += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
   aboutSave += processor.CityReturned.on(engine::safely(ShowCityReturned));
   aboutSave += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
-  aboutSave += synchronisation.AccountLost.on(engine::safely([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); }));
+  aboutSave += synchronisation.AccountLost.on(
+      engine::safely([this] { ShowAccountLost([this] { this->packages.LogInAnew(); }); }));
   if (const auto& analytics = packages.Sdk().Analytics()) {
     renewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) { startStats.LogSessionStartStatsSafe(); }));
   }
@@ -239,7 +242,8 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
 base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> tryAgain) {
-  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); }, std::move(tryAgain));
+  return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); },
+                                                              std::move(tryAgain));
 }
 
 // A new player has no city to be counted before.

@@ -28,15 +28,15 @@ class Session {
   // the server's name for these definitions; without one it judges by its newest. A build for developers may talk to
   // another server. `report` hears how long its steps take.
   Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::SceneObject& host, const std::string& folder,
-          const base::OptText& serverVersion = {}, const BuildInfo* build = nullptr,
-          LoadingReport* report = nullptr);
+          const base::OptText& serverVersion = {}, const BuildInfo* build = nullptr, LoadingReport* report = nullptr);
   ~Session();
 
   ModelRoot Root;
 
   // `tryAgain` asks the player when his save is damaged and the server does not answer; otherwise a new city begins.
-  base::Task<> PerformStartupBlobCheckAsync(
-      std::function<base::Task<bool>()> tryAgain = [] { return base::finished(false); });
+  base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> tryAgain = [] {
+    return base::finished(false);
+  });
   void Update(float seconds);      // each frame
   void LateUpdate(float seconds);  // after everything that moves
   // The game leaves the front, and may never come back; or it does, and the city has earned meanwhile.

@@ -4,17 +4,17 @@
 #include "game/data/observable/one_shot.h"
 #include "game/entry/force_upgrade.h"
 #include "game/entry/game_component.h"
-#include "game/play/player_city.h"
-#include "game/view/camera/gameboard_camera_system.h"
-#include "game/view/performance/performance_system.h"
+#include "game/performance/performance_system.h"
+#include "game/play/city/player_city.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/reports/stat_manager.h"
 #include "game/shell/player_prefs.h"
-#include "game/shell/stat_manager.h"
+#include "game/shell/statistics.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
-#include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/hud/hud_tween.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
@@ -44,7 +44,8 @@ engine::SceneObject* showBuiltIn(const std::string& name) {
   return &screen;
 }
 
-// The player sees his city before anybody speaks: whoever wants to waits until the eye has arrived. Then the counters come.
+// The player sees his city before anybody speaks: whoever wants to waits until the eye has arrived. Then the counters
+// come.
 class FirstLook final : public GameController {
  public:
   std::string Name() const override { return "FirstLook"; }

@@ -19,10 +19,9 @@ struct List {
   JXAssetManifest::Names JXAssetManifest::*all, JXAssetManifest::*loadable;
   bool dependsOnBlob;
 };
-constexpr List kLists[] = {
-    {"ProtoDB", &JXAssetManifest::AllProtoDBs, &JXAssetManifest::LoadableProtoDBs, true},
-    {"Locale", &JXAssetManifest::AllLocales, &JXAssetManifest::LoadableLocales, false},
-    {"Bundle", &JXAssetManifest::AllAssetBundles, &JXAssetManifest::LoadableAssetBundles, true}};
+constexpr List kLists[] = {{"ProtoDB", &JXAssetManifest::AllProtoDBs, &JXAssetManifest::LoadableProtoDBs, true},
+                           {"Locale", &JXAssetManifest::AllLocales, &JXAssetManifest::LoadableLocales, false},
+                           {"Bundle", &JXAssetManifest::AllAssetBundles, &JXAssetManifest::LoadableAssetBundles, true}};
 
 bool isHexadecimal(char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F') || (c >= 'a' && c <= 'f'); }
 
@@ -79,7 +78,8 @@ std::string JXAssetManifest::ToString() const {
 void JXAssetManifest::SaveToFile(const std::string& path) const { base::replaceFile(path, ToString()); }
 
 void JXAssetManifest::RefreshFileLists() {
-  for (Names* derived : {&AllLoadableFiles, &AllFiles, &AllFilesWithoutHashes, &AllBlobDependentFiles}) derived->clear();
+  for (Names* derived : {&AllLoadableFiles, &AllFiles, &AllFilesWithoutHashes, &AllBlobDependentFiles})
+    derived->clear();
   for (const List& list : kLists) {
     Names& loadable = this->*list.loadable;
     loadable.clear();

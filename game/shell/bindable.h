@@ -46,18 +46,18 @@ constexpr std::array<base::Entry, sizeof...(E)> entries(const E&... list) {
 #define GAME_SCAN2(...) GAME_SCAN1(GAME_SCAN1(GAME_SCAN1(GAME_SCAN1(__VA_ARGS__))))
 #define GAME_SCAN1(...) __VA_ARGS__
 
-#define BINDABLE(Class, BaseClass, ...)                                                                      \
-  template <>                                                                                                \
-  struct base::Fields<game::Class> {                                                                         \
-    using Base = game::BaseClass;                                                                            \
-    using T = game::Class;                                                                                   \
+#define BINDABLE(Class, BaseClass, ...)                                                                    \
+  template <>                                                                                              \
+  struct base::Fields<game::Class> {                                                                       \
+    using Base = game::BaseClass;                                                                          \
+    using T = game::Class;                                                                                 \
     static constexpr auto list = ::game::detail::entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }
 
 // The same for a record that stands inside of such a class.
-#define AUTHORED(Class, ...)                                                                                 \
-  template <>                                                                                                \
-  struct base::Fields<game::Class> {                                                                         \
-    using T = game::Class;                                                                                   \
+#define AUTHORED(Class, ...)                                                                               \
+  template <>                                                                                              \
+  struct base::Fields<game::Class> {                                                                       \
+    using T = game::Class;                                                                                 \
     static constexpr auto list = ::game::detail::entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }

@@ -16,8 +16,8 @@ struct QorvaneConstants {
 class BuildInfo final : public engine::Asset {
  public:
   std::string GitCommitSha, BranchName, BuildNumber, BuildConfiguration, BuildTimestamp;
-  std::string DlcS3BaseURL;     // of the content host; the loopback services have their own
-  std::string DlcAppVersion;    // of the releases that this program can play
+  std::string DlcS3BaseURL;   // of the content host; the loopback services have their own
+  std::string DlcAppVersion;  // of the releases that this program can play
   std::string DlcBuildTarget;
   std::vector<int64_t> AttributionSecret;  // an id and four parts: they seal what is told of new players
   bool IsDevelopment() const { return BuildConfiguration == "development"; }
@@ -28,10 +28,13 @@ class BuildInfo final : public engine::Asset {
 template <>
 struct base::Fields<game::BuildInfo> {
   using B = game::BuildInfo;
-  static constexpr Entry list[] = {
-      field<&B::GitCommitSha>("GitCommitSha"),     field<&B::BranchName>("BranchName"),
-      field<&B::BuildNumber>("BuildNumber"),       field<&B::BuildConfiguration>("BuildConfiguration"),
-      field<&B::BuildTimestamp>("BuildTimestamp"), field<&B::DlcS3BaseURL>("DlcS3BaseURL"),
-      field<&B::DlcAppVersion>("DlcAppVersion"),   field<&B::DlcBuildTarget>("DlcBuildTarget"),
-      field<&B::AttributionSecret>("AttributionSecret")};
+  static constexpr Entry list[] = {field<&B::GitCommitSha>("GitCommitSha"),
+                                   field<&B::BranchName>("BranchName"),
+                                   field<&B::BuildNumber>("BuildNumber"),
+                                   field<&B::BuildConfiguration>("BuildConfiguration"),
+                                   field<&B::BuildTimestamp>("BuildTimestamp"),
+                                   field<&B::DlcS3BaseURL>("DlcS3BaseURL"),
+                                   field<&B::DlcAppVersion>("DlcAppVersion"),
+                                   field<&B::DlcBuildTarget>("DlcBuildTarget"),
+                                   field<&B::AttributionSecret>("AttributionSecret")};
 };

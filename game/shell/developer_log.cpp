@@ -25,7 +25,8 @@ void InGameConsoleAppender::WriteMessage(sdk::LogLevel level, std::string_view n
                                          const std::exception_ptr& e) {
   const char* format = e ? "{0:yyyy-MM-dd HH:mm:ss.fffffffzzz} [{1}] {2}: {3} - with exception:"
                          : "{0:yyyy-MM-dd HH:mm:ss.fffffffzzz} [{1}] {2}: {3}";
-  InGameConsoleDebugLog::AddLog(level, base::format(format, base::utcNow().toLocal(), name, sdk::levelText(level), message));
+  InGameConsoleDebugLog::AddLog(level,
+                                base::format(format, base::utcNow().toLocal(), name, sdk::levelText(level), message));
 }
 
 void FileAppender::WriteMessage(sdk::LogLevel, std::string_view, std::string_view message, const std::exception_ptr&) {

@@ -10,7 +10,7 @@ LocalPlayerInfo::LocalPlayerInfo(const IProtoDatabase& protoDB, std::shared_ptr<
   deviceChanged_ = DeviceId.ChangedValue.on([](const Observable<int64_t>::ModifiedEventArgs& change) {
     if (change.OldValue != 0 && change.NewValue != 0)
       sdk::Log<LocalPlayerInfo>::Warn("DeviceId Changed unexpectedly from {0} to {1}!", change.OldValue,
-                                       change.NewValue);
+                                      change.NewValue);
   });
 }
 

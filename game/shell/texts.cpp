@@ -15,14 +15,16 @@ static std::shared_ptr<const LocaleAssets> wordsIn(const std::string& builtIn, c
   return assets;
 }
 
-GameTexts::GameTexts(const Assets& assets) : GameTexts(std::shared_ptr<const Assets>(std::shared_ptr<void>(), &assets)) {}
+GameTexts::GameTexts(const Assets& assets)
+    : GameTexts(std::shared_ptr<const Assets>(std::shared_ptr<void>(), &assets)) {}
 GameTexts::GameTexts(const std::string& builtIn, const std::string& delivered)
     : GameTexts(wordsIn(builtIn, delivered)) {}
 
 GameTexts::GameTexts(std::shared_ptr<const Assets> assets)
     : assets_(std::move(assets)),
-      package_({}, [this](const std::string& path) { return FindLocaleResource(*assets_, path); },
-               [this](const std::string& code) { return LocaleFilesOf(*assets_, code); }) {
+      package_(
+          {}, [this](const std::string& path) { return FindLocaleResource(*assets_, path); },
+          [this](const std::string& code) { return LocaleFilesOf(*assets_, code); }) {
   package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>("en_US"));  // the one of this release
   inUse_ = useLocalization(package_);
   Reload();

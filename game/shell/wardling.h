@@ -52,8 +52,8 @@ class WardlingOverrideHelper {
 
 // What an address like "https://test.example:8443/city-next" says of the game's server.
 struct ServerOverride {
-  std::string ServiceUrl;    // "https://test.example:8443/"
-  std::string EndpointBase;  // "city-next"
+  std::string ServiceUrl;                                                  // "https://test.example:8443/"
+  std::string EndpointBase;                                                // "city-next"
   static std::optional<ServerOverride> Parse(const std::string& address);  // none: it leads nowhere
 };
 

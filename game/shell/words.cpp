@@ -22,8 +22,7 @@ const base::Culture& playersCulture() {
                                                           : base::Culture::invariant();
 }
 
-std::string T(const std::string& package, const std::string& key,
-              const sdk::localization::NamedReplacements& words) {
+std::string T(const std::string& package, const std::string& key, const sdk::localization::NamedReplacements& words) {
   return QLoc::T(package, key, words);
 }
 

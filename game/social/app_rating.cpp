@@ -96,7 +96,8 @@ class AppRatingViewModel final : public ScreenModel {
     const TransactionResultPtr kept = co_await base::within(life_, committing);
     sending_ = false;
     if (kept->IsSuccess())
-      TrackCount({.counter = "dialog", .kingdom = "rating_prompt_dialog", .phylum = "rating_prompt_submit", .value = stars});
+      TrackCount(
+          {.counter = "dialog", .kingdom = "rating_prompt_dialog", .phylum = "rating_prompt_submit", .value = stars});
     if (stars == 5) {
       SendUserToStore();
       co_return Close();

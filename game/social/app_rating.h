@@ -1,5 +1,6 @@
 // Whether the player likes the game, in stars. Five of them lead to the store, fewer to what could be better. His save
-// remembers for each platform which version he has rated, and when: he is asked once for each, and not again for a while.
+// remembers for each platform which version he has rated, and when: he is asked once for each, and not again for a
+// while.
 #pragma once
 
 #include <string>

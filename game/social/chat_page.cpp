@@ -1,6 +1,6 @@
 // What the neighbours say, the newest below.
-#include "game/minigame/minigame_system.h"
 #include "engine/scene/safely.h"
+#include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
 #include "game/social/social_panel.h"

@@ -7,23 +7,23 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/presentation.h"
-#include "game/minigame/day.h"
-#include "game/minigame/minigame_system.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
 
-BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, Message, IsSelf, GetSide, HasMinigame, CanVisit,
-         GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon, PlayButtonIcons, GetTeamGameCooldown, IsTeamGameCooldown,
-         GetRank, GetMedal, GetRankOrdinal, GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
+BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, Message, IsSelf, GetSide, HasMinigame,
+         CanVisit, GetFigure, GetMinigameId, GetMinigameBuilding, GetMinigameIcon, PlayButtonIcons, GetTeamGameCooldown,
+         IsTeamGameCooldown, GetRank, GetMedal, GetRankOrdinal, GetRankLocKey, GetRep, OnEditPressed, PlayTeamGame);
 
 namespace game {
 
 std::string FigureOf(int64_t player) {
-  constexpr const char* kLooks[] = {"person_teal", "person_gold",  "person_plum", "person_green",
-                                    "person_pink", "person_red", "person_orange", "person_blue"};
+  constexpr const char* kLooks[] = {"person_teal", "person_gold", "person_plum",   "person_green",
+                                    "person_pink", "person_red",  "person_orange", "person_blue"};
   return std::string("models/") + kLooks[static_cast<uint64_t>(player) % std::size(kLooks)];
 }
 
@@ -48,8 +48,8 @@ void ChatMessageViewModel::Initialize(ViewModelBase& owner, ChatMessagePtr messa
 }
 
 void ChatMessageViewModel::MinigameDataChanged() {
-  for (const char* name :
-       {"GetMinigameId", "GetMinigameBuilding", "GetMinigameIcon", "PlayButtonIcons", "GetTeamGameCooldown", "IsTeamGameCooldown"})
+  for (const char* name : {"GetMinigameId", "GetMinigameBuilding", "GetMinigameIcon", "PlayButtonIcons",
+                           "GetTeamGameCooldown", "IsTeamGameCooldown"})
     NotifyPropertyChanged(name);
 }
 

@@ -1,7 +1,7 @@
 // One neighbour in a list of the social panel: what he has said, the game in his city, or his place in the contest.
 #pragma once
 
-#include "game/social/chat/chat_model.h"
+#include "game/neighbours/chat/chat_model.h"
 #include "game/ui/binding/view_model.h"
 #include "sdk/localization/localizer_token.h"
 

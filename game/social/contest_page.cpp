@@ -1,9 +1,9 @@
 // Who leads the contest, and who has won the last one.
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
 #include "game/transactions/actions/set_last_seen_rank.h"
@@ -88,7 +88,8 @@ void ContestPanelViewModel::findWinners() {
 
 std::vector<std::string> ContestPanelViewModel::GetPreviousWinners() const {
   std::vector<std::string> names;
-  for (const int64_t player : winners_) names.push_back(ModelRoot::Instance().PlayerNameCache->GetPlayerName(player).Value());
+  for (const int64_t player : winners_)
+    names.push_back(ModelRoot::Instance().PlayerNameCache->GetPlayerName(player).Value());
   return names;
 }
 

@@ -4,13 +4,13 @@
 #include "base/tasks/clock.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/processor/detached.h"
-#include "game/ui/merge/show.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
@@ -58,7 +58,8 @@ class ContestResultsViewModel final : public ScreenModel {
     if (GetMode() == Mode::NO_PRIZE) return;
     const ModelRoot& root = ModelRoot::Instance();
     const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
-    root.BuildModeModel->TargetBuilding = {placeForPrize(root), std::make_shared<TileData>(kPrize, seed), "effects/ready"};
+    root.BuildModeModel->TargetBuilding = {placeForPrize(root), std::make_shared<TileData>(kPrize, seed),
+                                           "effects/ready"};
     ShowMerge();  // it hangs in the hand
   }
 
@@ -72,8 +73,7 @@ static void acknowledge(int32_t contest, int32_t last) {
   if (!root) return;
   while (contest <= last && !root->LocalPlayerInfo->Blob.Rep.ContainsKey(contest)) ++contest;
   if (contest > last) return;
-  const int32_t rank =
-      root->PlayerNameCache->GetContest(contest).GetRank(root->LocalPlayerInfo->Pid.Value().Value());
+  const int32_t rank = root->PlayerNameCache->GetContest(contest).GetRank(root->LocalPlayerInfo->Pid.Value().Value());
   CommitDetached(root->TransactionProcessor,
                  std::make_shared<AcknowledgeContest>(contest, rank, base::OffsetDate::utc(base::utcNow())),
                  [=] { acknowledge(contest + 1, last); });
@@ -84,7 +84,8 @@ namespace {
 class ContestResultsDialogController final : public Screen<ContestResultsViewModel> {
  public:
   explicit ContestResultsDialogController(int32_t contest)
-      : Screen({"ContestResultsDialog", MID}, [contest](ContestResultsViewModel& model) { model.Show(rankIn(contest)); }),
+      : Screen({"ContestResultsDialog", MID},
+               [contest](ContestResultsViewModel& model) { model.Show(rankIn(contest)); }),
         contest_(contest) {
     ModelRoot::Instance().PlayerNameCache->ReloadAllPlayers();  // the last scores count
   }

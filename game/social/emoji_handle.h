@@ -51,8 +51,8 @@ class EmojiHandleViewModel final : public ViewModelBase,
   State state_ = State::IDLE;
   int32_t cooldown_ = 0;
   std::optional<TileCoordinates> coord_, under_;  // where it is left; what the finger holds it over
-  std::optional<double> placed_;  // when
-  std::optional<glm::vec3> home_;  // in the panel
+  std::optional<double> placed_;                  // when
+  std::optional<glm::vec3> home_;                 // in the panel
   glm::vec3 grip_{0}, target_{0};
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;

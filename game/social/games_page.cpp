@@ -1,8 +1,8 @@
 // Neighbours whose city has a game to play today.
-#include "game/minigame/minigame_system.h"
 #include "engine/scene/safely.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/minigame/minigame_system.h"
 #include "game/shell/model_root.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/social_panel.h"
 
 namespace game {
@@ -14,7 +14,8 @@ std::vector<int64_t> NeighboursWithGame() {
   PlayerNameCache& players = *root->PlayerNameCache;
   for (const int64_t player : players.DiscoveredPlayers) {
     const bool own = player == root->LocalPlayerInfo->Pid.Value().Value();
-    if (!own && players.GetPlayerMinigame(player, root->GameboardModel->CityId.Value()).Value()) hosts.push_back(player);
+    if (!own && players.GetPlayerMinigame(player, root->GameboardModel->CityId.Value()).Value())
+      hosts.push_back(player);
   }
   return hosts;
 }
@@ -23,8 +24,10 @@ void GamePanelViewModel::onEnabled() {
   NeighbourList::onEnabled();
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->PlayerNameCache) return;
-  if (root->MinigameSystem) following_ += root->MinigameSystem->OnMinigameRollOver.on(engine::safely([this] { gamesChanged(); }));
-  following_ += root->PlayerNameCache->DiscoveredPlayers.CollectionModified.on(engine::safely([this](const auto&) { watchPlayers(); }));
+  if (root->MinigameSystem)
+    following_ += root->MinigameSystem->OnMinigameRollOver.on(engine::safely([this] { gamesChanged(); }));
+  following_ += root->PlayerNameCache->DiscoveredPlayers.CollectionModified.on(
+      engine::safely([this](const auto&) { watchPlayers(); }));
   watchPlayers();
 }
 
@@ -38,10 +41,11 @@ void GamePanelViewModel::watchPlayers() {
   const ModelRoot& root = ModelRoot::Instance();
   flags_.end();
   for (const int64_t player : root.PlayerNameCache->DiscoveredPlayers) {
-    flags_ += root.PlayerNameCache->GetPlayerMinigame(player, root.GameboardModel->CityId.Value()).Changed.on(engine::safely([this] {
-      stale_ = true;
-      tick(true, true);
-    }));
+    flags_ += root.PlayerNameCache->GetPlayerMinigame(player, root.GameboardModel->CityId.Value())
+                  .Changed.on(engine::safely([this] {
+                    stale_ = true;
+                    tick(true, true);
+                  }));
   }
   stale_ = true;
   tick(true, true);

@@ -1,10 +1,10 @@
 #include "game/social/hud_room.h"
 
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/quest_card.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/hud/hud_panels.h"
-#include "game/ui/hud/hud_root.h"
-#include "game/ui/hud/hud_tween.h"
-#include "game/ui/quests/quest_card.h"
 
 namespace game {
 

@@ -1,11 +1,12 @@
-// How the player wants to be called by his neighbours. The name stays on this device; the others hear of it in the chat.
-#include "engine/ui/widgets/text_field.h"
+// How the player wants to be called by his neighbours. The name stays on this device; the others hear of it in the
+// chat.
 #include "engine/scene/safely.h"
-#include "game/shell/client_packages.h"
+#include "engine/ui/widgets/text_field.h"
+#include "game/account/client_packages.h"
+#include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/continuations.h"

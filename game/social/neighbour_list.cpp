@@ -1,7 +1,7 @@
+#include "base/tasks/clock.h"
 #include "engine/scene/world.h"
 #include "game/social/chat_row.h"
 #include "game/social/social_panel.h"
-#include "base/tasks/clock.h"
 
 namespace game {
 

@@ -1,7 +1,7 @@
 // A word among the tasks of the day: a neighbour has a game, and here is the way to it.
 #include "engine/scene/safely.h"
+#include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
 

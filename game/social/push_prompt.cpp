@@ -1,5 +1,5 @@
-// Before the phone's own question, which it asks only once: does the player want its messages? A chest may thank him. He
-// is asked after a joy, in other words each time, and not again for a week.
+// Before the phone's own question, which it asks only once: does the player want its messages? A chest may thank him.
+// He is asked after a joy, in other words each time, and not again for a week.
 #include "base/tasks/clock.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/chest_loot_table_helper.h"
@@ -83,15 +83,16 @@ bool TryPromptForMessages() {
   PlayerPrefsManager::SoftPromptViews.Set(views + 1);
   PlayerPrefsManager::SoftPromptTimeLastViewed.Set(now);
   using Type = PushNotifEnablePromptViewModel::PNSoftPromptType;
-  ShowScreen<PushNotifEnablePromptViewModel>(
-      {"push_prompt"}, [=](auto& model) { model.ImageOption = views < 3 ? static_cast<Type>(views + 1) : Type::Recurring; });
+  ShowScreen<PushNotifEnablePromptViewModel>({"push_prompt"}, [=](auto& model) {
+    model.ImageOption = views < 3 ? static_cast<Type>(views + 1) : Type::Recurring;
+  });
   return true;
 }
 
 }  // namespace game
 
-BINDABLE(PushNotifEnablePromptViewModel, ScreenModel, PushNotifSoftPromptMessageText, PushNotifSoftPromptIncentiveAmount,
-         IsIncentiveChestAvailable, OnTap_Submit);
+BINDABLE(PushNotifEnablePromptViewModel, ScreenModel, PushNotifSoftPromptMessageText,
+         PushNotifSoftPromptIncentiveAmount, IsIncentiveChestAvailable, OnTap_Submit);
 
 namespace game {
 

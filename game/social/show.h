@@ -8,7 +8,7 @@
 namespace game {
 
 bool TryPromptForMessages();  // whether the player is asked if he wants messages of his phone
-void ShowSocialPanel();  // on the page where the player was last
+void ShowSocialPanel();       // on the page where the player was last
 bool AnyCompletedContests();
 void ShowContestResults();  // of the latest that is due; nothing where none is
 void ShowNameChange(std::function<void()> closed = {});

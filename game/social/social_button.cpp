@@ -1,15 +1,15 @@
 #include "game/social/social_button.h"
 
 #include "engine/scene/safely.h"
-#include "game/minigame/day.h"
-#include "game/minigame/minigame_system.h"
-#include "game/shell/client_packages.h"
+#include "game/account/client_packages.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
-#include "game/ui/hud/hud_root.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -31,7 +31,8 @@ void SocialButtonViewModel::onStarted() {
   following_ += root_->GameboardModel->CheckForNewContestRank.on(engine::safely([this] { checkRank(); }));
   following_ += root_->PlayerNameCache->CurrentContestNum.Changed.on(engine::safely([this] { bindContest(); }));
   if (MinigameSystem* games = root_->MinigameSystem) {
-    following_ += games->OnMinigameReady.on(engine::safely([this](const std::string& minigame) { minigameReady(minigame); }));
+    following_ +=
+        games->OnMinigameReady.on(engine::safely([this](const std::string& minigame) { minigameReady(minigame); }));
     following_ += games->OnMinigamePlayed.on(engine::safely([this](const std::string& minigame) {
       if (minigame == minigame_) checkMinigames();
     }));
@@ -85,7 +86,8 @@ void SocialButtonViewModel::bindChat() {
     count();
     // What was said before he came, all at once, makes no noise; nor does he himself.
     heard_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
-      if (change.Modification == ListModification::Add && !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))
+      if (change.Modification == ListModification::Add &&
+          !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))
         RaiseAudio("Message");
     }));
   }

@@ -30,7 +30,9 @@ class SocialButtonViewModel final : public ViewModelBase {
   bool HasBadge() const { return HasUnreadMessages() || hasNews(); }
   int32_t GetBadge() const { return hasNews() ? 0 : UnreadMessageCount.Value(); }
   BadgeType GetBadgeType() const { return GetBadge() < 1 ? BadgeType::NOTIF : BadgeType::NUMBER; }
-  std::string GetNews() const { return !HasBadge() ? "" : GetBadge() < 1 ? "NOTIF" : "NUMBER"; }  // which badge is shown
+  std::string GetNews() const {
+    return !HasBadge() ? "" : GetBadge() < 1 ? "NOTIF" : "NUMBER";
+  }  // which badge is shown
   bool HasMinigameAvailable() const { return !minigame_.empty(); }
   int32_t GetMinigameCooldown() const;
   bool HasRankChanged() const { return NewRank.Value(); }
@@ -71,4 +73,5 @@ struct base::Names<game::SocialButtonViewModel::BadgeType> {
   static constexpr EnumName list[] = {{"NUMBER", E::NUMBER}, {"NOTIF", E::NOTIF}};
 };
 BINDABLE(SocialButtonViewModel, ViewModelBase, GetUnreadMessageCount, HasUnreadMessages, HasBadge, GetBadge,
-         GetBadgeType, GetNews, HasMinigameAvailable, GetMinigameCooldown, HasRankChanged, HasNewMinigame, HasCompletedContest);
+         GetBadgeType, GetNews, HasMinigameAvailable, GetMinigameCooldown, HasRankChanged, HasNewMinigame,
+         HasCompletedContest);

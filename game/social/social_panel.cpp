@@ -2,12 +2,12 @@
 
 #include "base/text/text.h"
 #include "engine/scene/safely.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/hud_root.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/hud_room.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
-#include "game/ui/hud/hud_root.h"
 #include "game/ui/widgets/groups.h"
 #include "sdk/tasks/continuations.h"
 
@@ -62,7 +62,8 @@ void SocialPanelViewModel::Open() {
     following_ += button_->UnreadMessageCount.Changed.on(engine::safely(badges));
     following_ += button_->NewMinigame.Changed.on(engine::safely(badges));
     following_ += button_->NewRank.Changed.on(engine::safely(badges));
-    following_ += button_->HasMinigameToPlay.Changed.on(engine::safely([this] { NotifyPropertyChanged("HasMinigameToPlay"); }));
+    following_ +=
+        button_->HasMinigameToPlay.Changed.on(engine::safely([this] { NotifyPropertyChanged("HasMinigameToPlay"); }));
     selected_ = button_->LastPanel();
   }
   select(selected_);

@@ -1,10 +1,10 @@
-// The neighbours' sheet with its three pages: what they say, whom one can play with, and who leads the contest. Each page
-// works only while it is open.
+// The neighbours' sheet with its three pages: what they say, whom one can play with, and who leads the contest. Each
+// page works only while it is open.
 #pragma once
 
 #include "engine/ui/widgets/scroll_view.h"
 #include "engine/ui/widgets/text_field.h"
-#include "game/social/chat/chat_model.h"
+#include "game/neighbours/chat/chat_model.h"
 #include "game/social/social_button.h"
 #include "game/ui/screens/screen.h"
 
@@ -119,8 +119,8 @@ class SocialPanelViewModel final : public ScreenModel {
 BINDABLE(NeighbourList, ViewModelBase, ChatContent, Row);
 BINDABLE(ChatPanelViewModel, NeighbourList, ScrollView);
 BINDABLE(GamePanelViewModel, NeighbourList, IsEmpty);
-BINDABLE(ContestPanelViewModel, NeighbourList, ScrollView, GetSecondsRemaining, GetNumPreviousWinners, GetPreviousWinners,
-         GetWinnerFigures);
+BINDABLE(ContestPanelViewModel, NeighbourList, ScrollView, GetSecondsRemaining, GetNumPreviousWinners,
+         GetPreviousWinners, GetWinnerFigures);
 BINDABLE(SocialPanelViewModel, ScreenModel, Input, Chat, HasChatBadge, GetChatBadge, HasGameBadge, HasContestBadge,
          HasMinigameToPlay, SelectedPanel, IsInputValid, SelectChat, SelectGames, SelectContest, CloseDialog,
          OnInputChanged, OnChatSubmit);

@@ -3,14 +3,14 @@
 #include "base/io/files.h"
 #include "engine/device/facts.h"
 #include "engine/scene/safely.h"
+#include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/shell/client_packages.h"
+#include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/app_rating.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/quests/show.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "sdk/tasks/continuations.h"
 
@@ -49,9 +49,10 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
   following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
   following_ += AskForName().on(engine::safely(ShowNameSet));
-  following_ += Celebrated().on(engine::safely([this] {  // one question at a time, and none to somebody who has just begun
-    if (!root_.IsFirstLoad && !TryPromptForMessages()) AppRatingHelper::TryPromptUserForAppRating(root_);
-  }));
+  following_ +=
+      Celebrated().on(engine::safely([this] {  // one question at a time, and none to somebody who has just begun
+        if (!root_.IsFirstLoad && !TryPromptForMessages()) AppRatingHelper::TryPromptUserForAppRating(root_);
+      }));
   following_ += root.GameboardModel->VisitFound.on(
       engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
         ShowVisit(host.Value(), city, minigame);

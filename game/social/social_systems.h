@@ -1,8 +1,8 @@
 // What a session knows of the player's neighbours: the chat, who they are, and the ways to their cities.
 #pragma once
 
+#include "game/neighbours/players/player_name_cache.h"
 #include "game/social/network/social_manager.h"
-#include "game/social/players/player_name_cache.h"
 
 namespace game {
 

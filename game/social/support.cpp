@@ -2,7 +2,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/device/window.h"
-#include "game/shell/client_packages.h"
+#include "game/account/client_packages.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/screens/show.h"
@@ -38,9 +38,8 @@ base::Task<> openPage() {
   const auto client = packages.Client();
   std::string page;
   try {
-    const auto asking =
-        client->RequestJson(std::string("support/v1/apps/") + ClientPackages::AppId + "/conversations",
-                            sdk::WebMethod::Post, SupportConfiguration(packages.Pid.Value().Value()));
+    const auto asking = client->RequestJson(std::string("support/v1/apps/") + ClientPackages::AppId + "/conversations",
+                                            sdk::WebMethod::Post, SupportConfiguration(packages.Pid.Value().Value()));
     const sdk::JsonResult answer = co_await asking;
     if (answer.IsSuccessful() && answer.Response && answer.Response->Text)
       page = sdk::CollectionsUtil::GetString(sdk::Json::Deserialize(*answer.Response->Text)["data"], "page");
@@ -59,10 +58,11 @@ Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags,
     for (const std::string& text : texts) all.asList().push_back(text);
     return all;
   };
-  Value configuration = Value::map({{"metadata", Value::map({{"tags", list({kGameTag, "android"})},
-                                                             {"qid", std::to_string(player)},
-                                                             {"Last Played Date", static_cast<int64_t>(base::utcNow().unixSeconds())},
-                                                             {"Origin", isFeedback ? "feedback" : "ticket"}})}});
+  Value configuration =
+      Value::map({{"metadata", Value::map({{"tags", list({kGameTag, "android"})},
+                                           {"qid", std::to_string(player)},
+                                           {"Last Played Date", static_cast<int64_t>(base::utcNow().unixSeconds())},
+                                           {"Origin", isFeedback ? "feedback" : "ticket"}})}});
   if (!tags.empty())
     configuration.asMap().set("tagFilter", Value::map({{"operator", tagOperator}, {"tags", list(tags)}}));
   return configuration;

@@ -1,4 +1,5 @@
-// Help from people: a page with answers, where the player can also write to us. Whoever reads his letter sees who he is.
+// Help from people: a page with answers, where the player can also write to us. Whoever reads his letter sees who he
+// is.
 #pragma once
 
 #include <string>

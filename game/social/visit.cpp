@@ -5,31 +5,31 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
+#include "game/account/client_packages.h"
 #include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/presentation.h"
-#include "game/minigame/minigame.h"
-#include "game/minigame/minigame_system.h"
-#include "game/shell/client_packages.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/minigame/minigame.h"
+#include "game/play/minigame/minigame_system.h"
+#include "game/play/quests/quest_card.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/emoji_handle.h"
 #include "game/social/hud_room.h"
 #include "game/social/notifications/push_messages.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/social/visit_views.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/hud/hud_panels.h"
-#include "game/ui/hud/hud_root.h"
-#include "game/ui/hud/hud_tween.h"
-#include "game/ui/quests/quest_card.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/gameboard_view_empty.h"
-#include "game/view/markers/guitar_pick.h"
 #include "sdk/tasks/continuations.h"
 #include "sdk/tasks/logging/log.h"
 
@@ -95,7 +95,8 @@ base::Task<> VisitController::fetch() {
   const ModelRoot& root = ModelRoot::Instance();
   failed_ = true;
   try {
-    const auto reading = root.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
+    const auto reading =
+        root.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
     const sdk::BlobDataResult read = co_await base::within(life_, reading);
     if (read.IsSuccessful()) {
       hostBlob_ = std::make_shared<PlayerBlob>(host_, root.ProtoDB, nullptr);
@@ -251,10 +252,10 @@ void VisitController::commitLikes() {
   const ModelRoot& root = ModelRoot::Instance();
   if (PushMessages* messages = PushMessages::Current())
     messages->SendToFriend(std::to_string(Host()), PushMessages::CityLiked);
-  CommitDetached(root.TransactionProcessor,
-                 std::make_shared<VisitCity>(Host(), root.GameboardModel->CityId.Value(),
-                                             root.GameboardModel->City()->Salt, std::exchange(likes_, {}),
-                                             root.LocalPlayerInfo->Blob.VisitNum, now()));
+  CommitDetached(
+      root.TransactionProcessor,
+      std::make_shared<VisitCity>(Host(), root.GameboardModel->CityId.Value(), root.GameboardModel->City()->Salt,
+                                  std::exchange(likes_, {}), root.LocalPlayerInfo->Blob.VisitNum, now()));
 }
 
 void registerVisit() { engine::registerComponent<VisitMinigameController>(); }

@@ -1,5 +1,5 @@
-// A visit to a neighbour's city: it is fetched behind a loading screen, takes the place of the player's own on the board,
-// and can be liked, but not changed. Going home brings the own city back at once, and with it go the likes.
+// A visit to a neighbour's city: it is fetched behind a loading screen, takes the place of the player's own on the
+// board, and can be liked, but not changed. Going home brings the own city back at once, and with it go the likes.
 #pragma once
 
 #include "base/tasks/life.h"

@@ -4,11 +4,11 @@
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/play/hud/hud_root.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/chat_row.h"
 #include "game/social/emoji_handle.h"
-#include "game/ui/hud/hud_root.h"
 
 namespace game {
 

@@ -41,10 +41,9 @@ CITY_TABLE_OF(game, BoardLook, field<&T::RoadE>("RoadE"), field<&T::RoadC>("Road
               field<&T::EmptyLand>("EmptyLand"), field<&T::EmptyLocked>("EmptyLocked"),
               field<&T::EmptyLockedSign>("EmptyLockedSign"),
               field<&T::EmptyLockedPremiumSign>("EmptyLockedPremiumSign"), field<&T::Roadside>("Roadside"),
-              field<&T::Digits>("Digits"),
-              field<&T::MergeEffect>("MergeEffect"), field<&T::DemolishEffect>("DemolishEffect"),
-              field<&T::GlowArm>("GlowArm"), field<&T::GlowKnot>("GlowKnot"), field<&T::GlowEnd>("GlowEnd"),
-              field<&T::GlowSource>("GlowSource"), field<&T::Offer>("Offer"),
-              field<&T::DraftRoad>("DraftRoad"), field<&T::Rim>("Rim"), field<&T::DraftHouses>("DraftHouses"),
-              field<&T::PlanMaterial>("PlanMaterial"), field<&T::Wild>("Wild"), field<&T::WildLocked>("WildLocked"),
-              field<&T::Meadow>("Meadow"), field<&T::Spots>("Spots"));
+              field<&T::Digits>("Digits"), field<&T::MergeEffect>("MergeEffect"),
+              field<&T::DemolishEffect>("DemolishEffect"), field<&T::GlowArm>("GlowArm"),
+              field<&T::GlowKnot>("GlowKnot"), field<&T::GlowEnd>("GlowEnd"), field<&T::GlowSource>("GlowSource"),
+              field<&T::Offer>("Offer"), field<&T::DraftRoad>("DraftRoad"), field<&T::Rim>("Rim"),
+              field<&T::DraftHouses>("DraftHouses"), field<&T::PlanMaterial>("PlanMaterial"), field<&T::Wild>("Wild"),
+              field<&T::WildLocked>("WildLocked"), field<&T::Meadow>("Meadow"), field<&T::Spots>("Spots"));

@@ -29,10 +29,11 @@ class BoardLook final : public engine::Asset {
   engine::Ref<engine::SceneObject> GlowArm, GlowKnot, GlowEnd, GlowSource;  // of the light on the streets
   engine::Ref<engine::SceneObject> DraftRoad, Rim;  // on locked land: a street in pencil, the cut edge of the city
   std::vector<std::string> DraftHouses;             // building assets that stand there in card
-  engine::Ref<engine::SceneObject> Offer;                                   // the plot under a house that is offered
-  engine::Ref<engine::MaterialAsset> PlanMaterial;                 // of buildings that are only planned
+  engine::Ref<engine::SceneObject> Offer;           // the plot under a house that is offered
+  engine::Ref<engine::MaterialAsset> PlanMaterial;  // of buildings that are only planned
   std::vector<engine::Ref<engine::SceneObject>> Wild, WildLocked;  // trees where nobody lives near
-  std::vector<engine::Ref<engine::SceneObject>> Meadow, Spots;     // on free land: low plants, and where people spend an evening
+  std::vector<engine::Ref<engine::SceneObject>> Meadow,
+      Spots;  // on free land: low plants, and where people spend an evening
 };
 
 struct RoadPiece {

@@ -35,7 +35,8 @@ std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& ob
   return nearest;
 }
 
-static std::optional<float> meetsFace(const engine::Ray& ray, const glm::vec3& a, const glm::vec3& b, const glm::vec3& c) {
+static std::optional<float> meetsFace(const engine::Ray& ray, const glm::vec3& a, const glm::vec3& b,
+                                      const glm::vec3& c) {
   const glm::vec3 ab = b - a, ac = c - a, side = glm::cross(ray.direction, ac), from = ray.from - a;
   const float slope = glm::dot(ab, side);
   if (std::abs(slope) < 1e-9f) return std::nullopt;

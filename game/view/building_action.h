@@ -9,8 +9,8 @@ namespace game {
 class IBuildingAction {
  public:
   virtual ~IBuildingAction() = default;
-  virtual void StartForGameboard() = 0;                   // it stands on the player's own board now
-  virtual bool HandleTap(TileCoordinates coord) = 0;      // true: nobody else gets the tap
+  virtual void StartForGameboard() = 0;               // it stands on the player's own board now
+  virtual bool HandleTap(TileCoordinates coord) = 0;  // true: nobody else gets the tap
 };
 
 }  // namespace game

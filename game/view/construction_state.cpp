@@ -42,6 +42,5 @@ void ConstructionState::burst(const engine::Ref<engine::SceneObject>& effect, co
 
 }  // namespace game
 
-CITY_TABLE_OF(game, ConstructionState, field<&T::ConstructionTime>("ConstructionTime"),
-              field<&T::ReadyVFX>("ReadyVFX"), field<&T::CompleteVFX>("CompleteVFX"),
-              field<&T::CornerVFX>("CornerVFX"));
+CITY_TABLE_OF(game, ConstructionState, field<&T::ConstructionTime>("ConstructionTime"), field<&T::ReadyVFX>("ReadyVFX"),
+              field<&T::CompleteVFX>("CompleteVFX"), field<&T::CornerVFX>("CornerVFX"));

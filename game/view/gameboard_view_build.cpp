@@ -31,7 +31,8 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
     shown.go = spawnRoad(models().plan, tile);
-    if (shown.go && models().plan.AnyChanges(tile)) setValue(*shown.go, "_Bare", 1.0f);  // card, with its lines in pencil
+    if (shown.go && models().plan.AnyChanges(tile))
+      setValue(*shown.go, "_Bare", 1.0f);  // card, with its lines in pencil
   } else if (zone != ZoneType::EMPTY) {
     shown.go = spawnBuilding(tile, *data, random);
     if (shown.go) showAsPlan(*shown.go);

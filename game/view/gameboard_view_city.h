@@ -24,7 +24,8 @@ class GameboardViewCity final : public GameboardView {
     bool isFirst, byHand;  // the player has never had one before; he has tapped it himself
   };
   base::Event<const Unwrapping&> Unwrapped;
-  std::function<bool()> MayUnwrap;  // buildings that come out by themselves wait while this says no; none: they never do
+  std::function<bool()>
+      MayUnwrap;  // buildings that come out by themselves wait while this says no; none: they never do
   // Something has been put there: whoever sent it may move it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   // Another look for a building, kept while its tile changes, until all are as before.
@@ -51,7 +52,7 @@ class GameboardViewCity final : public GameboardView {
 
   std::map<int32_t, MaterialMapType> looks_;
   base::Subscription planned_;
-  std::set<int32_t> sites_;            // whose buildings come out by themselves
+  std::set<int32_t> sites_;  // whose buildings come out by themselves
   bool startedConstruction_ = false, startedMerge_ = false;
   int32_t newStreets_ = 0;  // of this frame
 };

@@ -21,7 +21,7 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};          // on the sign's plate
+constexpr glm::vec3 kPriceAt{0.17f, 0.725f, -0.04f};           // on the sign's plate
 constexpr float kFirst = 0.28f, kNext = 0.055f, kTurn = 0.4f;  // seconds
 constexpr float kHigh = 0.5f;
 constexpr float kFolds = 0.32f, kGrows = 0.34f;
@@ -59,11 +59,13 @@ void GameboardViewEmpty::onFollow() {
         if (update != SubdivisionVisualUpdate::EnlargeScale) return;
         for (const ProtoTileCoordinate& tile : tiles) redraw(tile.ToTileCoordinates());
       }));
-  land_ += models().land.OnSubdivisionInspect.on(engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
-    showBorders(tiles, entered || edits_, entered);
-  }));
+  land_ += models().land.OnSubdivisionInspect.on(
+      engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
+        showBorders(tiles, entered || edits_, entered);
+      }));
   land_ += models().board.RoadsChanged.on(engine::safely([this] { otherRoads_ = true; }));
-  land_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
+  land_ +=
+      models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
   land_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
   land_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
     if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // who builds wants to see where
@@ -82,7 +84,8 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   onPlanned(tile, 0);
 }
 
-// ---- opening land ----------------------------------------------------------------------------------------------------
+// ---- opening land
+// ----------------------------------------------------------------------------------------------------
 
 void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
   const ProtoSubdivision* area = models().land.GetSubdivision(std::string_view(subdivisionId));
@@ -186,7 +189,8 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
   }
 }
 
-// ---- how the city will go on -----------------------------------------------------------------------------------------
+// ---- how the city will go on
+// -----------------------------------------------------------------------------------------
 
 // The first streets of the village belong to a plan that covers the whole valley.
 constexpr int32_t kBlockWidth = 7, kBlockDepth = 5;  // tiles from street to street
@@ -211,8 +215,8 @@ int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
 }
 
 GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {
-  constexpr int32_t kHouses = 2;                // tiles from the border
-  constexpr int32_t kBehind = 2, kBefore = 7;   // one plot in so many is built upon
+  constexpr int32_t kHouses = 2;               // tiles from the border
+  constexpr int32_t kBehind = 2, kBefore = 7;  // one plot in so many is built upon
   Draft draft{streetFrom(tile), -1};
   if (draft.street >= 0 || models().land.IsActiveSign(tile.index)) return draft;
   bool near = false;
@@ -265,7 +269,8 @@ void GameboardViewEmpty::redrawDrafts() {
   }
 }
 
-// ---- which land is opened next ---------------------------------------------------------------------------------------
+// ---- which land is opened next
+// ---------------------------------------------------------------------------------------
 
 // Four rows of four fields: the first row lies at +z, the first column at +x. A marked field borders on other land.
 void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) const {

@@ -21,8 +21,8 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kTurn = 5, kLife = 60;                 // seconds
-constexpr float kVanishes = 0.35f, kBuilt = 0.4f;      // after it was taken
+constexpr float kTurn = 5, kLife = 60;             // seconds
+constexpr float kVanishes = 0.35f, kBuilt = 0.4f;  // after it was taken
 constexpr float kHigh = 0.07f, kBob = 0.03f, kBobTime = 2.4f;
 constexpr float kClear = 0.85f, kPale = 0.45f;  // between the white card of the plans and what is built
 
@@ -128,7 +128,8 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
   }
   const float since = ghost.time - ghost.takenAt;
   // It swells and is gone; the site stands there a moment later.
-  const float share = std::min(since / kVanishes, 1.0f), size = share < 0.4f ? 1 + 0.4f * share : 1.16f * (1 - share) / 0.6f;
+  const float share = std::min(since / kVanishes, 1.0f),
+              size = share < 0.4f ? 1 + 0.4f * share : 1.16f * (1 - share) / 0.6f;
   ghost.turning->transform().setLocalScale(glm::vec3(std::max(0.0f, size)));
   if (before - ghost.takenAt < kVanishes && since >= kVanishes && look_ && look_->DemolishEffect) {
     SceneObject& puff = engine::copy(*look_->DemolishEffect, &object());

@@ -1,5 +1,6 @@
-// Houses that the game offers on free plots. Each turns slowly in white card until a finger takes it, and is built there.
-// One that nobody takes goes after a minute, unless it shall stay; and no more are offered than the city may still build.
+// Houses that the game offers on free plots. Each turns slowly in white card until a finger takes it, and is built
+// there. One that nobody takes goes after a minute, unless it shall stay; and no more are offered than the city may
+// still build.
 //
 //   board.ghosts.Offer(tile, home, rotation, {}, true);
 #pragma once

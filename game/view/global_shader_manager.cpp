@@ -16,8 +16,9 @@ static void send(std::string_view name, const glm::vec4& value) {
 }
 
 GlobalShaderManager::GlobalShaderManager() {
-  faded_ = MergeFade.Changed.on(
-      engine::safely([this] { engine::globalValues().set(engine::propertyId("_MergeFade"), std::clamp(MergeFade.Value(), 0.0f, 1.0f)); }));
+  faded_ = MergeFade.Changed.on(engine::safely([this] {
+    engine::globalValues().set(engine::propertyId("_MergeFade"), std::clamp(MergeFade.Value(), 0.0f, 1.0f));
+  }));
 }
 
 void GlobalShaderManager::SetSpotLight(glm::vec2 middle, glm::vec2 sides, float power) {
@@ -35,8 +36,9 @@ void GlobalShaderManager::ShowGrid(engine::SceneObject& city, bool shown) {
 
 void GlobalShaderManager::FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then) {
   fading_.Reset();
-  fading_.Number(engine::Ref<engine::SceneObject>(&city), MergeFade.Value(), merge, seconds, Ease::EaseInOutSine,
-                 [this](float now) { MergeFade.SetValue(now); }, 0, std::move(then));
+  fading_.Number(
+      engine::Ref<engine::SceneObject>(&city), MergeFade.Value(), merge, seconds, Ease::EaseInOutSine,
+      [this](float now) { MergeFade.SetValue(now); }, 0, std::move(then));
 }
 
 void GlobalShaderManager::Reset() {

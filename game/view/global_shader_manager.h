@@ -17,7 +17,7 @@ class GlobalShaderManager {
   void SetSpotLight(glm::vec2 middle, glm::vec2 sides, float power);
   void SetBend(glm::vec2 place);
   void ShowGrid(engine::SceneObject& city, bool shown);  // the tiles, while something is planned on them
-  Observable<float> MergeFade{1};  // 0: a building is in the hand
+  Observable<float> MergeFade{1};                        // 0: a building is in the hand
   void FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then = {});
   void Reset();
 

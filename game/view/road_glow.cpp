@@ -82,7 +82,10 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
   end.transform().setLocalPosition({static_cast<float>(from.x) + 0.5f, 0, static_cast<float>(from.y) + 0.5f});
   const glm::vec2 way(towards.x - from.x, towards.y - from.y);
-  piece(isRoad(*models_, towards) ? look_->GlowArm : source ? look_->GlowSource : look_->GlowEnd, end, way, level, true);
+  piece(isRoad(*models_, towards) ? look_->GlowArm
+        : source                  ? look_->GlowSource
+                                  : look_->GlowEnd,
+        end, way, level, true);
   ends_.emplace_back(&end);
 }
 

@@ -1,5 +1,5 @@
-// Light on the streets: a ribbon that runs along the roads from what gives joy, for as long as a screen shows how far it
-// reaches. Screens ask for it tile by tile, at their own pace:
+// Light on the streets: a ribbon that runs along the roads from what gives joy, for as long as a screen shows how far
+// it reaches. Screens ask for it tile by tile, at their own pace:
 //
 //   board.glow.SetRoadGlow(road, 5);
 //   board.glow.SpawnRoadGlowTerminator(road, house, false, 5);  // and on to the door

@@ -14,7 +14,8 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
   const auto look = engine::load<BoardLook>("board/look");
   if (!look) throw base::NotFound("The content has no \"board/look\".");
   engine::SceneObject& root = engine::makeObject("Board", parent);
-  ShownBoard shown{root, engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
+  ShownBoard shown{root,
+                   engine::makeObject("Land", &root).add<GameboardViewEmpty>(),
                    engine::makeObject("City", &root).add<GameboardViewCity>(),
                    engine::makeObject("Plan", &root).add<GameboardViewBuild>(),
                    engine::makeObject("Merge", &root).add<GameboardViewMerge>(),

@@ -64,7 +64,8 @@ void SpringsUp::show() {
   place.setLocalPosition(rest_);
   const float size = how_.paints ? at(kGrows, landed) : at(kLands, landed);
   resize({1 / std::sqrt(size), size, 1 / std::sqrt(size)});
-  if (how_.paints) setValue(object(), "_Bare", 1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f));
+  if (how_.paints)
+    setValue(object(), "_Bare", 1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f));
   const float end = how_.paints ? kGrows[std::size(kGrows) - 1].time : kLands[std::size(kLands) - 1].time;
   if (landed < end) return;
   resize(glm::vec3(1));

@@ -13,11 +13,11 @@ namespace sdk::content {
 class PipelineFactory;
 
 struct DlcFrameworkConfig {
-  FileSystemPtr PersistentDataFileSystem;   // the files of this device
-  FileSystemPtr StreamingAssetsFileSystem;  // what came with the game
-  FileSystemPtr CdnFileSystem;              // the content host, or a folder that stands for it
+  FileSystemPtr PersistentDataFileSystem;          // the files of this device
+  FileSystemPtr StreamingAssetsFileSystem;         // what came with the game
+  FileSystemPtr CdnFileSystem;                     // the content host, or a folder that stands for it
   std::set<std::string> TrustedCertificateHashes;  // of content hosts that no authority vouches for
-  ManifestPtr Manifest;  // the release in force
+  ManifestPtr Manifest;                            // the release in force
   std::shared_ptr<content::ActiveFileTable> ActiveFileTable;
   LoggerPtr Logger;
   std::shared_ptr<content::PipelineFactory> PipelineFactory;

@@ -69,8 +69,8 @@ class Json {
   }
 };
 
-// One object, member by member. A class that has `void Serialize(sdk::JsonObject& out) const` is written that way wherever
-// it stands:
+// One object, member by member. A class that has `void Serialize(sdk::JsonObject& out) const` is written that way
+// wherever it stands:
 //
 //   void Serialize(sdk::JsonObject& out) const { out.member("x", Number), out.member("id", Id); }
 //
@@ -98,7 +98,7 @@ namespace detail {
 template <class T>
 void JsonOut::write(const T& value) {
   using base::toText;
-  if constexpr (requires(JsonObject& object) { value.Serialize(object); }) {
+  if constexpr (requires(JsonObject & object) { value.Serialize(object); }) {
     if constexpr (requires { value.JsonText(); }) {
       if (!readable_) return void(text_ += value.JsonText());
     }

@@ -30,7 +30,8 @@ const char* endOfPlain(const char* at, const char* end) {
   for (; end - at >= 8; at += 8) {
     uint64_t word;
     std::memcpy(&word, at, 8);
-    if (const uint64_t hits = zeros(word ^ ones * '"') | zeros(word ^ ones * '\\')) return at + (std::countr_zero(hits) >> 3);
+    if (const uint64_t hits = zeros(word ^ ones * '"') | zeros(word ^ ones * '\\'))
+      return at + (std::countr_zero(hits) >> 3);
   }
   while (at < end && *at != '"' && *at != '\\') ++at;
   return at;

@@ -20,7 +20,7 @@ struct RecordJson {
 };
 
 // Everything that opens an account: a secret may be a password, a code or another network's token.
-constexpr std::array<std::string_view, 8> kSecrets{"secret",    "token",         "password",  "sso_token",
+constexpr std::array<std::string_view, 8> kSecrets{"secret",    "token",        "password",  "sso_token",
                                                    "auth_code", "access_token", "qis_token", "refresh_token"};
 
 Value masked(const Value& json) {

@@ -43,7 +43,9 @@ class Result<> {
   void DiscardErrors() const { look(); }
   void PreventUncheckedError() const { look(); }
 
-  std::string ToString() const { return PeekSuccessful() ? "Success" : "Error: " + (state_->error ? state_->error->ToString() : ""); }
+  std::string ToString() const {
+    return PeekSuccessful() ? "Success" : "Error: " + (state_->error ? state_->error->ToString() : "");
+  }
 
   // Every result that is made as an error, on the thread that makes it.
   static base::Event<const Result<>&>& AnyError();

@@ -1,5 +1,5 @@
-// Keeps unsent jobs on disk: a file for each batch, a line for each job. A killed program loses none: a job is safe when
-// `Store` returns, and what an earlier run left is deleted only when its jobs have been handed on and stored anew.
+// Keeps unsent jobs on disk: a file for each batch, a line for each job. A killed program loses none: a job is safe
+// when `Store` returns, and what an earlier run left is deleted only when its jobs have been handed on and stored anew.
 #pragma once
 
 #include <deque>
@@ -80,7 +80,7 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   bool initialized_ = false;
   BatchIds ids_;
 
-  std::mutex lock_;  // over the following
+  std::mutex lock_;                           // over the following
   std::shared_ptr<Lines> arriving_;           // for the worker, which has been sent for them
   std::unique_ptr<base::LastingBytes> safe_;  // the lines that no batch file has yet
   std::atomic<int> queued_{0};
@@ -118,11 +118,13 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   // `inParts`: after the first jobs that an earlier run left, each further part waits for `LoadMore`.
   void Init(bool inParts) {
     if (!Preconditions::True(files_ && !files_->ready() && !files_->disposed(), "!initialized && !disposed")) return;
-    files_->Init([this, alive = std::weak_ptr(alive_), serializer = serializer_](std::string_view line) {
-      return [this, alive, job = readStoredJob(*serializer, line)] {
-        if (!alive.expired()) this->OnJobLoaded.raise(job);
-      };
-    }, inParts);
+    files_->Init(
+        [this, alive = std::weak_ptr(alive_), serializer = serializer_](std::string_view line) {
+          return [this, alive, job = readStoredJob(*serializer, line)] {
+            if (!alive.expired()) this->OnJobLoaded.raise(job);
+          };
+        },
+        inParts);
   }
   void LoadMore() {
     if (files_) files_->LoadMore();

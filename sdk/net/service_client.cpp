@@ -156,12 +156,11 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
   }
   if (call.Simple) return transmit(call, body);
   call.Headers = ownHeaders(call);
-  return CallbackOrForwardErrors(transmit(call, body),
-                                 [this, alive = std::weak_ptr(alive_),
-                                  under = token()](const Task<StringResult>& sent) {
-                                   if (!alive.expired() && under == token()) heed(sent.value());
-                                   return sent.value();
-                                 });
+  return CallbackOrForwardErrors(
+      transmit(call, body), [this, alive = std::weak_ptr(alive_), under = token()](const Task<StringResult>& sent) {
+        if (!alive.expired() && under == token()) heed(sent.value());
+        return sent.value();
+      });
 }
 
 // What the server says of the session concerns everybody, not only this caller; but not the session that came after.

@@ -96,7 +96,6 @@ class ServiceClientBase : public IServiceAuth {
 
  protected:
   ServiceClientBase() = default;
-
 };
 using ServiceClientPtr = std::shared_ptr<ServiceClientBase>;
 

@@ -67,7 +67,7 @@ template <class T>
 struct Buildable {
   std::shared_ptr<const T> Build() const {
     const T& filled = static_cast<const T&>(*this);
-    if constexpr (requires(MultiPreconditions& checks) { filled.check(checks); }) {
+    if constexpr (requires(MultiPreconditions & checks) { filled.check(checks); }) {
       MultiPreconditions checks;
       filled.check(checks);
       if (!checks.IsSuccessful()) return nullptr;

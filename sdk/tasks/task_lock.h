@@ -21,7 +21,7 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
   void go();                 // starts the first unless one is running
   void ended();              // to be called once by each piece of work
   bool idle();
-  void drop();               // what waits never runs, nor what is still to come
+  void drop();  // what waits never runs, nor what is still to come
 
   // `creator` gives the task of one piece of work; the result ends as that task does.
   template <class F>

@@ -21,8 +21,8 @@ class TaskUtil {
   template <class T>
   static Task<Task<T>> WhenAny(const std::vector<Task<T>>& tasks);
 
-  // Ends on the dispatcher's thread; a given dispatcher also serves all other delays from then on. Without one the engine's is found by
-  // name, and without an engine delays end on the pool.
+  // Ends on the dispatcher's thread; a given dispatcher also serves all other delays from then on. Without one the
+  // engine's is found by name, and without an engine delays end on the pool.
   static Task<> Delay(base::TimeSpan delay, base::CancelToken cancellationToken = {},
                       std::shared_ptr<ThreadDispatcherBase> threadDispatcher = nullptr);
 

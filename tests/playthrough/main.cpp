@@ -1,6 +1,6 @@
 // playthrough: a player starts, builds, merges, visits a neighbour, collects, goes offline, starts again; over HTTP,
-// with the shipped content. Prints what happens and the sums of both copies of the save; fails when they differ, and when a
-// step does not end as it should.
+// with the shipped content. Prints what happens and the sums of both copies of the save; fails when they differ, and
+// when a step does not end as it should.
 #include <cstdio>
 #include <thread>
 

@@ -162,9 +162,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       const bool alone = item.material->shader().single;
       const ValueBlock* blocks[] = {alone ? item.slotValues : nullptr, alone ? item.rendererValues : nullptr,
                                     &item.material->values, &viewValues, &frame.globals};
-      program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) {
-        bind(unit, id, texture);
-      });
+      program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
       if (!shadow) setState(shader, looks & 1, batch.solid);
       last = item.material;
       lastOwn = own ? &item : nullptr;
@@ -252,8 +250,7 @@ void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, co
   Program& program = programs.get(sky.shader().name, 0, false);
   program.use();
   const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
-  program.apply(
-      blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
+  program.apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
   setState(sky.shader(), false, false);
   store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);

@@ -24,8 +24,8 @@ class Device {
   Image picture();                       // of the last frame
   Image picture(const Texture& target);  // of a texture that a view drew into; empty when none did
 
-  // The context is gone with all it held; a new one is current. Everything is sent again when it is needed. `draw` sees by
-  // itself when another context took the place of the old one.
+  // The context is gone with all it held; a new one is current. Everything is sent again when it is needed. `draw` sees
+  // by itself when another context took the place of the old one.
   void lost();
 
  private:

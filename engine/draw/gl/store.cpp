@@ -197,7 +197,8 @@ void Store::send(TextureCopy& copy, const Texture& texture) {
   if (rows > 0) {
     const uint8_t* from = texture.pixels();
     for (int y = 0; y < rows; ++y) std::copy_n(from + (endRow - 1 - y) * row, row, &turned[y * row]);
-    glTexSubImage2D(target, 0, 0, texture.height() - endRow, texture.width(), rows, format, GL_UNSIGNED_BYTE, turned.data());
+    glTexSubImage2D(target, 0, 0, texture.height() - endRow, texture.width(), rows, format, GL_UNSIGNED_BYTE,
+                    turned.data());
     uploaded += turned.size();
   }
   if (texture.mipmaps) glGenerateMipmap(target);

@@ -93,8 +93,9 @@ class Playing {
     if (state == AL_STOPPED && queued > 0) alSourcePlay(source_);  // a long frame let it run dry
   }
 
-  // Whether it has to stay though nobody plays it any more. Near its end it rings out, as our clock and the card's differ
-  // by a breath. Cut off before, it falls silent for some frames first: a sound that ends within a sample clicks.
+  // Whether it has to stay though nobody plays it any more. Near its end it rings out, as our clock and the card's
+  // differ by a breath. Cut off before, it falls silent for some frames first: a sound that ends within a sample
+  // clicks.
   bool staysYet() {
     if (nearlyOver()) return true;
     if (silentFor_++ == 0) alSourcef(source_, AL_GAIN, 0);

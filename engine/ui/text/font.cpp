@@ -96,14 +96,16 @@ class DeviceFonts {
   void list() {
     std::error_code error;
     for (const char* folder : {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"}) {
-      for (std::filesystem::recursive_directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+      for (std::filesystem::recursive_directory_iterator at(folder, error), end; !error && at != end;
+           at.increment(error)) {
         const std::string kind = at->path().extension().string();
         if (kind == ".ttf" || kind == ".otf" || kind == ".ttc") files_.push_back(at->path().string());
       }
     }
     const auto rank = [](const std::string& file) {
       const auto says = [&](const char* word) { return file.find(word) != std::string::npos; };
-      return (says("Emoji") ? -4 : 0) + (says("Bold") ? 0 : 1) + (says("Italic") || says("Oblique") || says("Mono") || says("Serif") ? 2 : 0);
+      return (says("Emoji") ? -4 : 0) + (says("Bold") ? 0 : 1) +
+             (says("Italic") || says("Oblique") || says("Mono") || says("Serif") ? 2 : 0);
     };
     std::ranges::sort(files_, [&](const std::string& a, const std::string& b) {
       return std::pair(rank(a), a) < std::pair(rank(b), b);

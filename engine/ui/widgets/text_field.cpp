@@ -106,7 +106,7 @@ bool TextField::key(int which) {
     case Key::Left:
     case Key::Right:  // the way the arrow points, whichever way the words run
       (static_cast<Key>(which) == Key::Left) != editor_.rightToLeft() ? editor_.left(by, select)
-                                                                       : editor_.right(by, select);
+                                                                      : editor_.right(by, select);
       return false;
     case Key::Home:
       editor_.left(Move::End, select);
@@ -207,7 +207,6 @@ void TextField::paint(Painter& painter, const Box& box) {
 }  // namespace engine
 
 CITY_TABLE_OF(engine, TextField, field<&T::label>("label"), field<&T::hint>("hint"), field<&T::focus>("focus"),
-              field<&T::limit>("limit"),
-              field<&T::lines>("lines"), field<&T::secret>("secret"), field<&T::selection>("selection"),
-              field<&T::changed>("changed"), field<&T::submitted>("submitted"),
+              field<&T::limit>("limit"), field<&T::lines>("lines"), field<&T::secret>("secret"),
+              field<&T::selection>("selection"), field<&T::changed>("changed"), field<&T::submitted>("submitted"),
               prop<&T::startText, &T::setStartText>("text"));

@@ -17,9 +17,9 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   Ref<Label> label;
   Ref<SceneObject> hint;
   Ref<SceneObject> focus;  // shown while somebody types here
-  int limit = 0;        // in UTF-16 units; 0: none
-  bool lines = false;   // Enter begins a new one
-  bool secret = false;  // shows dots
+  int limit = 0;           // in UTF-16 units; 0: none
+  bool lines = false;      // Enter begins a new one
+  bool secret = false;     // shows dots
   Color selection{0.55f, 0.4f, 0.8f, 0.3f};
   Listeners changed, submitted;  // with the text
   base::Event<> edited;          // by the player

@@ -44,9 +44,9 @@ bool BuildTool::near(const ITileGetter& tiles, TileCoordinates tile, bool roadsO
 void BuildTool::remember(BuildModeModel::Changes before) {
   const BuildModeModel::Changes& now = plan_.Planned();
   const bool same = before.size() == now.size() && std::ranges::all_of(before, [&](const auto& one) {
-    const TilePtr* found = now.find(one.first);
-    return found && *found == one.second;
-  });
+                      const TilePtr* found = now.find(one.first);
+                      return found && *found == one.second;
+                    });
   if (!same) history_.push_back(std::move(before));
 }
 

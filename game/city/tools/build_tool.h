@@ -52,9 +52,9 @@ class BuildTool {
   GameboardModel& board_;
   BuildModeModel& plan_;
   const LandSubdivisionSystem& land_;
-  std::optional<TileCoordinates> last_;         // of the running stroke
+  std::optional<TileCoordinates> last_;  // of the running stroke
   BuildModeModel::Changes beforeStroke_;
-  std::set<Trouble> told_;  // a stroke says each once
+  std::set<Trouble> told_;                        // a stroke says each once
   std::vector<BuildModeModel::Changes> history_;  // the plan before each step
 };
 

@@ -71,7 +71,8 @@ bool HeldBuilding::sameGround(const TileData& other) const {
 
 bool HeldBuilding::CanMerge() const {
   const ProtoBuildingConstruction& plan = size();
-  if (isNew_ || target_ == origin_ || plan.UpgradeTo.empty() || plan.UpgradeXpProgression != BuildingXPProgression::NONE)
+  if (isNew_ || target_ == origin_ || plan.UpgradeTo.empty() ||
+      plan.UpgradeXpProgression != BuildingXPProgression::NONE)
     return false;
   const TilePtr under = board_.Get(target_);
   return under && under->Offset == TileReference::O && under->Id == data_->Id && isBuilt(*under) && sameGround(*under);
@@ -141,17 +142,14 @@ int32_t HeldBuilding::targetLimit() {
     return cap;
   }
   const int64_t five = int64_t{pair} * 5 / 2;
-  const int64_t means =
-      std::min<int64_t>(coins(), int64_t{pair} * cap / 2);
+  const int64_t means = std::min<int64_t>(coins(), int64_t{pair} * cap / 2);
   const int64_t fives = means / five, pairs = (means - fives * five) / pair;
   lowerLimit_ = static_cast<int32_t>(fives * five + pairs * pair);
   upperLimit_ = static_cast<int32_t>(lowerLimit_ + (pairs >= 2 ? five - 2 * int64_t{pair} : pair));
   return static_cast<int32_t>(5 * fives + 2 * pairs);
 }
 
-int32_t HeldBuilding::coins() const {
-  return board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-}
+int32_t HeldBuilding::coins() const { return board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value(); }
 
 int32_t HeldBuilding::PlacingCost() const {
   if (!isNew_) return 0;

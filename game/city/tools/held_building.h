@@ -1,6 +1,6 @@
-// A building in the player's hand: where it may stand, what it would merge with, and what letting go there means. It was
-// lifted from the board, or is new to it: then it neither merges nor changes places. The city itself changes only when
-// it is put down.
+// A building in the player's hand: where it may stand, what it would merge with, and what letting go there means. It
+// was lifted from the board, or is new to it: then it neither merges nor changes places. The city itself changes only
+// when it is put down.
 //
 //   HeldBuilding held(db, board, plan, land, tile);
 //   held.MoveTo(other);                               // at each move of the finger

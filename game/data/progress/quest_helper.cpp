@@ -120,7 +120,8 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
   int32_t standing = 0;
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [index, tile] : city->TileDict)
-      standing += tile->Id.value_or("") == wanted->id && tile->Offset == TileReference::O && tile->ConstructionTime.isNone();
+      standing +=
+          tile->Id.value_or("") == wanted->id && tile->Offset == TileReference::O && tile->ConstructionTime.isNone();
   }
   return standing >= quest.goalAmount;
 }

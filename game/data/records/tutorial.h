@@ -13,10 +13,11 @@ enum class ProtoFTUEStartState : int32_t { None, Any, Idle, Build };
 enum class ProtoFTUEFeature : int32_t { None };
 
 inline constexpr std::string_view kTutorialSteps[] = {
-    "ShowArrow", "ShowDialog", "ShowFocusRect", "ShowTooltip",
-    "HideArrow", "HideDialog", "HideFocusRect", "HideTooltip",
-    "WaitForDurationSeconds", "WaitForLocator", "LimitInteraction",
-    "PlaySoundAction", "StatTrackMilestone", "LogMessage"};
+    "ShowArrow",          "ShowDialog",       "ShowFocusRect",
+    "ShowTooltip",        "HideArrow",        "HideDialog",
+    "HideFocusRect",      "HideTooltip",      "WaitForDurationSeconds",
+    "WaitForLocator",     "LimitInteraction", "PlaySoundAction",
+    "StatTrackMilestone", "LogMessage"};
 
 struct ProtoAction {
   std::string actionType;  // one of the steps above, or the id of a macro

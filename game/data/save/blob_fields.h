@@ -13,7 +13,7 @@ struct BlobField {
   const char* name;  // in the program, in checksum lines
   void (*write)(const PlayerBlob& blob, sdk::JsonObject& out, const char* key);
   void (*read)(PlayerBlob& blob, const base::Value& saved, const char* key);
-  void (*copy)(PlayerBlob& to, const PlayerBlob& from);  // null: another row does it
+  void (*copy)(PlayerBlob& to, const PlayerBlob& from);                         // null: another row does it
   int32_t (*sum)(const PlayerBlob& blob, const char* name, OperationLog* log);  // null: not part of the checksum
   bool inSummary = false;                                                       // also part of what other players read
 };

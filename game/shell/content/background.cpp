@@ -1,6 +1,6 @@
 // What goes on while the player plays: the next release, files for later, and the change to another state.
+#include "game/reports/debug_log.h"
 #include "game/shell/content/dlc_system_coordinator.h"
-#include "game/shell/debug_log.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/bulk_file_deleter.h"
 #include "sdk/core/qorvane_util.h"

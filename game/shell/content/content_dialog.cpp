@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "engine/scene/safely.h"
-#include "game/shell/debug_log.h"
+#include "game/reports/debug_log.h"
 #include "game/shell/statistics.h"
 #include "sdk/core/device_info.h"
 

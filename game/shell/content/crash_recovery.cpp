@@ -1,8 +1,8 @@
 #include "game/shell/content/crash_recovery.h"
 
 #include "base/tasks/pool.h"
+#include "game/reports/debug_log.h"
 #include "game/shell/crash_reporting.h"
-#include "game/shell/debug_log.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/manifest_loader.h"
 

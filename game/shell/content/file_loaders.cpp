@@ -35,7 +35,8 @@ void ProtoDBLoader::loadProtoDbFile(const std::string& path) {
 }
 
 base::Task<> ProtoDBLoader::LoadFile(FileRef file, const ManifestFile& entry) {
-  // Until here a file of the right size is trusted. The start that follows looks at every byte and fetches what is damaged.
+  // Until here a file of the right size is trusted. The start that follows looks at every byte and fetches what is
+  // damaged.
   if (entry.Hash && file.Exists() &&
       !base::equalIgnoringCase(HashUtil::ComputeSHA1HashString(base::readFile(file.FullPath())), *entry.Hash))
     throw RestartRequiredException("The definitions in " + file.Path() + " are damaged.");

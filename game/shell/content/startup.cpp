@@ -1,7 +1,7 @@
 // The two steps of a start, and the manifests that they go by.
 #include "base/tasks/pool.h"
+#include "game/reports/debug_log.h"
 #include "game/shell/content/dlc_system_coordinator.h"
-#include "game/shell/debug_log.h"
 #include "sdk/content/bulk_file_deleter.h"
 #include "sdk/content/http_file_system.h"
 #include "sdk/content/manifest_loader.h"

@@ -1,7 +1,7 @@
 // The account as the settings show it, and the page of a player who has signed in.
-#include "game/data/definitions/proto_database.h"
 #include "engine/scene/safely.h"
-#include "game/shell/client_packages.h"
+#include "game/account/client_packages.h"
+#include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
@@ -30,9 +30,7 @@ class SocialLoginViewModel : public ScreenModel {
   int32_t GetEmailState() const { return accounts() ? static_cast<int32_t>(accounts()->GetEmailState()) : 0; }
   std::string GetEmailAddress() const { return accounts() ? accounts()->GetEmailAddress() : ""; }
   bool HasAddress() const { return GetEmailState() != 0; }
-  std::string LoginName() const {
-    return HasAddress() ? GetEmailAddress() : T("Dialogs", "Account_Network");
-  }
+  std::string LoginName() const { return HasAddress() ? GetEmailAddress() : T("Dialogs", "Account_Network"); }
   std::string GetErrorLocKey() const {
     return HasError() ? "AuthError_" + base::nameOf(accounts()->Error()) : std::string();
   }
@@ -150,12 +148,13 @@ void ShowProfileCenter() {
 
 }  // namespace game
 
-BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetEmailState, HasAddress, GetEmailAddress, LoginName, GetErrorLocKey, HasError,
-         IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, ShowLoginDialog, ConnectToFacebook,
-         AttachWithSsoToken, LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth);
+BINDABLE(SocialLoginViewModel, ScreenModel, GetState, PlayerID, GetEmailState, HasAddress, GetEmailAddress, LoginName,
+         GetErrorLocKey, HasError, IsAuthWorking, ShouldHideEmailLogin, GetTrackSourceString, ShowLoginDialog,
+         ConnectToFacebook, AttachWithSsoToken, LoginUsingEmail, AttachEmail, OnTap_QorvaneAuth);
 BINDABLE(AuthInterstitialViewModel, SocialLoginViewModel, Email, HasEmail, StatClass, OnTap_ContinueWithEmail,
          OnTap_Close);
-BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames, GetOtherGames);
+BINDABLE(QISProfileCenterViewModel, SocialLoginViewModel, OnTap_Logout, OnTap_ChangeAddress, GetConnectedGames,
+         GetOtherGames);
 BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);
 
 namespace game {

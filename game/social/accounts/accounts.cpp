@@ -1,8 +1,8 @@
 #include "game/social/accounts/accounts.h"
 
+#include "game/account/client_packages.h"
+#include "game/account/login_prompts.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/shell/client_packages.h"
-#include "game/shell/login_prompts.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/social/accounts/show.h"

@@ -55,7 +55,7 @@ class Accounts {
   base::Task<> Switch(Source source);  // asks who shall play
   base::Task<> Connect(sdk::AuthenticationMethod method, Source source);
   base::Task<> ChangeAddress();  // he has mistyped it, or has another one now
-  base::Event<> Changed;  // any of the above
+  base::Event<> Changed;         // any of the above
 
  private:
   using Method = sdk::AuthenticationMethod;

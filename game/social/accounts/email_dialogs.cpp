@@ -1,5 +1,5 @@
-// The address, and then the code that went there. What is refused stays in the field, with a word below that says what to
-// do; whoever closes the dialog gives up.
+// The address, and then the code that went there. What is refused stays in the field, with a word below that says what
+// to do; whoever closes the dialog gives up.
 #include "base/tasks/life.h"
 #include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
@@ -29,7 +29,7 @@ class EntryViewModel : public ScreenModel {
 
  protected:
   static constexpr const char* kResent = "ResentCode";  // good news in the same place
-  virtual std::string Package() const = 0;  // how the keys of its texts begin
+  virtual std::string Package() const = 0;              // how the keys of its texts begin
   std::string entered() const { return InputField ? std::string(base::trim(InputField->text())) : std::string(); }
   void showError(std::string error) {
     error_ = std::move(error);

@@ -1,5 +1,5 @@
-// What the player is asked about his account, one question at a time. Each answer comes when its dialog has gone, however
-// that went.
+// What the player is asked about his account, one question at a time. Each answer comes when its dialog has gone,
+// however that went.
 #pragma once
 
 #include "base/tasks/task.h"

@@ -1,5 +1,5 @@
-// What the player has agreed to. His save remembers the terms that he has accepted; until they are those of this game, he
-// is asked at each start, and nobody is told how he plays.
+// What the player has agreed to. His save remembers the terms that he has accepted; until they are those of this game,
+// he is asked at each start, and nobody is told how he plays.
 #pragma once
 
 #include <functional>

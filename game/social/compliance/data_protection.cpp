@@ -1,6 +1,6 @@
 // The game has to stop: the player's account rests, or is gone. Nothing leads past this dialog but its own button.
+#include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/social/compliance/compliance_helper.h"

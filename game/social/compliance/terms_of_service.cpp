@@ -1,5 +1,5 @@
-// The terms and the privacy policy, which every player accepts before he plays, and again when they have changed. There is
-// no other way out; whoever does not want to leaves the game, and his city waits.
+// The terms and the privacy policy, which every player accepts before he plays, and again when they have changed. There
+// is no other way out; whoever does not want to leaves the game, and his city waits.
 #include "base/tasks/life.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/local_player_info.h"

@@ -5,7 +5,7 @@
 #include "base/data/json.h"
 #include "base/text/format.h"
 #include "engine/scene/object.h"
-#include "game/shell/debug_log.h"
+#include "game/reports/debug_log.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
 #include "sdk/tasks/continuations.h"
@@ -68,25 +68,27 @@ base::OptText GameFacebookWrapper::FacebookToken() const {
 
 void GameFacebookWrapper::RequestMe(bool loggedIn) {
   if (!IsInitialized()) return;
-  from_.Graph->Ask("GET", "me", {{"fields", "id,name,first_name,email"}}, [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
-    if (alive.expired()) return;
-    if (failed(reply)) {
-      return JXDebugLog::SplunkLog(base::format("Error Getting FB token {0}", *reply.Error),
-                                   JXDebugLog::ErrorType::GameEngine);
-    }
-    if (textIn(reply.Result, "id").empty()) return;
-    if (const std::string name = textIn(reply.Result, "name"); !name.empty()) PlayerName = DecodeHtmlChars(name);
-    if (const std::string name = textIn(reply.Result, "first_name"); !name.empty())
-      PlayerFirstName = DecodeHtmlChars(name);
-    if (const std::string email = textIn(reply.Result, "email"); !email.empty()) {
-      Email = email;
-      const LocalizationPackage* words = Localization();
-      const auto locale = words ? words->LocaleSelector().CurrentLocale() : nullptr;
-      if (loggedIn && locale && from_.Messaging)
-        sdk::LogExceptions(from_.Messaging->SaveEmailContact(email, locale->Code, std::nullopt, std::nullopt));
-    }
-    RequestPictures();
-  });
+  from_.Graph->Ask(
+      "GET", "me", {{"fields", "id,name,first_name,email"}},
+      [=, this, alive = std::weak_ptr(alive_)](const SocialGraph::Reply& reply) {
+        if (alive.expired()) return;
+        if (failed(reply)) {
+          return JXDebugLog::SplunkLog(base::format("Error Getting FB token {0}", *reply.Error),
+                                       JXDebugLog::ErrorType::GameEngine);
+        }
+        if (textIn(reply.Result, "id").empty()) return;
+        if (const std::string name = textIn(reply.Result, "name"); !name.empty()) PlayerName = DecodeHtmlChars(name);
+        if (const std::string name = textIn(reply.Result, "first_name"); !name.empty())
+          PlayerFirstName = DecodeHtmlChars(name);
+        if (const std::string email = textIn(reply.Result, "email"); !email.empty()) {
+          Email = email;
+          const LocalizationPackage* words = Localization();
+          const auto locale = words ? words->LocaleSelector().CurrentLocale() : nullptr;
+          if (loggedIn && locale && from_.Messaging)
+            sdk::LogExceptions(from_.Messaging->SaveEmailContact(email, locale->Code, std::nullopt, std::nullopt));
+        }
+        RequestPictures();
+      });
 }
 
 void GameFacebookWrapper::RequestPermissions() {
@@ -96,8 +98,7 @@ void GameFacebookWrapper::RequestPermissions() {
     IsFriendsPermissionGranted = false;
     if (failed(reply))
       return Log::Error("GameFacebookWrapper.RequestPermissions: Error Getting FB permissions {0}", *reply.Error);
-    if (!reply.Result.isMap())
-      return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
+    if (!reply.Result.isMap()) return Log::Info("GameFacebookWrapper.RequestPermissions not granted: {0}", "false");
     if (const Value* list = reply.Result.find<Kind::List>("data")) {
       for (const Value& one : list->asList()) {
         IsFriendsPermissionGranted |=

@@ -57,11 +57,7 @@ SocialManager::Friends& SocialManager::GetFriends() {
 SocialManager::SocialManager(GameFacebookWrapper& network, PlayerSummaryCache& summaries,
                              JXSocialPictureCache& pictures, engine::SceneObject& host,
                              std::function<sdk::Pid()> localPlayer)
-    : network_(network),
-      summaries_(summaries),
-      pictures_(pictures),
-      host_(host),
-      localPlayer_(std::move(localPlayer)) {
+    : network_(network), summaries_(summaries), pictures_(pictures), host_(host), localPlayer_(std::move(localPlayer)) {
   pictureLoaded_ = network_.PictureURLLoaded.on(engine::safely([this] { buildSprites(); }));
   network_.ProcessFriends = [this] { merge(); };
 }

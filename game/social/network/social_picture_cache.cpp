@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "base/io/files.h"
-#include "game/shell/debug_log.h"
+#include "game/reports/debug_log.h"
 #include "game/shell/player_prefs.h"
 #include "sdk/tasks/continuations.h"
 

@@ -45,8 +45,8 @@ class JXSocialPictureCache {
 
   JXSocialPictureCache(std::string folder, std::shared_ptr<sdk::WebClientBase> web);
 
-  HandlePtr GetHandle(const std::string& url, int32_t size);             // none without an address
-  void Cache(const std::string& url, Picture picture, int32_t size);     // one that is there already; it is kept
+  HandlePtr GetHandle(const std::string& url, int32_t size);          // none without an address
+  void Cache(const std::string& url, Picture picture, int32_t size);  // one that is there already; it is kept
   std::string UrlToFullPath(const std::string& url, int32_t width, int32_t height) const;
   int64_t GetDiskSpaceUsed() const;
   void PurgeUnwantedFiles();

@@ -4,7 +4,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/project.h"
-#include "game/minigame/minigame_system.h"
+#include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
@@ -24,8 +24,10 @@ constexpr Kind kRetention[] = {{NotificationType::Retention1, "local_notif_reten
                                {NotificationType::Retention2, "local_notif_retention", "retention", "Retention2"},
                                {NotificationType::Retention3, "local_notif_retention", "retention", "Retention3"}};
 constexpr double kRetentionDays[] = {1, 2, 5};
-constexpr Kind kCoins{NotificationType::CoinWalletFull, "local_notif_coin_wallet_full", "coin_wallet_full", "CoinWalletFull"};
-constexpr Kind kAttraction{NotificationType::AttractionReady, "local_notif_attraction_ready", "attraction_ready", "Attraction"};
+constexpr Kind kCoins{NotificationType::CoinWalletFull, "local_notif_coin_wallet_full", "coin_wallet_full",
+                      "CoinWalletFull"};
+constexpr Kind kAttraction{NotificationType::AttractionReady, "local_notif_attraction_ready", "attraction_ready",
+                           "Attraction"};
 constexpr Kind kProject{NotificationType::ProjectReady, "local_notif_project_ready", "project_ready", "ProjectReady"};
 
 struct Planner {
@@ -33,7 +35,8 @@ struct Planner {
   NotificationManager& manager;
 
   // In so many seconds; not positive: not at all.
-  void plan(const Kind& kind, const std::string& which, double delay, const sdk::localization::NamedReplacements& words = {}) {
+  void plan(const Kind& kind, const std::string& which, double delay,
+            const sdk::localization::NamedReplacements& words = {}) {
     const std::string id = kind.id + which;
     manager.RemoveLocalNotification(id, true);
     if (delay <= 0) return;

@@ -39,7 +39,8 @@ std::string QorvaneKilnCallbacks::Keep(Callback callback) {
 
 void QorvaneKilnCallbacks::HandleCallbacks(const std::string& reply) {
   const Value read = readMap(reply);
-  const auto found = read.isMap() ? waiting_.find(sdk::CollectionsUtil::GetString(read, "callbackKey")) : waiting_.end();
+  const auto found =
+      read.isMap() ? waiting_.find(sdk::CollectionsUtil::GetString(read, "callbackKey")) : waiting_.end();
   if (found == waiting_.end()) return;
   const Callback callback = std::move(found->second);
   waiting_.erase(found);

@@ -34,7 +34,6 @@ class QorvaneKilnCallbacks final : public engine::Component {
 template <>
 struct base::Fields<game::QorvaneKilnCallbacks> {
   using T = game::QorvaneKilnCallbacks;
-  static constexpr Entry list[] = {
-      call<&T::HandleCallbacks>("HandleCallbacks"),
-      call<&T::PushNotificationReceivedCallback>("PushNotificationReceivedCallback")};
+  static constexpr Entry list[] = {call<&T::HandleCallbacks>("HandleCallbacks"),
+                                   call<&T::PushNotificationReceivedCallback>("PushNotificationReceivedCallback")};
 };

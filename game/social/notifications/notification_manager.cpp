@@ -15,7 +15,8 @@ using State = NotificationItem::State;
 
 static constexpr int64_t kDay = 86400;
 
-NotificationManager::NotificationManager(std::function<void(NotificationManager&)> plan, std::function<int64_t()> player)
+NotificationManager::NotificationManager(std::function<void(NotificationManager&)> plan,
+                                         std::function<int64_t()> player)
     : plan_(std::move(plan)), player_(std::move(player)) {}
 
 const NotificationItem* NotificationManager::Find(const std::string& uniqueId) const {

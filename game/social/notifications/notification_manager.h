@@ -1,5 +1,5 @@
-// Calls the player back while he is away. When he leaves, all reminders are planned anew from the state of his city, and
-// the phone gets them: at most ten for a day, never two at once. While he plays the phone has none.
+// Calls the player back while he is away. When he leaves, all reminders are planned anew from the state of his city,
+// and the phone gets them: at most ten for a day, never two at once. While he plays the phone has none.
 #pragma once
 
 #include <memory>

@@ -30,10 +30,14 @@ void call(const char* method, std::optional<std::string> text = {}) {
 
 base::Value PhoneReminder::ToDictionary() const {
   base::Value content = base::Value::map({{"hasAction", hasAction ? "True" : "False"}});
-  const std::pair<const char*, const std::string*> texts[] = {
-      {"firedateunixts", &firedateunixts}, {"alertBody", &alertBody},   {"alertLaunchImage", &alertLaunchImage},
-      {"soundName", &soundName},           {"alertTitle", &alertTitle}, {"ticker", &ticker},
-      {"id", &id},                         {"richImageKey", &richImageKey}};
+  const std::pair<const char*, const std::string*> texts[] = {{"firedateunixts", &firedateunixts},
+                                                              {"alertBody", &alertBody},
+                                                              {"alertLaunchImage", &alertLaunchImage},
+                                                              {"soundName", &soundName},
+                                                              {"alertTitle", &alertTitle},
+                                                              {"ticker", &ticker},
+                                                              {"id", &id},
+                                                              {"richImageKey", &richImageKey}};
   for (const auto& [key, text] : texts) {
     if (!text->empty()) content.asMap().set(key, *text);
   }

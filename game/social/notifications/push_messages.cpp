@@ -2,8 +2,8 @@
 
 #include "engine/device/push_service.h"
 #include "engine/scene/safely.h"
+#include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/shell/client_packages.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
@@ -80,7 +80,8 @@ base::Task<bool> PushMessages::tellAddress() {
   const auto saving =
       messaging->Service()->SavePushNotificationContact(sdk::PushNotificationPlatform::Gcm, kProduct, token_, locale);
   const auto saved = co_await base::within(life_, saving);
-  if (!saved.IsSuccessful()) Log::Warn("The messaging service does not know this phone: {0}", saved.ErrorInfo()->Message);
+  if (!saved.IsSuccessful())
+    Log::Warn("The messaging service does not know this phone: {0}", saved.ErrorInfo()->Message);
   co_return saved.IsSuccessful();
 }
 

@@ -25,9 +25,9 @@ base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const Transactio
 }
 
 base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext& operation) {
-  auto validation = ChangeNameHelper::ValidateName(&operation.TransactionContext(),
-                                                   ChangeNameHelper::NameCategory::PlayerName, Name, LanguageCode,
-                                                   operation.Life());
+  auto validation =
+      ChangeNameHelper::ValidateName(&operation.TransactionContext(), ChangeNameHelper::NameCategory::PlayerName, Name,
+                                     LanguageCode, operation.Life());
   const TransactionResultPtr verdict = co_await validation;
   if (!verdict->IsSuccess()) co_return verdict;
 

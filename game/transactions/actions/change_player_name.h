@@ -13,8 +13,7 @@ struct ChangeNameHelper {
 
   // Success, or why the name is refused. While the filter does not answer, only the server refuses.
   static base::Task<TransactionResultPtr> ValidateName(const TransactionContext* session, NameCategory category,
-                                                       std::string name, std::string languageCode,
-                                                       base::LifeRef life);
+                                                       std::string name, std::string languageCode, base::LifeRef life);
 };
 
 struct ChangePlayerName final : Transaction {

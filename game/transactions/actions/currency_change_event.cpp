@@ -25,16 +25,17 @@ void CurrencyChangeEvent::Track(OperationContext& operation) const {
   base::Value data = base::Value::map({{"currency1", Currency}, {"amount1", Delta()}, {"kingdom", Action}});
   if (SourceType) data.asMap().set("phylum", SourceType);
   if (SourceId) data.asMap().set("class", SourceId);
-  const base::Value balances = base::Value::map({{"currencyFlow", Flow()},
-                                       {"amount3", PaidBefore},
-                                       {"amount4", PaidAfter},
-                                       {"family", std::to_string(FreeBefore)},
-                                       {"genus", std::to_string(FreeAfter)},
-                                       {"currency2", CurrencyCategory},
-                                       {"amount2", DeltaPaid()},
-                                       {"currency3", std::to_string(TotalBefore())},
-                                       {"currency4", std::to_string(TotalAfter())},
-                                       {"total_amount", DailyTaskHelper::CalculateCityScore(session.ProtoDB(), blob)}});
+  const base::Value balances =
+      base::Value::map({{"currencyFlow", Flow()},
+                        {"amount3", PaidBefore},
+                        {"amount4", PaidAfter},
+                        {"family", std::to_string(FreeBefore)},
+                        {"genus", std::to_string(FreeAfter)},
+                        {"currency2", CurrencyCategory},
+                        {"amount2", DeltaPaid()},
+                        {"currency3", std::to_string(TotalBefore())},
+                        {"currency4", std::to_string(TotalAfter())},
+                        {"total_amount", DailyTaskHelper::CalculateCityScore(session.ProtoDB(), blob)}});
   for (const auto& [key, value] : balances.asMap()) data.asMap().set(key, value);
   session.ServiceLocator().Track("economy.game_economy", "1.0.0", std::move(data));
 }

@@ -34,9 +34,7 @@ bool isKnown(const Turn& turn, const std::string& itemId) {
          (item->IsUnlocked(turn.db, turn.blob) && (!item->Celebrate || turn.blob.DiscoveredIds.Contains(itemId)));
 }
 
-bool hasBuff(const Turn& turn, BuffType type) {
-  return BuffHelper::Apply(turn.db, turn.blob, type, 0) > 0;
-}
+bool hasBuff(const Turn& turn, BuffType type) { return BuffHelper::Apply(turn.db, turn.blob, type, 0) > 0; }
 
 bool hasFlag(const Turn& turn, const char* flag) { return turn.blob.Flags.Items().valueOr(flag, 0) > 0; }
 

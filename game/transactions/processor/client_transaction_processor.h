@@ -124,8 +124,8 @@ class ClientTransactionProcessor {
 
   base::Task<PullResult> pull(OperationContext& operation, bool forceTakeRemoteBlob);
   void useLabel(const base::OptText& version, OperationLog& log);
-  base::Task<PullResult> take(OperationContext& operation, std::shared_ptr<InitResult> answer,
-                              const PlayerBlob& remote, std::vector<TransactionBatchPtr> settled);
+  base::Task<PullResult> take(OperationContext& operation, std::shared_ptr<InitResult> answer, const PlayerBlob& remote,
+                              std::vector<TransactionBatchPtr> settled);
   base::Task<InitEndpointResponse> callInit();
   bool isBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
@@ -154,8 +154,8 @@ class ClientTransactionProcessor {
   std::optional<sdk::Pid> left_;
   bool isLeft() const { return left_ && *left_ != context_.PrimaryPid(); }
   std::optional<sdk::Pid> knownAsNew_;  // the server has said that he has no save
-  int32_t players_ = 0;  // who have had their saves here one after the other
-  TransactionBatchList taken_;  // by the server, since both sides last agreed
+  int32_t players_ = 0;                 // who have had their saves here one after the other
+  TransactionBatchList taken_;          // by the server, since both sides last agreed
   base::AsyncLock lock_;
   base::Life life_;
 };

@@ -1,5 +1,5 @@
-// The calls that the game server knows: "/init" gives the player's state as the server holds it, "/batch" takes a batch of
-// pending actions and judges each, and "/giveback" takes a whole save where the server has lost it.
+// The calls that the game server knows: "/init" gives the player's state as the server holds it, "/batch" takes a batch
+// of pending actions and judges each, and "/giveback" takes a whole save where the server has lost it.
 #pragma once
 
 #include <optional>

@@ -6,10 +6,9 @@
 namespace game {
 
 const std::vector<std::string>& PlayerSave::FileNames() {
-  static const std::vector<std::string> names = {"PlayerBlob.json",   "TransactionBatchList.bin",
-                                                 "Variants.bin",      "LastSyncedChecksum.bin",
-                                                 "LastSyncedCas.bin", "LastSyncedBlob.json",
-                                                 "TakenBatches.bin",  SaveSeal::kFileName};
+  static const std::vector<std::string> names = {
+      "PlayerBlob.json",   "TransactionBatchList.bin", "Variants.bin",     "LastSyncedChecksum.bin",
+      "LastSyncedCas.bin", "LastSyncedBlob.json",      "TakenBatches.bin", SaveSeal::kFileName};
   return names;
 }
 

@@ -147,8 +147,7 @@ void ClientTransactionProcessor::useLabel(const base::OptText& version, Operatio
 }
 
 // The server's save takes the place of ours, and what waits runs again on top of it.
-base::Task<PullResult> ClientTransactionProcessor::take(OperationContext& operation,
-                                                        std::shared_ptr<InitResult> answer,
+base::Task<PullResult> ClientTransactionProcessor::take(OperationContext& operation, std::shared_ptr<InitResult> answer,
                                                         const PlayerBlob& remote,
                                                         std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();

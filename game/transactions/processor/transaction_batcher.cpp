@@ -45,8 +45,8 @@ void TransactionBatcher::Save() {
 // Costs the same however many wait already.
 void TransactionBatcher::add(const TransactionPtr& transaction) {
   if (!isStored_) return Save();
-  storage_.Extend({{std::make_shared<TransactionBatch>(TransactionBatch{
-      {transaction}, CurrentBatch->VariantHash, CurrentBatch->ServerLabel, CurrentBatch->Guid})}});
+  storage_.Extend({{std::make_shared<TransactionBatch>(
+      TransactionBatch{{transaction}, CurrentBatch->VariantHash, CurrentBatch->ServerLabel, CurrentBatch->Guid})}});
 }
 
 bool TransactionBatcher::WouldStartNewBatch(const base::OptText& variantHash, const base::OptText& serverLabel) const {

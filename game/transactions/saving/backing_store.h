@@ -1,7 +1,7 @@
 // Saving in two steps. First every changed file is written whole to a twin beside it and read back; only when all twins
-// stand, the seal names them, and each is moved over its main file. A twin that no seal names means nothing. A file that
-// only grows needs no twin: what is written behind its end counts once the seal names the new length. What holds when
-// something breaks stands in README.md.
+// stand, the seal names them, and each is moved over its main file. A twin that no seal names means nothing. A file
+// that only grows needs no twin: what is written behind its end counts once the seal names the new length. What holds
+// when something breaks stands in README.md.
 #pragma once
 
 #include <memory>

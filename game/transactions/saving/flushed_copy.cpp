@@ -53,7 +53,10 @@ std::shared_ptr<FlushedCopy> FlushedCopy::In(std::string folder, std::vector<std
 }
 
 FlushedCopy::FlushedCopy(std::string folder, std::vector<std::string> names, std::string deviceStart)
-    : folder_(std::move(folder)), names_(std::move(names)), deviceStart_(std::move(deviceStart)), file_(base::joinPath(folder_, kFileName)) {}
+    : folder_(std::move(folder)),
+      names_(std::move(names)),
+      deviceStart_(std::move(deviceStart)),
+      file_(base::joinPath(folder_, kFileName)) {}
 
 FlushedCopy::~FlushedCopy() { Flush(); }
 

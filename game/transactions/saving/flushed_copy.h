@@ -51,8 +51,8 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
 
 // Before a save is replaced as a whole: keeps its files in a folder beside it, only ever the last ones.
 void SetAside(const std::string& folder, const std::vector<std::string>& names);
-// The same where nothing takes their place: the files are gone from here then. That needs no room on the disk, and goes on
-// where it was interrupted when it is called again.
+// The same where nothing takes their place: the files are gone from here then. That needs no room on the disk, and goes
+// on where it was interrupted when it is called again.
 void MoveAside(const std::string& folder, const std::vector<std::string>& names);
 
 }  // namespace game

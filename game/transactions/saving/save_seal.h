@@ -1,7 +1,7 @@
 // What the save files say of themselves: which save they belong to, how often it was saved, and the sum of each.
 //
-// It is written when all twins of a save stand and none is in place yet. From that moment on the new state counts: a save
-// that was interrupted behind it is ended at the next start.
+// It is written when all twins of a save stand and none is in place yet. From that moment on the new state counts: a
+// save that was interrupted behind it is ended at the next start.
 #pragma once
 
 #include <optional>

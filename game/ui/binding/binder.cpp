@@ -65,7 +65,8 @@ void UIBinderBase::call(const BoundFunction& function) const {
     member->entry->call(member->part(host_->type().whole(*host_)), nullptr);
 }
 
-// ---- a view model below another --------------------------------------------------------------------------------------
+// ---- a view model below another
+// --------------------------------------------------------------------------------------
 
 void ViewModelBinder::onCreated() {
   UIBinderBase::onCreated();

@@ -12,7 +12,8 @@ class UIColorPaletteBinder final : public ValueBinder<engine::Graphic, engine::R
 
  private:
   void apply(engine::Graphic& graphic, const engine::Ref<BuildingColorPalette>& palette) override {
-    if (!palette || colorIndexInPalette < 0 || std::cmp_greater_equal(colorIndexInPalette, palette->Colors.size())) return;
+    if (!palette || colorIndexInPalette < 0 || std::cmp_greater_equal(colorIndexInPalette, palette->Colors.size()))
+      return;
     graphic.setColor(palette->Colors[static_cast<size_t>(colorIndexInPalette)].Color);
   }
 };

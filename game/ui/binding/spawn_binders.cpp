@@ -122,8 +122,8 @@ void UILayoutViewModelBinder::OnBind() {
   }
   for (size_t i = 0; i < count; ++i) {
     const Any element = Any::copyOf(holder->element(), holder->at(const_cast<void*>(list.data()), i));
-    const auto kept = std::find_if(old.begin(), old.end(),
-                                   [&](const Made& one) { return one.object && one.element == element; });
+    const auto kept =
+        std::find_if(old.begin(), old.end(), [&](const Made& one) { return one.object && one.element == element; });
     if (kept != old.end()) {
       if (auto* model = kept->object->get<ViewModelBase>()) model->NotifyAllPropertiesChanged();
       made_.push_back(*kept);

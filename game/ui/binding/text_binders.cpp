@@ -1,8 +1,8 @@
 #include "game/ui/binding/text_binders.h"
 
 #include "base/text/date.h"
-#include "engine/scene/messages.h"
 #include "base/text/format.h"
+#include "engine/scene/messages.h"
 #include "engine/scene/safely.h"
 #include "game/shell/words.h"
 
@@ -89,9 +89,9 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
     case Type::Token:
       break;
     case Type::DateTime:
-      value = place.stringFormat.empty() ? value.text()
-                                         : base::toText(base::Date::fromUnixSeconds(number()).toLocal(),
-                                                        place.stringFormat, playersCulture());
+      value = place.stringFormat.empty()
+                  ? value.text()
+                  : base::toText(base::Date::fromUnixSeconds(number()).toLocal(), place.stringFormat, playersCulture());
       break;
     case Type::LocalizedToken:
       if (value.text().empty()) return false;  // names no text: some languages cannot go on without its word

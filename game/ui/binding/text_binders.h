@@ -70,8 +70,9 @@ std::optional<double> numberIn(const base::Any& value);
 template <>
 struct base::Names<game::LocReplacement::ReplacementType> {
   using R = game::LocReplacement::ReplacementType;
-  static constexpr EnumName list[] = {{"String", R::String}, {"Timer", R::Timer},       {"Number", R::Number},
-                                      {"Token", R::Token},   {"DateTime", R::DateTime}, {"LocalizedToken", R::LocalizedToken}};
+  static constexpr EnumName list[] = {{"String", R::String},     {"Timer", R::Timer},
+                                      {"Number", R::Number},     {"Token", R::Token},
+                                      {"DateTime", R::DateTime}, {"LocalizedToken", R::LocalizedToken}};
 };
 BINDABLE(UILabelBinder, UIBinderBase, _target, stringFormat, bindProperties, bindColorTint);
 AUTHORED(LocReplacement, replacementKey, type, propertyName, stringFormat, timerPartLimit, overrideValue,

@@ -40,7 +40,8 @@ void UIAlphaBinder::OnBind() {
     return complete();
   }
   object().setActive(true);
-  fade_.Number(object(), alphaNow(), alpha, duration, Ease::Linear, [this](float now) { show(now); }, 0, complete);
+  fade_.Number(
+      object(), alphaNow(), alpha, duration, Ease::Linear, [this](float now) { show(now); }, 0, complete);
 }
 
 // ---- rotation ------------------------------------------------------------------------------------------------------
@@ -93,8 +94,9 @@ void UISliderBinder::OnBind() {
     if (_target) _target->set(now);
     if (bar) bar->setAmount(now);
   };
-  const bool softly = ease && !(first && ignoreEaseOnFirstBind) &&
-                      (easeDirection == EaseDirection::Both || (easeDirection == EaseDirection::Positive) == (to > old));
+  const bool softly =
+      ease && !(first && ignoreEaseOnFirstBind) &&
+      (easeDirection == EaseDirection::Both || (easeDirection == EaseDirection::Positive) == (to > old));
   slide_.Reset();
   if (softly) {
     slide_.Number(object(), slider ? slider->value() : bar->amount(), to, duration, easeType, show, 0,

@@ -18,7 +18,8 @@ void UIColorBinder::apply(engine::Graphic& graphic, const Any& value) {
 void UIToggleBinder::apply(engine::Toggle& toggle, const Any& value) {
   bool on = false;
   if (value.type().shape == base::Shape::Text) {
-    if (base::parse(value.text(), on) != base::Parse::Ok) throw base::BadFormat("\"" + value.text() + "\" is no switch");
+    if (base::parse(value.text(), on) != base::Parse::Ok)
+      throw base::BadFormat("\"" + value.text() + "\" is no switch");
   } else if (value) {
     on = numberIn(value).value_or(0) != 0;
   }
@@ -98,7 +99,9 @@ void UITransformBinder::apply(const TransformComponentBind& bind) {
 // ---- sprites -------------------------------------------------------------------------------------------------------
 
 void UISpriteBinder::show(engine::Picture& picture, const std::string& name) {
-  const auto exists = [](const std::string& path) { return static_cast<bool>(engine::load<engine::SpriteAsset>(path)); };
+  const auto exists = [](const std::string& path) {
+    return static_cast<bool>(engine::load<engine::SpriteAsset>(path));
+  };
   const std::string inFolder = name.find('/') == std::string::npos ? folder + name : name;
   if (exists(inFolder)) {
     picture.setSprite(inFolder);
@@ -174,7 +177,8 @@ void UIParticleSizer::onStarted() {
     };
     const float least = pick(wide.x, high.x), most = pick(wide.y, high.y);
     const glm::vec2& rates = MinMaxEmissionRate;
-    float rate = most == least ? rates.x : (pick(size.x, size.y) - least) * (rates.y - rates.x) / (most - least) + rates.x;
+    float rate =
+        most == least ? rates.x : (pick(size.x, size.y) - least) * (rates.y - rates.x) / (most - least) + rates.x;
     if (clamp) rate = std::clamp(rate, std::min(rates.x, rates.y), std::max(rates.x, rates.y));
     system->rate = rate;
   }

@@ -139,11 +139,11 @@ struct base::Fields<game::ValueBinder<W, V>> {
   using B = game::ValueBinder<W, V>;
   static constexpr Entry list[] = {field<&B::_target>("_target"), field<&B::bindProperty>("bindProperty")};
 };
-#define GAME_VALUE_BINDER(Class, ...)                                                                        \
-  template <>                                                                                                \
-  struct base::Fields<game::Class> {                                                                         \
-    using T = game::Class;                                                                                   \
-    using Base = T::ValueBinder;                                                                             \
+#define GAME_VALUE_BINDER(Class, ...)                                                                      \
+  template <>                                                                                              \
+  struct base::Fields<game::Class> {                                                                       \
+    using T = game::Class;                                                                                 \
+    using Base = T::ValueBinder;                                                                           \
     static constexpr auto list = ::game::detail::entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }
 GAME_VALUE_BINDER(UIColorBinder);

@@ -77,7 +77,8 @@ void ViewModelBase::watch() {
 }
 
 // One member a frame: many of them would be felt together.
-engine::Routine ViewModelBase::watching(Ref<ViewModelBase> model, int watch, ObserveFrequency frequency, double seconds) {
+engine::Routine ViewModelBase::watching(Ref<ViewModelBase> model, int watch, ObserveFrequency frequency,
+                                        double seconds) {
   while (model && model->watch_ == watch) {
     co_yield engine::Seconds{seconds};
     for (size_t i = 0; model && i < model->observed_.size(); ++i) {

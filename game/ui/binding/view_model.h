@@ -74,7 +74,8 @@ class ViewModelBase : public engine::Component {
     using is_transparent = void;
   };
   void watch();
-  static engine::Routine watching(engine::Ref<ViewModelBase> model, int watch, ObserveFrequency frequency, double seconds);
+  static engine::Routine watching(engine::Ref<ViewModelBase> model, int watch, ObserveFrequency frequency,
+                                  double seconds);
   static engine::Routine later(engine::Ref<ViewModelBase> model, std::string name, float delay);
 
   std::unordered_map<std::string, base::Event<>, TextHash, std::equal_to<>> followers_;

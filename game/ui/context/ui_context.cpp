@@ -6,16 +6,32 @@
 
 template <>
 struct base::Names<game::LocatorType> {
-#define GAME_LOCATOR(name) {#name, game::LocatorType::name}
-  static constexpr EnumName list[] = {
-      GAME_LOCATOR(PANEL_ROOT),         GAME_LOCATOR(DIALOG_ROOT),          GAME_LOCATOR(DOOBER_ROOT),
-      GAME_LOCATOR(TOOLTIP_ROOT),       GAME_LOCATOR(UI_CAMERA),            GAME_LOCATOR(CITY_CAMERA),
-      GAME_LOCATOR(BOTTOM_BAR),         GAME_LOCATOR(TOP_BAR),              GAME_LOCATOR(PLANNING_CAMERA),
-      GAME_LOCATOR(SILHOUETTE_CAMERA),  GAME_LOCATOR(FROSTING_CAMERA),      GAME_LOCATOR(CITY_PLANNING),
-      GAME_LOCATOR(HUD_ROOT),           GAME_LOCATOR(GUITAR_PICK_ROOT),     GAME_LOCATOR(TRAFFIC_ROOT),
-      GAME_LOCATOR(VISIT_BAR),          GAME_LOCATOR(CRITTER_ROOT),         GAME_LOCATOR(BUILDING_ROOT),
-      GAME_LOCATOR(BUILD_BUTTON),       GAME_LOCATOR(FLYOFF_ROOT),          GAME_LOCATOR(DYNAMIC_QUEST_BUTTON),
-      GAME_LOCATOR(COMPASS_ROOT),       GAME_LOCATOR(CITIZEN_INSPECT_HEAD), GAME_LOCATOR(CITIZEN_INSPECT_FOOT)};
+#define GAME_LOCATOR(name) \
+  { #name, game::LocatorType::name }
+  static constexpr EnumName list[] = {GAME_LOCATOR(PANEL_ROOT),
+                                      GAME_LOCATOR(DIALOG_ROOT),
+                                      GAME_LOCATOR(DOOBER_ROOT),
+                                      GAME_LOCATOR(TOOLTIP_ROOT),
+                                      GAME_LOCATOR(UI_CAMERA),
+                                      GAME_LOCATOR(CITY_CAMERA),
+                                      GAME_LOCATOR(BOTTOM_BAR),
+                                      GAME_LOCATOR(TOP_BAR),
+                                      GAME_LOCATOR(PLANNING_CAMERA),
+                                      GAME_LOCATOR(SILHOUETTE_CAMERA),
+                                      GAME_LOCATOR(FROSTING_CAMERA),
+                                      GAME_LOCATOR(CITY_PLANNING),
+                                      GAME_LOCATOR(HUD_ROOT),
+                                      GAME_LOCATOR(GUITAR_PICK_ROOT),
+                                      GAME_LOCATOR(TRAFFIC_ROOT),
+                                      GAME_LOCATOR(VISIT_BAR),
+                                      GAME_LOCATOR(CRITTER_ROOT),
+                                      GAME_LOCATOR(BUILDING_ROOT),
+                                      GAME_LOCATOR(BUILD_BUTTON),
+                                      GAME_LOCATOR(FLYOFF_ROOT),
+                                      GAME_LOCATOR(DYNAMIC_QUEST_BUTTON),
+                                      GAME_LOCATOR(COMPASS_ROOT),
+                                      GAME_LOCATOR(CITIZEN_INSPECT_HEAD),
+                                      GAME_LOCATOR(CITIZEN_INSPECT_FOOT)};
 #undef GAME_LOCATOR
 };
 AUTHORED(Locator, type);
@@ -26,11 +42,30 @@ UIContext& UIContext::Instance() { return *ModelRoot::Instance().UIContext; }
 
 void UIContext::add(LocatorType type, engine::SceneObject& object) {
   using enum LocatorType;
-  Object* const objects[] = {&PanelRoot,    &DialogRoot,     &DooberRoot,    &TooltipRoot, nullptr,
-                             nullptr,       &BottomBar,      &TopBar,        nullptr,      nullptr,
-                             nullptr,       &CityPlanning,   &HUDRoot,       &GuitarPickRoot, &TrafficRoot,
-                             &VisitBar,     &CritterRoot,    &BuildingRoot,  &BuildButton, &FlyoffRoot,
-                             &DynamicQuestButton, &CompassRoot, &InspectCitizenHead, &InspectCitizenFoot};
+  Object* const objects[] = {&PanelRoot,
+                             &DialogRoot,
+                             &DooberRoot,
+                             &TooltipRoot,
+                             nullptr,
+                             nullptr,
+                             &BottomBar,
+                             &TopBar,
+                             nullptr,
+                             nullptr,
+                             nullptr,
+                             &CityPlanning,
+                             &HUDRoot,
+                             &GuitarPickRoot,
+                             &TrafficRoot,
+                             &VisitBar,
+                             &CritterRoot,
+                             &BuildingRoot,
+                             &BuildButton,
+                             &FlyoffRoot,
+                             &DynamicQuestButton,
+                             &CompassRoot,
+                             &InspectCitizenHead,
+                             &InspectCitizenFoot};
   if (Object* place = objects[static_cast<size_t>(type)]) {
     *place = &object;
     return;

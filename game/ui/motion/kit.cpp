@@ -98,12 +98,10 @@ void UICountBinder::OnBind() {
   const bool first = !std::exchange(to_, to);
   run_.Reset();
   if (first || duration <= 0 || !object().active()) return show(to);
-  run_.Custom(
-      object(), duration, {},
-      [this, from = shown_, to](float share) {
-        const double way = eased(Ease::EaseOutQuad, 0, 1, share);
-        show(share >= 1 ? to : from + static_cast<int64_t>(static_cast<double>(to - from) * way));
-      });
+  run_.Custom(object(), duration, {}, [this, from = shown_, to](float share) {
+    const double way = eased(Ease::EaseOutQuad, 0, 1, share);
+    show(share >= 1 ? to : from + static_cast<int64_t>(static_cast<double>(to - from) * way));
+  });
 }
 
 void registerMotionKit() {

@@ -1,5 +1,5 @@
-// How things move on the screen, once for all screens: templates put these on their pieces. Everything is thick card: it
-// comes with one small overshoot and leaves at once.
+// How things move on the screen, once for all screens: templates put these on their pieces. Everything is thick card:
+// it comes with one small overshoot and leaves at once.
 //
 //   "Arrives": {"how": "Dialog"}       when it is shown
 //   "Swells": {}                       when its counter gets something; call "Swell"

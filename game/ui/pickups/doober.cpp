@@ -45,8 +45,8 @@ void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
   transform().setLocalPosition(transform().localPosition() + patternOffset(params_, index));
   if (params_.Duration() <= 0) return arrive();
   flight_.Reset();
-  flight_.Custom(object(), params_.Duration(), [this] { begin(); }, [this](float share) { move(share); }, 0,
-                 [this] { arrive(); });
+  flight_.Custom(
+      object(), params_.Duration(), [this] { begin(); }, [this](float share) { move(share); }, 0, [this] { arrive(); });
 }
 
 // A point that makes the line leave along an axis.

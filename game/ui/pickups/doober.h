@@ -1,5 +1,5 @@
-// Rewards that fly to the counter at the edge of the screen. How each kind flies is authored on the root of the pickups,
-// by the id of the item; who lets one fly says where it begins.
+// Rewards that fly to the counter at the edge of the screen. How each kind flies is authored on the root of the
+// pickups, by the id of the item; who lets one fly says where it begins.
 #pragma once
 
 #include "engine/motion/curve.h"
@@ -77,10 +77,8 @@ void ControlDoober(const DooberParams& params, engine::SceneObject& object, int3
 template <>
 struct base::Names<game::DooberSpawnPattern> {
   using E = game::DooberSpawnPattern;
-  static constexpr EnumName list[] = {{"Single", E::Single},
-                                      {"CircleArea", E::CircleArea},
-                                      {"CircleEdge", E::CircleEdge},
-                                      {"Spiral", E::Spiral}};
+  static constexpr EnumName list[] = {
+      {"Single", E::Single}, {"CircleArea", E::CircleArea}, {"CircleEdge", E::CircleEdge}, {"Spiral", E::Spiral}};
 };
 template <>
 struct base::Names<game::PushType> {

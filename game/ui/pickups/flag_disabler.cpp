@@ -9,7 +9,8 @@ namespace game {
 void FlagDisabler::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo) return;
-  changed_ = root->LocalPlayerInfo->Blob.Flags.CollectionModified.on(engine::safely([this](const auto&...) { UpdateValue(); }));
+  changed_ = root->LocalPlayerInfo->Blob.Flags.CollectionModified.on(
+      engine::safely([this](const auto&...) { UpdateValue(); }));
   UpdateValue();
 }
 

@@ -89,7 +89,9 @@ void FlyoffTextVisitor::Initialize(std::string locKey, const IObservable<std::st
 }
 
 // Somebody else has chosen it: it shows as typed.
-std::string FlyoffTextVisitor::GetVisitorName() const { return name_ ? engine::literal(name_->Value()) : std::string(); }
+std::string FlyoffTextVisitor::GetVisitorName() const {
+  return name_ ? engine::literal(name_->Value()) : std::string();
+}
 
 void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t max, int32_t delta,
                                    int32_t buildingLevel, std::string spriteName) {

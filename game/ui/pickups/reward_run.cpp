@@ -88,8 +88,8 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor) {
     const DooberParams* authored = container->GetDooberParamsByName(overrideId_.empty() ? id : overrideId_);
     if (!authored) continue;
     const int32_t amount = *winnings_.find(id);
-    Stream stream{id, *authored, GetNumDoobersPerSpawnForDooberAmount(
-                                     std::min(kMostIcons, (amount + kPerIcon - 1) / kPerIcon))};
+    Stream stream{id, *authored,
+                  GetNumDoobersPerSpawnForDooberAmount(std::min(kMostIcons, (amount + kPerIcon - 1) / kPerIcon))};
     for (const int32_t batch : stream.batches) stream.expected += batch;
     // The largest prize takes two seconds, smaller ones less.
     const float seconds = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value());
@@ -113,7 +113,8 @@ void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function
 
 void DooberWorker::OnlyFly(const Anchor& anchor) {
   counts_ = false;
-  for (const Stream& stream : streams(anchor)) UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
+  for (const Stream& stream : streams(anchor))
+    UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
 }
 
 engine::Routine DooberWorker::run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,

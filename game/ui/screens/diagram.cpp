@@ -12,10 +12,8 @@ enum class Diagram : int32_t { ROAD_BUILDING, CAR_ECONOMY, MERGING, EP };
 template <>
 struct base::Names<game::Diagram> {
   using D = game::Diagram;
-  static constexpr EnumName list[] = {{"ROAD_BUILDING", D::ROAD_BUILDING},
-                                      {"CAR_ECONOMY", D::CAR_ECONOMY},
-                                      {"MERGING", D::MERGING},
-                                      {"EP", D::EP}};
+  static constexpr EnumName list[] = {
+      {"ROAD_BUILDING", D::ROAD_BUILDING}, {"CAR_ECONOMY", D::CAR_ECONOMY}, {"MERGING", D::MERGING}, {"EP", D::EP}};
 };
 
 namespace game {

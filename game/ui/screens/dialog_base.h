@@ -17,7 +17,7 @@ class DialogBase : public engine::Component {
   virtual void Hide(Callback hidden) = 0;
 
   void Bind(std::weak_ptr<ModalController> controller) { controller_ = std::move(controller); }
-  void Close();                                     // and its screen ends
+  void Close();                                          // and its screen ends
   static void Close(const engine::SceneObject& inside);  // the dialog around an object
 
   // For buttons that have no view model to ask.

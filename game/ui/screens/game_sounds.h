@@ -16,7 +16,7 @@ class GameSounds {
   bool EffectsOn() const;
   void SetMusicMuted(bool mute, const std::string& where);
   void SetSFXMuted(bool mute, const std::string& where);
-  void Apply();  // the game is ready to be heard
+  void Apply();              // the game is ready to be heard
   void StandAt(float zoom);  // 0: above the whole city; 1: in a street, where one hears steps and cups
 
  private:

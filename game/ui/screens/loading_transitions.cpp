@@ -78,8 +78,9 @@ void LoadingScreenSystem::HideLoadingScreen() {
 void LoadingScreenSystem::fade(float to, std::function<void()> ended) {
   TargetRatio.SetValue(to);
   fade_.Reset();
-  fade_.Number(host_, Ratio.Value(), to, AsFloat(protoDB_.GetSetting("LoadingScreenDuration")), Ease::EaseInOutCubic,
-               [this](float ratio) { Ratio.SetValue(ratio); }, 0, std::move(ended));
+  fade_.Number(
+      host_, Ratio.Value(), to, AsFloat(protoDB_.GetSetting("LoadingScreenDuration")), Ease::EaseInOutCubic,
+      [this](float ratio) { Ratio.SetValue(ratio); }, 0, std::move(ended));
 }
 
 void SceneTransitionHelper::transition(const SceneTransition& change, Work work) {

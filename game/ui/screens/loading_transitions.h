@@ -1,4 +1,5 @@
-// Scenes change behind a cover: it closes, the work is done, it opens again. What is asked for meanwhile waits its turn.
+// Scenes change behind a cover: it closes, the work is done, it opens again. What is asked for meanwhile waits its
+// turn.
 //
 //   scenes.LoadScene({.Scene = "Fair", .Mode = engine::SceneMode::Additive, .Finished = [this] { begin(); }});
 #pragma once
@@ -22,8 +23,8 @@ class LoadingScreenSystem {
  public:
   LoadingScreenSystem(engine::SceneObject& host, const IProtoDatabase& protoDB) : host_(host), protoDB_(protoDB) {}
 
-  Observable<bool> Showing{false};                       // from the first cover until the last has gone
-  Observable<float> Ratio{0.0f}, TargetRatio{0.0f};      // 1: nothing else can be seen
+  Observable<bool> Showing{false};                   // from the first cover until the last has gone
+  Observable<float> Ratio{0.0f}, TargetRatio{0.0f};  // 1: nothing else can be seen
   // `during` runs once everything is covered, and ends with `HideLoadingScreen`.
   void ShowLoadingScreen(std::function<void()> during, std::function<void()> after, TransitionArgs args = {});
   void HideLoadingScreen();

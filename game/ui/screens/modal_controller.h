@@ -29,8 +29,8 @@ class ModalController : public GameController {
 
  protected:
   virtual engine::SceneObject* Root() const = 0;
-  virtual std::string TemplatePath() const;  // empty: it ends at once
-  virtual void Initialize(engine::SceneObject&) {}       // after the template is there, before it is shown
+  virtual std::string TemplatePath() const;         // empty: it ends at once
+  virtual void Initialize(engine::SceneObject&) {}  // after the template is there, before it is shown
   virtual void WhenDialogIsHidden(const std::function<void()>& hidden);
   DialogBase* dialog() const { return dialog_.get(); }
   InputLimits::Roots enabledUI_;
@@ -51,7 +51,9 @@ class DialogController : public ModalController {
   engine::SceneObject* Root() const override;
   void Initialize(engine::SceneObject& object) override;
   void WhenDialogIsHidden(const std::function<void()>& hidden) override;
-  virtual bool Darkens() const { return true; }  // otherwise the city stays bright, and all signs and counters are hidden
+  virtual bool Darkens() const {
+    return true;
+  }  // otherwise the city stays bright, and all signs and counters are hidden
 
  private:
   base::Hold behind_;  // what its coming has changed there

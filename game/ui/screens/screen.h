@@ -46,7 +46,8 @@ class Screen : public Base {
         afterLessons_(screen.afterLessons) {}
 
   GameController::State CheckState() override {
-    return afterLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING : Base::CheckState();
+    return afterLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
+                                                                   : Base::CheckState();
   }
   void Exit() override {
     Base::Exit();
@@ -57,8 +58,9 @@ class Screen : public Base {
   void Initialize(engine::SceneObject& object) override {
     Base::Initialize(object);
     auto* model = object.get<Model>();
-    if (!model) throw base::NotFound("The template of " + this->Name() + " lacks its " +
-                                     std::string(base::typeOf<Model>().shortName()) + ".");
+    if (!model)
+      throw base::NotFound("The template of " + this->Name() + " lacks its " +
+                           std::string(base::typeOf<Model>().shortName()) + ".");
     model->Controller = std::static_pointer_cast<ModalController>(this->shared_from_this());
     if (fill_) fill_(*model);
     model->Initialize();

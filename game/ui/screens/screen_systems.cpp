@@ -9,8 +9,11 @@
 namespace game {
 
 ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const IProtoDatabase& db)
-    : Outer(host, BackButton), Inner(host, BackButton, &Outer), Scrim(host, db),
-      LoadingScreen(host, db), Scenes(host, &LoadingScreen) {
+    : Outer(host, BackButton),
+      Inner(host, BackButton, &Outer),
+      Scrim(host, db),
+      LoadingScreen(host, db),
+      Scenes(host, &LoadingScreen) {
   root.UIContext = &Context;
   root.BackButtonStack = &BackButton;
   root.OuterToDoList = &Outer;

@@ -5,13 +5,13 @@
 #include "game/ui/screens/dialog_base.h"
 #include "game/ui/screens/scrim.h"
 
-#define SCREENS(ROW) \
-  ROW(SimpleDialog)  \
-  ROW(ForcedDialog)  \
+#define SCREENS(ROW)   \
+  ROW(SimpleDialog)    \
+  ROW(ForcedDialog)    \
   ROW(MinigameConfirm) \
-  ROW(Settings)      \
-  ROW(Offline)       \
-  ROW(Diagram) \
+  ROW(Settings)        \
+  ROW(Offline)         \
+  ROW(Diagram)         \
   ROW(OutOfCurrency)
 
 namespace game {

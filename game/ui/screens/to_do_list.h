@@ -30,7 +30,7 @@ class GameController : public IBackButtonHandler, public std::enable_shared_from
   virtual void Enter() = 0;
   virtual void Suspend() {}
   virtual void Resume() {}
-  virtual void Exit();     // called by the controller itself when it has finished
+  virtual void Exit();       // called by the controller itself when it has finished
   virtual void Cleanup() {}  // the last that it hears of its list
   bool OnBackButton() override { return false; }
   // What can be touched while it runs: these objects and all below them. None: everything.

@@ -11,7 +11,7 @@ class BasicButton : public engine::Button, public engine::IReleaseHandler {
  public:
   std::vector<std::string> soundIds;  // beside the click that all of them make
   engine::Color normalColor, pressedColor;
-  float fadeDuration = 0.15f;  // between the two; they are white: nothing changes
+  float fadeDuration = 0.15f;             // between the two; they are white: nothing changes
   std::string normalImage, pressedImage;  // sprites; without the first, what its picture shows
 
   void OnPointerPressed(engine::PointerEvent& event) override;
@@ -44,9 +44,9 @@ template <>
 struct base::Fields<game::BasicButton> {
   using Base = engine::Button;
   using T = game::BasicButton;
-  static constexpr Entry list[] = {field<&T::soundIds>("soundIds"), field<&T::normalColor>("normalColor"),
+  static constexpr Entry list[] = {field<&T::soundIds>("soundIds"),         field<&T::normalColor>("normalColor"),
                                    field<&T::pressedColor>("pressedColor"), field<&T::fadeDuration>("fadeDuration"),
-                                   field<&T::normalImage>("normalImage"), field<&T::pressedImage>("pressedImage")};
+                                   field<&T::normalImage>("normalImage"),   field<&T::pressedImage>("pressedImage")};
 };
 BINDABLE(BasicDraggableButton, BasicButton);
 AUTHORED(ButtonDisabler, target, enabledIndicator, disabledIndicator, SetEnabled);

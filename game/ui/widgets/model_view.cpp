@@ -8,8 +8,8 @@
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
-#include "game/data/records/building.h"
 #include "game/data/records/agents.h"
+#include "game/data/records/building.h"
 #include "game/shell/model_root.h"
 #include "game/view/building_asset.h"
 #include "game/view/color_palette.h"
@@ -27,7 +27,8 @@ static Ref<SceneObject> templateOf(const std::string& id) {
     GameboardRandom first = GameboardModel::GetRNG();
     return BuildingAsset::GetBuildingAsset(building->ConstructionData.BuildingAssetPath).Find(first).Prefab;
   }
-  if (const auto* car = db ? db->GetDataByTypeAndId<ProtoCar>(id) : nullptr) return engine::load<SceneObject>(car->Prefab);
+  if (const auto* car = db ? db->GetDataByTypeAndId<ProtoCar>(id) : nullptr)
+    return engine::load<SceneObject>(car->Prefab);
   if (const auto* animal = db ? db->GetDataByTypeAndId<ProtoCritter>(id) : nullptr)
     return engine::load<SceneObject>(animal->Prefab);
   return engine::load<SceneObject>(id);
@@ -63,7 +64,8 @@ void ModelView::Show(const SceneObject& original) {
     const auto looks = mover->object().children();
     for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == 0);
   }
-  model_->each<engine::ParticleRenderer>([](engine::ParticleRenderer& part) { part.enable(false); }, engine::Search::All);
+  model_->each<engine::ParticleRenderer>([](engine::ParticleRenderer& part) { part.enable(false); },
+                                         engine::Search::All);
   if (card) setValue(*model_, "_Bare", 1.0f);
   fit();
 }

@@ -15,11 +15,11 @@ namespace game {
 
 class ModelView final : public engine::Component, public engine::RectFollower {
  public:
-  std::string model;           // what it shows until it is told something else
+  std::string model;            // what it shows until it is told something else
   float yaw = 218, pitch = 32;  // degrees; fronts look at the player
-  float share = 1;             // of the rectangle
-  float spin = 0;              // degrees a second
-  bool card = false;           // white card: not the player's yet
+  float share = 1;              // of the rectangle
+  float spin = 0;               // degrees a second
+  bool card = false;            // white card: not the player's yet
 
   void Show(const std::string& id, const std::string& paletteId = {});
   void Show(const engine::SceneObject& original);

@@ -77,7 +77,8 @@ glm::vec2 CustomScrollRect::beyond(const glm::vec2& by) const {
   const engine::Rect& window = view();
   const engine::Box room = window.box();
   const auto corners = m_Content->corners();
-  glm::vec2 low = glm::vec2(window.transform().toLocal(corners[0])), high = glm::vec2(window.transform().toLocal(corners[2]));
+  glm::vec2 low = glm::vec2(window.transform().toLocal(corners[0])),
+            high = glm::vec2(window.transform().toLocal(corners[2]));
   glm::vec2 back(0);
   for (int axis = 0; axis < 2; ++axis) {
     const float excess = room.size()[axis] - (high[axis] - low[axis]);
@@ -116,12 +117,15 @@ void CustomScrollRect::OnDragMoved(engine::PointerEvent& event) {
 }
 
 void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
-  if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) || points_.empty()) return;
+  if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) || points_.empty())
+    return;
   const glm::vec2 now = m_Content->anchored();
   const float moved = m_Horizontal ? ahead() * (start_.x - now.x) : now.y - start_.y;
-  const bool swipe = engine::frameTime().realNow - dragStart_ <= m_SwipeToNextTime && std::abs(moved) > m_SwipeToNextDistance;
-  const int page = swipe ? std::clamp(GetNearestFocus(start_) + (moved > 0 ? 1 : -1), 0, static_cast<int>(points_.size()) - 1)
-                         : GetNearestFocus(now);
+  const bool swipe =
+      engine::frameTime().realNow - dragStart_ <= m_SwipeToNextTime && std::abs(moved) > m_SwipeToNextDistance;
+  const int page =
+      swipe ? std::clamp(GetNearestFocus(start_) + (moved > 0 ? 1 : -1), 0, static_cast<int>(points_.size()) - 1)
+            : GetNearestFocus(now);
   if (page == CurrentFocus) {
     OnFocusTargetVisible.raise(page, Direction::Cancel);
   } else {
@@ -147,7 +151,8 @@ void CustomScrollRect::onLateUpdate() {
   if (CurrentFocus < 0 && left < view().size().x) {
     CurrentFocus = GetNearestFocus(target_);
     showPages(CurrentFocus);
-    OnFocusTargetVisible.raise(CurrentFocus, m_Horizontal ? (to.x < target_.x ? Direction::FromLeft : Direction::FromRight)
+    OnFocusTargetVisible.raise(CurrentFocus, m_Horizontal
+                                                 ? (to.x < target_.x ? Direction::FromLeft : Direction::FromRight)
                                              : to.y < target_.y ? Direction::FromBelow
                                                                 : Direction::FromAbove);
   } else if (CurrentFocus < 0) {

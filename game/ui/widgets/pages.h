@@ -25,8 +25,8 @@ class CustomScrollRect final : public engine::Component,
   float m_SwipeToNextDistance = 30, m_SwipeToNextTime = 0.3f;
   float m_FocusSpeed = 10;  // which part of the way it glides in a second
 
-  int CurrentFocus = -1;    // -1: on the way
-  int SnapWhenReady = -1;   // where it begins
+  int CurrentFocus = -1;                                             // -1: on the way
+  int SnapWhenReady = -1;                                            // where it begins
   std::function<bool(const engine::SceneObject& page)> SnapToChild;  // or that says yes
   base::Event<int, FocusDirection> OnFocusTargetVisible;
 

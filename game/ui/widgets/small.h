@@ -10,7 +10,9 @@
 namespace game {
 
 // Opens the address under a tap on a text. Only web pages: the text may hold words of other players.
-class ClickableLinkHandler final : public engine::Component, public engine::IPressHandler, public engine::IClickHandler {
+class ClickableLinkHandler final : public engine::Component,
+                                   public engine::IPressHandler,
+                                   public engine::IClickHandler {
  public:
   void OnPointerPressed(engine::PointerEvent&) override {}
   void OnPointerClicked(engine::PointerEvent& event) override;

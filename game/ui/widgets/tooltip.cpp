@@ -124,7 +124,8 @@ void TooltipPositioner::onLateUpdate() {
   for (const auto& part : bubble) {
     if (!part) continue;
     part->setPivot(to.pivot);
-    part->transform().setPosition(glm::mix(anchor90->transform().position(), anchor45->transform().position(), to.blend));
+    part->transform().setPosition(
+        glm::mix(anchor90->transform().position(), anchor45->transform().position(), to.blend));
   }
 }
 

@@ -99,8 +99,8 @@ void AccentSpawner::SpawnAccents(const Pieces& pieces, float duration, float del
 void AccentSpawner::DespawnAccents(const Pieces& pieces, float duration, float delay, bool activeAtStart,
                                    bool activeAtEnd) {
   const Pieces order = inOrder(pieces, [](int32_t priority) { return -priority; });
-  const auto stay = static_cast<size_t>(
-      std::ranges::count_if(order, [](const AccentPiece* piece) { return piece->Priority >= AccentPiece::kLastPriority; }));
+  const auto stay = static_cast<size_t>(std::ranges::count_if(
+      order, [](const AccentPiece* piece) { return piece->Priority >= AccentPiece::kLastPriority; }));
   for (size_t i = stay; i < order.size(); ++i) {
     const float share = static_cast<float>(i - stay) / static_cast<float>(order.size());
     order[i]->ScheduleAnimateInOut(false, delay + duration * share, activeAtStart, activeAtEnd);

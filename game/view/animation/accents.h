@@ -1,5 +1,5 @@
-// Decorative parts of a model that pop in and out: scaffolds while something is built, flowers where people are happy. A
-// spawner spreads them over a time, lower priorities first, equal ones in any order.
+// Decorative parts of a model that pop in and out: scaffolds while something is built, flowers where people are happy.
+// A spawner spreads them over a time, lower priorities first, equal ones in any order.
 //
 //   site.get<AccentSpawner>()->SpawnAccents(40, false);  // one after the other, until it is finished
 #pragma once

@@ -46,7 +46,8 @@ void AttachParticle::adapt(SceneObject& effect) const {
   effect.each<ParticleSystem>(
       [this](ParticleSystem& system) {
         for (const ParticleOverride& wanted : Overrides) {
-          if (base::lowerInvariant(wanted.ObjName) == base::lowerInvariant(system.object().name())) apply(wanted, system);
+          if (base::lowerInvariant(wanted.ObjName) == base::lowerInvariant(system.object().name()))
+            apply(wanted, system);
         }
       },
       engine::Search::All);

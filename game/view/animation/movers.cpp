@@ -26,7 +26,8 @@ static void write(engine::Transform& place, ControllerType type, const glm::vec3
 // ---- waves ---------------------------------------------------------------------------------------------------------
 
 void SineController::onEnabled() {
-  for (int axis = 0; axis < 3; ++axis) time_[axis] = chance().between(MinMaxTimeOffsetSeconds.x, MinMaxTimeOffsetSeconds.y);
+  for (int axis = 0; axis < 3; ++axis)
+    time_[axis] = chance().between(MinMaxTimeOffsetSeconds.x, MinMaxTimeOffsetSeconds.y);
   for (int axis = 0; axis < 3; ++axis) frequencyLerp_[axis] = chance().between(0.0f, 1.0f);
 }
 
@@ -77,9 +78,7 @@ void CoinRotator::onStarted() {
   if (axes == 2 || !first) spin_.y = speed();
 }
 
-void CoinRotator::onUpdate() {
-  transform().setLocalEuler(transform().localEuler() + glm::vec3(spin_, 0));
-}
+void CoinRotator::onUpdate() { transform().setLocalEuler(transform().localEuler() + glm::vec3(spin_, 0)); }
 
 void ItemShake::onCreated() { phase_ = chance().between(0.0f, 3.0f); }
 

@@ -51,7 +51,8 @@ void AttachRandomPrefab::onStarted() {
   auto numbers = numbersAt(transform().position(), randomType);
   for (int32_t skipped = 0; numbers && skipped < randomOffset; ++skipped) numbers->Next();
   const auto count = static_cast<uint32_t>(Prefabs.size());
-  const uint32_t variation = numbers ? static_cast<uint32_t>(numbers->Next()) : static_cast<uint32_t>(base::chance().next());
+  const uint32_t variation =
+      numbers ? static_cast<uint32_t>(numbers->Next()) : static_cast<uint32_t>(base::chance().next());
   if (const auto& chosen = Prefabs[variation % count]) {
     engine::SceneObject& made = engine::copy(*chosen, &object(), engine::Attach::Fresh);
     if (ReplaceSelfWithAttached) made.setParent(object().parent(), engine::Keep::World);

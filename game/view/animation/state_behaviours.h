@@ -1,5 +1,5 @@
-// What animators can do beside moving: each belongs to a state of a controller, and acts when that state is entered, when
-// it is left, or some time into it.
+// What animators can do beside moving: each belongs to a state of a controller, and acts when that state is entered,
+// when it is left, or some time into it.
 #pragma once
 
 #include "base/data/event.h"

@@ -1,5 +1,5 @@
-// The voices of one kind of sounds. A new sound gets a free voice, else that of a less important one. What is heard of a
-// voice is its own volume times that of the group times its fade, so they never get into each other's way.
+// The voices of one kind of sounds. A new sound gets a free voice, else that of a less important one. What is heard of
+// a voice is its own volume times that of the group times its fade, so they never get into each other's way.
 #pragma once
 
 #include <functional>

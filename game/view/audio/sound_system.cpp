@@ -223,9 +223,8 @@ void SoundSystem::QueueSound(const std::string& after, const std::string& id, fl
 // One at a time: the next waits until this one has been heard, too.
 void SoundSystem::releaseQueue() {
   for (Waiting& one : queue_) one.heard |= IsSoundEventPlaying(one.after);
-  const auto next = std::find_if(queue_.begin(), queue_.end(), [this](const Waiting& one) {
-    return one.heard && !IsSoundEventPlaying(one.after);
-  });
+  const auto next = std::find_if(queue_.begin(), queue_.end(),
+                                 [this](const Waiting& one) { return one.heard && !IsSoundEventPlaying(one.after); });
   if (next == queue_.end()) return;
   later(next->delay, [this, id = next->id] { OnAudioEvent({.id = id}); });
   queue_.erase(next);

@@ -20,8 +20,8 @@ constexpr float kDiagonal = 45;          // yaw 0 looks along the board's diagon
 constexpr float kSoftStart = 256;        // squared pixels within which the board lags behind the finger
 constexpr float kZoomPerPixel = 0.001f;  // of two fingers
 constexpr float kScrollForAll = 900;
-constexpr float kFlat = 10;   // degrees below the horizon
-constexpr float kBeyond = 2;  // tiles that a finger can pull the city away
+constexpr float kFlat = 10;                           // degrees below the horizon
+constexpr float kBeyond = 2;                          // tiles that a finger can pull the city away
 constexpr float kGives = 0.5f, kGivesBackIn = 0.12f;  // tiles and seconds, while the tutorial holds the camera
 constexpr float kGivesPerPixel = 0.005f;              // of two fingers
 // Of the ground from the middle of the picture to its edges: so much is land.
@@ -52,7 +52,8 @@ void GameboardCameraController::onCreated() {
   following_ += system_->Yaw.Changed.on(engine::safely([this] { turn(); }));
   following_ += system_->Zoom.Changed.on(engine::safely([this] { zoom(); }));
   following_ += system_->ExtraZoom.Changed.on(engine::safely([this] { zoom(); }));
-  following_ += system_->ResetZoom.on(engine::safely([this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); }));
+  following_ += system_->ResetZoom.on(
+      engine::safely([this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); }));
 }
 
 void GameboardCameraController::onStarted() {
@@ -192,7 +193,8 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
       // A small tremble of a pressing finger hardly moves the board.
       const glm::vec2 way = event.pressPosition - event.position;
       const float share = std::min(1.0f, glm::dot(way, way) / kSoftStart);
-      const glm::vec2 wanted = system_->FocusPoint.Value() - (handleAt(event.pressPosition - way * share) - pressPoint_);
+      const glm::vec2 wanted =
+          system_->FocusPoint.Value() - (handleAt(event.pressPosition - way * share) - pressPoint_);
       // Beyond the border it gives way less and less; where it was before is free.
       const glm::vec2 inside = overLand(wanted), beyond = wanted - inside;
       const float away = glm::length(beyond), more = away - pressedAway_;

@@ -53,9 +53,9 @@ class GameboardCameraController final : public engine::Component {
   base::Subscriptions following_;
   float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0, shownZoom_ = -1;
   glm::vec2 pressPoint_{0};
-  float pressedAway_ = 0;  // tiles from where the eye may rest
-  glm::vec3 given_{0};     // tiles from where the tutorial holds the camera
-  bool pulled_ = false;    // a finger still does
+  float pressedAway_ = 0;    // tiles from where the eye may rest
+  glm::vec3 given_{0};       // tiles from where the tutorial holds the camera
+  bool pulled_ = false;      // a finger still does
   glm::vec2 pairPress_{-1};  // of the pair of fingers that turns and zooms
 };
 

@@ -83,7 +83,10 @@ void Blip::onUpdate() {
   const glm::vec3 aside = eye ? eye->transform().right() : glm::vec3(1, 0, 0);
   const float left = 1 - share;
   transform().setPosition(from_ + aside * (share * bend) + glm::vec3(0, kRise * (1 - left * left), 0));
-  const float size = share < 0.15f ? 1.15f * share / 0.15f : share < 0.25f ? 1.15f - 1.5f * (share - 0.15f) : share < 0.8f ? 1 : left / 0.2f;
+  const float size = share < 0.15f   ? 1.15f * share / 0.15f
+                     : share < 0.25f ? 1.15f - 1.5f * (share - 0.15f)
+                     : share < 0.8f  ? 1
+                                     : left / 0.2f;
   transform().setLocalScale(glm::vec3(share > 0 ? size : 0));
 }
 

@@ -1,7 +1,8 @@
 // What passes between a vehicle and a building at which it calls. It waits at the building, and begins when the vehicle
 // comes. As authored, with the thing that flies:
 //
-//   {"name": "Parcel", "CarBuildingToss": {"ball": {"node": "Box"}}, "children": [{"name": "Box", "use": "models/parcel"}]}
+//   {"name": "Parcel", "CarBuildingToss": {"ball": {"node": "Box"}}, "children": [{"name": "Box", "use":
+//   "models/parcel"}]}
 #pragma once
 
 #include "engine/scene/component.h"

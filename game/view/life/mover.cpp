@@ -47,7 +47,8 @@ void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
   glm::mat4 chosen(0);  // a colour in each row; a clear one leaves the model's own
   for (size_t part = 0; part < std::min<size_t>(colors.size(), 4); ++part) {
     if (colors[part].empty()) continue;
-    const engine::Color color(colors[part][static_cast<size_t>(chance.between(0, static_cast<int32_t>(colors[part].size())))]);
+    const engine::Color color(
+        colors[part][static_cast<size_t>(chance.between(0, static_cast<int32_t>(colors[part].size())))]);
     const float channels[] = {color.r, color.g, color.b, color.a};
     for (int c = 0; c < 4; ++c) chosen[c][static_cast<int>(part)] = channels[c];
   }

@@ -1,6 +1,6 @@
 // The look of somebody on his way: a car leans in curves, people hop from step to step, and all of them jump when they
-// are touched. In a template its children are the looks among which each trip chooses one, and so are the colours for each
-// of the parts that its models let be dyed:
+// are touched. In a template its children are the looks among which each trip chooses one, and so are the colours for
+// each of the parts that its models let be dyed:
 //
 //   {"name": "CarVan", "Mover": {"lean": 5, "jump": 0.13, "sound": "Horn", "colors": [["#2A9D97", "#EFAE3E"]]},
 //    "children": [{"use": "models/car_van"}, ...]}
@@ -17,18 +17,18 @@ namespace game {
 
 class Mover final : public engine::Component {
  public:
-  float lean = 0;                       // degrees, outwards, in the narrowest curve
-  float steps = 0, stepHeight = 0.03f;  // a second
-  float jump = 0.16f;                   // high
-  std::string sound;                    // of the answer
+  float lean = 0;                           // degrees, outwards, in the narrowest curve
+  float steps = 0, stepHeight = 0.03f;      // a second
+  float jump = 0.16f;                       // high
+  std::string sound;                        // of the answer
   engine::Ref<engine::SceneObject> answer;  // what pops up over it then
 
   std::vector<std::vector<engine::Color32>> colors;
 
-  void Appear(uint64_t luck);                                       // decides how it looks; it has no place yet
-  void Show(bool visible);                                          // each frame: it grows when it comes, and shrinks when it goes
+  void Appear(uint64_t luck);  // decides how it looks; it has no place yet
+  void Show(bool visible);     // each frame: it grows when it comes, and shrinks when it goes
   void Place(const glm::vec2& position, const glm::vec2& heading);  // each frame
-  void Touch(const std::string& ownSound = {});  // none: that of its look
+  void Touch(const std::string& ownSound = {});                     // none: that of its look
   bool Jumping() const { return touched_ >= 0; }
   static constexpr float kAnswer = 0.65f;  // seconds until it has landed and could be gone
 
@@ -54,8 +54,8 @@ void registerLifeTypes();
 template <>
 struct base::Fields<game::Mover> {
   using M = game::Mover;
-  static constexpr Entry list[] = {field<&M::lean>("lean"), field<&M::steps>("steps"),
-                                   field<&M::stepHeight>("stepHeight"), field<&M::jump>("jump"),
-                                   field<&M::sound>("sound"), field<&M::colors>("colors"),
-                                   field<&M::answer>("answer")};
+  static constexpr Entry list[] = {
+      field<&M::lean>("lean"),    field<&M::steps>("steps"), field<&M::stepHeight>("stepHeight"),
+      field<&M::jump>("jump"),    field<&M::sound>("sound"), field<&M::colors>("colors"),
+      field<&M::answer>("answer")};
 };

@@ -18,8 +18,8 @@ glm::vec3 CRSpline::Interp(float t) const {
   const int at = std::min(static_cast<int>(t * static_cast<float>(stretches)), stretches - 1);
   const float u = t * static_cast<float>(stretches) - static_cast<float>(at), u2 = u * u, u3 = u2 * u;
   const glm::vec3* p = &pts_[static_cast<size_t>(at)];
-  return p[0] * (u2 - 0.5f * u3 - 0.5f * u) + p[1] * (1.5f * u3 - 2.5f * u2 + 1) + p[2] * (0.5f * u + 2 * u2 - 1.5f * u3) +
-         p[3] * (0.5f * u3 - 0.5f * u2);
+  return p[0] * (u2 - 0.5f * u3 - 0.5f * u) + p[1] * (1.5f * u3 - 2.5f * u2 + 1) +
+         p[2] * (0.5f * u + 2 * u2 - 1.5f * u3) + p[3] * (0.5f * u3 - 0.5f * u2);
 }
 
 }  // namespace game

@@ -150,7 +150,7 @@ static const Property& localOf(const TweenMaker::Target& object) {
   return object && object->get<engine::Rect>() ? detail::kAnchored : detail::kLocalPosition;
 }
 
-#define GAME_MOTION(name, property_, axes_)                                                                           \
+#define GAME_MOTION(name, property_, axes_)                                                                      \
   void TweenMaker::name(const Target& object, const vec3& to, float time, Ease ease, float delay, OnEnd onEnd) { \
     Tween& tween = detail::make(object, time, ease, delay, std::move(onEnd));                                    \
     tween.property = &property_;                                                                                 \
@@ -170,7 +170,7 @@ GAME_MOTION(RotateTo, detail::kRotation, 7)
 GAME_MOTION(LocalRotateTo, detail::kLocalRotation, 7)
 #undef GAME_MOTION
 
-#define GAME_PATH(name, property_, axes_)                                                                             \
+#define GAME_PATH(name, property_, axes_)                                                                        \
   void TweenMaker::name(const Target& object, const Path& to, float time, Ease ease, float delay, OnEnd onEnd) { \
     auto path = std::make_unique<CRSpline>(CRSpline::through(to));                                               \
     Tween& tween = detail::make(object, time, ease, delay, std::move(onEnd));                                    \

@@ -1,5 +1,5 @@
-// Moves, scales and turns objects over time. One motion after the other is a sequence; most animated things keep one and
-// begin anew with `Reset`, from wherever they are by then:
+// Moves, scales and turns objects over time. One motion after the other is a sequence; most animated things keep one
+// and begin anew with `Reset`, from wherever they are by then:
 //
 //   Sequence slide_;                                       // a member: its end stops the motion
 //   slide_.Reset();

@@ -53,11 +53,12 @@ enum class ReportCategoryCode : int32_t {
   PhotoDNAReject = 128
 };
 template <class E>
-concept ConversationMask =
-    std::same_as<E, FilterAttribute> || std::same_as<E, JoinFilterAttribute> ||
+concept ConversationMask = std::same_as<E, FilterAttribute> || std::same_as<E, JoinFilterAttribute> ||
     std::same_as<E, SubscribersFilterAttribute> || std::same_as<E, Permission> || std::same_as<E, ReportCategoryCode>;
 template <ConversationMask E>
-constexpr E operator|(E a, E b) { return static_cast<E>(static_cast<int32_t>(a) | static_cast<int32_t>(b)); }
+constexpr E operator|(E a, E b) {
+  return static_cast<E>(static_cast<int32_t>(a) | static_cast<int32_t>(b));
+}
 
 enum class MessageVisibility : int32_t { MessageHidden, MessageBlocked, UserHidden, UserBlocked, UserIgnored };
 enum class AccessType : int32_t { Public, Private, Moderated };

@@ -19,37 +19,30 @@ class LeaderboardId {
 };
 
 // The service's own codes, negated; names are the service's too.
-#define SDK_LEADERBOARD_ERRORS(X)                                                                                      \
-  X(Unknown, -1)                                                                                                       \
-  X(InternalError, -2) X(MissingAppIdInRequest, -100) X(InvalidAppId, -101) X(MissingAppIdInHeader, -102)              \
-      X(MismatchAppIdReqHeader, -103) X(AppAuthRequired, -104) X(UnsupportedNetworkId, -105) X(SelfAuthNoQid, -106)    \
-          X(SelfAuthNoDapiObject, -107) X(SelfAuthUnauthorizedQid, -108) X(SelfAuthBadAuthType, -109) X(               \
-              NoAppIdHeaderFromPbr, -110) X(OldStyleDapiAuthFail, -111) X(ClientUpdateNotAllowed, -113)                \
-              X(InvalidChecksum, -114) X(NoChecksumFound, -115) X(NoChecksumSaltInSettings, -116) X(                   \
-                  MissingAuthTypeHeader, -117) X(AccessMissingAppIdInRequest, -200) X(AccessInvalidAppId, -201)        \
-                  X(NoLeaderboardInRequest, -202) X(LeaderboardNameTooLong, -203) X(LeaderboardNameBadChars, -204) X(  \
-                      LeaderboardNameNoTemplate, -205) X(LeaderboardNameNoModifier, -206)                              \
-                      X(LeaderboardNameTooManyParts, -207) X(LeaderboardTemplateNotDefined, -208) X(                   \
-                          LeaderboardTemplateDisabled, -209) X(NoPlayerId, -210) X(InvalidPlayerId, -211)              \
-                          X(TemplateNameReserved, -212) X(UnknownTemplate, -300) X(InvalidRequestJson, -301) X(        \
-                              MissingPeriodNumber, -302) X(NoScore, -303) X(ScoresForPeriodUnavailable, -304)          \
-                              X(UnableToFindTier, -305) X(BucketDoesNotExist, -306) X(IncrMissing, -307)               \
-                                  X(ScoreMissing, -308) X(InvalidRequestJson2, -309) X(InvalidViewAsQueryParam, -310)  \
-                                      X(UnknownView, -311) X(BeforeAfterNotIntegers, -312) X(RankNotInteger, -313) X(  \
-                                          HttpMethodMustBeGet, -314) X(IdsArrayNotFound, -315) X(IdsNotArray, -316)    \
-                                          X(MovementBetweenTierWithIncrNotAllowed, -317) X(InvalidReportPath, -319)    \
-                                              X(PlayerExtraDataTooBig, -320) X(InvalidSinceTime, -321)                 \
-                                                  X(InvalidCurrentTime, -322) X(InvalidPeriodOffset, -323)             \
-                                                      X(InvalidQuantity, -324) X(InvalidBucket, -325) X(               \
-                                                          InvalidExtraDataFormat, -326) X(TierCannotBeAltered, -327)   \
-                                                          X(MissingRequiredField, -328) X(PeriodWindowInactive, -329)  \
-                                                              X(BadKey, -400) X(BadValue, -401) X(BadKeyLength, -402)  \
-                                                                  X(BadValueLength, -403) X(BadKeyCharacters, -404) X( \
-                                                                      BadValueCharacters, -405) X(BadValueSize, -406)  \
-                                                                      X(BadKeyFormat, -407) X(BadValueFormat, -408)    \
-                                                                          X(ValueNotMutable, -409)                     \
-                                                                              X(InvalidValue, -410) X(Exception, -500) \
-                                                                                  X(PreflightValidationFail, -600)
+// clang-format off
+#define SDK_LEADERBOARD_ERRORS(X) \
+  X(Unknown, -1) X(InternalError, -2) X(MissingAppIdInRequest, -100) X(InvalidAppId, -101) \
+  X(MissingAppIdInHeader, -102) X(MismatchAppIdReqHeader, -103) X(AppAuthRequired, -104) \
+  X(UnsupportedNetworkId, -105) X(SelfAuthNoQid, -106) X(SelfAuthNoDapiObject, -107) \
+  X(SelfAuthUnauthorizedQid, -108) X(SelfAuthBadAuthType, -109) X(NoAppIdHeaderFromPbr, -110) \
+  X(OldStyleDapiAuthFail, -111) X(ClientUpdateNotAllowed, -113) X(InvalidChecksum, -114) X(NoChecksumFound, -115) \
+  X(NoChecksumSaltInSettings, -116) X(MissingAuthTypeHeader, -117) X(AccessMissingAppIdInRequest, -200) \
+  X(AccessInvalidAppId, -201) X(NoLeaderboardInRequest, -202) X(LeaderboardNameTooLong, -203) \
+  X(LeaderboardNameBadChars, -204) X(LeaderboardNameNoTemplate, -205) X(LeaderboardNameNoModifier, -206) \
+  X(LeaderboardNameTooManyParts, -207) X(LeaderboardTemplateNotDefined, -208) X(LeaderboardTemplateDisabled, -209) \
+  X(NoPlayerId, -210) X(InvalidPlayerId, -211) X(TemplateNameReserved, -212) X(UnknownTemplate, -300) \
+  X(InvalidRequestJson, -301) X(MissingPeriodNumber, -302) X(NoScore, -303) X(ScoresForPeriodUnavailable, -304) \
+  X(UnableToFindTier, -305) X(BucketDoesNotExist, -306) X(IncrMissing, -307) X(ScoreMissing, -308) \
+  X(InvalidRequestJson2, -309) X(InvalidViewAsQueryParam, -310) X(UnknownView, -311) \
+  X(BeforeAfterNotIntegers, -312) X(RankNotInteger, -313) X(HttpMethodMustBeGet, -314) X(IdsArrayNotFound, -315) \
+  X(IdsNotArray, -316) X(MovementBetweenTierWithIncrNotAllowed, -317) X(InvalidReportPath, -319) \
+  X(PlayerExtraDataTooBig, -320) X(InvalidSinceTime, -321) X(InvalidCurrentTime, -322) \
+  X(InvalidPeriodOffset, -323) X(InvalidQuantity, -324) X(InvalidBucket, -325) X(InvalidExtraDataFormat, -326) \
+  X(TierCannotBeAltered, -327) X(MissingRequiredField, -328) X(PeriodWindowInactive, -329) X(BadKey, -400) \
+  X(BadValue, -401) X(BadKeyLength, -402) X(BadValueLength, -403) X(BadKeyCharacters, -404) \
+  X(BadValueCharacters, -405) X(BadValueSize, -406) X(BadKeyFormat, -407) X(BadValueFormat, -408) \
+  X(ValueNotMutable, -409) X(InvalidValue, -410) X(Exception, -500) X(PreflightValidationFail, -600)
+// clang-format on
 
 enum class LeaderboardError : int32_t {
 #define X(Name, code) Name = code,

@@ -73,7 +73,7 @@ class StorageService final : public StorageServiceBase {
   using Read = std::function<T(const base::Value& entry)>;  // throws when the entry lacks something
   using Request = ServiceOperation<StorageError>;
   Request on(WebMethod method, const BlobId& blobId, BlobType type) const;
-  Request onMany(bool isAppend) const;                             // blobs of any names
+  Request onMany(bool isAppend) const;                                                    // blobs of any names
   Request onMany(const char* kind, const std::string& blobName, const char* what) const;  // one name, many players
   template <class T>
   Task<Result<T, StorageError>> one(const BlobId& blobId, StorageError otherwise, const Request& request, Read<T> read);

@@ -12,7 +12,7 @@ namespace {
 constexpr const char *kCold = "Qorvane_QDK_Services_Track_cold_app_load_id",
                      *kCounter = "Qorvane_QDK_Services_Track_cold_app_load_id_counter",
                      *kWarm = "Qorvane_QDK_Services_Track_warm_app_load_id",  // until its events are queued
-                     *kVersion = "Qorvane_QDK_Services_Track_app_version";
+                         *kVersion = "Qorvane_QDK_Services_Track_app_version";
 
 using Ids = Log<AppLoadIds>;
 
@@ -92,7 +92,11 @@ void AppLoadIds::introduce(int64_t previous, const std::string& action, bool ana
   if (known(DeviceInfo::TimeZone())) tell({"time_zone", DeviceInfo::TimeZone()});
   if (std::string locale = DeviceInfo::LocaleCode(); known(locale)) {
     std::replace(locale.begin(), locale.end(), '-', '_');
-    tell({.Counter = "locale", .Kingdom = locale, .Phylum = "device_platform_lang", .Value = {}, .Event = "device_locale"});
+    tell({.Counter = "locale",
+          .Kingdom = locale,
+          .Phylum = "device_platform_lang",
+          .Value = {},
+          .Event = "device_locale"});
   }
   tell({"client_memory", megabytes(DeviceInfo::RemainingMemoryMB())});
   if (const std::string model = DeviceInfo::DeviceModel(); !model.empty()) tell({"client_model", model});

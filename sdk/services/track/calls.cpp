@@ -2,13 +2,39 @@
 
 namespace sdk::track {
 
-const std::array<std::string_view, 33> kCallTypes = {
-    "unknown",     "appFriend",   "associate",           "auth",           "count",             "countDetail",
-    "demographic", "economy",     "encryptAssociate",    "goodsPurchase",  "goodsUse",          "install",
-    "installSendKey", "language", "level",               "message",        "messageClick",      "messageClickSendKey",
-    "messageSendKey", "milestone", "numFriends",         "payment",        "perf",              "preInstall",
-    "preinstallSendkey", "session", "social",            "socialNetworkTransition", "uninstall", "userAgent",
-    "versionTracker", "visit",    "visitSendKey"};
+const std::array<std::string_view, 33> kCallTypes = {"unknown",
+                                                     "appFriend",
+                                                     "associate",
+                                                     "auth",
+                                                     "count",
+                                                     "countDetail",
+                                                     "demographic",
+                                                     "economy",
+                                                     "encryptAssociate",
+                                                     "goodsPurchase",
+                                                     "goodsUse",
+                                                     "install",
+                                                     "installSendKey",
+                                                     "language",
+                                                     "level",
+                                                     "message",
+                                                     "messageClick",
+                                                     "messageClickSendKey",
+                                                     "messageSendKey",
+                                                     "milestone",
+                                                     "numFriends",
+                                                     "payment",
+                                                     "perf",
+                                                     "preInstall",
+                                                     "preinstallSendkey",
+                                                     "session",
+                                                     "social",
+                                                     "socialNetworkTransition",
+                                                     "uninstall",
+                                                     "userAgent",
+                                                     "versionTracker",
+                                                     "visit",
+                                                     "visitSendKey"};
 
 size_t numberOfCall(std::string_view type) {
   const auto found = std::find(kCallTypes.begin(), kCallTypes.end(), type);
@@ -16,9 +42,9 @@ size_t numberOfCall(std::string_view type) {
 }
 
 bool isHighPriority(std::string_view type) {
-  static constexpr std::string_view list[] = {
-      "installSendKey", "milestone", "demographic", "socialNetworkTransition", "install", "level",
-      "payment",        "economy",   "language",    "session",                 "uninstall"};
+  static constexpr std::string_view list[] = {"installSendKey", "milestone", "demographic", "socialNetworkTransition",
+                                              "install",        "level",     "payment",     "economy",
+                                              "language",       "session",   "uninstall"};
   return std::find(std::begin(list), std::end(list), type) != std::end(list);
 }
 

@@ -1,5 +1,5 @@
-// The calls of the older interface, most of what the game tells. Which members each one writes, in which order and form,
-// stands in calls.cpp.
+// The calls of the older interface, most of what the game tells. Which members each one writes, in which order and
+// form, stands in calls.cpp.
 #pragma once
 
 #include "sdk/services/track/event.h"
@@ -11,7 +11,17 @@ enum class NumFriendsMetric : int32_t { NumNeighbor, NumSnFriends, NumFriendsWit
 enum class AppFriendAction : int32_t { Add, Remove };
 enum class Gender : int32_t { Male, Female, Unknown };
 enum class Provider : int32_t {
-  Android, Att, FbCredits, GameCard, GlobalCollect, Itunes, Offerpal, Paymentech, PaypalEco, Sprint, Tmobile
+  Android,
+  Att,
+  FbCredits,
+  GameCard,
+  GlobalCollect,
+  Itunes,
+  Offerpal,
+  Paymentech,
+  PaypalEco,
+  Sprint,
+  Tmobile
 };
 enum class GoodsType : int32_t { Consumable, Durable };
 enum class GoodsSubtype : int32_t { Perpetual, Null };
@@ -290,8 +300,8 @@ struct UserAgent {
   void Write(Data& data) const;
 };
 
-// Messages from player to player, and what became of them. Without their own player they wait for the login, which fills
-// him in.
+// Messages from player to player, and what became of them. Without their own player they wait for the login, which
+// fills him in.
 struct Message {
   static constexpr Kind kind{"message", {}, false, Speaker::Message};
   Accounts ToQidList = {};
@@ -350,9 +360,15 @@ struct MessageClick {
   struct base::Names<sdk::track::Type>
 TRACK_NAMES(PerfMetric) {
   using enum sdk::track::PerfMetric;
-  static constexpr EnumName list[] = {{"api", Api},           {"fps", Fps},         {"bandwidth", Bandwidth},
-                                      {"mem_usage", MemUsage}, {"transition", Transition}, {"request", Request},
-                                      {"load", Load},         {"error", Error},     {"timing", Timing}};
+  static constexpr EnumName list[] = {{"api", Api},
+                                      {"fps", Fps},
+                                      {"bandwidth", Bandwidth},
+                                      {"mem_usage", MemUsage},
+                                      {"transition", Transition},
+                                      {"request", Request},
+                                      {"load", Load},
+                                      {"error", Error},
+                                      {"timing", Timing}};
 };
 TRACK_NAMES(NumFriendsMetric) {
   using enum sdk::track::NumFriendsMetric;
@@ -371,10 +387,17 @@ TRACK_NAMES(Gender) {
 };
 TRACK_NAMES(Provider) {
   using enum sdk::track::Provider;
-  static constexpr EnumName list[] = {
-      {"android", Android},   {"att", Att},           {"fb_credits", FbCredits}, {"game_card", GameCard},
-      {"global_collect", GlobalCollect}, {"itunes", Itunes}, {"offerpal", Offerpal}, {"paymentech", Paymentech},
-      {"paypal_eco", PaypalEco}, {"sprint", Sprint},  {"tmobile", Tmobile}};
+  static constexpr EnumName list[] = {{"android", Android},
+                                      {"att", Att},
+                                      {"fb_credits", FbCredits},
+                                      {"game_card", GameCard},
+                                      {"global_collect", GlobalCollect},
+                                      {"itunes", Itunes},
+                                      {"offerpal", Offerpal},
+                                      {"paymentech", Paymentech},
+                                      {"paypal_eco", PaypalEco},
+                                      {"sprint", Sprint},
+                                      {"tmobile", Tmobile}};
 };
 TRACK_NAMES(GoodsType) {
   using enum sdk::track::GoodsType;

@@ -45,8 +45,7 @@ class Data {
   Data& time();  // "clientDeviceTs", in seconds
   Data& levels(const Taxonomy& taxonomy) { return levels(taxonomy, {"kingdom", "phylum", "class", "family", "genus"}); }
   Data& overrides(const Taxonomy& taxonomy) {
-    return levels(taxonomy,
-                  {"overrideKingdom", "overridePhylum", "overrideClass", "overrideFamily", "overrideGenus"});
+    return levels(taxonomy, {"overrideKingdom", "overridePhylum", "overrideClass", "overrideFamily", "overrideGenus"});
   }
 
   // What lacks something it needs becomes no event; the log tells why.

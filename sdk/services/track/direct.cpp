@@ -149,14 +149,16 @@ Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Ow
   writeSpeaker(further, speaker, own);
   std::string operation = call->Name;
   operation.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(operation.front())));
-  return CallbackOrForwardErrors(
-      client_->RequestString(kPost + ("log" + operation), WebMethod::Post, "{" + call->Data + "," + further.text() + "}"),
-      [](const Task<StringResult>& ended) {
-        const StringResult& result = ended.value();
-        if (!result.IsSuccessful()) return Result<>::Error(ErrorInfo<>::Inner(result.ErrorInfo()));
-        if (result.ResponseValue == "true") return Result<>::Success();
-        return Result<>::Error(result.ResponseValue.value_or(""), "Server returned unrecognized data for track call.");
-      });
+  return CallbackOrForwardErrors(client_->RequestString(kPost + ("log" + operation), WebMethod::Post,
+                                                        "{" + call->Data + "," + further.text() + "}"),
+                                 [](const Task<StringResult>& ended) {
+                                   const StringResult& result = ended.value();
+                                   if (!result.IsSuccessful())
+                                     return Result<>::Error(ErrorInfo<>::Inner(result.ErrorInfo()));
+                                   if (result.ResponseValue == "true") return Result<>::Success();
+                                   return Result<>::Error(result.ResponseValue.value_or(""),
+                                                          "Server returned unrecognized data for track call.");
+                                 });
 }
 
 Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {
@@ -185,7 +187,8 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
     }
   }
   Data further;
-  if (!writeStandard(further, *client_)) return refusedTo<std::vector<bool>>("serviceClient.Session.Qid cannot be parsed");
+  if (!writeStandard(further, *client_))
+    return refusedTo<std::vector<bool>>("serviceClient.Session.Qid cannot be parsed");
   if (const ServiceSessionPtr session = client_->Session(); session->HasPlayerId())
     further.put("playerId", session->PlayerId());
   writeAppLoadId(further);
@@ -200,7 +203,8 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
 }
 
 Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& what, Data data) {
-  if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session")) return refusedTo<Text>("Precondition failed");
+  if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
+    return refusedTo<Text>("Precondition failed");
   if (!data.complete()) return refusedTo<Text>("Precondition failed when creating a send key");
   writeIds(data);
   writeAppLoadId(data);

@@ -71,7 +71,9 @@ class DirectCalls {
   Task<SendKey> BuildSendKey(const SendKeyOrder& order) { return askForKey("buildSendKey", order); }
   Task<SendKey> RebuildSendKey(const SendKeyChange& change) { return askForKey("rebuildSendKey", change); }
 
-  Task<Result<AnalyticsFlow, SendError>> GetAnalyticsFlow(const std::string& appId) { return flow("getAnalyticsFlow", appId); }
+  Task<Result<AnalyticsFlow, SendError>> GetAnalyticsFlow(const std::string& appId) {
+    return flow("getAnalyticsFlow", appId);
+  }
   Task<Result<AnalyticsFlow, SendError>> GetSandboxAndAnalyticsFlow(const std::string& appId) {
     return flow("getSandboxAndAnalyticsFlow", appId);
   }

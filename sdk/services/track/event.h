@@ -12,7 +12,17 @@
 namespace sdk::track {
 
 // How the server is told who is speaking, when a call goes out alone.
-enum class Speaker : uint8_t { Standard, WithoutPlayerId, OwnIds, Auth, Transition, Message, MessageSendKey, Click, ClickSendKey };
+enum class Speaker : uint8_t {
+  Standard,
+  WithoutPlayerId,
+  OwnIds,
+  Auth,
+  Transition,
+  Message,
+  MessageSendKey,
+  Click,
+  ClickSendKey
+};
 
 struct Kind {
   std::string_view Name, Version = {};

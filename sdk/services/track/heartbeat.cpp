@@ -21,8 +21,8 @@ Heartbeat::Heartbeat(Service& service, Hooks& hooks, ServiceClientPtr client, st
       scheduler_(std::move(ticks), every(settings_->HeartbeatIntervalSecs)) {
   events_ += scheduler_.OnUpdate.on([this](PeriodicJobScheduler&) { beat(); });
   events_ += hooks.AppLoadIdInitialized.on([this](int64_t id) { coldAppLoadId_ = id; });
-  events_ += hooks.CallsGenerated.on(
-      [this](std::string_view type, int32_t count) { counts_[numberOfCall(type)] += count; });
+  events_ +=
+      hooks.CallsGenerated.on([this](std::string_view type, int32_t count) { counts_[numberOfCall(type)] += count; });
   events_ += service_.BatchFlush.on([this](bool success, bool highPriority) {
     if (!highPriority) flushed(success);
   });
@@ -44,16 +44,15 @@ void Heartbeat::beat() {
     listed += (i > 0 ? ";" : "") + std::to_string(i) + ":" + std::to_string(counts[i]);
     total += counts[i];
   }
-  const EventPtr event =
-      makeEvent(Count{.Counter = "csharp",
-                      .Value = total,
-                      .Levels = {.Kingdom = settings_->InitializeForServer ? "ServerQDKHeartbeatV1.0"
-                                                                           : "MobileQDKHeartbeatV1.0",
-                                 .Class = client_->Settings()->QorvaneAppId,
-                                 .Family = std::to_string(sequence_++),
-                                 .Genus = listed},
-                      .Attribute = inText(coldAppLoadId_),
-                      .OverrideAppId = settings_->HeartbeatAppId});
+  const EventPtr event = makeEvent(
+      Count{.Counter = "csharp",
+            .Value = total,
+            .Levels = {.Kingdom = settings_->InitializeForServer ? "ServerQDKHeartbeatV1.0" : "MobileQDKHeartbeatV1.0",
+                       .Class = client_->Settings()->QorvaneAppId,
+                       .Family = std::to_string(sequence_++),
+                       .Genus = listed},
+            .Attribute = inText(coldAppLoadId_),
+            .OverrideAppId = settings_->HeartbeatAppId});
   event->IsHeartbeat = true;
   service_.Add(event);
 }

@@ -90,8 +90,8 @@ std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const
       event->BatchUuid = uuid;
       event->BatchIndex = index++;
     }
-    auto batch = std::find_if(batches.rbegin(), batches.rend(),
-                              [&](const auto& one) { return one.first == event->BatchUuid; });
+    auto batch =
+        std::find_if(batches.rbegin(), batches.rend(), [&](const auto& one) { return one.first == event->BatchUuid; });
     if (batch == batches.rend()) {
       batches.emplace_back(event->BatchUuid, "");
       batch = batches.rbegin();
@@ -124,7 +124,8 @@ Task<SendResult> Sender::send(Door door, std::vector<EventPtr> events) {
   if (body.empty()) return base::finished(failed("Failed to write standard properties to service request"));
   Senders::Trace("LogEvents called with {0} events.", events.size());
   return CallbackOrForwardErrors(
-      client_->RequestString(door == Door::Events ? "/track/events" : "/track/logBatch", WebMethod::Post, std::move(body)),
+      client_->RequestString(door == Door::Events ? "/track/events" : "/track/logBatch", WebMethod::Post,
+                             std::move(body)),
       [door, events = std::move(events)](const Task<StringResult>& ended) {
         constexpr const char* unreadable = "Failed to extract response";
         return ServiceUtils::ExtractResponse(

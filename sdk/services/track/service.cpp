@@ -70,7 +70,8 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
     });
     if (settings_->StoragePath.empty()) continue;
     lane.stored = std::make_unique<StoredEvents>(
-        needs_.MainThread, base::joinPath(settings_->StoragePath, high ? "trackCallsHigh" : "trackCallsNormal"), limits);
+        needs_.MainThread, base::joinPath(settings_->StoragePath, high ? "trackCallsHigh" : "trackCallsNormal"),
+        limits);
   }
   for (const auto& lane : lanes_) {
     if (!lane->stored) continue;
@@ -150,8 +151,8 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
     }
     return;
   }
-  const auto open = static_cast<int32_t>(
-      std::count_if(jobs.begin(), jobs.end(), [](const auto& job) { return !job.IsCanceled; }));
+  const auto open =
+      static_cast<int32_t>(std::count_if(jobs.begin(), jobs.end(), [](const auto& job) { return !job.IsCanceled; }));
   int32_t excess = callsSent_.Excess(open, settings_->MaxCallsSentBeforeFlood, settings_->FloodTime);
   for (auto job = jobs.rbegin(); job != jobs.rend() && excess > 0; ++job) {
     if (job->IsCanceled) continue;
@@ -203,8 +204,7 @@ std::string Service::login() const {
 void Service::sent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
                    const Batcher<EventPtr>::Done& done) {
   --lane.underWay;
-  const bool again =
-      !ended.done() || (!ended.value().IsSuccessful() && ended.value().ErrorInfo()->Error.IsRetryable);
+  const bool again = !ended.done() || (!ended.value().IsSuccessful() && ended.value().ErrorInfo()->Error.IsRetryable);
   if (again) {
     if (!ended.done()) (void)ended.errors();
     done(BatchRetryType::CountedRetry);

@@ -47,7 +47,7 @@ class Service final : public Tracker {
   void SendImmediately();  // also while paused
   void Pause();            // events are still queued and kept
   void Resume();
-  bool IsIdle() const;      // nothing waits, and nothing is on its way
+  bool IsIdle() const;  // nothing waits, and nothing is on its way
   void Dispose();
 
   struct Dropped {

@@ -133,9 +133,24 @@ struct PlayerDemographicsData {
 // ---- teams ----------------------------------------------------------------------------------------------------------
 
 enum class GuildDeed : int32_t {
-  Create, Delete, Update, UpdateCurrency, InvitePlayer, RequestAccept, RequestDecline, MemberAddKick, MemberBan,
-  MemberLeave, MemberRole, PlayerInviteAccept, PlayerInviteDecline, PlayerInviteJoin, PlayerInviteRequest,
-  PlayerSystemBan, PlayerUpdate, PlayerUpdateCurrency
+  Create,
+  Delete,
+  Update,
+  UpdateCurrency,
+  InvitePlayer,
+  RequestAccept,
+  RequestDecline,
+  MemberAddKick,
+  MemberBan,
+  MemberLeave,
+  MemberRole,
+  PlayerInviteAccept,
+  PlayerInviteDecline,
+  PlayerInviteJoin,
+  PlayerInviteRequest,
+  PlayerSystemBan,
+  PlayerUpdate,
+  PlayerUpdateCurrency
 };
 
 Kind kindOf(GuildDeed deed);

@@ -79,7 +79,8 @@ constexpr const char* kDisks[] = {"Refused", "Dies", "Half"};
 
 INSTANTIATE_TEST_SUITE_P(Every, BrokenSaving,
                          testing::Combine(testing::ValuesIn(kOperations),
-                                          testing::Values(Disk::Refuses, Disk::EndsTheGame, Disk::WritesHalfAndIsPleased)),
+                                          testing::Values(Disk::Refuses, Disk::EndsTheGame,
+                                                          Disk::WritesHalfAndIsPleased)),
                          [](const auto& info) {
                            return std::string(std::get<0>(info.param).name) +
                                   kDisks[static_cast<int>(std::get<1>(info.param))];

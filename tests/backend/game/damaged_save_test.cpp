@@ -64,7 +64,8 @@ TEST(DamagedSave, IsMadeWholeFromWhatIsLeft) {
       for (const Damage& damage : kDamages) {
         SCOPED_TRACE(name + " " + damage.name + (orderly ? " after the end" : " after a kill"));
         for (const std::string& old : base::listFiles(phone.Folder.path())) base::removeFile(phone.Folder.file(old));
-        for (const auto& [whole, content] : orderly ? ended : killed) base::writeFile(phone.Folder.file(whole), content);
+        for (const auto& [whole, content] : orderly ? ended : killed)
+          base::writeFile(phone.Folder.file(whole), content);
         const auto spoiled = damage.of(bytes, theirs.at(name));
         spoiled ? base::writeFile(phone.Folder.file(name), *spoiled) : void(base::removeFile(phone.Folder.file(name)));
 

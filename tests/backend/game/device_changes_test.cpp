@@ -35,8 +35,8 @@ TEST(FirstLogin, KeepsWhatWasDoneBefore) {
   }
 }
 
-// The first one's work never arrived, and the same player has begun on the second one since: his houses must not be built
-// over those of the city that is there by now.
+// The first one's work never arrived, and the same player has begun on the second one since: his houses must not be
+// built over those of the city that is there by now.
 TEST(FirstLogin, AsksAgainWhetherThereIsACity) {
   kit::World world({.seedCitizens = false});
   world.Begin(world.Phone);

@@ -38,9 +38,10 @@ TEST_F(GivenBack, WhateverBecameOfTheServersCopy) {
   const auto put = [&](const std::string& bytes) {
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, bytes);
   };
-  const std::pair<const char*, std::function<void()>> losses[] = {{"gone", [&] { world.Players.forget(world.Player); }},
-                                                                  {"from a backup", [&] { put(old); }},
-                                                                  {"damaged", [&] { put(old.substr(0, old.size() / 2)); }}};
+  const std::pair<const char*, std::function<void()>> losses[] = {
+      {"gone", [&] { world.Players.forget(world.Player); }},
+      {"from a backup", [&] { put(old); }},
+      {"damaged", [&] { put(old.substr(0, old.size() / 2)); }}};
   int32_t marks = 3;
   for (const bool restarted : {false, true}) {
     for (const auto& [name, lose] : losses) {

@@ -1,6 +1,6 @@
-// The whole line of quests, played by mayors who do what comes to their minds. They may do only what the game lets them do:
-// within their purse, their room and their land. None may ever come to a quest that cannot be done, and in the end the
-// server has seen the same story.
+// The whole line of quests, played by mayors who do what comes to their minds. They may do only what the game lets them
+// do: within their purse, their room and their land. None may ever come to a quest that cannot be done, and in the end
+// the server has seen the same story.
 #include <gtest/gtest.h>
 
 #include "base/data/random.h"
@@ -163,7 +163,9 @@ class Mayor : public kit::World {
     for (auto& [id, tiles] : alike) {
       const auto* one = db.GetDataByTypeAndId<ProtoBuilding>(id);
       const ZoneType zone = one->ZoneData->Type;
-      if (one->ConstructionData.UpgradeTo.empty() || std::find(std::begin(kZones), std::end(kZones), zone) == std::end(kZones)) continue;
+      if (one->ConstructionData.UpgradeTo.empty() ||
+          std::find(std::begin(kZones), std::end(kZones), zone) == std::end(kZones))
+        continue;
       tiles.resize(std::min<size_t>(tiles.size(), static_cast<size_t>(std::min(most, 2 + below(4)))));
       const int32_t count = static_cast<int32_t>(tiles.size());
       if (count < 2 || MergeTiles::GetMergeCost(db, blob(), id, count) > coins()) continue;
@@ -244,11 +246,13 @@ class Mayor : public kit::World {
       if (whole > 0) earned.push_back({id, whole});
     }
     // It waits on a roof, and a tap fetches it.
-    const auto roofs = where([&](const TileData& tile) { return building(tile) && building(tile)->OutingData.OutingTarget; });
+    const auto roofs =
+        where([&](const TileData& tile) { return building(tile) && building(tile)->OutingData.OutingTarget; });
     if (!roofs.empty()) {
       const TileCoordinates roof(roofs[0]);
       using Bank = BankTapToCollectCurrency;
-      Phone.Do<Bank>(kCity, std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, earned}}, Bank::CollectReason::NORMAL, Now());
+      Phone.Do<Bank>(kCity, std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, earned}},
+                     Bank::CollectReason::NORMAL, Now());
       Phone.Do<CollectTapToCollectCurrency>(kCity, roof, Now());
     }
     Phone.Do<SetCityCurrencyPerHour>(kCity, std::vector<CurrencyPair>{{"Coin", perHour}}, Now());
@@ -268,7 +272,8 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverOneDoesMeanwhile) {
     Mayor mayor(seed);
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
     std::vector<std::string> line;
-    for (const ProtoQuest* quest = mayor.quest(); quest; quest = mayor.db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))
+    for (const ProtoQuest* quest = mayor.quest(); quest;
+         quest = mayor.db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))
       line.push_back(quest->id);
     const bool tells = std::getenv("CITY_STORY") != nullptr;
     size_t before = 0;

@@ -12,7 +12,8 @@ namespace {
 
 class Services : public testing::Test {
  protected:
-  kit::Answer send(const std::string& method, const std::string& path, std::string body, base::HttpHeaders headers = {}) {
+  kit::Answer send(const std::string& method, const std::string& path, std::string body,
+                   base::HttpHeaders headers = {}) {
     base::HttpCall call;
     call.method = method;
     call.url = backend.url() + path;
@@ -31,8 +32,9 @@ class Services : public testing::Test {
 TEST_F(Services, TakeEventsAndLogs) {
   EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");
   EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");  // sent again, and known already
-  const auto packed = send("POST", "/track/events", base::pack(base::replaceAll(events, "\"u\"", "\"v\""), base::Packing::Gzip),
-                           {{"Content-Encoding", "gzip"}});
+  const auto packed =
+      send("POST", "/track/events", base::pack(base::replaceAll(events, "\"u\"", "\"v\""), base::Packing::Gzip),
+           {{"Content-Encoding", "gzip"}});
   EXPECT_EQ(packed.text, R"({"batches":1})");
   ASSERT_EQ(backend.received("tracking").size(), 4u);
   EXPECT_EQ(backend.received("tracking")[3]["qtrackEvent"].asText(), "end");

@@ -21,7 +21,8 @@ TEST(OrderedMap, BehavesLikeAPlainListOfPlaces) {
   Random random(7);
   for (int step = 0; step < 20000; ++step) {
     const int key = random.between(0, 60), value = step;
-    const auto at = std::find_if(model.places.begin(), model.places.end(), [&](auto& p) { return p && p->first == key; });
+    const auto at =
+        std::find_if(model.places.begin(), model.places.end(), [&](auto& p) { return p && p->first == key; });
     if (random.between(0, 500) == 0) {
       model = {};
       map.clear();
@@ -130,8 +131,9 @@ TEST(Event, RemovesTheLastEqualHandlerAndStillCallsItInTheRunningRaise) {
 }
 
 TEST(Json, ReadsWhatItWrites) {
-  const std::string text =
-      R"({"a":[1,-2,3.5,1e+30,true,null,"x\"\\\n\u0001"],"":{"deep":{}},"emoji":")" "\xF0\x9F\x98\x80" R"(","half":"\ud83d"})";
+  const std::string text = R"({"a":[1,-2,3.5,1e+30,true,null,"x\"\\\n\u0001"],"":{"deep":{}},"emoji":")"
+                           "\xF0\x9F\x98\x80"
+                           R"(","half":"\ud83d"})";
   const Value value = parseJson(text);
   EXPECT_EQ(writeJson(value), text);
   EXPECT_EQ(parseJson(R"("\ud83d\ude00")").asText(), "\xF0\x9F\x98\x80");

@@ -12,7 +12,8 @@ namespace {
 TEST(FolderLock, LetsOneInAndTidiesUp) {
   const TempFolder folder;
   makeFolder(folder.file("inner"));
-  for (const char* name : {"save.bin.12.3.new", "inner/a.1.2.new", "my.new", "save.bin"}) writeFile(folder.file(name), "x");
+  for (const char* name : {"save.bin.12.3.new", "inner/a.1.2.new", "my.new", "save.bin"})
+    writeFile(folder.file(name), "x");
   std::optional<FolderLock> first(folder.path());
   EXPECT_EQ(listFiles(folder.path()), (std::vector<std::string>{"lock", "my.new", "save.bin"}));
   EXPECT_TRUE(listFiles(folder.file("inner")).empty());

@@ -110,9 +110,9 @@ TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
   backend::Loop loop;
   std::shared_ptr<backend::Peer> peer;
   const backend::TcpServer server(loop, 0, {.received = [&](const auto& from, std::string_view) {
-    peer = from;
-    peer->send("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\n" + std::string(10, 'x'));
-  }});
+                                    peer = from;
+                                    peer->send("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\n" + std::string(10, 'x'));
+                                  }});
   HttpRequest request(get("http://127.0.0.1:" + std::to_string(server.port()) + "/slow"));
   request.send();
   for (const float share : {0.25f, 0.5f, 0.75f}) {

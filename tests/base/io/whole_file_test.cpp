@@ -18,7 +18,10 @@ const Damage kDamages[] = {
     {"last byte", [](std::string file) { return file.back() ^= 1, file; }},
     {"number", [](std::string file) { return file[7] ^= 1, file; }},
     {"content", [](std::string file) { return file[file.size() - 9] ^= 1, file; }},
-    {"another's", [](std::string) { return sealed("theirs", {99, "save of Bert"}); }},
+    {"another's",
+     [](std::string) {
+       return sealed("theirs", {99, "save of Bert"});
+     }},
     {"from before", [](std::string) { return std::string("old"); }},
 };
 

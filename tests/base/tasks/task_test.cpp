@@ -146,7 +146,8 @@ TEST_F(Tasks, ALockGoesToWaitersInOrderAndSkipsTheDead) {
   auto first = lock.take();
   std::vector<Task<>> tasks{enter(lock, life, 1, order), enter(lock, *dying, 2, order), enter(lock, life, 3, order)};
   dying.reset();
-  { const Hold held = [&]() -> Hold {
+  {
+    const Hold held = [&]() -> Hold {
       Hold out;
       auto take = [](Task<Hold> t, Hold& out) -> Task<> { out = co_await t; };
       (void)take(first, out);
@@ -190,7 +191,9 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
 
   // What a stopped timer held goes at once, and may start another.
   struct Last {
-    ~Last() { (void)Timer::after(TimeSpan::exact(1), [] {}); }
+    ~Last() {
+      (void)Timer::after(TimeSpan::exact(1), [] {});
+    }
   };
   auto last = std::make_shared<Last>();
   const std::weak_ptr<Last> held = last;

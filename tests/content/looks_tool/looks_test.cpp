@@ -14,7 +14,8 @@ namespace {
 
 Shape built(const std::string& pieces, const std::string& parts = "{}") {
   LookBook book;
-  book.read(R"({"colors": {"red": "#FF0000"}, "parts": )" + parts + R"(, "looks": {"it": )" + pieces + "}}", "test.json");
+  book.read(R"({"colors": {"red": "#FF0000"}, "parts": )" + parts + R"(, "looks": {"it": )" + pieces + "}}",
+            "test.json");
   return book.build("it");
 }
 
@@ -28,18 +29,22 @@ std::string complaint(const std::string& pieces, const std::string& parts = "{}"
 }
 
 TEST(Formula, KnowsTheUsualRules) {
-  Formula formula([](std::string_view name) { return name == "w" ? std::optional(0.6) : std::nullopt; }, [] { return 0.5; });
-  const std::pair<const char*, double> cases[] = {{"1 + 2*3", 7}, {"-(w/2) + 0.1", -0.2}, {"7 % 4 == 3", 1}, {"w < 0.5", 0},
-                                                  {"rand(2, 4)", 3}, {"max(w, 1) - min(2, 1)", 0}, {"cos(60)*2", 1}};
+  Formula formula([](std::string_view name) { return name == "w" ? std::optional(0.6) : std::nullopt; },
+                  [] { return 0.5; });
+  const std::pair<const char*, double> cases[] = {{"1 + 2*3", 7},  {"-(w/2) + 0.1", -0.2}, {"7 % 4 == 3", 1},
+                                                  {"w < 0.5", 0},  {"rand(2, 4)", 3},      {"max(w, 1) - min(2, 1)", 0},
+                                                  {"cos(60)*2", 1}};
   for (const auto& [text, value] : cases) EXPECT_NEAR(formula.value(text), value, 1e-9) << text;
   for (const char* text : {"", "1 +", "(1", "h", "2 3", "rand(1)"}) EXPECT_ANY_THROW(formula.value(text)) << text;
 }
 
 // Every solid is closed where it can be seen: from outside its triangles face the viewer.
 TEST(Solids, LookOutwards) {
-  for (const char* piece : {R"({"box": [1, 1, 1], "faces": "fblrtu"})", R"({"stack": [[1, 1, 0], [0.5, 0.6, 1]], "bevel": 0.1})", R"({"ball": 0.5, "round": 0})",
-                            R"({"lathe": [[0.5, 0], [0.6, 0.5], [0.1, 1]]})", R"({"card": [[0.5, 0.5], [0.5, -0.5], [-0.5, -0.5], [-0.5, 0.5]], "thick": 1})",
-                            R"({"box": [1, 1, 1], "scale": [-1, 1, 1], "faces": "fblrtu"})"}) {
+  for (const char* piece :
+       {R"({"box": [1, 1, 1], "faces": "fblrtu"})", R"({"stack": [[1, 1, 0], [0.5, 0.6, 1]], "bevel": 0.1})",
+        R"({"ball": 0.5, "round": 0})", R"({"lathe": [[0.5, 0], [0.6, 0.5], [0.1, 1]]})",
+        R"({"card": [[0.5, 0.5], [0.5, -0.5], [-0.5, -0.5], [-0.5, 0.5]], "thick": 1})",
+        R"({"box": [1, 1, 1], "scale": [-1, 1, 1], "faces": "fblrtu"})"}) {
     const Shape shape = built(piece);
     ASSERT_FALSE(shape.corners.empty()) << piece;
     for (size_t i = 0; i < shape.corners.size(); i += 3) {
@@ -52,7 +57,8 @@ TEST(Solids, LookOutwards) {
 }
 
 TEST(Looks, SharedPartsTakeValuesAndSaySoWhenTheyDoNot) {
-  const std::string post = R"({"post": {"h": 1, "paint": "red", "make": [{"box": [0.1, "h", 0.1], "paint": "paint", "copies": 2, "step": [1, 0, 0]}]}})";
+  const std::string post =
+      R"({"post": {"h": 1, "paint": "red", "make": [{"box": [0.1, "h", 0.1], "paint": "paint", "copies": 2, "step": [1, 0, 0]}]}})";
   const Shape shape = built(R"({"use": "post", "h": "1 + 1"})", post);
   float top = 0, right = 0;
   for (const Corner& c : shape.corners) top = std::max(top, c.at.y), right = std::max(right, c.at.x);
@@ -100,9 +106,13 @@ TEST(Stickers, HaveASmoothLightBorderAroundTheirPieces) {
   LookBook colors;
   colors.read(R"({"colors": {"white": "#FFFFFF", "card_edge": "#808080", "red": "#FF0000"}})", "colors.json");
   StickerBook stickers(colors);
-  stickers.read(R"({"dot": [{"oval": [50, 50, 20], "paint": "red"}], "two": [{"use": "dot", "at": [0, 25], "size": 0.5}]})", "test.json");
+  stickers.read(
+      R"({"dot": [{"oval": [50, 50, 20], "paint": "red"}], "two": [{"use": "dot", "at": [0, 25], "size": 0.5}]})",
+      "test.json");
   const engine::Image dot = stickers.draw("dot", 100);
-  const auto pixel = [](const engine::Image& image, int x, int y) { return std::vector<int>(image.at(x, y), image.at(x, y) + 4); };
+  const auto pixel = [](const engine::Image& image, int x, int y) {
+    return std::vector<int>(image.at(x, y), image.at(x, y) + 4);
+  };
   EXPECT_EQ(pixel(dot, 50, 50), (std::vector{255, 0, 0, 255}));
   EXPECT_EQ(pixel(dot, 50, 27), (std::vector{255, 255, 255, 255}));
   EXPECT_EQ(pixel(dot, 50, 76), (std::vector{128, 128, 128, 255})) << "the cut side of the card shows below";

@@ -1,5 +1,6 @@
 // Two weeks in the shipped content: the first evening somebody stays for an hour, then he comes five times a day.
-// CITY_DAYS=30 lets him go on, CITY_SEED=2 gives him other luck, and CITY_STORY=1 tells by day what his town earns, what he did, and what he waited for.
+// CITY_DAYS=30 lets him go on, CITY_SEED=2 gives him other luck, and CITY_STORY=1 tells by day what his town earns,
+// what he did, and what he waited for.
 #include <gtest/gtest.h>
 
 #include "game/data/records/quest.h"

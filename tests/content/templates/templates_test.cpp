@@ -22,7 +22,8 @@ std::string pathOf(const engine::SceneObject& object) {
 
 // What a widget names is there to be read, or to be called without arguments.
 void checkNames(const std::string& file, const UIBinderBase& binder) {
-  const game::ViewModelBase* host = binder.hostViewModel ? binder.hostViewModel.get() : UIBinderBase::hostOf(binder.object());
+  const game::ViewModelBase* host =
+      binder.hostViewModel ? binder.hostViewModel.get() : UIBinderBase::hostOf(binder.object());
   if (!host) return;  // a piece of which others make a screen
   const base::Record* record = host->type().record;
   game::eachBound(*binder.type().record, binder.type().whole(const_cast<UIBinderBase&>(binder)),

@@ -139,7 +139,8 @@ TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
     "one": {"type": "ProtoProject"}, "two": {"type": "ProtoProject"}, "three": {"type": "ProtoProject"},
     "good": {"type": "ProtoProjectSchedule", "ProjectChoices": [{"Project1": "one", "Project2": "two"}, {"Points": 5}]},
     "bad": {"type": "ProtoProjectSchedule", "ProjectChoices": [{"Project1": "four", "Project2": "five"}, {"Project1": "three"}]}
-  })"), records, faults);
+  })"),
+                         records, faults);
     return true;
   });
   checkRecords(db, json("{}"), faults);
@@ -213,7 +214,8 @@ TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
       {"actionType": "WaitForLocator", "locator": "Tools/Rate"}]},
     "lesson": {"type": "ProtoFTUE", "flag": "cars", "actions": [{"actionType": "part"}, {"actionType": "ShowTip"},
       {"actionType": "ShowDialog", "protoId": "hill"}]}
-  })"), records, faults);
+  })"),
+                         records, faults);
     return true;
   });
   checkSteps(db, faults);
@@ -225,21 +227,24 @@ TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
                    "a.json: bad.Intro: needs a step QUEST_ONSCREEN or QUEST_SILENT, or no building can be tapped",
                    "a.json: lesson.actions: there is no step \"ShowTip\"",
                    "a.json: lesson.actions: there is no ProtoPrefab \"hill\"",
-                   "a.json: bad.Rewards: nothing waits for the flag \"crs\"",
-                   "no quest sets the flag \"dreams\"",
+                   "a.json: bad.Rewards: nothing waits for the flag \"crs\"", "no quest sets the flag \"dreams\"",
                    "a.json: bad.Hints: no piece of the interface is called \"Tools/Raod\"",
                    "a.json: part.actions: no piece of the interface is called \"Tools/Rate\""}));
 }
 
 TEST(Pieces, AreFoundInTheTemplatesThatAScreenIsMadeOf) {
   const base::TempFolder folder;
-  const auto write = [&](const char* name, const char* text) { base::replaceFile(base::joinPath(folder.path(), name), text); };
+  const auto write = [&](const char* name, const char* text) {
+    base::replaceFile(base::joinPath(folder.path(), name), text);
+  };
   write("panel.json", R"({"name": "Panel", "children": [{"name": "Row"}]})");
   write("screen.json", R"({"use": "panel", "children": [{"name": "Tools", "use": "panel",
     "children": [{"at": "Row", "children": [{"name": "Road"}]}]}]})");
   const std::set<std::string> pieces = content::piecesIn(folder.path());
-  for (const char* there : {"Road", "Tools/Row/Road", "Panel/Row", "Panel/Tools/Row"}) EXPECT_TRUE(content::hasPiece(pieces, there)) << there;
-  for (const char* wrong : {"Tools/Road", "Panel/Road", "Panel/Row/Road", "oad"}) EXPECT_FALSE(content::hasPiece(pieces, wrong)) << wrong;
+  for (const char* there : {"Road", "Tools/Row/Road", "Panel/Row", "Panel/Tools/Row"})
+    EXPECT_TRUE(content::hasPiece(pieces, there)) << there;
+  for (const char* wrong : {"Tools/Road", "Panel/Road", "Panel/Row/Road", "oad"})
+    EXPECT_FALSE(content::hasPiece(pieces, wrong)) << wrong;
 }
 
 }  // namespace

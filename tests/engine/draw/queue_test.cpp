@@ -50,7 +50,8 @@ TEST(RenderQueue, DrawsOnlyShadowsThatFallIntoThePicture) {
   Scene scene;
   scene.view.shadowDistance = 60;
   const glm::vec3 toSun = glm::normalize(glm::vec3(-1, 1, 0));
-  for (const float x : {0.0f, -4.0f, 4.0f}) scene.add(walls, x, 0);  // inside; beside it, towards the sun; and away from it
+  for (const float x : {0.0f, -4.0f, 4.0f})
+    scene.add(walls, x, 0);  // inside; beside it, towards the sun; and away from it
   RenderQueue().plan(scene.items, scene.view, shadowMatrix(scene.view, toSun), RenderQueue::Purpose::Shadows,
                      scene.batches, scene.instances);
   ASSERT_EQ(scene.instances.size(), 2u);
@@ -58,8 +59,8 @@ TEST(RenderQueue, DrawsOnlyShadowsThatFallIntoThePicture) {
 }
 
 // Triangles in a row from `x` on; what is clear lies at their end.
-std::shared_ptr<Mesh> row(Color32 paint, int solid, int clear, float clearness = 0.7f, std::vector<Mesh::Part> parts = {},
-                          float width = 1) {
+std::shared_ptr<Mesh> row(Color32 paint, int solid, int clear, float clearness = 0.7f,
+                          std::vector<Mesh::Part> parts = {}, float width = 1) {
   std::vector<Vertex> corners;
   std::vector<uint32_t> indices;
   for (int i = 0; i < (solid + clear) * 3; ++i) {

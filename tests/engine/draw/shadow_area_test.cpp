@@ -17,7 +17,8 @@ glm::vec3 ground(const View& view, float x, float y) {
 }
 
 TEST(ShadowArea, ServesManyFramesOfAMovingCameraAndAlwaysCoversThePicture) {
-  const glm::vec3 toSun = glm::normalize(glm::vec3(-0.7f, 0.58f, 0.42f)), down = glm::normalize(glm::vec3(0.3f, -1, 0.6f));
+  const glm::vec3 toSun = glm::normalize(glm::vec3(-0.7f, 0.58f, 0.42f)),
+                  down = glm::normalize(glm::vec3(0.3f, -1, 0.6f));
   ShadowArea area;
   std::set<std::pair<float, float>> places;
   const auto follow = [&](const glm::vec3& eye) {

@@ -185,10 +185,13 @@ TEST_F(AssetFiles, AreRefusedWithPlaceAndCause) {
 
 TEST_F(AssetFiles, MayReferToEachOtherInARing) {
   // The frame of every page has a button that leads to the first page, which stands in such a frame itself.
-  write("frame.json", R"({"components": [{"type": "Panel", "next": {"asset": "first"}, "seconds": 4, "title": "Frame"}]})");
+  write("frame.json",
+        R"({"components": [{"type": "Panel", "next": {"asset": "first"}, "seconds": 4, "title": "Frame"}]})");
   write("first.json", R"({"use": "frame", "components": [{"type": "Panel", "title": "First"}],
                           "children": [{"name": "Inner", "use": "second"}]})");
-  write("second.json", R"({"children": [{"name": "Body", "use": "frame"}], "components": [{"type": "Panel", "next": {"asset": "first"}}]})");
+  write(
+      "second.json",
+      R"({"children": [{"name": "Body", "use": "frame"}], "components": [{"type": "Panel", "next": {"asset": "first"}}]})");
   for (const char* begin : {"frame", "first", "second"}) {
     SCOPED_TRACE(begin);
     stage.restart();
@@ -200,7 +203,8 @@ TEST_F(AssetFiles, MayReferToEachOtherInARing) {
     EXPECT_EQ(first->seconds, 4);
     EXPECT_EQ(first->title, "First");
     EXPECT_EQ(second->next, first);
-    for (const Panel* body : {&*second->object().find("Body")->get<Panel>(), &*first->object().find("Inner/Body")->get<Panel>()}) {
+    for (const Panel* body :
+         {&*second->object().find("Body")->get<Panel>(), &*first->object().find("Inner/Body")->get<Panel>()}) {
       EXPECT_EQ(body->title, "Frame");
       EXPECT_EQ(body->next, first);
     }
@@ -232,7 +236,8 @@ TEST_F(AssetFiles, DamagedOnesHaveASpare) {
 
 // A player may have got them with an older release, or for a newer one.
 TEST_F(AssetFiles, WithUnknownNamesCostOnlyThese) {
-  write("panel.json", R"({"Shine": {}, "components": [{"type": "Glow"}, {"type": "Panel", "depth": 1, "seconds": 4}]})");
+  write("panel.json",
+        R"({"Shine": {}, "components": [{"type": "Glow"}, {"type": "Panel", "depth": 1, "seconds": 4}]})");
   mount();
   const base::Hold strict([] { AssetFileReader::goesOn = false; });
   AssetFileReader::goesOn = true;

@@ -33,7 +33,8 @@ class PlainCounter : public Counter {};  // without a table of its own
 template <>
 struct base::Fields<engine::Counter> {
   using C = engine::Counter;
-  static constexpr Entry list[] = {field<&C::count>("count"), field<&C::next>("next"), call<&C::Add>("Add"), call<&C::Say>("Say"), call<&C::Reset>("Reset")};
+  static constexpr Entry list[] = {field<&C::count>("count"), field<&C::next>("next"), call<&C::Add>("Add"),
+                                   call<&C::Say>("Say"), call<&C::Reset>("Reset")};
 };
 template <>
 struct base::Fields<engine::GoldCounter> {
@@ -125,11 +126,10 @@ TEST_F(Objects, SayWhatIsMissingWhereItIsUsed) {
   const struct {
     std::function<void()> use;
     std::string message;
-  } cases[] = {
-      {[&] { shop.find("Panel/Row")->setActive(true); }, "Street/Shop has no SceneObject at Panel/Row."},
-      {[&] { shop.need<Counter>().Reset(); }, "Street/Shop has no Counter."},
-      {[&] { shop.child<Counter>("Body").Reset(); }, "Street/Shop has no Counter at Body."},
-      {[&] { World::current().find("Bank")->setActive(true); }, "The scene has no SceneObject at Bank."}};
+  } cases[] = {{[&] { shop.find("Panel/Row")->setActive(true); }, "Street/Shop has no SceneObject at Panel/Row."},
+               {[&] { shop.need<Counter>().Reset(); }, "Street/Shop has no Counter."},
+               {[&] { shop.child<Counter>("Body").Reset(); }, "Street/Shop has no Counter at Body."},
+               {[&] { World::current().find("Bank")->setActive(true); }, "The scene has no SceneObject at Bank."}};
   for (const auto& [use, message] : cases) {
     try {
       use();

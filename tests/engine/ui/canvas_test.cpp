@@ -6,8 +6,8 @@
 #include "engine/draw/shader.h"
 #include "engine/motion/clip.h"
 #include "engine/ui/card.h"
-#include "engine/ui/opacity_group.h"
 #include "engine/ui/label.h"
+#include "engine/ui/opacity_group.h"
 #include "tests/kit/interface/interface.h"
 #include "tests/kit/pictures/golden.h"
 

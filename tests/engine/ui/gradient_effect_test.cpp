@@ -15,7 +15,8 @@ class GradientMeshEffectTest : public testing::Test {
     painter.corners({{0, 0}, {0, 40}, {100, 40}, {100, 0}}, Color());
     effect->change(painter);
     std::map<int, int> found;
-    for (const Vertex& corner : painter.vertices) found[static_cast<int>(std::lround(corner.position.x))] = corner.color.r;
+    for (const Vertex& corner : painter.vertices)
+      found[static_cast<int>(std::lround(corner.position.x))] = corner.color.r;
     return found;
   }
   kit::Stage stage;
@@ -45,7 +46,8 @@ TEST_F(GradientMeshEffectTest, CutsWholeShapesWithoutLosingAny) {
   };
   const auto& v = painter.vertices;
   for (size_t i = 0; i < v.size(); i += 4)
-    area += half(v[i].position, v[i + 1].position, v[i + 2].position) + half(v[i].position, v[i + 2].position, v[i + 3].position);
+    area += half(v[i].position, v[i + 1].position, v[i + 2].position) +
+            half(v[i].position, v[i + 2].position, v[i + 3].position);
   EXPECT_NEAR(area, 4000, 1);
 }
 

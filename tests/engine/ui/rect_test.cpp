@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/ui/layout_groups.h"
 #include "engine/ui/label.h"
+#include "engine/ui/layout_groups.h"
 #include "tests/kit/interface/interface.h"
 
 namespace engine {

@@ -7,12 +7,12 @@
 #include "base/data/json.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/building.h"
+#include "game/play/quests/quest_card.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/quests/quest_card.h"
-#include "tests/kit/line/line.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 
 namespace game {
@@ -27,9 +27,10 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
   const ModelRoot& root = start.play();
   EXPECT_TRUE(root.IsFirstLoad);
   EXPECT_TRUE(root.GameboardModel->City());
-  EXPECT_EQ(steps, (std::vector<std::string>{"start0", "ClientPackagesInit1", "LogoScreen2", "LoadingScreen3",
-                                             "ZarediVireveLogin4", "Tier0DLCStartup5", "ApplyVariants6", "UI7", "Sound8",
-                                             "Gameboard9", "GameComponentInitialize10", "Tier1DLCStartup11"}));
+  EXPECT_EQ(steps,
+            (std::vector<std::string>{"start0", "ClientPackagesInit1", "LogoScreen2", "LoadingScreen3",
+                                      "ZarediVireveLogin4", "Tier0DLCStartup5", "ApplyVariants6", "UI7", "Sound8",
+                                      "Gameboard9", "GameComponentInitialize10", "Tier1DLCStartup11"}));
   EXPECT_TRUE(base::fileExists(start.player.file("DLC/manifest.zip")));
   EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin")));
   EXPECT_FALSE(start.play().IsFirstLoad);

@@ -5,10 +5,10 @@
 
 #include "base/io/files.h"
 #include "engine/scene/component_type.h"
+#include "game/forms/other_games.h"
 #include "game/shell/asset_manifest.h"
 #include "game/shell/build_info.h"
 #include "game/shell/game_thread.h"
-#include "game/shell/other_games.h"
 #include "game/shell/wardling.h"
 #include "tests/kit/scene/stage.h"
 
@@ -18,8 +18,9 @@ namespace {
 const std::string kOld(32, 'a'), kNew(32, 'b'), kGone(32, '0');
 
 TEST(AssetManifest, ReadsWhatItWritesAndRefusesWhatIsCutOff) {
-  const auto read = JXAssetManifest::ParseOrNull("BuildTime:7\r\n\r\nLocale: en.json \nBundle:town_" + kGone +
-                                                 ".bin\nBundle:a:b\nBundle:\nMustDownloadImmediately:TRUE\nEndOfFile\n");
+  const auto read =
+      JXAssetManifest::ParseOrNull("BuildTime:7\r\n\r\nLocale: en.json \nBundle:town_" + kGone +
+                                   ".bin\nBundle:a:b\nBundle:\nMustDownloadImmediately:TRUE\nEndOfFile\n");
   ASSERT_TRUE(read);
   EXPECT_EQ(read->BuildTime, 7);
   EXPECT_TRUE(read->MustDownloadImmediately);
@@ -35,9 +36,9 @@ TEST(AssetManifest, TheNewerSetWinsForFilesThatDifferOnlyByTheirHash) {
   const auto set = [](int time, const std::string& bundles) {
     return JXAssetManifest::ParseOrNull("BuildTime:" + std::to_string(time) + "\n" + bundles + "EndOfFile");
   };
-  const std::optional<JXAssetManifest> sets[] = {
-      set(1, "Bundle:town_" + kOld + "\nBundle:park\n"), std::nullopt, set(2, "Bundle:town_" + kNew + "\n"),
-      set(3, "AppVersionRequiredByDLC:9\nBundle:other\n")};
+  const std::optional<JXAssetManifest> sets[] = {set(1, "Bundle:town_" + kOld + "\nBundle:park\n"), std::nullopt,
+                                                 set(2, "Bundle:town_" + kNew + "\n"),
+                                                 set(3, "AppVersionRequiredByDLC:9\nBundle:other\n")};
   EXPECT_EQ(JXAssetManifest::Merge(sets)->AllAssetBundles, (JXAssetManifest::Names{"town_" + kNew, "park"}));
   EXPECT_FALSE(JXAssetManifest::Merge({}));
 }
@@ -46,7 +47,8 @@ TEST(Wardling, OnlyDevelopersReachAnotherServer) {
   kit::Stage stage;
   const base::TempFolder player;
   WardlingKeyChainHelper(player.file("shared"))
-      .Wardling_SetOverride(true, "https://me:secret@test.example:8443/v2/city-next\n", WardlingConstants::ServerOverrideKey);
+      .Wardling_SetOverride(true, "https://me:secret@test.example:8443/v2/city-next\n",
+                            WardlingConstants::ServerOverrideKey);
   BuildInfo build;
   build.BuildConfiguration = "release";
   EXPECT_FALSE(WardlingOverrideHelper(player.path(), &build).IsServerOverrideActive());
@@ -74,9 +76,8 @@ TEST_F(MainThread, OtherThreadsGetTheirAnswersFromIt) {
   EXPECT_EQ(JXKilnThreadDispatcher::Await([] { return 1; }), 1) << "at once on the thread itself";
   std::atomic<int> answer{0};
   const std::thread::id here = std::this_thread::get_id();
-  std::thread other([&] {
-    answer = JXKilnThreadDispatcher::Await([&] { return std::this_thread::get_id() == here ? 2 : 3; });
-  });
+  std::thread other(
+      [&] { answer = JXKilnThreadDispatcher::Await([&] { return std::this_thread::get_id() == here ? 2 : 3; }); });
   while (answer == 0) stage.frame();
   other.join();
   EXPECT_EQ(answer, 2);
@@ -86,8 +87,10 @@ TEST_F(MainThread, AWatchCallsBackOnce) {
   std::string heard;
   bool done = false;
   const auto hear = [&](bool whole) { heard += whole ? "done " : "late "; };
-  JXCompletionTimeout::Wrap(0, [&] { return done; }, hear);
-  JXCompletionTimeout::Wrap(2, [] { return false; }, hear);
+  JXCompletionTimeout::Wrap(
+      0, [&] { return done; }, hear);
+  JXCompletionTimeout::Wrap(
+      2, [] { return false; }, hear);
   for (int i = 0; i < 5; ++i) stage.frame(1);
   EXPECT_EQ(heard, "late ");
   done = true;

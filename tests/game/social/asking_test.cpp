@@ -75,8 +75,8 @@ TEST_F(Asking, ForHelpOpensAPageOfHisOwn) {
   EXPECT_EQ(asked["metadata"]["Origin"].asText(), "feedback");
   EXPECT_EQ(asked["metadata"]["Last Played Date"].kind(), base::Kind::Int);  // whole seconds
   EXPECT_EQ(asked["tagFilter"]["operator"].asText(), "or");
-  const auto opened = wait(root.ClientPackages->Client()->RequestJson("support/v1/apps/1/conversations",
-                                                                      sdk::WebMethod::Post, SupportConfiguration(player)));
+  const auto opened = wait(root.ClientPackages->Client()->RequestJson(
+      "support/v1/apps/1/conversations", sdk::WebMethod::Post, SupportConfiguration(player)));
   const std::string page(base::parseJson(*opened.Response->Text)["data"]["page"].asText());
   const std::string key = page.substr(page.find("key="));
   base::HttpRequest letter({.method = "POST", .url = backend.url() + "help/write?" + key, .body = "words=Hello"});

@@ -4,8 +4,8 @@
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "engine/device/reminders.h"
+#include "game/account/login_prompts.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/login_prompts.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/consent.h"
@@ -111,7 +111,8 @@ TEST_F(Compliance, WhoeverWantsToBeForgottenIsForgottenByTheServices) {
   backend.loop().call([&] {
     const auto& players = *backend.find<backend::Players>();
     const std::string folder = base::joinPath(players.folder(), ada.ToString());
-    for (const std::string& name : base::listFiles(folder)) EXPECT_TRUE(name.starts_with("save.bin") || name == "had_save");
+    for (const std::string& name : base::listFiles(folder))
+      EXPECT_TRUE(name.starts_with("save.bin") || name == "had_save");
     EXPECT_EQ(players.save(ada).User->find("\"Cities\":{\"0\""), std::string::npos);
     EXPECT_EQ(backend.find<backend::Accounts>()->loginOf(ada), nullptr);
   });

@@ -4,15 +4,15 @@
 #include "engine/device/preferences.h"
 #include "engine/ui/label.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/hud/hud_root.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
-#include "game/social/players/player_name_cache.h"
 #include "game/social/show.h"
 #include "game/social/social_button.h"
 #include "game/social/visit.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/hud/hud_root.h"
 #include "sdk/bootstrap/zaredi_vireve.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/served.h"
@@ -55,8 +55,10 @@ struct Town : kit::ServedGame {
 TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   as(ben);
   const int64_t benId = self();
-  const sdk::GuildId team =
-      wait(teams().GuildCreate({.CreatorPlayerId = sdk::Pid(benId), .Name = "Garden club", .InviteStatus = sdk::GuildInviteStatus::Open})).SuccessValue();
+  const sdk::GuildId team = wait(teams().GuildCreate({.CreatorPlayerId = sdk::Pid(benId),
+                                                      .Name = "Garden club",
+                                                      .InviteStatus = sdk::GuildInviteStatus::Open}))
+                                .SuccessValue();
   game.run([&] { return chat().LastFetchSucceeded.Value(); });
   wait(chat().SendMessage("Who has bricks?", ChatMessage::Meta(ChatMessage::MessageType::Chat), "en"));
   const int32_t salt = root->GameboardModel->City()->Salt;
@@ -65,7 +67,8 @@ TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
   const int64_t adaId = self();
   ASSERT_NE(adaId, benId);
   EXPECT_TRUE(wait(teams().PlayerRequestGuild(sdk::Pid(adaId), team)).IsSuccessful());
-  EXPECT_TRUE(wait(teams().MemberCurrenciesTransaction(team, sdk::Pid(adaId), {{"bricks", 5, "for Ben"}})).IsSuccessful());
+  EXPECT_TRUE(
+      wait(teams().MemberCurrenciesTransaction(team, sdk::Pid(adaId), {{"bricks", 5, "for Ben"}})).IsSuccessful());
   game.run([&] { return heard("Who has bricks?"); });
 
   {

@@ -129,7 +129,8 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
   EXPECT_TRUE(isBuilt(*city->board.Get({4, 4}))) << "the save knows it too";
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
-  EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT")) << "it pales with the rest";
+  EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT"))
+      << "it pales with the rest";
   city->stage.frames(2, 1);
   EXPECT_EQ(board->city.GetBuilding({4, 4}), home) << "the save's echo changes nothing";
   EXPECT_EQ(home->transform().localScale(), glm::vec3(1)) << "it has grown up";

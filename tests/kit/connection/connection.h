@@ -54,8 +54,7 @@ struct Connection {
   // Functions that wait go on here, for all devices of a test.
   inline static const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher = std::make_shared<sdk::FrameThreadDispatcher>();
-  std::shared_ptr<sdk::WebClientBase> web =
-      std::make_shared<sdk::KilnWebClient>(patient(), dispatcher);
+  std::shared_ptr<sdk::WebClientBase> web = std::make_shared<sdk::KilnWebClient>(patient(), dispatcher);
   sdk::ServiceClientPtr client;
 };
 

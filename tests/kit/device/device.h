@@ -34,8 +34,8 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   std::vector<std::string> Tracked;
 };
 
-// A disk that refuses one call, or is the last thing the program sees. Of a refused write half of the bytes stand; or it
-// writes half and says that all went well.
+// A disk that refuses one call, or is the last thing the program sees. Of a refused write half of the bytes stand; or
+// it writes half and says that all went well.
 class ShakyFiles final : public game::SaveFiles {
  public:
   int Left = -1;      // calls until it fails; below 0: never
@@ -46,7 +46,9 @@ class ShakyFiles final : public game::SaveFiles {
 
   bool Exists(const std::string& path) override { return step(), SaveFiles::Exists(path); }
   std::string Read(const std::string& path) override { return step(), SaveFiles::Read(path); }
-  std::string ReadFrom(const std::string& path, size_t start) override { return step(), SaveFiles::ReadFrom(path, start); }
+  std::string ReadFrom(const std::string& path, size_t start) override {
+    return step(), SaveFiles::ReadFrom(path, start);
+  }
   void Write(const std::string& path, std::string_view bytes) override;
   void Extend(const std::string& path, size_t length, std::string_view bytes) override;
   void Rename(const std::string& from, const std::string& to) override { step(), SaveFiles::Rename(from, to); }

@@ -4,7 +4,7 @@
 //   const kit::Fair::Ball ball = fair.play(1.2f);   // let go after so many seconds of swaying
 #pragma once
 
-#include "game/minigame/pachinko.h"
+#include "game/play/minigame/pachinko.h"
 #include "game/shell/local_player_info.h"
 #include "tests/kit/screens/screens.h"
 

@@ -1,7 +1,7 @@
 #include "tests/kit/screens/played_city.h"
 
-#include "game/ui/quests/quest_card.h"
-#include "game/ui/quests/tutorial/ftue_system.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/tutorial/ftue_system.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace kit {
@@ -13,7 +13,9 @@ PlayedCity::PlayedCity(bool story) : root(&play()) {
 
 void PlayedCity::HearOut() {
   const game::QuestViewModel* card = game::QuestViewModel::Instance();
-  for (int frame = 0; frame < 2000 && (game::ToDoList::Busy() || game::ToDoList::OuterInstance().Controller() || (card && card->IsTelling())); ++frame) {
+  for (int frame = 0; frame < 2000 && (game::ToDoList::Busy() || game::ToDoList::OuterInstance().Controller() ||
+                                       (card && card->IsTelling()));
+       ++frame) {
     if (game::FTUESystem* lessons = game::FTUESystem::Instance()) lessons->SkipActiveFTUE();
     game::GameController* top = game::ToDoList::Instance().Controller();
     if (top && top->Name() == "AdvisorScene") top->OnBackButton();

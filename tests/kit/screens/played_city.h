@@ -9,7 +9,7 @@ namespace kit {
 struct PlayedCity : Start {
   // `story`: whoever speaks first is still there.
   explicit PlayedCity(bool story = false);
-  void HearOut();  // until nobody has anything to say
+  void HearOut();                                    // until nobody has anything to say
   engine::SceneObject* find(std::string_view path);  // below the interface's roots
 
   game::ModelRoot* root = nullptr;

@@ -1,5 +1,5 @@
-// The whole interface with the shipped templates, records and words, without a city behind it. Screens open and close as
-// they do in the game:
+// The whole interface with the shipped templates, records and words, without a city behind it. Screens open and close
+// as they do in the game:
 //
 //   kit::Screens shown;
 //   ShowOutOfCurrency(100);
@@ -19,7 +19,7 @@ struct Screens {
   Screens();
   ~Screens();
 
-  engine::SceneObject* dialog() const;  // the one on top
+  engine::SceneObject* dialog() const;            // the one on top
   std::string text(std::string_view path) const;  // of a label in it
 
   Stage stage;

@@ -8,7 +8,7 @@
 
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
-#include "game/shell/client_packages.h"
+#include "game/account/client_packages.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
 

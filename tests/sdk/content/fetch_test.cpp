@@ -11,7 +11,7 @@
 #include "sdk/content/batch_prioritization_system.h"
 #include "sdk/content/http_file_system.h"
 #include "sdk/content/manifest_json.h"
-#include "sdk/content/ram_file_system.h"
+#include "sdk/forms/ram_file_system.h"
 #include "tests/kit/web_server.h"
 
 namespace sdk::content {

@@ -7,9 +7,9 @@
 #include "sdk/content/bulk_file_deleter.h"
 #include "sdk/content/crash_counter.h"
 #include "sdk/content/http_file_system.h"
-#include "sdk/content/ram_file_system.h"
 #include "sdk/content/write_only_streams.h"
 #include "sdk/content/zip_file_system.h"
+#include "sdk/forms/ram_file_system.h"
 #include "tests/kit/secure_front.h"
 #include "tests/kit/web_server.h"
 

@@ -4,7 +4,7 @@
 
 #include "base/data/json.h"
 #include "base/error/error.h"
-#include "sdk/core/json_coroutine.h"
+#include "sdk/forms/json_coroutine.h"
 
 using namespace sdk;
 using base::Value;

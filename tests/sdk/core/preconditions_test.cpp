@@ -1,7 +1,7 @@
 #include "sdk/core/preconditions.h"
 
 #include "base/error/error.h"
-#include "sdk/core/assert.h"
+#include "sdk/forms/assert.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;

@@ -52,9 +52,10 @@ TEST(RecordJson, WritesByTheTableAndReadsItBack) {
   door.Steps.set("up", 3);
   door.Since = base::Date::fromUnixSeconds(1700000000);
   const base::Value json = sdk::toJson(door);
-  EXPECT_EQ(base::writeJson(json),
-            "{\"name\":\"\u00e4\",\"key\":{\"id\":\"9007199254740993\",\"secret\":\"s\"},\"colours\":[\"Green\",\"Red\"],"
-            "\"steps\":{\"up\":3},\"open\":null,\"since\":\"1700000000\"}");
+  EXPECT_EQ(
+      base::writeJson(json),
+      "{\"name\":\"\u00e4\",\"key\":{\"id\":\"9007199254740993\",\"secret\":\"s\"},\"colours\":[\"Green\",\"Red\"],"
+      "\"steps\":{\"up\":3},\"open\":null,\"since\":\"1700000000\"}");
   const Door back = *sdk::fromJson<Door>(json);
   EXPECT_EQ(back.Own->Number, 9007199254740993);
   EXPECT_EQ(back.Colours, door.Colours);

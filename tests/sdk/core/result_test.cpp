@@ -1,6 +1,6 @@
 #include "sdk/core/result.h"
 
-#include "sdk/core/unit.h"
+#include "sdk/forms/unit.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;

@@ -4,11 +4,11 @@
 #include "base/error/error.h"
 #include "base/io/files.h"
 #include "sdk/core/file_system.h"
-#include "sdk/core/graph.h"
 #include "sdk/core/json.h"
 #include "sdk/core/plugin_callbacks.h"
 #include "sdk/core/preferences.h"
 #include "sdk/core/qorvane_util.h"
+#include "sdk/forms/graph.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;

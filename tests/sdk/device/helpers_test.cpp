@@ -1,10 +1,10 @@
 #include "base/io/files.h"
 #include "engine/draw/particle_renderer.h"
 #include "engine/scene/assets.h"
-#include "sdk/device/game_object_util.h"
 #include "sdk/device/list_of.h"
-#include "sdk/device/time_value.h"
-#include "sdk/device/vector_util.h"
+#include "sdk/forms/game_object_util.h"
+#include "sdk/forms/time_value.h"
+#include "sdk/forms/vector_util.h"
 #include "tests/kit/scene/stage.h"
 
 using namespace sdk;

@@ -4,7 +4,7 @@
 
 #include "backend/front/tcp_server.h"
 #include "base/tasks/clock.h"
-#include "sdk/net/queued_web_client.h"
+#include "sdk/forms/queued_web_client.h"
 #include "tests/kit/wait.h"
 #include "tests/sdk/net/fake_transfer.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"

@@ -128,10 +128,9 @@ TEST(ServiceUtils, ShowsUnknownMembersButNoSecrets) {
   LogRecorder log;
   JsonReader reader(R"({"http_code":200,"accessToken":"s3cr3t","note":"later"})");
   ServiceEnvelope::Read(reader);
-  EXPECT_EQ(log.take(),
-            (std::vector<std::string>{
-                "INFO Unknown key 'accessToken' in parsing QorvaneServiceResponse with value '***'",
-                "INFO Unknown key 'note' in parsing QorvaneServiceResponse with value 'later'"}));
+  EXPECT_EQ(log.take(), (std::vector<std::string>{
+                            "INFO Unknown key 'accessToken' in parsing QorvaneServiceResponse with value '***'",
+                            "INFO Unknown key 'note' in parsing QorvaneServiceResponse with value 'later'"}));
 }
 
 TEST(ServiceUtils, OpensEnvelopes) {

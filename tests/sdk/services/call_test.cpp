@@ -9,7 +9,13 @@
 
 namespace {
 
-enum class TeaError : int32_t { Unknown = -1, InternalError = -2, PreconditionFailure = -3, NoLeaves = -4, NoWater = -5 };
+enum class TeaError : int32_t {
+  Unknown = -1,
+  InternalError = -2,
+  PreconditionFailure = -3,
+  NoLeaves = -4,
+  NoWater = -5
+};
 
 }  // namespace
 

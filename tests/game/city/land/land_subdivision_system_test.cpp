@@ -38,7 +38,8 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
   EXPECT_TRUE(city.land.IsClosestUnlock(District::at(4, 0)));
   EXPECT_FALSE(city.land.IsUnlocked(District::at(4, 1)));
 
-  const auto taps = city.board.Counted.on([&](const GameCount& count) { events.push_back(count.Class + " " + count.Phylum); });
+  const auto taps =
+      city.board.Counted.on([&](const GameCount& count) { events.push_back(count.Class + " " + count.Phylum); });
 
   city.land.TryUnlockSubdivision({6, 0});  // 20, and the score is 20
   EXPECT_TRUE(city.land.IsUnlocked(District::at(6, 1)));

@@ -198,7 +198,8 @@ TEST(BuildTool, AStrokeSaysOnceWhyItLaysNothing) {
   city.Show();
   BuildTool tool(city.db, city.board, city.plan, city.land);
   std::vector<BuildTool::Trouble> told;
-  const base::Subscription heard = tool.InTrouble.on([&](BuildTool::Trouble why, TileCoordinates) { told.push_back(why); });
+  const base::Subscription heard =
+      tool.InTrouble.on([&](BuildTool::Trouble why, TileCoordinates) { told.push_back(why); });
   tool.Take(BuildModeType::ZONE, ZoneType::HOME);
   tool.Tap({1, 0});
   for (int stroke = 1; stroke < 3; ++stroke) {

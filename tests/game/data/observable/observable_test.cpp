@@ -6,7 +6,7 @@
 #include "base/text/date.h"
 #include "base/text/text.h"
 #include "game/data/observable/observable_dictionary.h"
-#include "game/data/observable/observable_ref.h"
+#include "game/forms/observable_ref.h"
 
 namespace game {
 namespace {

@@ -120,8 +120,11 @@ TEST_F(GoalsTest, OnlyWhatWasMergedIsNotWantedAnew) {
     const char* wanted;
     int32_t amount;
     bool reached;
-  } cases[] = {{"home_1", 1, true}, {"home_1", 2, false}, {"home_0", 1, false /* the tools build it */},
-               {"home_2", 1, false /* a site */}, {"", 1, false}};
+  } cases[] = {{"home_1", 1, true},
+               {"home_1", 2, false},
+               {"home_0", 1, false /* the tools build it */},
+               {"home_2", 1, false /* a site */},
+               {"", 1, false}};
   ProtoQuest quest;
   quest.goalType = QuestGoalType::BUILD;
   for (const auto& one : cases) {

@@ -6,9 +6,9 @@
 #include "game/data/progress/chest_loot_table_helper.h"
 #include "game/data/progress/full_cycle.h"
 #include "game/data/progress/shuffler.h"
-#include "game/data/progress/stats_helper.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
+#include "game/forms/stats_helper.h"
 #include "tests/game/data/definitions/content.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 

@@ -160,9 +160,8 @@ TEST(PlayerBlob, ReadsOldAndOddSavesAsAgreed) {
   EXPECT_EQ(blob.Cities["0"]->TileDict[32896]->Id, "BuildingHomeBasic_0");
   EXPECT_TRUE(blob.Cities["0"]->TileDict[32897]->IsEmptyPlot());
 
-  for (const char* bad :
-       {R"({"dtst":"12ab"})", "[]", R"({"Inventory":{"Coin":null}})", R"({"test3_rep":{"x":1}})", R"({"Flags":5})",
-        R"({"ChestGrant":[["gold"]]})", R"({"StarterPackReminderViews":true})"}) {
+  for (const char* bad : {R"({"dtst":"12ab"})", "[]", R"({"Inventory":{"Coin":null}})", R"({"test3_rep":{"x":1}})",
+                          R"({"Flags":5})", R"({"ChestGrant":[["gold"]]})", R"({"StarterPackReminderViews":true})"}) {
     EXPECT_THROW(read(bad), base::Error) << bad;
   }
   blob.PlayerName.SetValue("Anna");
@@ -185,8 +184,8 @@ TEST(PlayerBlob, LoadingFillsTheInventoryOnce) {
   PlayerBlob blob;
   blob.Inventory.Set("Coin", 1);
   std::string told;
-  const base::Subscription on =
-      blob.Inventory.CollectionModified.on([&](const auto& change) { told += base::nameOf(change.Modification) + " "; });
+  const base::Subscription on = blob.Inventory.CollectionModified.on(
+      [&](const auto& change) { told += base::nameOf(change.Modification) + " "; });
   blob.Deserialize(R"({"inventory":{"Coin":2}})", true);
   EXPECT_EQ(told, "Clear Add ");
 }

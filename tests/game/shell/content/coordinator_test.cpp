@@ -12,7 +12,7 @@
 #include "game/shell/content/level_helper.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/manifest_json.h"
-#include "sdk/content/ram_file_system.h"
+#include "sdk/forms/ram_file_system.h"
 #include "sdk/tasks/logging/config.h"
 
 namespace game {

@@ -55,10 +55,10 @@ struct FriendsOfThePlayer : testing::Test {
   kit::Stage stage;
   engine::SceneObject& host = engine::makeObject("host");
   const std::shared_ptr<Graph> graph = std::make_shared<Graph>();
-  GameFacebookWrapper network{{.Facebook = std::make_shared<LoggedIn>(),
-                               .Graph = graph,
-                               .Host = host,
-                               .LocalPlayer = [] { return sdk::Pid(20000000001); }}};
+  GameFacebookWrapper network{
+      {.Facebook = std::make_shared<LoggedIn>(), .Graph = graph, .Host = host, .LocalPlayer = [] {
+         return sdk::Pid(20000000001);
+       }}};
   int rebuilds = 0;
 };
 
@@ -67,9 +67,9 @@ TEST_F(FriendsOfThePlayer, ComePageByPageWithThePlayersThatTheyAre) {
       {"me", {R"({"id":"1","name":"Ad&#x61; Love","first_name":"Ada"})"}},
       {"me/permissions", {R"({"data":[{"permission":"user_friends","status":"granted"}]})"}},
       {"me/picture", {R"({"data":{"url":"http://x/me"}})"}},
-      {"me/friends",
-       {"", R"({"data":[{"id":"7","name":"Ben","installed":true}],"paging":{"next":"page2"}})"}},
-      {"page2", {R"({"data":[{"id":"9","name":"Cleo","picture":{"data":{"url":"http://x/9"}}}],"paging":{"next":"page3"}})"}}};
+      {"me/friends", {"", R"({"data":[{"id":"7","name":"Ben","installed":true}],"paging":{"next":"page2"}})"}},
+      {"page2",
+       {R"({"data":[{"id":"9","name":"Cleo","picture":{"data":{"url":"http://x/9"}}}],"paging":{"next":"page3"}})"}}};
   network.Initialize(false);
   EXPECT_EQ(network.PlayerName, "Ada Love");
   EXPECT_TRUE(network.IsFriendsPermissionGranted);

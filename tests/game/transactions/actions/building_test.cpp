@@ -145,8 +145,11 @@ TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
     std::vector<ModifyCityAction> actions;
     int32_t progress, errands;
   } steps[] = {
-      {"turned", {home(0, 1)}, 0, 1},     {"moved", {lawn, home(1, 1)}, 0, 0}, {"begun", {home(0, 0, false)}, 0, 0},
-      {"finished", {home(0, 0)}, 1, 0}, {"two at once", {home(2, 0), home(3, 0)}, 3, 0},
+      {"turned", {home(0, 1)}, 0, 1},
+      {"moved", {lawn, home(1, 1)}, 0, 0},
+      {"begun", {home(0, 0, false)}, 0, 0},
+      {"finished", {home(0, 0)}, 1, 0},
+      {"two at once", {home(2, 0), home(3, 0)}, 3, 0},
   };
   for (const auto& step : steps) {
     EXPECT_EQ(town.code(ModifyCity("0", step.actions)), Success);

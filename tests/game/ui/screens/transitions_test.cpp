@@ -9,7 +9,8 @@ TEST(Transitions, ScenesChangeOneAfterTheOtherBehindACover) {
   LoadingScreenSystem& cover = shown.systems->LoadingScreen;
   std::string told;
   bool flickered = false;
-  const auto hold = cover.Showing.Changed.on([&] { flickered |= !told.empty() && !cover.Showing.Value() && told.back() != '.'; });
+  const auto hold =
+      cover.Showing.Changed.on([&] { flickered |= !told.empty() && !cover.Showing.Value() && told.back() != '.'; });
   for (const char* name : {"a", "b"}) {
     cover.ShowLoadingScreen(
         [&, name] {
@@ -29,7 +30,9 @@ TEST(Transitions, ASceneIsListedFromItsLoadToItsEnd) {
   engine::SceneObject& host = engine::makeObject("Host");
   SceneTransitionHelper scenes(host, nullptr);
   std::string told;
-  const auto note = [&](const char* what) { return [&, what] { told += what + std::to_string(scenes.LoadedScenes.size()) + " "; }; };
+  const auto note = [&](const char* what) {
+    return [&, what] { told += what + std::to_string(scenes.LoadedScenes.size()) + " "; };
+  };
   scenes.LoadScene({.Scene = "Valley", .Before = note("before"), .After = note("after"), .Finished = note("loaded")});
   shown.stage.frames(8);
   scenes.UnloadScene({.Scene = "Valley", .After = note("gone"), .Finished = note("unloaded")});

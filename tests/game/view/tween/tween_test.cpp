@@ -125,14 +125,25 @@ TEST(Eases, GoTheirWay) {
     Ease ease;
     float share, value;
   };
-  const Case cases[] = {
-      {Ease::Linear, 1.5f, 1},          {Ease::EaseInQuad, 1.5f, 2.25f},    {Ease::EaseOutQuad, 0.5f, 0.75f},
-      {Ease::EaseInOutCubic, 0.25f, 0.0625f}, {Ease::EaseOutSine, 1.0f / 3, 0.5f}, {Ease::EaseSingleBounce, 0.5f, 1},
-      {Ease::EaseSingleBounce, 1, 0},   {Ease::EaseOutExpo, 1, 1 - 1 / 1024.0f}, {Ease::EaseInExpo, 0, 1 / 1024.0f},
-      {Ease::EaseOutBack, 0.58f, 1.1f}, {Ease::EaseInBack, 0.42f, -0.1f},   {Ease::EaseOutElastic, 1, 1},
-      {Ease::EaseOutBounce, 4 / 11.0f, 1}, {Ease::EaseInOutBounce, 0.5f, 0.5f}, {Ease::EaseInCirc, 0.6f, 0.2f},
-      {Ease::EaseOutQuint, 0.5f, 31 / 32.0f}, {Ease::EaseInOutQuart, 0.75f, 1 - 1 / 32.0f}};
-  for (const Case& one : cases) EXPECT_NEAR(eased(one.ease, 0, 1, one.share), one.value, 2e-3) << base::nameOf(one.ease);
+  const Case cases[] = {{Ease::Linear, 1.5f, 1},
+                        {Ease::EaseInQuad, 1.5f, 2.25f},
+                        {Ease::EaseOutQuad, 0.5f, 0.75f},
+                        {Ease::EaseInOutCubic, 0.25f, 0.0625f},
+                        {Ease::EaseOutSine, 1.0f / 3, 0.5f},
+                        {Ease::EaseSingleBounce, 0.5f, 1},
+                        {Ease::EaseSingleBounce, 1, 0},
+                        {Ease::EaseOutExpo, 1, 1 - 1 / 1024.0f},
+                        {Ease::EaseInExpo, 0, 1 / 1024.0f},
+                        {Ease::EaseOutBack, 0.58f, 1.1f},
+                        {Ease::EaseInBack, 0.42f, -0.1f},
+                        {Ease::EaseOutElastic, 1, 1},
+                        {Ease::EaseOutBounce, 4 / 11.0f, 1},
+                        {Ease::EaseInOutBounce, 0.5f, 0.5f},
+                        {Ease::EaseInCirc, 0.6f, 0.2f},
+                        {Ease::EaseOutQuint, 0.5f, 31 / 32.0f},
+                        {Ease::EaseInOutQuart, 0.75f, 1 - 1 / 32.0f}};
+  for (const Case& one : cases)
+    EXPECT_NEAR(eased(one.ease, 0, 1, one.share), one.value, 2e-3) << base::nameOf(one.ease);
   EXPECT_NEAR(eased(Ease::EaseBezierCubic, 10, 11, 0.5f), 3, 1e-5);  // its middle does not move along with the start
 }
 

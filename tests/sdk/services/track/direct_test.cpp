@@ -42,21 +42,24 @@ TEST_F(TrackedDirectly, EachKindOfCallNamesItsSpeakerInItsWay) {
   const auto told = [&](const auto& call) { return line.wait(direct.Log(call)).IsSuccessful() ? said() : "refused"; };
   EXPECT_EQ(told(Count{.Counter = "tap"}), "counter clientDeviceTs value" + standard + " playerId appLoadId operation");
   EXPECT_EQ(told(Level{.Reached = 4}), "level clientDeviceTs" + standard + " appLoadId operation");
-  EXPECT_EQ(told(Associate{.Attribute = "a", .OverrideSnid = Snid::Email}),
-            "attribute value1 clientDeviceTs overrideSnid qid primarySn primaryQid clientId playerId appLoadId operation");
+  EXPECT_EQ(
+      told(Associate{.Attribute = "a", .OverrideSnid = Snid::Email}),
+      "attribute value1 clientDeviceTs overrideSnid qid primarySn primaryQid clientId playerId appLoadId operation");
   EXPECT_EQ(told(Auth{.AuthFlow = "f"}), "refused");
   EXPECT_EQ(told(Auth{.AuthFlow = "f", .SessionId = "s"}),
             "clientDeviceTs authFlow sessionId qid clientId playerId appLoadId operation");
   EXPECT_EQ(told(SocialNetworkTransition{Snid::Email, Qid(3)}),
             "clientDeviceTs value2 value3 playerId appLoadId qid clientId primarySn primaryQid operation");
-  EXPECT_EQ(told(Message{.Channel = "feed"}),
-            "channel clientDeviceTs fromPlayerId qid clientId overrideSnid fromPrimarySn fromPrimaryQid appLoadId operation");
+  EXPECT_EQ(
+      told(Message{.Channel = "feed"}),
+      "channel clientDeviceTs fromPlayerId qid clientId overrideSnid fromPrimarySn fromPrimaryQid appLoadId operation");
   EXPECT_EQ(told(MessageSendKey{.SendKey = "k"}),
             "sendKey status clientDeviceTs clientId fromPrimarySn fromPrimaryQid overrideSnid appLoadId operation");
   EXPECT_EQ(told(MessageClickSendKey{.SendKey = "k"}),
             "sendKey clientDeviceTs" + standard + " targetPrimarySn targetPrimaryQid appLoadId operation");
-  EXPECT_EQ(told(MessageClick{}),
-            "clientDeviceTs targetPlayerId overrideSnid qid clientId targetPrimarySn targetPrimaryQid appLoadId operation");
+  EXPECT_EQ(
+      told(MessageClick{}),
+      "clientDeviceTs targetPlayerId overrideSnid qid clientId targetPrimarySn targetPrimaryQid appLoadId operation");
   EXPECT_EQ(told(Count{}), "refused");
 }
 

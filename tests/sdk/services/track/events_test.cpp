@@ -31,7 +31,8 @@ TEST(TrackEvents, StandAsTheServerReadsThem) {
       {textOf(AppFriend{.Action = AppFriendAction::Add, .FriendQidList = {{}}, .FriendPlayerIds = {{Pid(7)}}}), "none"},
       {textOf(Demographic{.Age = 3, .Gender = Gender::Female, .AgeMin = 2, .Birthdate = base::Date::of(1999, 2, 3)}),
        R"(demographic "age":3,"firstName":null,"lastName":null,"userName":null,"gender":"female","email":null,)"
-       R"("locale":null,"timezone":null,)" + time + R"(,"ageMin":"2","birthdate":"1999-02-03")"},
+       R"("locale":null,"timezone":null,)" +
+           time + R"(,"ageMin":"2","birthdate":"1999-02-03")"},
       {textOf(Associate{.Attribute = "a", .Value1 = "b", .Value2 = 4, .OverrideSnid = Snid::Email, .Qid = Qid(9)}),
        R"(associate "attribute":"a","value1":"b",)" + time + R"(,"value2":4,"overrideSnid":"19","qid":9)"},
       {textOf(EncryptAssociate{.EncryptFields = {"value", "phylum"}, .Key = "k", .Value = "v"}), "none"},
@@ -39,22 +40,32 @@ TEST(TrackEvents, StandAsTheServerReadsThem) {
        R"(economy "amount1":2.5,"currency1":"Coin",)" + time + R"(,"amount2":1,"kingdom":"k")"},
       {textOf(MessageClick{.OverrideKeys = {"c", "", "x"}, .SendPrimaryQid = Qid(3), .TargetPlayerId = Pid(4)}),
        "messageClick " + time + R"(,"overrideKey1":"c","overrideKey3":"x","sendPrimaryQid":3,"targetPlayerId":"4")"},
-      {textOf(GameEconomyAction{.Currency = "Coin", .Action = "a", .PaidStartingBalance = 42, .FreeStartingBalance = 42}),
+      {textOf(
+           GameEconomyAction{.Currency = "Coin", .Action = "a", .PaidStartingBalance = 42, .FreeStartingBalance = 42}),
        R"(economy.game_economy.1.0.0 "currency1":"Coin","kingdom":"a","currencyFlow":null,"amount3":42,"family":"42",)"
-       R"("currency2":null,"amount2":0,)" + time},
+       R"("currency2":null,"amount2":0,)" +
+           time},
       {textOf(ScheduledNotificationAction{.Sender = Pid(5)}),
        R"(message.messaging_notification_scheduled.1.0.0 "fromPlayerId":"5","channel":null,"overrideFamily":":",)"
-       R"("overrideClass":":","overrideGenus":null,"overrideKingdom":"scheduled","status":null,)" + time},
+       R"("overrideClass":":","overrideGenus":null,"overrideKingdom":"scheduled","status":null,)" +
+           time},
       {textOf(PlayerDemographicsData{.SourceAppId = "1", .SourceLocation = "x"}),
        R"(demographic.player_demographics.1.0.0 "firstName":"","lastName":"","age":0,"gender":"",)" + time},
       {textOf(InAppPurchaseEvent{}), "none"},
-      {textOf(GuildEvent{.Deed = GuildDeed::MemberRole, .Id = 6, .Role = "LEADER", .Rank = 3, .Action = "add_role",
-                         .TargetPlayer = Pid(8), .TargetPlayerRole = "MEMBER"}),
+      {textOf(GuildEvent{.Deed = GuildDeed::MemberRole,
+                         .Id = 6,
+                         .Role = "LEADER",
+                         .Rank = 3,
+                         .Action = "add_role",
+                         .TargetPlayer = Pid(8),
+                         .TargetPlayerRole = "MEMBER"}),
        R"(count.guilds_member_role.1.0.0 "counter":"game_client","value":6,"kingdom":"add_role","phylum":"LEADER:3",)"
-       R"("attribute":null,"family":"8","genus":"MEMBER:",)" + time},
+       R"("attribute":null,"family":"8","genus":"MEMBER:",)" +
+           time},
       {textOf(GuildEvent{.Deed = GuildDeed::PlayerSystemBan, .Role = "LEADER", .Rank = 3, .Action = "System_Ban"}),
        R"(count.guilds_player_system_ban.1.0.0 "counter":"game_client","value":0,"kingdom":"System_Ban",)"
-       R"("phylum":"SYSTEM:3","attribute":null,)" + time},
+       R"("phylum":"SYSTEM:3","attribute":null,)" +
+           time},
   };
   for (const auto& one : cases) EXPECT_EQ(one.event, one.expected);
 }

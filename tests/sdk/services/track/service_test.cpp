@@ -18,8 +18,9 @@ namespace {
 struct Device {
   Device(const std::string& url, PreferencesBase& preferences, Settings settings) : line(url) {
     settings.AppVersion = "1.2";
-    package.emplace(Service::Needs{line.client, [this] { return online; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
-                    preferences, settings);
+    package.emplace(
+        Service::Needs{line.client, [this] { return online; }, line.dispatcher->GenerateHeartBeat(), line.dispatcher},
+        preferences, settings);
     service().SetAgreed(true);
   }
   Service& service() { return *package->Service(); }
@@ -102,7 +103,8 @@ TEST_F(Tracking, KeepsEverythingWhenTheProgramIsKilledOffline) {
   again.run([&] {  // nothing is left on the device
     const auto high = base::listFiles(left.file("trackCallsHigh/trackCalls"));
     std::error_code gone;  // another thread renames and removes them
-    return !high.empty() && std::filesystem::file_size(left.file("trackCallsHigh/trackCalls/" + high.front()), gone) == 0 &&
+    return !high.empty() &&
+           std::filesystem::file_size(left.file("trackCallsHigh/trackCalls/" + high.front()), gone) == 0 &&
            base::listFiles(left.file("trackCallsNormal/trackCalls")).size() == 1;
   });
 }
@@ -139,7 +141,8 @@ TEST_F(Tracking, SendsHoweverMuchAnEarlierRunHasLeft) {
     const EventPtr tap = makeEvent(Count{.Counter = "tap", .Value = i});
     tap->BatchUuid = "uuid" + std::to_string(i / 50);
     tap->BatchIndex = i % 50;
-    base::appendFile(base::joinPath(files, "TrackCalls" + std::to_string(i / 1000) + ".txt"), form.Serialize(tap) + "\n");
+    base::appendFile(base::joinPath(files, "TrackCalls" + std::to_string(i / 1000) + ".txt"),
+                     form.Serialize(tap) + "\n");
   }
   settings.Normal = BatcherSettings(1000, 1, 200, 5, 0);
   Device run(backend.url(), preferences, settings);

@@ -1,0 +1,313 @@
+#include "game/account/client_packages.h"
+
+#include "base/io/files.h"
+#include "engine/device/facts.h"
+#include "game/account/login_prompts.h"
+#include "game/reports/debug_log.h"
+#include "game/shell/crash_reporting.h"
+#include "game/shell/statistics.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/device/kiln_thread_dispatcher.h"
+#include "sdk/services/authentication/network_stand_in.h"
+#include "sdk/services/player_id/player_id_client.h"
+
+namespace game {
+
+namespace {
+
+using Log = sdk::Log<ClientPackages>;
+
+constexpr float kSecondsAfterNo = 60;             // until the login asks again what nobody has answered
+constexpr float kSecondsWhenForgotten = 20 * 60;  // until services that have lost the player are asked again
+
+// Accounts of the first versions of the game stood in settings of their own.
+void takeOver(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts) {
+  constexpr const char *id = "install.id", *secret = "install.secret", *token = "install.token";
+  if (!preferences.HasKey(id)) return;
+  int64_t install = 0;
+  base::parse(preferences.GetString(id), install);
+  if (install != 0 && accounts.GetAccounts().empty()) {
+    sdk::AccountDetails account;
+    account.InstallCredentials = sdk::InstallCredentials{install, preferences.GetString(secret)};
+    account.GameAccount.emplace();
+    account.QisToken = sdk::QisToken{.Token = preferences.GetString(token)};
+    accounts.Save(account);
+  }
+  for (const char* key : {id, secret, token}) preferences.DeleteKey(key);
+  preferences.Save();
+}
+
+std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::PreferencesBase& preferences,
+                                                             const std::string& folder,
+                                                             std::function<bool()> queueEverything,
+                                                             const std::shared_ptr<LoginPrompts>& prompts,
+                                                             const std::vector<int64_t>& attributionSecret) {
+  sdk::FeaturesEnabledSwitch::Current().PaymentsEnabled = false;
+  sdk::FeaturesEnabledSwitch::Current().KilnAdsEnabled = false;
+
+  sdk::NetSettings network;
+  network.ActiveCheckPort = port;
+  sdk::ServicesSettings services;
+  services.QorvaneAppId = ClientPackages::AppId;
+  services.QorvaneServiceUrl = "http://127.0.0.1:" + std::to_string(port) + "/";
+
+  sdk::ZarediVireveSettings settings;
+  settings.AppId = ClientPackages::AppId;
+  settings.AppVersion = engine::deviceFacts().appVersion;
+  sdk::CommonSettings& common = settings.CommonSettings;
+  common.TaskExceptionDelegate = [](std::exception_ptr error) {
+    Log::Error(error, "Uncaught UnobservedTaskException");
+  };
+  common.ConsoleLoggingMatchPattern.reset();  // the definitions say what is logged
+  common.OverridePreferences = std::shared_ptr<sdk::PreferencesBase>(std::shared_ptr<void>(), &preferences);
+  common.OverrideThreadDispatcher = std::make_shared<sdk::KilnThreadDispatcher>(std::move(queueEverything));
+  common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
+  common.ServicesSettings = services.Build();
+  if (!folder.empty()) {
+    settings.TrackSettings.StoragePath = folder;
+    settings.LogSettings.StoragePath = base::joinPath(folder, "logService");
+    settings.AccountsCopy = base::joinPath(folder, ClientPackages::AccountsFile);
+  }
+  if (port != 0) {
+    sdk::TesselSettings tessel;
+    tessel.UseWebSocket = true;  // the services have one port for everything
+    tessel.WebSocketUri = "ws://127.0.0.1:" + std::to_string(port) + "/tessel";
+    tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
+    tessel.ReconnectionDelayFunction = [](const sdk::TesselSettings& line, int32_t attempts) {
+      return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
+    };
+    settings.TesselSettings = tessel.Build();
+    settings.UseTesselNetStatus = true;
+  }
+  settings.AnalyticsSettings.EngineVersion = engine::deviceFacts().engineVersion;
+  settings.AdjustSettings.AppToken = "qm3rz8xv2bnp";
+  if (auto& secret = settings.AdjustSettings.Secret; attributionSecret.size() == secret.size())
+    std::ranges::copy(attributionSecret, secret.begin());
+  settings.AdjustSettings.EventTokens = {
+      {"AdjustDeviceTracking", "kelwab"}, {"AppOpen", "8h2dqe"},  {"FTUEComplete", "m4ccxo"},
+      {"GameUpdated", "3gjpsk"},          {"Purchase", "ru9v2t"}, {"Registration", "fh7lxq"}};
+  settings.AuthenticationFlow.AuthFlowCallbacks = prompts;
+  settings.AuthenticationFlow.DisableSso = true;
+  settings.AuthenticationFlow.HandleFrictionlessRecovery = [](sdk::FrictionlessRecovery) {
+    return base::finished(sdk::FrictionlessRecoveryChoice::Cancel);
+  };
+  const auto friends = std::make_shared<sdk::FacebookWrapperStandIn>();
+  friends->AskUser = [prompts] {
+    return prompts->AskNetworkUser ? prompts->AskNetworkUser() : base::finished(base::OptText());
+  };
+  settings.FacebookSettings.FacebookWrapper = friends;
+  settings.FacebookSettings.FacebookPermissions = {"public_profile", "email", "user_friends"};
+  return settings.Build();
+}
+
+}  // namespace
+
+// Says in each log entry which game and which server it is about.
+class ClientPackages::VersionInserter final : public sdk::LogServiceAppender::IEntryModifier {
+ public:
+  void SetServer(const base::OptText& version) {
+    const std::lock_guard guard(lock_);
+    server_ = version.value_or("");
+  }
+  void Modify(sdk::LogEntry::Fields& entry) override {
+    entry.set("versionClient", client_);
+    const std::lock_guard guard(lock_);
+    if (!server_.empty()) entry.set("versionServer", server_);
+  }
+
+ private:
+  const std::string client_ = engine::deviceFacts().appVersion;
+  std::mutex lock_;  // lines come from every thread
+  std::string server_;
+};
+
+ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder,
+                               std::function<bool()> queueEverything, const std::vector<int64_t>& attributionSecret)
+    : prompts_(std::make_shared<LoginPrompts>()),
+      sdk_(std::make_unique<sdk::ZarediVireve>(
+          settingsFor(port, preferences, folder, std::move(queueEverything), prompts_, attributionSecret))),
+      client_(sdk_->ServicesCommon()->Client()),
+      storage_(sdk_->Storage()->Service()),
+      versions_(std::make_shared<VersionInserter>()),
+      held_(folder, *sdk_->Authentication()->AccountStore()),
+      reachable_(port != 0) {
+  anew_ = held_.WasLeft();
+  if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
+  PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
+  Qids = std::make_unique<sdk::QidsService>(client_);
+  sdk_->Log()->Appender().AddEntryModifier(versions_);
+  takeOver(preferences, *sdk_->Authentication()->AccountStore());
+  session_ += client_->Events().Ready.on([this] { refresh(); });
+  session_ += client_->SessionExpired.on([this] {
+    Log::Info("session is expired: {0}", Pid.Value());
+    LoggedIn.SetValue(false);
+  });
+  session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of it
+    Log::Warn("The services do not know the account any more: {0}", Pid.Value());
+    LoggedIn.SetValue(false);
+  });
+  session_ += JXDebugLog::Logged().on(
+      [this](const std::string& level, const JXDebugLog::Fields& entry) { sdk_->Log()->Service()->Log(level, entry); });
+  session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
+}
+
+ClientPackages::~ClientPackages() {
+  life_.end();
+  sdk_->OnAppShutdown();
+}
+
+bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
+
+void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !untold_); }
+
+void ClientPackages::StopTracking() {
+  untold_ = true;
+  SetAgreedToTracking(false);
+}
+
+void ClientPackages::OnPaused(bool paused) { sdk_->Pause(paused); }
+
+void ClientPackages::Start() {
+  started_ = true;
+  sdk_->OnAppStarted();
+  if (!reachable_) return LoginAttempted.SetValue(true);
+  sdk_->Net()->NetStatus()->StartPeriodicCheck();
+  sdk::LogExceptions(attemptLogin());
+}
+
+void ClientPackages::Update(float seconds) {
+  sdk_->Update(seconds);
+  if (ServerVersion) versions_->SetServer(ServerVersion());
+  if (cooldown_ > 0) cooldown_ -= seconds;
+  if (LoggedIn.Value() && !client_->HasUserAuth()) {  // he has logged out, and may be about to log in as another
+    LoggedIn.SetValue(false);
+    cooldown_ = LoginCooldownSeconds;
+  }
+  if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldown_ <= 0 &&
+      !sdk_->Authentication()->Flow()->IsBusy() && sdk_->Net()->NetStatus()->IsOnline())
+    sdk::LogExceptions(attemptLogin());
+}
+
+// The city on this device belongs to one account; a new one would be a stranger to it.
+bool ClientPackages::mayLogIn() {
+  if (anew_ || held_.Bring()) return true;
+  Log::Error("Nobody knows the account of the city on this device any more. It is played on without the services.");
+  forgotten_ = true;
+  cooldown_ = kSecondsWhenForgotten;
+  return false;
+}
+
+base::Task<> ClientPackages::attemptLogin() {
+  if (!mayLogIn()) {
+    LoginAttempted.SetValue(true);
+    co_return;
+  }
+  loggingIn_ = true;
+  for (bool refused = false;;) {
+    cooldown_ = LoginCooldownSeconds;
+    const auto& flow = sdk_->Authentication()->Flow();
+    const auto loggingIn = anew_ ? flow->LoginNew(true) : flow->Login(true);
+    bool unproven = false;
+    try {
+      const sdk::LoginResult result = co_await base::within(life_, loggingIn);
+      if (result.IsSuccessful()) {
+        refresh();
+      } else {
+        Log::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
+        const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
+        unproven = error == sdk::LoginError::SecuringCanceledLogin;
+        const bool unknown =
+            error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
+        forgotten_ = unknown && held_.HoldsCity();
+        if (forgotten_) cooldown_ = kSecondsWhenForgotten;
+        // The device has forgotten the account, so the next try brings a new one: at once, not behind the loading
+        // screen.
+        if (unknown && !forgotten_ && !std::exchange(refused, true)) continue;
+      }
+    } catch (const base::Error& error) {
+      Log::Error("LoginTask failed: {0}", error.message());
+    }
+    LoginAttempted.SetValue(true);  // also while he is asked: his city does not wait for that
+    if (!unproven) break;
+    if (!prompts_->TryAgain) {
+      cooldown_ = kSecondsAfterNo;
+      break;
+    }
+    const auto asking = prompts_->TryAgain();
+    if (co_await base::within(life_, asking)) continue;
+    if (held_.HoldsCity()) {  // it is not the new player's
+      held_.Leave();
+      CityLeft.raise();
+      co_return;
+    }
+    anew_ = true;
+  }
+  loggingIn_ = false;
+}
+
+void ClientPackages::LogInAnew() {
+  if (!forgotten_) return;
+  anew_ = true;
+  cooldown_ = 0;
+}
+
+void ClientPackages::BeginCity() {
+  held_.Leave(true);
+  CityLeft.raise();
+}
+
+void ClientPackages::KeepAccount() {
+  if (const auto* account = sdk_->Authentication()->Flow()->Account()) held_.Keep(*account);
+}
+
+bool ClientPackages::IsOwnCity() const {
+  const auto* account = sdk_->Authentication()->Flow()->Account();
+  return account && held_.IsOf(*account);
+}
+
+// Who plays, as the session says.
+void ClientPackages::refresh() {
+  const sdk::ServiceSessionPtr session = client_->Session();
+  if (!session) return;
+  forgotten_ = false;
+  if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
+  JXCrashReportingManager::SetUser(session->PlayerId().ToString());
+  Pid.SetValue(session->PlayerId());
+  AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
+  LoggedIn.SetValue(true);
+}
+
+base::Task<std::optional<bool>> ClientPackages::ContainsProfanity(std::string text, std::string languageCode) {
+  if (!LoggedIn.Value()) return base::finished(std::optional<bool>());  // the server will judge
+  using Verdict = sdk::Result<bool, sdk::ProfanityFilterError>;
+  return sdk::CallbackOrForwardErrors(
+      sdk_->ProfanityFilter()->Service()->ContainsProfanity(std::move(text), std::move(languageCode)),
+      [](const base::Task<Verdict>& ended) {
+        const Verdict& verdict = ended.value();
+        return verdict.IsSuccessful() ? std::optional(verdict.SuccessValue()) : std::nullopt;
+      });
+}
+base::Task<std::optional<PurchaseRecord>> ClientPackages::ValidateReceipt(sdk::Pid, std::string) {
+  return base::finished(std::optional<PurchaseRecord>());
+}
+base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sdk::Pid playerId) {
+  using R = sdk::Result<std::string, std::string>;
+  return sdk::CallbackOrForwardErrors(
+      sdk_->Identity()->Service()->Impersonate(playerId),
+      [](const base::Task<sdk::IdentityResult<sdk::AccountImpersonated>>& ended) -> R {
+        const auto& result = ended.value();
+        if (result.IsSuccessful()) return R::Success(sdk::jsonText(sdk::toJson(result.SuccessValue())));
+        return R::Error(result.ErrorInfo()->Error.Message.value_or("Only developers may do that."));
+      });
+}
+// An event that an action has put together.
+void ClientPackages::Track(std::string event, std::string version, base::Value data) {
+  if (!sdk_->Track()) return;
+  sdk::track::Data members;
+  for (const auto& [key, value] : data.asMap()) members.put(key.str(), value);
+  members.time();
+  sdk_->Track()->Service()->Add(std::make_shared<sdk::track::Event>(
+      sdk::track::Event{.Name = std::move(event), .Version = std::move(version), .Data = members.take()}));
+}
+
+}  // namespace game

@@ -1,0 +1,95 @@
+// The maker's services as the game uses them: the SDK with this game's settings, who is logged in, and the first login
+// and every further one whenever the session is lost. Screens ask the player what the login wants to know.
+#pragma once
+
+#include "base/tasks/life.h"
+#include "game/account/held_account.h"
+#include "game/data/observable/observable.h"
+#include "game/transactions/processor/services.h"
+
+namespace sdk {
+class PlayerIdService;
+class PreferencesBase;
+class QidsService;
+class ServiceClientBase;
+class ZarediVireve;
+}  // namespace sdk
+
+namespace game {
+
+class LoginPrompts;
+
+class ClientPackages final : public IServiceLocator {
+ public:
+  static constexpr const char* AppId = "1";
+  static constexpr const char* BaseEndpointURL = "tallmast-prod";
+  static constexpr const char* AccountsFile = "accounts.json";  // of all who have played on this device
+
+  // The services of this machine, at a port; 0: there are none, and the game is played offline. The folder keeps what
+  // must outlive damaged preferences, and waiting log entries. `queueEverything` is asked whether work for the main
+  // thread always waits for the frame. The secret seals what is told of new players; see BuildInfo.
+  ClientPackages(int port, sdk::PreferencesBase& preferences, const std::string& folder = {},
+                 std::function<bool()> queueEverything = nullptr, const std::vector<int64_t>& attributionSecret = {});
+  ~ClientPackages() override;
+
+  void Start();                // looks for the network and logs in for the first time
+  void Update(float seconds);  // each frame
+  void OnPaused(bool paused);
+  float LoginCooldownSeconds = 1;  // between two tries
+
+  Observable<bool> LoggedIn{false}, LoginAttempted{false};
+  bool IsOnline() const;
+  Observable<sdk::Pid> Pid;
+  Observable<int64_t> AuthCredentialsDeviceId;
+  // Who is who at the maker's accounts and at the social network.
+  std::unique_ptr<sdk::PlayerIdService> PlayerId;
+  std::unique_ptr<sdk::QidsService> Qids;
+  LoginPrompts& Prompts() { return *prompts_; }  // the screens hang themselves in here
+
+  // The version of the definitions by which the server judges; the session knows it, and log entries name it.
+  std::function<base::OptText()> ServerVersion;
+
+  // The services have lost the account of the city on this device: it is played on without them.
+  bool IsForgotten() const { return forgotten_; }
+  void LogInAnew();        // at the player's wish: the city goes on under a new account, and the old key is put aside
+  base::Event<> CityLeft;  // he has begun anew instead of proving who he is: the game shall start again
+  // The save on this device is that of the account in use; so after each pull, and when another account's has come.
+  void KeepAccount();
+  void BeginCity();        // the account in use has none: the game starts again, and founds one
+  bool IsOwnCity() const;  // and not that of somebody who has played here before
+
+  void SetAgreedToTracking(bool agreed);  // false until the player's save says otherwise
+  void StopTracking();                    // until the next start, whatever the save says
+
+  sdk::ZarediVireve& Sdk() { return *sdk_; }
+  const std::shared_ptr<sdk::ServiceClientBase>& Client() const { return client_; }
+
+  // ---- for actions ----
+  sdk::IStorageService& Storage() override { return *storage_; }
+  base::Task<std::optional<bool>> ContainsProfanity(std::string text, std::string languageCode) override;
+  base::Task<std::optional<PurchaseRecord>> ValidateReceipt(sdk::Pid playerId, std::string transactionId) override;
+  base::Task<sdk::Result<std::string, std::string>> Impersonate(sdk::Pid playerId) override;
+  void Track(std::string event, std::string version, base::Value data) override;
+
+ private:
+  base::Task<> attemptLogin();
+  void refresh();
+  bool mayLogIn();
+
+  class VersionInserter;
+  const std::shared_ptr<LoginPrompts> prompts_;
+  const std::unique_ptr<sdk::ZarediVireve> sdk_;
+  const std::shared_ptr<sdk::ServiceClientBase> client_;
+  const std::shared_ptr<sdk::IStorageService> storage_;
+  std::shared_ptr<VersionInserter> versions_;
+  const HeldAccount held_;
+  base::Subscriptions session_;
+  const bool reachable_;
+  bool loggingIn_ = false, started_ = false, forgotten_ = false;
+  bool untold_ = false;  // nothing more is told of this player
+  bool anew_ = false;    // the next login makes a new account
+  float cooldown_ = 0;
+  base::Life life_;
+};
+
+}  // namespace game

@@ -1,0 +1,72 @@
+#include "game/account/erased_player.h"
+
+#include <algorithm>
+
+#include "base/io/files.h"
+#include "engine/device/preferences.h"
+#include "game/account/client_packages.h"
+#include "game/shell/player_prefs.h"
+#include "sdk/services/authentication/account_store.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+struct Erasing {
+  static constexpr std::string_view FullName = "Tallmast.Erasing";
+};
+constexpr const char* kMark = "erased";  // whose number is in it
+
+// The lock of the running program, and the services that this machine runs for the game: they decide for themselves
+// what they keep.
+bool isSpared(const std::string& name) {
+  return name == "lock" || name == "services" || name == kMark || name == ClientPackages::AccountsFile;
+}
+
+// The preferences hold the same accounts and are emptied; this copy alone brings the others back.
+void forgetAccount(const std::string& folder, const std::string& player) {
+  sdk::InMemoryPreferences none;
+  sdk::AccountStorePreferences accounts(none, ClientPackages::AppId,
+                                        base::joinPath(folder, ClientPackages::AccountsFile));
+  for (const sdk::AccountDetails& account : accounts.GetAccounts()) {
+    if (account.InstallCredentials && account.GameAccount && account.GameAccount->PlayerId.ToString() == player)
+      accounts.Delete(account.InstallCredentials->Identifier);
+  }
+}
+
+void empty(const std::string& folder, const std::string& player) {
+  forgetAccount(folder, player);
+  engine::preferences().removeAll();
+  PlayerPrefsUtils::Save("deleteAllUserData");
+  const auto each = [&](const std::vector<std::string>& names, auto remove) {
+    for (const std::string& name : names) {
+      try {
+        if (!isSpared(name)) remove(base::joinPath(folder, name));
+      } catch (const base::Error& error) {
+        sdk::Log<Erasing>::Error(error, "{0} cannot be deleted.", name);
+      }
+    }
+  };
+  each(base::listFolders(folder), base::removeFolder);
+  each(base::listFiles(folder), base::removeFile);
+}
+}  // namespace
+
+void ErasePlayer(const std::string& folder, sdk::Pid player) {
+  if (folder.empty()) return;
+  try {
+    base::writeFile(base::joinPath(folder, kMark), player.ToString());
+  } catch (const base::Error& error) {  // a full disk has room again afterwards
+    sdk::Log<Erasing>::Warn("The next start will not look for leftovers: {0}", error.message());
+  }
+  empty(folder, player.ToString());
+}
+
+void FinishErasing(const std::string& folder) {
+  const std::string mark = base::joinPath(folder, kMark);
+  if (folder.empty() || !base::fileExists(mark)) return;
+  empty(folder, base::readFile(mark));
+  base::removeFile(mark);
+}
+
+}  // namespace game

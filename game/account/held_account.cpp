@@ -1,0 +1,104 @@
+#include "game/account/held_account.h"
+
+#include "base/data/json.h"
+#include "base/io/files.h"
+#include "base/io/whole_file.h"
+#include "game/transactions/processor/player_save.h"
+#include "game/transactions/saving/flushed_copy.h"
+#include "sdk/core/record_json.h"
+#include "sdk/services/authentication/account_store.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<HeldAccount>;
+
+namespace {
+constexpr const char *kLeft = "left", *kKey = "account.key", *kKeyTwin = "account.key.twin";
+
+base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
+
+bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
+  return a.InstallCredentials == b.InstallCredentials;  // new services count from the start again
+}
+}  // namespace
+
+std::string HeldAccount::file() const { return base::joinPath(folder_, kKey); }
+
+bool HeldAccount::HoldsCity() const {
+  return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
+}
+
+std::optional<sdk::AccountDetails> HeldAccount::kept() const {
+  try {
+    const auto held = fileAt(file()).read();
+    auto account = held ? sdk::fromJson<sdk::AccountDetails>(base::parseJson(held->content)) : std::nullopt;
+    if (account && account->IsWhole()) return account;
+  } catch (const base::Error& error) {
+    Log::Error(error, "The key to the city's account cannot be read.");
+  }
+  return std::nullopt;
+}
+
+void HeldAccount::SetKeyAside() const {
+  const std::string aside = base::joinPath(folder_, FlushedCopy::kReplaced);
+  try {
+    base::makeFolder(aside);
+    for (const char* key : {kKey, kKeyTwin}) {
+      const std::string path = base::joinPath(folder_, key);
+      if (base::fileExists(path)) base::moveFile(path, base::joinPath(aside, key));
+    }
+  } catch (const base::Error& error) {
+    Log::Error(error, "The key to the city's account cannot be put aside.");
+  }
+}
+
+void HeldAccount::Leave(bool forAccount) const {
+  base::replaceFile(base::joinPath(folder_, kLeft), forAccount ? "account" : "");
+}
+
+bool HeldAccount::WasLeft() const {
+  const std::string mark = base::joinPath(folder_, kLeft);
+  if (folder_.empty() || !base::fileExists(mark)) return false;
+  const bool wantsAccount = base::readFile(mark).empty();
+  std::vector<std::string> names = PlayerSave::FileNames();
+  for (const char* key : {kKey, kKeyTwin}) names.push_back(key);
+  try {
+    MoveAside(folder_, names);
+    base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
+    base::removeFile(mark);
+  } catch (const base::IoError& error) {  // he has it until it can be kept for him
+    Log::Error(error, "The city cannot be put aside now.");
+    return false;
+  }
+  return wantsAccount;
+}
+
+bool HeldAccount::Bring() const {
+  if (!HoldsCity()) return true;
+  const auto last = accounts_.GetLastUsedAccount();
+  const auto own = kept();
+  if (own && !(last && same(*last, *own))) accounts_.Save(*own);
+  return own || last;
+}
+
+bool HeldAccount::IsOf(const sdk::AccountDetails& account) const {
+  const auto own = kept();
+  return own && same(*own, account);
+}
+
+void HeldAccount::Keep(const sdk::AccountDetails& account) const {
+  if (folder_.empty() || !account.IsWhole()) return;
+  if (account.InstallCredentials->Identifier == 0) return;  // only looked at, and no key to anything
+  try {
+    const auto own = kept();
+    if (own && same(*own, account)) return;
+    if (own) SetKeyAside();
+    base::makeFolder(folder_);
+    fileAt(file()).write(sdk::jsonText(sdk::toJson(account)));
+  } catch (const base::Error& error) {
+    Log::Error(error, "The key to the city's account cannot be kept beside the save.");
+  }
+}
+
+}  // namespace game

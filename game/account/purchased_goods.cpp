@@ -1,0 +1,49 @@
+#include "game/account/purchased_goods.h"
+
+#include "base/tasks/clock.h"
+#include "game/transactions/actions/grant_purchased_goods.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "sdk/services/payments/purchaser/purchaser.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<PurchasedGoods>;
+static constexpr double kRetrySeconds = 60;
+
+PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientTransactionProcessor& processor)
+    : purchaser_(purchaser), processor_(processor) {
+  bought_ = purchaser_.PurchaseCompleted.on([this](const sdk::payments::PurchaseEventArgs& bought) {
+    const std::string purchase = bought.Transaction.TransactionId();
+    if (!underWay_.insert(purchase).second) return;
+    sdk::LogExceptions(grant(purchase, GrantPurchasedGoods::ProductIdToProductCode(bought.Transaction.ProductId)));
+  });
+}
+
+base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode) {
+  for (;;) {
+    const auto action = std::make_shared<GrantPurchasedGoods>(
+        purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::OffsetDate::utc(base::utcNow()));
+    const auto granting = processor_.CommitAsync(action);
+    TransactionResultPtr result = co_await base::within(life_, granting);
+    bool agreed = false;
+    if (GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {
+      const auto sending = processor_.SynchronizeAsync();
+      const SyncResult sent = co_await base::within(life_, sending);
+      result = sent.GetTransactionResult(action, SyncOperationMask::Push);
+      const PushResultType pushed = sent.GetLastPush().ResultType;
+      agreed = pushed == PushResultType::PushedAllChanges || pushed == PushResultType::NoLocalChanges;
+    }
+    const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
+    if (agreed || !granted) underWay_.erase(purchase);
+    if (!granted) {  // with the next start it is tried again: the player has paid
+      const std::string why = result ? base::nameOf(result->ResultType) : "The server has refused it.";
+      co_return Log::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode, why);
+    }
+    if (agreed) co_return purchaser_.FinishTransaction(purchase);
+    const auto waiting = base::delay(kRetrySeconds);
+    co_await base::within(life_, waiting);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,177 @@
+#include "game/account/synchronisation.h"
+
+#include "base/tasks/clock.h"
+#include "game/account/client_packages.h"
+#include "game/data/schedule/scheduler.h"
+#include "game/reports/loading_report.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/actions/new_player.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+using Log = sdk::Log<Synchronisation>;
+constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
+constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // when the server names none
+constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
+constexpr base::TimeSpan kToldPeriod{base::TimeSpan::kMinute};
+}  // namespace
+
+Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
+                                 ClientTransactionProcessor& processor, Scheduler& scheduler)
+    : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
+  processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
+  playerChanged_ = processor_.PlayerChanged.on([this] { packages_.KeepAccount(); });
+  scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { lookAfterFiles(); }});
+}
+
+Synchronisation::~Synchronisation() {
+  processor_.MayGiveBack = [] { return false; };
+  processor_.SaveWhatIsLeft();
+}
+
+// A disk may be full for an hour. The player hears of it when a second try has failed too.
+void Synchronisation::lookAfterFiles() {
+  if (packages_.IsForgotten() && !std::exchange(accountLostTold_, true)) AccountLost.raise();
+  if (processor_.ServerIsBehind()) tell(SaveTrouble::ServerBehind);
+  if (!processor_.Unsaved.Value()) return;
+  processor_.SaveWhatIsLeft();
+  if (processor_.Unsaved.Value()) tell(SaveTrouble::Disk);
+}
+
+void Synchronisation::tell(SaveTrouble trouble) {
+  const base::TimeSpan now = base::steadyNow();
+  base::TimeSpan& next = tellAgain_[static_cast<size_t>(trouble)];
+  if (now < next) return;
+  next = now + kToldPeriod * (trouble == SaveTrouble::ServerBehind ? 60 : 1);
+  processor_.InTrouble.raise(trouble);
+}
+
+base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
+  const auto committing = processor_.CommitAsync(std::make_shared<NewPlayer>(freshBlobsOnly));
+  co_await base::within(life_, committing);
+}
+
+base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
+                                                           std::function<base::Task<bool>()> tryAgain) {
+  const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
+  save_.Blob.TryLoad();
+  for (;;) {
+    const auto recovering = processor_.RecoverBlobIfCorruptAsync();
+    BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
+    if (recovered == BlobRecoveryResultType::Failed && packages_.IsForgotten())  // no server will ever have it
+      recovered = BlobRecoveryResultType::NothingLeft;
+    if (recovered == BlobRecoveryResultType::NothingLeft) {
+      Log::Error("The save is damaged, and the server has none: a new player begins.");
+      processor_.BeginAnew();
+      SaveLost.raise();
+    }
+    if (recovered == BlobRecoveryResultType::RecoveredFromLocalData ||
+        recovered == BlobRecoveryResultType::RecoveredFromRemoteData)
+      SaveMended.raise();
+    if (recovered != BlobRecoveryResultType::Failed) break;
+    Log::Error("The save is damaged, and the server's copy cannot be had now.");
+    const auto asking = tryAgain();
+    const bool again = co_await base::within(life_, asking);
+    if (again) continue;
+    processor_.BeginAnew();
+    break;
+  }
+  try {
+    processor_.InitializeLastProcessedChecksum();
+  } catch (const base::Error& error) {
+    Log::Warn("Save and pending work do not fit together: {0}", error.message());
+    rebuilt_ = false;
+  }
+  if (!rebuilt_) {
+    const auto rebuilding = processor_.LoadLastSyncedBlobAndRebaseAsync();
+    rebuilt_ = co_await base::within(life_, rebuilding);
+    if (!rebuilt_) Log::Warn("Nor can the save be made anew from what both sides last had; the server will tell.");
+  }
+  if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
+    const auto beginning = newPlayer(true);
+    co_await base::within(life_, beginning);
+    root_.IsFirstLoad = true;
+  }
+  const auto showing = showCity();
+  co_await base::within(life_, showing);
+  if (packages_.LoggedIn.Value()) {
+    onLoggedIn();
+  } else {
+    loggedIn_ = packages_.LoggedIn.Changed.on([this] {
+      if (!packages_.LoggedIn.Value()) return;
+      loggedIn_.end();
+      onLoggedIn();
+    });
+  }
+}
+
+// Whatever the first answer is, the session goes on asking.
+base::Task<> Synchronisation::onLoggedIn() {
+  scheduler_.Schedule({scheduler_.Elapsed() + kSyncPeriod, kSyncPeriod, [this] { scheduledSync(); }});
+  PullResult pulled{PullResultType::Exception};
+  try {
+    const LoadingStep step(root_.LoadReport, "TransactionProcessorPullAsync");
+    const auto pulling = processor_.PullAsync(!rebuilt_);
+    pulled = co_await base::within(life_, pulling);
+  } catch (const base::Error& error) {
+    Log::Error(error, "The first pull has failed.");
+  }
+  schedulePull(&pulled);
+  if (pulled.ResultType == PullResultType::RemoteBlobRequiresClientUpgrade) NeedsUpgrade.raise();
+  if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
+    packages_.KeepAccount();
+  if (pulled.ResultType == PullResultType::NoRemoteBlob && !processor_.PrimaryPlayerBlob.Initialized) {
+    const auto beginning = newPlayer(false);
+    co_await base::within(life_, beginning);
+  }
+  scheduledSync();
+}
+
+// What fails here is tried again with the next round.
+base::Task<> Synchronisation::scheduledSync() {
+  const auto synchronising = processor_.SynchronizeAsync();
+  const SyncResult result = co_await base::within(life_, synchronising);
+  checkForMissingBlobsDeadlock(result);
+  checkForVersionAndLoss(result);
+}
+
+void Synchronisation::checkForVersionAndLoss(const SyncResult& result) {
+  for (const SyncIterationResult& round : result.Iterations) {
+    if (round.Push.ResultType == PushResultType::RemoteBlobRequiresClientUpgrade ||
+        (round.Pull && round.Pull->ResultType == PullResultType::RemoteBlobRequiresClientUpgrade))
+      return NeedsUpgrade.raise();
+  }
+  if (lossOf(result.GetTransactionResults(SyncOperationMask::All)).Severity == ProgressLossSeverity::Major)
+    ProgressLost.raise();
+}
+
+void Synchronisation::schedulePull(const PullResult* last) {
+  const auto seconds = last && last->InitResult ? last->InitResult->TTL : std::nullopt;
+  const base::TimeSpan period =
+      seconds && *seconds > 0 ? base::TimeSpan{*seconds * base::TimeSpan::kSecond} : kPullPeriod;
+  scheduler_.Schedule({scheduler_.Elapsed() + period, [this] { scheduledPull(); }});
+}
+
+base::Task<> Synchronisation::scheduledPull() {
+  const auto pulling = processor_.PullAsync();
+  pulling.onEnd([alive = life_.ref(), this, pulling] {
+    if (alive) schedulePull(pulling.done() ? &pulling.value() : nullptr);
+  });
+  co_await base::within(life_, pulling);
+}
+
+// The server knows no save and yet refuses the batch that would make one: for whoever looks into it later.
+void Synchronisation::checkForMissingBlobsDeadlock(const SyncResult& result) {
+  for (const SyncIterationResult& round : result.Iterations) {
+    if (!round.Pull || round.Pull->ResultType != PullResultType::NoRemoteBlob) continue;
+    for (const auto& batch : round.Push.BatchResults) {
+      if (batch->ResultType != BatchResultType::UnknownVariantBlob) continue;
+      Log::Error("MissingBlobDeadlock, HeadBlob: {0}", processor_.PrimaryPlayerBlob.Serialize());
+      return;
+    }
+  }
+}
+
+}  // namespace game

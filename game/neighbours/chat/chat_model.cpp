@@ -1,0 +1,227 @@
+#include "game/neighbours/chat/chat_model.h"
+
+#include <algorithm>
+
+#include "base/tasks/clock.h"
+#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using sdk::conversation::Message;
+using Log = sdk::Log<ChatModel>;
+
+// Withdrawn, from somebody who is not heard, or no line of this game.
+static bool isHidden(const Message& message) {
+  if (message.Visibility || !message.Meta.isMap() || message.Meta.size() == 0 || message.Pid.Value() < 1) return true;
+  const auto* removed = message.Meta.find<base::Kind::Bool>(ChatMessage::kMetadataKeyRemoveMessage);
+  return removed && removed->asBool();
+}
+
+ChatModel::ChatModel(std::string conversationId, Service service, const Observable<sdk::Pid>& localPlayer)
+    : ConversationId(std::move(conversationId)), service_(std::move(service)), localPlayer_(localPlayer) {
+  localPlayer.Value().Value() > 0 ? Join() : showFailure();
+}
+
+// ---- taking part ---------------------------------------------------------------------------------------------------
+
+void ChatModel::Join() { sdk::LogExceptions(join(false)); }
+void ChatModel::Fetch() { sdk::LogExceptions(fetch(false)); }
+void ChatModel::CatchUp() { sdk::LogExceptions(join(true)); }
+
+void ChatModel::RetryFetch() {
+  if (LastFetchSucceeded.Value()) return Log::Error("ChatModel::RetryFetch - Last Fetch was successful");
+  Fetch();
+}
+
+base::Task<> ChatModel::join(bool catchUp) {
+  const auto joining = service_->Join({.ConversationId = ConversationId});
+  const auto joined = co_await base::within(life_, joining);
+  joined.PreventUncheckedError();  // the fetch tells whether there is anything to show
+  const auto fetching = fetch(catchUp && LastFetchSucceeded.Value());
+  co_await base::within(life_, fetching);
+}
+
+base::Task<> ChatModel::fetch(bool catchUp) {
+  if (!catchUp) {
+    Players.Clear();
+    Messages.Clear();
+  }
+  using F = sdk::FilterAttribute;
+  const auto fetching = service_->Get({ConversationId}, F::Subscribers | F::Messages | F::Unread | F::Meta, {},
+                                      sdk::conversation::Range{.Limit = kMostMessages}, {});
+  const sdk::ConversationsResult result = co_await base::within(life_, fetching);
+  if (!result.IsSuccessful()) {
+    if (!catchUp) showFailure();  // what is shown stays right; the line will come back once more
+    co_return;
+  }
+  const sdk::ConversationPtr* found = result.SuccessValue().find(ConversationId);
+  const sdk::Conversation* conversation = found ? found->get() : nullptr;
+  if (!catchUp) {
+    show(conversation);
+  } else if (conversation) {
+    addMissed(*conversation);
+  }
+}
+
+ChatMessagePtr ChatModel::shown(const Message& message) const {
+  return std::make_shared<const ChatMessage>(ChatMessage{.Sender = message.Pid,
+                                                         .Text = message.Text.value_or(""),
+                                                         .Metadata = message.Meta,
+                                                         .CreationTime = message.CreationTime,
+                                                         .Id = message.MessageId,
+                                                         .ConversationId = ConversationId});
+}
+
+void ChatModel::show(const sdk::Conversation* conversation) {
+  std::vector<ChatMessagePtr> messages;
+  int64_t last = LastChatMessageId;
+  int32_t unread = 0;
+  if (conversation) {
+    for (const auto& [player, since] : conversation->Subscribers) Players.Add(player);
+    const auto& all = conversation->Messages;
+    for (size_t i = 0; i < all.size(); ++i) {
+      if (isHidden(all[i])) continue;
+      messages.push_back(shown(all[i]));
+      if (static_cast<int64_t>(i) >= static_cast<int64_t>(all.size()) - conversation->UnreadMessages) ++unread;
+    }
+    if (!all.empty()) last = all.back().MessageId;
+  }
+  std::stable_sort(messages.begin(), messages.end(),
+                   [](const auto& a, const auto& b) { return a->CreationTime.ticks < b->CreationTime.ticks; });
+  for (const ChatMessagePtr& live : Messages) {  // said since the service has answered
+    if (live->Id <= last) continue;
+    messages.push_back(live);
+    ++unread;
+  }
+  LastChatMessageId = std::max(last, LastChatMessageId);
+  Messages.Clear();
+  UnreadMessages.SetValue(unread);
+  Messages.AddRange(messages);
+  ChatDataFetched.raise();
+  LastFetchSucceeded.SetValue(true);
+}
+
+void ChatModel::showFailure() {
+  Messages.Clear();
+  Messages.Add(std::make_shared<const ChatMessage>(
+      ChatMessage{.Sender = localPlayer_.Value(),
+                  .Text = "Failed to fetch chat :(",
+                  .Metadata = ChatMessage::Meta(ChatMessage::MessageType::ConnectFailed),
+                  .CreationTime = base::utcNow()}));
+  LastFetchSucceeded.SetValue(false);
+  ChatFetchFailed.raise();
+}
+
+// Each line that is missing comes to its place; nothing that is there comes twice.
+void ChatModel::addMissed(const sdk::Conversation& conversation) {
+  for (const Message& message : conversation.Messages) {
+    const int32_t at = find(message.MessageId);
+    if (isHidden(message)) {
+      if (at >= 0) Deleted(message.MessageId);
+    } else if (message.MessageId > LastChatMessageId) {
+      Received(message);
+    } else if (at < 0) {
+      const auto& all = Messages.Items();
+      const auto later = std::find_if(all.begin(), all.end(), [&](const auto& m) { return m->Id > message.MessageId; });
+      const auto place = static_cast<int32_t>(later - all.begin());
+      if (place == 0 && Messages.Count() >= kMostMessages) continue;  // it had left the list
+      const bool isUnread = place >= Messages.Count() - UnreadMessages.Value();
+      if (isUnread) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
+      Messages.Insert(place, shown(message));
+    }
+  }
+}
+
+// ---- what the channel tells ----------------------------------------------------------------------------------------
+
+void ChatModel::Received(const Message& message) {
+  if (isHidden(message) || find(message.MessageId) >= 0) return;
+  LastChatMessageId = std::max(LastChatMessageId, message.MessageId);
+  UnreadMessages.SetValue(UnreadMessages.Value() + 1);
+  Players.Add(message.Pid);
+  Messages.Add(shown(message));
+  if (Messages.Count() > kMostMessages) Messages.RemoveAt(0);
+}
+
+int32_t ChatModel::find(int64_t id) const {
+  for (int32_t i = Messages.Count(); i-- > 0;) {
+    if (Messages[i]->Id == id) return i;
+  }
+  return -1;
+}
+
+void ChatModel::Deleted(int64_t id) {
+  const int32_t at = find(id);
+  if (at < 0) return;
+  const bool wasUnread = at >= Messages.Count() - UnreadMessages.Value();
+  Messages.RemoveAt(at);
+  if (wasUnread) UnreadMessages.SetValue(UnreadMessages.Value() - 1);
+}
+
+void ChatModel::Edited(const Message& message) {
+  if (isHidden(message)) return Deleted(message.MessageId);
+  const int32_t at = find(message.MessageId);
+  if (at < 0) return;
+  ChatMessage edited = *Messages[at];
+  edited.Metadata = message.Meta;
+  Messages.Set(at, std::make_shared<const ChatMessage>(std::move(edited)));
+}
+
+// ---- what the player does ------------------------------------------------------------------------------------------
+
+void ChatModel::MarkAllMessagesRead() {
+  UnreadMessages.SetValue(0);
+  if (LastChatMessageId > 0)
+    sdk::LogExceptions(service_->MarkRead(ConversationId, LastChatMessageId, sdk::FilterAttribute::Unread));
+}
+
+bool ChatModel::IsFirstUnreadMessage(int32_t index) const {
+  return UnreadMessages.Value() >= 1 && Messages.Count() - UnreadMessages.Value() == index;
+}
+
+base::Task<ChatModel::MessageResult> ChatModel::SendMessage(std::string text, base::Value metadata,
+                                                            std::string language) {
+  if (!LastFetchSucceeded.Value())
+    return base::finished(
+        MessageResult::Error(sdk::ConversationMessageError::PreconditionFailure, "Conversation service not connected"));
+  return service_->Message({.ConversationId = ConversationId,
+                            .Text = std::move(text),
+                            .ProfanityFilterLanguage = std::move(language),
+                            .MetaData = std::move(metadata)});
+}
+
+void ChatModel::RemoveMessage(const ChatMessage& message) {
+  if (!message.Metadata.isMap()) return;
+  message.Metadata.asMap().set(ChatMessage::kMetadataKeyRemoveMessage, true);
+  sdk::LogExceptions(service_->EditMessage(message.ConversationId, message.Id, message.Metadata));
+}
+
+base::Task<sdk::Result<sdk::ConversationReadError>> ChatModel::BlockUser(sdk::Pid player) {
+  return service_->IgnoreUsers({player});
+}
+
+base::Task<sdk::Result<sdk::ConversationReadError>> ChatModel::UnblockUser(sdk::Pid player) {
+  return service_->AcknowledgeUsers({player});
+}
+
+base::Task<std::optional<std::vector<sdk::Pid>>> ChatModel::GetBlockedUsers() {
+  using Players = std::vector<sdk::Pid>;
+  using Answer = base::Task<sdk::Result<Players, sdk::ConversationReadError>>;
+  return sdk::CallbackOrForwardErrors(service_->GetIgnoredUsers(), [](const Answer& ended) {
+    const auto& result = ended.value();
+    return result.IsSuccessful() ? std::optional<Players>(result.SuccessValue()) : std::nullopt;
+  });
+}
+
+base::Task<ChatModel::MessageResult> ChatModel::ReportMessage(const ChatMessage& message) {
+  return service_->ReportMessage(
+      {.ConversationId = ConversationId, .MessageId = message.Id, .CategoryCodes = sdk::ReportCategoryCode::Other});
+}
+
+base::Task<sdk::ConversationResult> ChatModel::ReportUser(sdk::Pid player) {
+  return service_->ReportUsers(
+      {.ConversationId = ConversationId, .OffensivePids = {player}, .CategoryCodes = sdk::ReportCategoryCode::Other});
+}
+
+}  // namespace game

@@ -1,0 +1,51 @@
+#include "game/neighbours/players/contest.h"
+
+#include <algorithm>
+
+#include "base/tasks/clock.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+
+namespace game {
+
+void Contest::UpdatePlayer(int64_t player, int32_t score) {
+  const auto [held, isNew] = players_.try_emplace(player, score);
+  if (!isNew) {
+    if (held->second == score) return;
+    std::erase(scores_[held->second], player);
+    held->second = score;
+  }
+  scores_[score].push_back(player);
+  OnContestUpdated.raise();
+}
+
+int32_t Contest::GetScore(int64_t player) const {
+  const auto held = players_.find(player);
+  return held == players_.end() ? 0 : held->second;
+}
+
+int32_t Contest::GetRank(int64_t player) const {
+  const auto held = players_.find(player);
+  size_t rank = 1;
+  for (const auto& [score, players] : scores_) {
+    if (held != players_.end() && held->second == score) break;
+    rank += players.size();
+  }
+  return static_cast<int32_t>(rank);
+}
+
+int32_t Contest::GetSecondsRemaining() const {
+  const auto now = base::OffsetDate::utc(base::utcNow());
+  return contestNum < AcknowledgeContest::GetContestNum(now) ? 0 : AcknowledgeContest::GetSecondsRemaining(now);
+}
+
+std::vector<std::vector<int64_t>> Contest::Ranking() const {
+  std::vector<std::vector<int64_t>> ranking;
+  for (const auto& [score, players] : scores_) {
+    if (players.empty()) continue;
+    ranking.push_back(players);
+    std::sort(ranking.back().begin(), ranking.back().end());
+  }
+  return ranking;
+}
+
+}  // namespace game

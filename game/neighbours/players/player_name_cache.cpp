@@ -1,0 +1,215 @@
+#include "game/neighbours/players/player_name_cache.h"
+
+#include "base/tasks/clock.h"
+#include "engine/scene/object.h"
+#include "engine/scene/safely.h"
+#include "game/shell/player_prefs.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+using Log = sdk::Log<PlayerNameCache>;
+constexpr size_t kAtATime = 5;
+constexpr int kFailures = 2;         // in a row, then it waits for the next player
+constexpr int32_t kContests = 5;     // before the present one
+constexpr size_t kLongestName = 32;  // nobody can type more; what comes from elsewhere must fit, too
+constexpr const char* kScoreNotice = "ScoreChange";
+
+int32_t contestNow() { return AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow())); }
+
+std::optional<std::string> nameIn(const ChatMessage& message) {
+  const base::Value* name = message.Metadata.find(ChatMessage::kMetadataKeyName);
+  return name && name->isText() ? std::optional<std::string>(name->asText()) : std::nullopt;
+}
+}  // namespace
+
+PlayerNameCache::PlayerNameCache(const Sources& sources) : from_(sources) {
+  ofSession_ += from_.Board.OnGameboardInitialized.on(engine::safely([this] { bind(); }));
+  ofSession_ += from_.LocalPlayer.Pid.Changed.on(engine::safely([this] { bind(); }));
+  bind();
+}
+
+void PlayerNameCache::bind() {
+  ofChats_.end();
+  ChatModel* team = from_.Chats.GetChat(ChatManager::kTempTallmastConversationId);
+  ChatModel* names = from_.Chats.GetChat(ChatManager::kTempNameChangeConversationId);
+  ChatModel* scores = from_.Chats.GetChat(ChatManager::kTempNotificationConversationId);
+  if (team) {
+    ofChats_ += team->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
+      if (change.Modification == ListModification::AddRange) readTeamChat(change.MultipleItems);
+    }));
+  }
+  for (ChatModel* notices : {names, scores}) {
+    if (!notices) continue;
+    ofChats_ += notices->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
+      if (change.Modification == ListModification::AddRange) readNotices(change.MultipleItems);
+      if (change.Modification == ListModification::Add) readNotice(*change.SingleItem);
+    }));
+  }
+  if (local() > 0) {
+    updateContests(local(), from_.LocalPlayer.Blob);
+    loaded_.insert(local());
+    AddPlayer(local());
+  }
+  if (team) readTeamChat(team->Messages.Items());
+  if (names) readNotices(names->Messages.Items());
+}
+
+// ---- names ---------------------------------------------------------------------------------------------------------
+
+std::string PlayerNameCache::GetDefaultName(int64_t player) { return "Player" + std::to_string(player); }
+
+const Observable<std::string>& PlayerNameCache::GetPlayerName(int64_t player) {
+  const auto [name, isNew] = names_.try_emplace(player, GetDefaultName(player));
+  if (isNew) AddPlayer(player);
+  return name->second;
+}
+
+void PlayerNameCache::SetPlayerName(int64_t player, const std::string& name) {
+  GetPlayerName(player);
+  names_.at(player).SetValue(name.empty() ? GetDefaultName(player) : std::string(base::shortened(name, kLongestName)));
+}
+
+// The oldest line that tells a name counts, and only where nothing better is known.
+void PlayerNameCache::readTeamChat(const std::vector<ChatMessagePtr>& messages) {
+  for (const ChatMessagePtr& message : messages) {
+    const auto name = message->Sender ? nameIn(*message) : std::nullopt;
+    if (!name) continue;
+    const int64_t sender = message->Sender->Value();
+    if (GetPlayerName(sender).Value() == GetDefaultName(sender)) SetPlayerName(sender, *name);
+  }
+  startFetching();  // the services answer again
+}
+
+// Of notices the newest counts; the player himself is called what he has chosen on this device.
+void PlayerNameCache::readNotices(const std::vector<ChatMessagePtr>& messages) {
+  std::set<int64_t> named;
+  const std::string own = PlayerPrefsManager::PreferredName.Value();
+  if (!own.empty() && local() > 0) {
+    named.insert(local());
+    SetPlayerName(local(), own);
+  }
+  for (size_t i = messages.size(); i-- > 0;) {
+    const ChatMessage& message = *messages[i];
+    if (!message.Sender) continue;
+    const int64_t sender = message.Sender->Value();
+    AddPlayer(sender);
+    const auto name = nameIn(message);
+    if (name && named.insert(sender).second) SetPlayerName(sender, *name);
+  }
+}
+
+void PlayerNameCache::readNotice(const ChatMessage& message) {
+  if (!message.Sender || !message.Metadata.isMap()) return;
+  const int64_t sender = message.Sender->Value();
+  AddPlayer(sender);
+  if (const auto name = nameIn(message)) {
+    SetPlayerName(sender, *name);
+  } else if (message.Text == kScoreNotice) {
+    loaded_.erase(sender);
+    pull(sender);
+  }
+}
+
+// ---- what their cities tell ----------------------------------------------------------------------------------------
+
+const Observable<bool>& PlayerNameCache::GetPlayerMinigame(int64_t player, const std::string& cityId) {
+  const auto [flag, isNew] = minigames_[player].try_emplace(cityId, false);
+  if (isNew) AddPlayer(player);
+  return flag->second;
+}
+
+void PlayerNameCache::AddPlayer(int64_t player) {
+  if (player < 1 || !DiscoveredPlayers.Add(player)) return;
+  pull(player);
+  OnPlayerAdded.raise();
+}
+
+void PlayerNameCache::pull(int64_t player) {
+  if (loaded_.count(player) || std::find(toPull_.begin(), toPull_.end(), player) != toPull_.end()) return;
+  toPull_.push_back(player);
+  startFetching();
+}
+
+void PlayerNameCache::ReloadAllPlayers() {
+  toPull_.insert(toPull_.end(), loaded_.begin(), loaded_.end());
+  loaded_.clear();
+  startFetching();
+}
+
+void PlayerNameCache::startFetching() {
+  if (!fetching_.running() && !toPull_.empty()) fetching_ = from_.Host.start(fetch());
+}
+
+engine::Routine PlayerNameCache::fetch() {
+  co_yield engine::NextFrame{};
+  for (int left = kFailures; !toPull_.empty() && left > 0;) {
+    const std::vector<int64_t> batch(toPull_.begin(), toPull_.begin() + std::min(toPull_.size(), kAtATime));
+    std::vector<sdk::BlobId> ids;
+    for (const int64_t player : batch) ids.emplace_back(sdk::Pid(player), PlayerBlob::kBlobName);
+    const auto reading = from_.Storage.GetBlobs(std::move(ids), false, false);
+    co_yield reading;
+    co_yield engine::NextFrame{};
+    if (!reading.done() || !reading.value().IsSuccessful()) {
+      if (!reading.done()) Log::Error("The players' cities could not be read.");
+      --left;
+      continue;
+    }
+    left = kFailures;
+    for (const int64_t player : batch) {  // whole saves: one for each frame
+      PlayerBlob blob(sdk::Pid(player), &from_.ProtoDB, nullptr);
+      const sdk::BlobId id(sdk::Pid(player), PlayerBlob::kBlobName);
+      if (const auto* read = reading.value().SuccessValue().find(id)) blob.HandleFetchResult(*read);
+      std::erase(toPull_, player);
+      loaded(player, blob);
+      co_yield engine::NextFrame{};
+    }
+  }
+}
+
+void PlayerNameCache::loaded(int64_t player, const PlayerBlob& blob) {
+  loaded_.insert(player);
+  updateContests(player, player == local() ? from_.LocalPlayer.Blob : blob);
+  for (const auto& [cityId, city] : blob.Cities.Items()) {
+    GetPlayerMinigame(player, cityId);
+    minigames_[player].at(cityId).SetValue(city->Placed.Items().valueOr(kMinigameBuilding, 0) > 0);
+  }
+}
+
+// ---- contests ------------------------------------------------------------------------------------------------------
+
+void PlayerNameCache::updateContests(int64_t player, const PlayerBlob& blob) {
+  const int32_t now = contestNow();
+  for (int32_t contest = now - kContests; contest <= now; ++contest) {
+    const int32_t score = blob.Rep[contest];
+    score < 1 ? GetContest(contest).ExcludePlayer(player) : GetContest(contest).UpdatePlayer(player, score);
+  }
+}
+
+Contest& PlayerNameCache::CurrentContest() {
+  CurrentContestNum.SetValue(contestNow());
+  return GetContest(CurrentContestNum.Value());
+}
+
+Contest& PlayerNameCache::GetContest() { return GetContest(contestNow()); }
+
+Contest& PlayerNameCache::GetContest(int32_t contestNum) {
+  return contests_.try_emplace(contestNum, contestNum).first->second;
+}
+
+bool PlayerNameCache::AreContestsReady() const {
+  return toPull_.empty() && static_cast<int32_t>(loaded_.size()) == DiscoveredPlayers.Count();
+}
+
+int32_t FirstOpenContest(const PlayerBlob& blob) { return std::max(contestNow() - kContests, blob.ContestAck + 1); }
+
+int32_t CompletedContest(const PlayerBlob& blob) {
+  for (int32_t contest = contestNow() - 1; contest >= FirstOpenContest(blob); --contest) {
+    if (blob.Rep.ContainsKey(contest)) return contest;
+  }
+  return -1;
+}
+
+}  // namespace game

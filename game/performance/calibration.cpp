@@ -1,0 +1,180 @@
+// Keeps the frame rate: a step to a coarser tier after some late intervals in a row, to a finer one after some good
+// ones. A few steps in a visit, so that the picture does not swing; the next visit begins nearer to where this one
+// ends.
+#include "engine/device/preferences.h"
+#include "engine/draw/quality.h"
+#include "engine/scene/app.h"
+#include "game/performance/performance_system.h"
+#include "game/shell/player_prefs.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using enum DevicePerformanceLevel;
+using State = PerformanceSystem::MainStateEnum;
+
+static constexpr std::pair<State, const char*> kStates[] = {{State::Game, "Game"}, {State::MainMenu, "MainMenu"}};
+static constexpr int32_t kLevelTrend = 3;
+
+void PerformanceSystem::initPerformanceTiers(const Settings& settings) {
+  const rules::Values inputs = DeviceInputs();
+  Classify(device_, inputs, settings.classification);
+  tiers_ = MakeTiers(inputs, settings.overrides);
+  struct Choice {
+    float dpi, factor;
+    int32_t tier;
+  };
+  const Choice choices[] = {{device_.MinDPI, device_.MinDPIFactor, 4},
+                            {device_.MedDPI, device_.MedDPIFactor, 2},
+                            {device_.MaxDPI, device_.MaxDPIFactor, 0}};
+  const Choice& choice = choices[static_cast<size_t>(device_.PerfLevel)];
+  default_ = current_ = *GetPerfTierFromIndex(choice.tier);
+  defaultDpi_ = clampDPI(choice.factor != 0 ? std::min(device_.MaxDPI, initialDpi_) * choice.factor : choice.dpi);
+  stepsUp_ = stepsDown_ = 0;
+  loadHistory();
+}
+
+const Tier* PerformanceSystem::GetPerfTierFromIndex(int32_t index) const {
+  if (tiers_.empty()) return nullptr;
+  return &tiers_[static_cast<size_t>(std::clamp(index, 0, static_cast<int32_t>(tiers_.size()) - 1))];
+}
+
+static float limited(float value, float least, float most) { return value < least ? least : std::min(value, most); }
+
+// The short side of the picture stays within its bounds, and nothing gets finer than the screen.
+float PerformanceSystem::clampDPI(float dpi) const {
+  const auto side = static_cast<float>(std::min(screen_.x, screen_.y));
+  dpi = limited(dpi, device_.MinDPI, device_.MaxDPI);
+  dpi = limited(dpi, initialDpi_ * static_cast<float>(device_.ScreenMinHeight) / side,
+                initialDpi_ * static_cast<float>(device_.ScreenMaxHeight) / side);
+  return std::min(dpi, initialDpi_);
+}
+
+const Tier* PerformanceSystem::tierFor(State state) const {
+  const Visit& last = visits_[static_cast<size_t>(state)];
+  if (!device_.AllowStep || !last.started || !last.ended) return default_ ? &*default_ : nullptr;
+  return GetPerfTierFromIndex(*last.started + std::clamp(*last.ended - *last.started, -1, 1));
+}
+
+float PerformanceSystem::dpiFor(State state) const {
+  const Visit& last = visits_[static_cast<size_t>(state)];
+  float dpi = defaultDpi_;
+  if (historicalDpi_ > 0 && last.started && last.ended && settings_->dpiMode != "fixed") {
+    const int32_t a = GetPerfTierFromIndex(*last.started)->DPIAdjust, b = GetPerfTierFromIndex(*last.ended)->DPIAdjust;
+    if (a > 0 && b > 0) {
+      dpi = historicalDpi_ + device_.DPIStep;
+    } else if (a < 0 || b < 0) {
+      dpi = historicalDpi_ - device_.DPIStep;
+    }
+  }
+  return clampDPI(dpi);
+}
+
+void PerformanceSystem::OnMainMenuState() {
+  state_ = State::MainMenu;
+  track("play_panel");
+  if (settings_ && settings_->enabled) enterState(state_);
+}
+
+void PerformanceSystem::OnGameRackState() {
+  state_ = State::Game;
+  track("level");
+  if (!settings_ || !settings_->enabled) return;
+  wantedDpi_ = dpiFor(state_);
+  enterState(state_);
+}
+
+void PerformanceSystem::enterState(State state) {
+  saveHistory();
+  const Tier* tier = tierFor(state);
+  if (!tier) return;
+  ApplyPerfTierSettings(*tier);
+  visits_[static_cast<size_t>(state)] = {tier->tierIndex, tier->tierIndex};
+  stepsUp_ = stepsDown_ = 0;
+}
+
+void PerformanceSystem::loadHistory() {
+  const auto tier = [](const char* key, const char* state) -> std::optional<int32_t> {
+    const int32_t stored = engine::preferences().getInt(std::string(key) + state).value_or(-1);
+    return stored < 0 ? std::nullopt : std::optional(stored);
+  };
+  for (const auto& [state, name] : kStates) {
+    Visit visit{tier("StartingTier", name), tier("EndingTier", name)};
+    visits_[static_cast<size_t>(state)] = visit.started && visit.ended ? visit : Visit{};
+  }
+  historicalDpi_ = engine::preferences().getFloat("LastDPI").value_or(0);
+}
+
+void PerformanceSystem::saveHistory() {
+  for (const auto& [state, name] : kStates) {
+    const Visit& visit = visits_[static_cast<size_t>(state)];
+    if (!visit.started || !visit.ended) continue;
+    engine::preferences().set(std::string("StartingTier") + name, *visit.started);
+    engine::preferences().set(std::string("EndingTier") + name, *visit.ended);
+  }
+  engine::preferences().set("LastDPI", historicalDpi_ = currentDpi_);
+  PlayerPrefsUtils::Save("PerfTiers");
+}
+
+void PerformanceSystem::ApplyPerfTierSettings(const Tier& tier) {
+  CurrentDevicePerfLevel = debugLevel_ != DPL_UnAssigned ? debugLevel_ : tier.DPL;
+  targetFrameRate_ = tier.RackFPS;
+  frameSkipping_ = tier.frameSkipMode;
+  maxDeltaTime_ = 1 / static_cast<float>(tier.RackFPS);
+  engine::FrameTime& time = engine::App::current().time();
+  time.targetRate = tier.RackFPS;
+  time.fixedStep = maxDeltaTime_;
+  setFrameSkipping(frameSkipping_ == eFrameSkippingMode::FrameSkippingOnly);
+  setResolutionScale(device_.RTScaleOverride != 0 ? device_.RTScaleOverride : tier.RTScale);
+  visits_[static_cast<size_t>(state_)].ended = tier.tierIndex;
+  current_ = tier;
+  sdk::Log<PerformanceSystem>::Info("{0}", tier.ToString());
+  engine::particleBudget() = GetParticleOptimizationInfo();
+}
+
+void PerformanceSystem::setResolutionScale(float scale) const {
+  engine::GraphicsQuality& quality = engine::graphicsQuality();
+  quality.leastWorldSide = device_.RTMinHeight;
+  quality.mostWorldSide = device_.RTMaxHeight;
+  if (scale == 1 || db_.SettingAsText("performance_manager_allow_rt") == "1") quality.worldScale = scale;
+}
+
+void PerformanceSystem::calibrate(float fps) {
+  if (!settings_) return;
+  settings_->enabled ? calibrateTier(fps) : calibrateLevel(fps);
+}
+
+void PerformanceSystem::calibrateTier(float fps) {
+  if (debugLevel_ != DPL_UnAssigned || !current_ || !device_.AllowStep) return;
+  const auto target = static_cast<float>(targetFrameRate_);
+  const bool poor = fps < device_.PoorFPSScale * target, good = !poor && fps > device_.GoodFPSScale * target;
+  trend_ = !poor && !good ? 0 : trendingDown_ == poor ? trend_ + 1 : 1;
+  trendingDown_ = poor;
+  if (trend_ <= device_.TierChangeLen) return;
+  trend_ = 0;
+  int32_t& steps = poor ? stepsDown_ : stepsUp_;
+  if (steps >= (poor ? device_.MaxStepDowns : device_.MaxStepUps)) return;
+  ++steps;
+  const Tier* next = GetPerfTierFromIndex(current_->tierIndex + (poor ? 1 : -1));
+  if (next->tierIndex != current_->tierIndex) ApplyPerfTierSettings(*next);
+}
+
+// Only in levels; the picture never gets finer again by itself.
+void PerformanceSystem::calibrateLevel(float fps) {
+  if (state_ != State::Game) return;
+  const float least = CurrentDevicePerfLevel == DPL_Low ? 22.5f : CurrentDevicePerfLevel == DPL_Lowest ? 0.0f : 54.0f;
+  const bool poor = fps < least;
+  if (!poor && (CurrentDevicePerfLevel == DPL_High || fps <= std::max(least, 22.5f))) {
+    trend_ = 0;
+    trendingDown_ = false;
+    return;
+  }
+  trend_ = trendingDown_ == poor ? trend_ + 1 : 1;
+  trendingDown_ = poor;
+  if (trend_ <= kLevelTrend) return;
+  trend_ = 0;
+  if (poor && CurrentDevicePerfLevel > DPL_Lowest)
+    SetDevicePerformanceLevel(DevicePerformanceLevel(static_cast<int32_t>(CurrentDevicePerfLevel) - 1));
+}
+
+}  // namespace game

@@ -1,0 +1,83 @@
+#include "game/performance/controllers.h"
+
+#include "engine/draw/camera.h"
+#include "engine/motion/animator.h"
+#include "engine/scene/world.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+using enum DevicePerformanceLevel;
+
+std::optional<DevicePerformanceLevel> PerformanceControllerBase::GetDpl() const {
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->PerformanceSystem) return std::nullopt;
+  return root->PerformanceSystem->GetDefaultOrCurrentDpl(UseDefaultDpl);
+}
+
+static bool holds(ParticlePerfLevel setting, DevicePerformanceLevel level) {
+  return setting == ParticlePerfLevel::HighDevice || (setting == ParticlePerfLevel::MediumDevice && level < DPL_High) ||
+         (setting == ParticlePerfLevel::LowDevice && level <= DPL_Low);
+}
+
+void ParticlePerformanceController::onCreated() {
+  auto* particles = object().get<engine::ParticleSystem>();
+  const auto level = GetDpl();
+  if (!particles || !level) return;
+  off_ = holds(_disableOn, *level);
+  if (off_) return object().setActive(false);
+  engine::ParticleBudget budget;
+  if (!_doNotOptimize && holds(_optimizeOn, *level)) {
+    budget = ModelRoot::Instance().PerformanceSystem->GetParticleOptimizationInfo();
+    if (_emissionRateScalerOverride != 0) budget.emission = _emissionRateScalerOverride;
+    if (_maxParticlesScalerOverride != 0) budget.count = _maxParticlesScalerOverride;
+  }
+  particles->budget = budget;
+}
+
+void ParticlePerformanceController::onUpdate() {
+  if (off_) object().setActive(false);  // whoever has switched it on again does not know
+}
+
+void ComponentPerformanceController::onStarted() {
+  const auto level = GetDpl();
+  if (!level) return;
+  for (const auto& component : components) {
+    if (component) component->enable(MinDpl <= *level && *level <= MaxDpl);
+  }
+}
+
+void SceneObjectPerformanceController::onStarted() {
+  const auto level = GetDpl();
+  if (!level) return;
+  const bool on = MinDpl <= *level && *level <= MaxDpl;
+  if (Targets.empty()) object().setActive(on);
+  for (const auto& target : Targets) {
+    if (target) target->setActive(on);
+  }
+}
+
+void SceneObjectPlatformController::onEnabled() {
+  if (PlatformToDisableOn == PlatformType::Android || PlatformToDisableOn == PlatformType::Mobile)
+    object().setActive(false);
+}
+
+void AnimationStop() {
+  const engine::Camera* camera = engine::Camera::main();
+  if (!camera) return;
+  for (engine::Animator* animator : engine::World::current().all<engine::Animator>()) {
+    const glm::vec3 seen = camera->worldToViewport(animator->transform().position());
+    const bool visible = seen.z > 0 && seen.x >= 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
+    if (animator->enabled() != visible) animator->enable(visible);
+  }
+}
+
+void registerPerformanceTypes() {
+  engine::registerComponent<SceneObjectPlatformController>();
+  engine::registerComponent<FrameRateText>();
+  engine::registerComponent<ParticlePerformanceController>();
+  engine::registerComponent<ComponentPerformanceController>();
+  engine::registerComponent<SceneObjectPerformanceController>();
+}
+
+}  // namespace game

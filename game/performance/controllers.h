@@ -1,0 +1,79 @@
+// Pieces of templates that weak devices can do without, or with less of. What a designer puts here holds when the
+// object is made.
+#pragma once
+
+#include "engine/motion/particles.h"
+#include "game/performance/performance_system.h"
+
+namespace game {
+
+class PerformanceControllerBase : public engine::Component {
+ public:
+  bool UseDefaultDpl = true;  // the level the device began with; else the present one
+
+ protected:
+  std::optional<DevicePerformanceLevel> GetDpl() const;  // none without a session
+};
+
+enum class ParticlePerfLevel : int32_t { NA, LowDevice, MediumDevice, HighDevice };  // and all below it
+
+class ParticlePerformanceController final : public PerformanceControllerBase {
+ public:
+  bool _doNotOptimize = false;
+  ParticlePerfLevel _disableOn = ParticlePerfLevel::NA, _optimizeOn = ParticlePerfLevel::NA;
+  float _emissionRateScalerOverride = 0, _maxParticlesScalerOverride = 0;  // 0: what the device allows
+  void onCreated() override;
+  void onUpdate() override;
+
+ private:
+  bool off_ = false;
+};
+
+class ComponentPerformanceController final : public PerformanceControllerBase {
+ public:
+  DevicePerformanceLevel MinDpl = DevicePerformanceLevel::DPL_Lowest, MaxDpl = DevicePerformanceLevel::DPL_High;
+  std::vector<engine::Ref<engine::Component>> components;
+  void onStarted() override;
+};
+
+class SceneObjectPerformanceController final : public PerformanceControllerBase {
+ public:
+  DevicePerformanceLevel MinDpl = DevicePerformanceLevel::DPL_Lowest, MaxDpl = DevicePerformanceLevel::DPL_High;
+  std::vector<engine::Ref<engine::SceneObject>> Targets;  // none: its own
+  void onStarted() override;
+};
+
+// Switches its object off on phones of a kind.
+class SceneObjectPlatformController final : public engine::Component {
+ public:
+  enum class PlatformType : int32_t { iOS, Android, Web, Mobile, AndroidNotKindle };
+  PlatformType PlatformToDisableOn = PlatformType::iOS;
+  void onEnabled() override;
+};
+
+// Animators out of sight rest.
+void AnimationStop();
+
+}  // namespace game
+
+template <>
+struct base::Names<game::SceneObjectPlatformController::PlatformType> {
+  using E = game::SceneObjectPlatformController::PlatformType;
+  static constexpr EnumName list[] = {{"iOS", E::iOS},
+                                      {"Android", E::Android},
+                                      {"Web", E::Web},
+                                      {"Mobile", E::Mobile},
+                                      {"AndroidNotKindle", E::AndroidNotKindle}};
+};
+template <>
+struct base::Names<game::ParticlePerfLevel> {
+  using enum game::ParticlePerfLevel;
+  static constexpr EnumName list[] = {
+      {"NA", NA}, {"LowDevice", LowDevice}, {"MediumDevice", MediumDevice}, {"HighDevice", HighDevice}};
+};
+AUTHORED(PerformanceControllerBase, UseDefaultDpl);
+BINDABLE(ParticlePerformanceController, PerformanceControllerBase, _doNotOptimize, _disableOn, _optimizeOn,
+         _emissionRateScalerOverride, _maxParticlesScalerOverride);
+BINDABLE(ComponentPerformanceController, PerformanceControllerBase, MinDpl, MaxDpl, components);
+BINDABLE(SceneObjectPerformanceController, PerformanceControllerBase, MinDpl, MaxDpl, Targets);
+AUTHORED(SceneObjectPlatformController, PlatformToDisableOn);

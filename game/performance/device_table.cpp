@@ -1,0 +1,70 @@
+// Devices that the definitions know by name, each with the level it can bear.
+#include "engine/device/preferences.h"
+#include "engine/draw/quality.h"
+#include "engine/scene/app.h"
+#include "game/performance/performance_system.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/statistics.h"
+#include "sdk/core/device_info.h"
+
+namespace game {
+
+using enum DevicePerformanceLevel;
+
+static std::string lowered(std::string_view text) {
+  const size_t first = text.find_first_not_of(" \t\r\n"), last = text.find_last_not_of(" \t\r\n");
+  std::string out(first == std::string_view::npos ? "" : text.substr(first, last - first + 1));
+  std::ranges::transform(out, out.begin(), [](unsigned char c) { return std::tolower(c); });
+  return out;
+}
+
+const ProtoDevicePerformance* PerformanceSystem::findDevice() {
+  const std::string name = lowered(sdk::DeviceInfo::DeviceModel());
+  if (name.empty()) return nullptr;
+  for (const ProtoDevicePerformance& known : db_.GetDataByType<ProtoDevicePerformance>()) {
+    const std::string id = lowered(known.id), model = lowered(known.model);
+    if (id != name && (model.empty() || name.find(model) == std::string::npos)) continue;
+    device_.RTEnabled = known.renderToTexture;
+    device_.RTScaleOverride = static_cast<float>(known.resolutionScaleOverride) / 100;
+    device_.LowResImpactText = known.useLowResImpactText;
+    device_.ReducedAudio = known.useReducedAudio;
+    device_.HasNotch = known.hasNotch;
+    wantedDpi_ = static_cast<float>(known.DPICap);
+    tableLevel_ = DevicePerformanceLevel(known.devicePerformanceLevel);
+    detectedId_ = id == name ? id : model;
+    return &known;
+  }
+  detectedId_ = "Nettle-" + name;
+  return nullptr;
+}
+
+DevicePerformanceLevel PerformanceSystem::GetDefaultDpl() const {
+  return debugLevel_ != DPL_UnAssigned ? debugLevel_ : default_ ? default_->DPL : tableLevel_;
+}
+
+void PerformanceSystem::SetDebugDplOverride(DevicePerformanceLevel level) {
+  debugLevel_ = level;
+  engine::preferences().set("DPLOverride", static_cast<int32_t>(level));
+  PlayerPrefsUtils::Save("DPLOverride");
+}
+
+void PerformanceSystem::SetDevicePerformanceLevel(DevicePerformanceLevel level) {
+  if (debugLevel_ != DPL_UnAssigned) {
+    if (debugLevel_ == CurrentDevicePerfLevel) return;
+    level = debugLevel_;
+  }
+  if (settings_ && settings_->enabled) return;
+  const bool changed = std::exchange(CurrentDevicePerfLevel, level) != level;
+  const bool slow = level == DPL_Lowest || level == DPL_Low;
+  targetFrameRate_ = slow ? 25 : 60;
+  maxDeltaTime_ = 1 / static_cast<float>(targetFrameRate_);
+  frameSkipping_ = level == DPL_Lowest ? eFrameSkippingMode::FrameSkippingOnly : eFrameSkippingMode::BogOnly;
+  engine::App::current().time().targetRate = targetFrameRate_;
+  setFrameSkipping(frameSkipping_ == eFrameSkippingMode::FrameSkippingOnly);
+  InitQualitySettings();
+  if (changed && device_.RTEnabled) setResolutionScale(1);
+  engine::particleBudget() = GetParticleOptimizationInfo();
+  OnDevicePerformanceLevelChanged.raise();
+}
+
+}  // namespace game

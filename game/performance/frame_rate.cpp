@@ -1,0 +1,136 @@
+#include "game/performance/frame_rate.h"
+
+#include <cmath>
+
+#include "base/tasks/clock.h"
+#include "base/text/format.h"
+#include "engine/device/facts.h"
+#include "engine/device/input.h"
+#include "engine/device/preferences.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+#include "engine/scene/safely.h"
+#include "game/data/records/setting.h"
+#include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
+
+namespace game {
+
+static constexpr int32_t kStabilized = 300;  // frames before single ones are judged
+static constexpr float kAcceptable = 55, kTarget = 60;
+
+FrameRateCounter::FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold)
+    : interval_(calibrationInterval),
+      threshold_(droppedFrameFpsThreshold > 0 ? 1 / static_cast<float>(droppedFrameFpsThreshold) : 0) {}
+
+std::optional<float> FrameRateCounter::Update(float seconds, bool interactive) {
+  ++frames_;
+  seconds_ += seconds;
+  if (interactive) {
+    ++interactiveFrames_;
+    interactiveSeconds_ += seconds;
+  }
+  std::optional<float> ended;
+  if (interval_ != 0 && seconds_ - lastSeconds_ >= interval_) {
+    ended = static_cast<float>(frames_ - lastFrames_) / (seconds_ - lastSeconds_);
+    lastSeconds_ = seconds_;
+    lastFrames_ = frames_;
+  }
+  size_t band = 0;
+  for (const float least : {15.0f, 30.0f, 45.0f, 53.0f}) band += 1 / seconds >= least;
+  ++Bands[band];
+  if (frames_ > kStabilized) judge(seconds);
+  return ended;
+}
+
+void FrameRateCounter::judge(float seconds) {
+  LowestDeltaTime = std::min(LowestDeltaTime, seconds);
+  HighestDeltaTime = std::max(HighestDeltaTime, seconds);
+  const float longest = threshold_ > 0 ? threshold_ : seconds_ / static_cast<float>(frames_) * 1.1f;
+  const bool before = std::exchange(droppedLast_, seconds > longest);
+  inRow_ = before && droppedLast_ ? inRow_ + 1 : 0;
+  if (!droppedLast_) return;
+  ++dropped_;
+  DroppedFrameSetCount += !before;
+  HighestConsecutiveDroppedFrameCount = std::max(HighestConsecutiveDroppedFrameCount, inRow_);
+}
+
+FrameRateSystem::FrameRateSystem(const IProtoDatabase& db) : db_(db) {
+  overridden_ = db.Changed.on(engine::safely([this] { mayShow_ = db_.SettingAsInt("showFPS_in_prod") > 0; }));
+}
+
+void FrameRateSystem::SetTrackingFPS(const std::string& mode, float recalibrationTime) {
+  next_ = mode;
+  counters_.insert_or_assign(
+      mode, FrameRateCounter(recalibrationTime, db_.SettingAsInt("performance_tiers_dropped_frame_threshold")));
+}
+
+const FrameRateCounter* FrameRateSystem::FrameCounter(const std::string& mode) const {
+  const auto found = counters_.find(mode);
+  return found == counters_.end() ? nullptr : &found->second;
+}
+
+void FrameRateSystem::Update(bool tracking, bool interactive) {
+  const auto seconds = static_cast<float>(engine::frameTime().realDelta);
+  if (tracking && EnableCollection && !std::exchange(ignore_, false)) {
+    const auto counter = counters_.try_emplace(current_, 0.0f, 0).first;
+    if (const auto rate = counter->second.Update(seconds, interactive)) CalibrationRefreshed.raise(*rate);
+  }
+  current_ = next_;
+  const auto touches = engine::input().touches();
+  if (touches.size() == 1 && touches[0].phase == engine::TouchPhase::Ended) TestPosition(touches[0].position);
+  show(seconds);
+}
+
+void FrameRateSystem::TestPosition(const glm::vec2& touch) {
+  const glm::vec2 corner = glm::vec2(engine::screenSize()) * 0.95f;
+  if (touch.x <= corner.x || touch.y <= corner.y) return;
+  taps_.push_back(base::OffsetDate::utc(base::utcNow()).unixSeconds());
+  if (std::cmp_less(taps_.size(), db_.SettingAsInt("taptoggle_debug_numpresses"))) return;
+  const auto longest = static_cast<double>(AsFloat(db_.GetSetting("taptoggle_debug_time")));
+  if (static_cast<double>(taps_.back() - taps_.front()) > longest) return void(taps_.erase(taps_.begin()));
+  ToggleDisplayMode();
+  taps_.clear();
+}
+
+void FrameRateSystem::ToggleDisplayMode() {
+  if (!mayShow_) return;
+  display_ = display_ == DisplayMode::Full ? DisplayMode::Off : DisplayMode(static_cast<int32_t>(display_) + 1);
+  engine::preferences().set("FpsSetting", static_cast<int32_t>(display_));
+  PlayerPrefsUtils::Save("FrameRateSystem");
+}
+
+void FrameRateSystem::ResetMaxValues() {
+  mostBogged_ = 0;
+  slowest_ = kTarget;
+}
+
+void FrameRateText::onCreated() {
+  const ModelRoot* root = ModelRoot::Current();
+  if (root && root->FrameRateSystem) root->FrameRateSystem->FrameRateLabel = object().get<engine::Label>();
+}
+
+void FrameRateSystem::show(float seconds) {
+  const bool shown = display_ == DisplayMode::FpsOnly;
+  if (FrameRateLabel && FrameRateLabel->object().activeSelf() != shown) FrameRateLabel->object().setActive(shown);
+  if (!shown) return;
+  const bool looked = engine::deviceFacts().focused;
+  if (seconds > 0.001f && looked) {
+    float& oldest = times_[shownFrames_++ % std::size(times_)];
+    mean_ += seconds / std::size(times_) - std::exchange(oldest, seconds / std::size(times_));
+    last_ = seconds;
+  }
+  const float rate = std::min(1 / mean_, kTarget);
+  if (!FrameRateLabel) return;
+  if (looked) {
+    const float wanted = std::min(static_cast<float>(engine::frameTime().targetRate), kTarget);
+    mostBogged_ = std::max(mostBogged_, static_cast<int32_t>(wanted / std::min(1 / last_, kTarget)) - 1);
+    slowest_ = std::min(slowest_, rate);
+  }
+  FrameRateLabel->setText(base::format("{0} , {1} , {2}", mostBogged_, static_cast<int32_t>(std::nearbyint(slowest_)),
+                                       static_cast<int32_t>(std::nearbyint(rate))));
+  FrameRateLabel->setColor(rate >= kAcceptable ? engine::Color{1, 0.92f, 0.016f, 1} : engine::Color{1, 0, 0, 1});
+}
+
+}  // namespace game

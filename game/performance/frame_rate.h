@@ -1,0 +1,89 @@
+// How the game runs. Each mode of play has a counter of its own, which every so often says at what rate the last
+// frames came; the performance system listens and gives way. Players who ask for it see the rate in a corner.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "engine/ui/label.h"
+#include "game/data/records/i_proto_database.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class FrameRateCounter {
+ public:
+  // An interval of 0 never ends. Frames below `droppedFrameFpsThreshold` count as dropped; 0: those that take a tenth
+  // longer than the mean.
+  FrameRateCounter(float calibrationInterval, int32_t droppedFrameFpsThreshold);
+
+  std::optional<float> Update(float seconds, bool interactive);  // the mean rate, where an interval has ended
+
+  float GetFPS() const { return rate(frames_, seconds_); }
+  float GetInteractiveFPS() const { return rate(interactiveFrames_, interactiveSeconds_); }
+  float GetNonInteractiveFPS() const { return rate(frames_ - interactiveFrames_, seconds_ - interactiveSeconds_); }
+  float GetDroppedFramePercentage() const { return frames_ ? share(dropped_) : 0; }
+
+  int32_t FrameCount() const { return frames_; }
+  float LowestDeltaTime = std::numeric_limits<float>::max(), HighestDeltaTime = -std::numeric_limits<float>::max();
+  int32_t DroppedFrameSetCount = 0;                 // runs of dropped frames
+  int32_t HighestConsecutiveDroppedFrameCount = 0;  // after the first of a run
+  int32_t Bands[5] = {};                            // frames below 15 a second, 30, 45, 53, and above
+  float share(int32_t frames) const { return static_cast<float>(frames) / static_cast<float>(frames_) * 100; }
+
+ private:
+  static float rate(int32_t frames, float seconds) { return frames ? static_cast<float>(frames) / seconds : 0; }
+  void judge(float seconds);
+  float interval_, threshold_;
+  int32_t frames_ = 0, interactiveFrames_ = 0, lastFrames_ = 0, dropped_ = 0, inRow_ = 0;
+  float seconds_ = 0, interactiveSeconds_ = 0, lastSeconds_ = 0;
+  bool droppedLast_ = false;
+};
+
+class FrameRateSystem {
+ public:
+  enum class DisplayMode : int32_t { Off, FpsOnly, Full };
+
+  explicit FrameRateSystem(const IProtoDatabase& db);
+  base::Event<float> CalibrationRefreshed;  // the mean rate of the interval that ends
+
+  void Update(bool tracking, bool interactive);  // each frame
+  void SetTrackingFPS(const std::string& mode, float recalibrationTime);
+  const FrameRateCounter* FrameCounter(const std::string& mode) const;
+  const FrameRateCounter* Current() const { return FrameCounter(current_); }
+  bool EnableCollection = true;               // off while a loading screen comes and goes
+  void IgnoreThisFrame() { ignore_ = true; }  // the game has slept
+
+  // ---- the rate in the corner ----
+  engine::Ref<engine::Label> FrameRateLabel;
+  void TestPosition(const glm::vec2& touch);  // pixels; so many taps into the upper right corner switch it
+  void ToggleDisplayMode();
+  void ResetMaxValues();
+
+ private:
+  void show(float seconds);
+  const IProtoDatabase& db_;
+  base::Subscription overridden_;
+  std::map<std::string, FrameRateCounter, std::less<>> counters_;
+  std::string current_ = "Loading", next_ = "Loading";
+  bool ignore_ = false;
+
+  DisplayMode display_ = DisplayMode::Off;
+  bool mayShow_ = false;
+  std::vector<int64_t> taps_;
+  float times_[60] = {}, mean_ = 0, last_ = 0, slowest_ = 60;
+  uint32_t shownFrames_ = 0;
+  int32_t mostBogged_ = 0;
+};
+
+// The label that shows it.
+class FrameRateText final : public engine::Component {
+ public:
+  void onCreated() override;
+};
+
+}  // namespace game
+
+AUTHORED(FrameRateText);

@@ -1,0 +1,38 @@
+#include "game/performance/graveyard.h"
+
+#include "engine/scene/world.h"
+
+namespace game {
+
+void Graveyard::Create() {
+  Dump();
+  place_ = engine::Ref<engine::SceneObject>(&engine::makeObject("ObjectGraveyard"));
+}
+
+void Graveyard::Dump() {
+  if (place_) engine::destroy(place_);
+  place_ = {};
+  count_ = 0;
+}
+
+void Graveyard::Kill(const engine::Ref<engine::SceneObject>& object, float delay) {
+  if (!object) return;
+  if (!place_) return engine::destroyLater(object, delay);
+  if (delay != 0) return void(waiting_.push_back({object, delay}));
+  object->setActive(false);
+  object->setParent(place_.get());
+  if (++count_ >= kLimit) Create();
+}
+
+void Graveyard::Update(float seconds) {
+  if (waiting_.empty()) return;
+  std::vector<Waiting> due;
+  std::erase_if(waiting_, [&](Waiting& one) {
+    one.delay -= seconds;
+    if (one.delay < 0) due.push_back(one);
+    return one.delay < 0;
+  });
+  for (const Waiting& one : due) Kill(one.object);
+}
+
+}  // namespace game

@@ -1,0 +1,158 @@
+#include "game/performance/performance_system.h"
+
+#include "engine/device/screen.h"
+#include "engine/draw/quality.h"
+#include "engine/scene/app.h"
+#include "engine/scene/safely.h"
+#include "game/ui/screens/loading_transitions.h"
+#include "game/ui/widgets/screen_metrics.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<PerformanceSystem>;
+
+static constexpr float kCatchUp = 0.1f;  // seconds that game time may make up in one frame
+
+PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames)
+    : db_(db),
+      frames_(frames),
+      screen_(engine::screen().native()),
+      initialDpi_(GetScreenDPI()),
+      currentDpi_(initialDpi_) {
+  const auto again = [this] {  // experiments and new content may change the settings
+    if (!settings_ || !db_.IsLoaded().Value()) return;
+    Log::Info("PerformanceSystem.OnProtoDbChanged");
+    Initialize();
+  };
+  following_ += db.Changed.on(engine::safely(again));
+  following_ += db.IsLoaded().Changed.on(engine::safely(again));
+  following_ += frames.CalibrationRefreshed.on(engine::safely([this](float fps) { calibrate(fps); }));
+}
+
+void PerformanceSystem::Follow(LoadingScreenSystem& cover, SceneTransitionHelper& scenes) {
+  following_ += cover.TargetRatio.Changed.on(engine::safely([this, &cover] {
+    cover.TargetRatio.Value() > 0.5f ? OnLoadingTransitionStartingToShow() : OnLoadingTransitionStartingToFinish();
+  }));
+  following_ += cover.Showing.Changed.on(engine::safely(
+      [this, &cover] { cover.Showing.Value() ? OnLoadingTransitionShown() : OnLoadingTransitionFinished(); }));
+  following_ += scenes.AnyScene.Changed.on(engine::safely([this, &scenes] {
+    if (!scenes.AnyScene.Value()) OnMainMenuState();
+  }));
+}
+
+PerformanceSystem::Settings PerformanceSystem::readSettings() const {
+  return {db_.SettingAsBool("performance_tiers_enabled"), db_.SettingAsText("performance_tiers_classification_rules"),
+          db_.SettingAsText("performance_tiers_override_rules"), db_.SettingAsText("performance_tiers_dpi_mode"),
+          db_.SettingAsText("performance_tiers_calibration_mode")};
+}
+
+void PerformanceSystem::Initialize() {
+  Settings settings = readSettings();
+  if (settings_ == settings) return;
+  const bool first = !settings_;
+  settings_ = std::move(settings);
+  if (settings_->enabled) {
+    initPerformanceTiers(*settings_);
+    wantedDpi_ = dpiFor(MainStateEnum::Game);
+    if (const Tier* tier = tierFor(MainStateEnum::Game)) ApplyPerfTierSettings(*tier);
+    if (first) chooseResolution();
+  } else {
+    default_ = current_ = std::nullopt;
+    matched_ = findDevice();
+    SetDevicePerformanceLevel(tableLevel_);
+  }
+  InitQualitySettings();
+  logDevice();
+  if (!first) return;
+  OnMainMenuState();
+  frames_.ResetMaxValues();
+  untilFreshMaxima_ = 3;  // the first frames in the city are slow ones
+}
+
+void PerformanceSystem::Update(float seconds) {
+  if (!mode_.empty()) {
+    tracking_ = !inLevel();
+    GameIsInteractive = false;
+  }
+  frames_.Update(tracking_, GameIsInteractive);
+  if (untilFreshMaxima_ > 0 && (untilFreshMaxima_ -= seconds) <= 0) frames_.ResetMaxValues();
+  Graveyard.Update(seconds);
+}
+
+void PerformanceSystem::chooseResolution() {
+  const float scale = std::min(wantedDpi_ / initialDpi_, 1.0f);
+  currentDpi_ = initialDpi_ * scale;
+  desired_ = glm::ivec2(glm::vec2(screen_) * scale);
+  resolutionChanged_ = true;
+}
+
+// A device that was turned, or a window of another size, gets its picture anew.
+void PerformanceSystem::LateTick() {
+  if (desired_.x < 1 || desired_.y < 1) return;
+  if (const glm::ivec2 native = engine::screen().native(); native != screen_) {
+    screen_ = native;
+    chooseResolution();
+  }
+  if (!std::exchange(resolutionChanged_, false)) return;
+  SetResolution(desired_ == screen_ ? glm::ivec2(0) : desired_);
+}
+
+void PerformanceSystem::OnApplicationPause(bool isPausing) {
+  frames_.IgnoreThisFrame();
+  if (!isPausing && settings_ && settings_->enabled && settings_->dpiMode == "at_resume") chooseResolution();
+}
+
+// Late frames: either the game catches up in steps of a tenth of a second, or it falls behind the clock.
+void PerformanceSystem::setFrameSkipping(bool force) {
+  using enum eFrameSkippingMode;
+  if (frameSkipping_ == NA) return;
+  const bool catchesUp = frameSkipping_ == FrameSkippingOnly || (force && frameSkipping_ == FrameSkippingAndBog);
+  const float step = catchesUp || maxDeltaTime_ == 0 ? kCatchUp : maxDeltaTime_;
+  engine::FrameTime& time = engine::App::current().time();
+  time.fixedStep = std::min<double>(time.fixedStep, step);
+  time.maxAdvance = step;
+}
+
+void PerformanceSystem::InitQualitySettings() const {
+  using enum DevicePerformanceLevel;
+  engine::GraphicsQuality& quality = engine::graphicsQuality();
+  const bool low = CurrentDevicePerfLevel <= DPL_LowMediumHybrid, high = CurrentDevicePerfLevel == DPL_High;
+  quality.samples = low ? 1 : high ? 4 : 2;
+  quality.shadows = !low;
+  quality.shadowSize = high ? 2048 : 1024;
+  quality.simpleBelow = low ? 0.2f : 0.05f;
+  quality.waitsForDisplay = !low;  // a late picture would wait for the next turn, and come later still
+}
+
+engine::ParticleBudget PerformanceSystem::GetParticleOptimizationInfo() const {
+  using enum DevicePerformanceLevel;
+  if (current_) return {current_->PFXEmissionScale, current_->PFXCountScale};
+  const float share = CurrentDevicePerfLevel == DPL_Lowest            ? 0.33f
+                      : CurrentDevicePerfLevel <= DPL_LowMediumHybrid ? 0.5f
+                      : CurrentDevicePerfLevel == DPL_Medium          ? 0.77f
+                                                                      : 1.0f;
+  return {share, share};
+}
+
+void PerformanceSystem::OnLoadingTransitionStartingToShow() {
+  setFrameSkipping(false);
+  frames_.EnableCollection = false;
+}
+
+void PerformanceSystem::OnLoadingTransitionShown() {
+  engine::App::current().time().maxAdvance = 1;
+  tracking_ = false;
+  report();
+  if (inLevel()) Graveyard.Dump();
+  setResolutionScale(1);
+}
+
+void PerformanceSystem::OnLoadingTransitionStartingToFinish() { setFrameSkipping(false); }
+
+void PerformanceSystem::OnLoadingTransitionFinished() {
+  setFrameSkipping(frameSkipping_ == eFrameSkippingMode::FrameSkippingOnly);
+  frames_.EnableCollection = true;
+}
+
+}  // namespace game

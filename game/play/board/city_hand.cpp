@@ -1,0 +1,162 @@
+#include "game/play/board/city_hand.h"
+
+#include "game/data/records/building.h"
+#include "game/input/input_system.h"
+#include "game/input/locks.h"
+#include "game/play/board/touch_answer.h"
+#include "game/play/markers/building_markers.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/board_touch.h"
+#include "game/view/building_action.h"
+
+namespace game {
+
+using engine::PointerEvent;
+
+namespace {
+// A neighbour's city can be touched like one's own.
+bool screenUp() {
+  const GameController* top = ToDoList::Instance().Controller();
+  return top && top->Name() != "Visit";
+}
+bool chooses(const BoardModels& models) {  // among the tools, and has none in his hand
+  const GameController* top = ToDoList::Instance().Controller();
+  return top && top->Name() == "BuildAll" && models.plan.BuildMode.Value() == BuildModeType::NONE;
+}
+}  // namespace
+
+void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
+                     const BoardModels& models, BuildingMarkers& markers) {
+  input_ = &input;
+  eye_ = engine::Ref<GameboardCameraController>(&eye);
+  board_.emplace(board);
+  models_.emplace(models);
+  markers_ = engine::Ref<BuildingMarkers>(&markers);
+  // While somebody explains a button, the city only says that it has felt the finger.
+  follow(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
+    const auto* camera = eye_ ? eye_->object().get<engine::Camera>() : nullptr;
+    if (camera && !screenUp()) AnswerGround(*board_, *camera, event.position);
+  });
+}
+
+// A building or a sign that one sees there, also where the ground behind it belongs to others. Plans mean the ground.
+std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
+  const auto* camera = eye_->object().below<engine::Camera>();
+  if (!camera || models_->plan.IsBuildPanel.Value()) return std::nullopt;
+  return touched(camera->ray(point), *board_, *models_);
+}
+
+std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
+  if (!eye_ || !board_) return std::nullopt;
+  if (const auto thing = thingAt(point)) return thing;
+  const auto ground = eye_->groundAt(point);
+  return ground ? std::optional(game::tileAt(board_->root.transform(), *ground)) : std::nullopt;
+}
+
+void CityHand::OnPointerPressed(PointerEvent& event) {
+  if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
+}
+
+void CityHand::OnPointerHeld(PointerEvent&) {
+  if (input_) input_->PointerHeld();
+}
+
+void CityHand::OnPointerReleased(PointerEvent&) {
+  if (input_) input_->PointerReleased();
+}
+
+void CityHand::OnPointerClicked(PointerEvent& event) {
+  if (!eye_ || !input_) return;
+  eye_->OnGameboardClick();
+  const auto tile = tileAt(event.position);
+  const bool busy = screenUp(), idle = chooses(*models_);  // the click may open or close one
+  if (tile) input_->PointerClicked(*tile);
+  const auto* camera = eye_->object().get<engine::Camera>();
+  if (!camera) return;
+  const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
+  if (!busy && !hinted && TapSomebody && TapSomebody(*camera, event.position)) return;
+  if (!tile || !models_->board.GetWithOffsets(*tile)) return AnswerGround(*board_, *camera, event.position);
+  if (idle || (!busy && hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index)))
+    return AnswerTouch(*board_, *models_, *tile, *camera, event.position);
+  if (!busy) answer(*tile, *camera, event.position);
+}
+
+// No screen is up: the city itself answers.
+void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm::vec2& point) {
+  const TilePtr standing = models_->board.GetWithOffsets(tile);
+  const bool visiting = models_->board.visiting();
+  const bool takes = visiting || !TakesBuildings || TakesBuildings();
+  const TileCoordinates origin = models_->board.GetOriginTile(tile);
+  if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(origin))))
+    return CollapseComplaints();
+  AnswerTouch(*board_, *models_, tile, eye, point);
+  if (visiting) return inspect(origin, *standing);
+  const engine::SceneObject* shown = board_->city.GetBuilding(origin);
+  if (auto* action = shown ? shown->get<IBuildingAction>() : nullptr; action && action->HandleTap(origin)) return;
+  if (markers_ && markers_->HandleClick(origin)) return;
+  CollapseComplaints();
+  if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
+  if (takes) inspect(origin, *standing);
+}
+
+void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
+  if (InputSystem::Instance().Limits.hintUI()) return;  // it would cover what the player is shown
+  const ZoneType zone = standing.ZoneType(models_->db);
+  const bool building = zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(standing);
+  const bool locked = !models_->board.visiting() && !models_->land.IsUnlocked(origin.index);
+  if (building || locked) input_->Inspect(origin);
+}
+
+void CityHand::OnDragStarted(PointerEvent& event) {
+  const auto tile = tileAt(event.pressPosition);
+  if (tile && !ToDoList::Busy() && board_->ghosts.At(*tile)) {
+    swiped_ = tile;
+    still_ = CameraLockSystem::GetHandle();
+  }
+  if (input_ && tile) input_->BeginDrag(*tile, event.pressPosition);  // who draws there locks the camera
+  if (eye_) eye_->HandleDragBegin(event.pressPosition);
+}
+
+void CityHand::OnDragMoved(PointerEvent& event) {
+  const auto tile = tileAt(event.position);
+  if (swiped_ && tile && !(*tile == *swiped_)) {
+    board_->ghosts.Take(*tile);
+    board_->ghosts.Take(*swiped_);
+  }
+  if (input_ && tile) input_->Drag(*tile, event);
+  if (eye_) eye_->HandleDrag(event);
+}
+
+void CityHand::endSwipe() {
+  swiped_.reset();
+  still_ = {};
+}
+
+void CityHand::OnDragStopped(PointerEvent& event) {
+  endSwipe();
+  if (input_) input_->DragEnd(event);
+  if (eye_) eye_->HandleDragEnd();
+}
+
+void CityHand::OnTwistPinch(PointerEvent& pair) {
+  if (eye_) eye_->OnTwistPinch(pair);
+}
+
+void CityHand::OnBeginTiltPeek(PointerEvent&) {
+  if (eye_) eye_->OnBeginTiltPeek();
+}
+
+void CityHand::OnTiltPeek(PointerEvent& middle) {
+  if (eye_) eye_->OnTiltPeek(middle);
+}
+
+void CityHand::OnEndTiltPeek(PointerEvent&) {
+  if (eye_) eye_->HandleDragEnd();
+}
+
+void CityHand::OnScroll(glm::vec2 position, float scrollAmount) {
+  if (eye_) eye_->OnScroll(position, scrollAmount);
+}
+
+}  // namespace game

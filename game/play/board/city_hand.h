@@ -1,0 +1,69 @@
+// What a finger does on the ground of the city. It moves the camera, unless a tool is in use that draws; a tap reaches
+// the thing that one sees there. Everything is told to the board's input system, in tiles.
+#pragma once
+
+#include "base/data/hold.h"
+#include "engine/ui/pointer/roles.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/view/camera/gameboard_camera_controller.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+class BuildingMarkers;
+
+class CityHand final : public engine::Component,
+                       public engine::IPressHandler,
+                       public engine::IReleaseHandler,
+                       public engine::IClickHandler,
+                       public engine::IHoldHandler,
+                       public engine::IDragStartHandler,
+                       public engine::IDragMoveHandler,
+                       public engine::IDragStopHandler,
+                       public engine::ITwistPinchHandler,
+                       public engine::ITiltPeekHandler,
+                       public engine::IScrollHandler {
+ public:
+  void Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
+             const BoardModels& models, BuildingMarkers& markers);
+  // Whoever else can be touched in the city answers whether he was.
+  std::function<bool(const engine::Camera& eye, glm::vec2 point)> TapSomebody;
+  std::function<void(TileCoordinates)> TapSign;  // of land that can be opened
+  std::function<bool()> TakesBuildings;          // not while somebody tells something
+
+  void OnPointerPressed(engine::PointerEvent& event) override;
+  void OnPointerHeld(engine::PointerEvent& event) override;
+  void OnPointerReleased(engine::PointerEvent& event) override;
+  void OnPointerClicked(engine::PointerEvent& event) override;
+  void OnDragStarted(engine::PointerEvent& event) override;
+  void OnDragMoved(engine::PointerEvent& event) override;
+  void OnDragStopped(engine::PointerEvent& event) override;
+  void OnTwistPinch(engine::PointerEvent& pair) override;
+  void OnBeginTiltPeek(engine::PointerEvent& middle) override;
+  void OnTiltPeek(engine::PointerEvent& middle) override;
+  void OnEndTiltPeek(engine::PointerEvent& middle) override;
+  void OnScroll(glm::vec2 position, float scrollAmount) override;
+  void onDisabled() override { endSwipe(); }
+
+ private:
+  std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
+  std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
+  void answer(TileCoordinates tile, const engine::Camera& eye, const glm::vec2& point);
+  void inspect(TileCoordinates origin, const TileData& standing);
+  void endSwipe();
+
+  GameboardInputSystem* input_ = nullptr;
+  engine::Ref<GameboardCameraController> eye_;
+  std::optional<ShownBoard> board_;
+  std::optional<BoardModels> models_;
+  engine::Ref<BuildingMarkers> markers_;
+  std::optional<TileCoordinates> swiped_;  // the stroke began on an offered house: it takes all that it meets
+  base::Hold still_;                       // and the camera waits
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::CityHand> {
+  static constexpr std::span<const Entry> list{};
+};

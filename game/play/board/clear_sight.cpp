@@ -1,0 +1,66 @@
+#include "game/play/board/clear_sight.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "engine/scene/frame_time.h"
+#include "game/view/shared_size.h"
+
+namespace game {
+
+namespace {
+constexpr float kFlat = 0.1f, kSeconds = 0.3f;  // how much is left of it, and how soon
+constexpr float kHighest = 4;                   // no house reaches an eye above this
+constexpr float kStep = 0.3f, kSpares = 1.6f;   // tiles; what stands beside the place is not in front of it
+constexpr float kAim = 1.2f, kBeside = 0.35f;   // a street of houses is a view, too: only towers hide it
+}  // namespace
+
+void ClearSight::follow(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
+  board_.emplace(board);
+  models_.emplace(models);
+  eye_ = engine::Ref<GameboardCameraController>(&eye);
+}
+
+std::vector<TileCoordinates> ClearSight::inTheWay() const {
+  std::vector<TileCoordinates> found;
+  const glm::vec3 from = eye_->transform().position();
+  if (from.y > kHighest) return found;
+  const glm::vec2 focus = eye_->CameraSystem().FocusPoint.Value();
+  const glm::vec3 right = eye_->transform().right();
+  for (const float side : {-kBeside, 0.0f, kBeside}) {
+    const glm::vec3 way = glm::vec3(focus.x, kAim, focus.y) + right * side - from;
+    const float length = glm::length(way);
+    for (float at = 0; at < length - kSpares; at += kStep) {
+      const glm::vec3 point = from + way * (at / length);
+      const TileCoordinates tile = models_->board.GetOriginTile(tileAt(board_->root.transform(), point));
+      const engine::SceneObject* building = board_->city.GetBuilding(tile);
+      const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+      if (roof && roof->transform().localPosition().y > point.y && std::ranges::find(found, tile) == found.end())
+        found.push_back(tile);
+    }
+  }
+  return found;
+}
+
+void ClearSight::onLateUpdate() {
+  if (!eye_ || !board_) return;
+  // What comes while the eye rests is what the player looks at.
+  const glm::vec3 stands = eye_->transform().position();
+  const bool moved = std::exchange(stood_, stands) != stands;
+  if (models_->plan.IsBuildPanel.Value())
+    hides_.clear();
+  else if (moved)
+    hides_ = inTheWay();
+  for (const TileCoordinates tile : hides_) heights_.try_emplace(tile.index, 1.0f);
+  const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
+  for (auto at = heights_.begin(); at != heights_.end();) {
+    const TileCoordinates tile(at->first);
+    const bool folds = std::ranges::find(hides_, tile) != hides_.end();
+    at->second = std::clamp(at->second + (folds ? -step : step), kFlat, 1.0f);
+    if (engine::SceneObject* building = board_->city.GetBuilding(tile))
+      SharedSize::Set(*building, SharedSize::By::Sight, {1, at->second, 1});
+    at = !folds && at->second >= 1 ? heights_.erase(at) : std::next(at);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,109 @@
+#include "game/play/board/gameboard_input_system.h"
+
+#include <glm/geometric.hpp>
+
+#include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/input/input_system.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+namespace {
+constexpr float kQuick = 5;  // pixels in a frame: the finger means another thing than the building
+}
+
+GameboardInputSystem& GameboardInputSystem::Instance() { return *ModelRoot::Instance().GameboardInputSystem; }
+
+bool GameboardInputSystem::Inspecting() const {
+  return inspectCoords.Value() || inspectCar.Value() || inspectCitizen.Value();
+}
+
+void GameboardInputSystem::Inspect(TileCoordinates tile) {
+  if (inspectCoords.Value()) return;
+  inspectCoords.SetValue(tile);
+  InspectAsked.raise(tile);
+}
+
+void GameboardInputSystem::InspectCar(const std::shared_ptr<Agent>& car) {
+  inspectCar.SetValue(car);
+  CarInspectAsked.raise(car);
+}
+
+void GameboardInputSystem::InspectCitizen(const std::shared_ptr<Agent>& hero) {
+  inspectCitizen.SetValue(hero);
+  CitizenInspectAsked.raise(hero);
+}
+
+void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screenPosition) {
+  holdStart_ = engine::frameTime().now;
+  holding_ = true;
+  HoldPoint = screenPosition;
+  HoldPercent.SetValue(0);
+  HoldCoord = tile;
+  OnPressed.raise();
+}
+
+bool GameboardInputSystem::mayLift() const {
+  if (board_.visiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
+  if (ToDoList::OuterInstance().Controller()) return false;  // a lesson lets no other screen come
+  const InputLimits& limits = InputSystem::Instance().Limits;
+  const TileSet* hinted = limits.hintTiles();
+  return hinted ? hinted->contains(HoldCoord.index) : limits.hintUI() == nullptr;
+}
+
+bool GameboardInputSystem::mayHold() const {
+  if (!mayLift()) return false;
+  const TilePtr tile = board_.GetWithOffsets(HoldCoord);
+  if (!tile || !isBuilt(*tile)) return false;
+  const ZoneType zone = board_.ZoneAt(HoldCoord.index);
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
+}
+
+// One that only waits to be unwrapped opens when the finger leaves.
+bool GameboardInputSystem::holdsSite() const {
+  const TilePtr tile = board_.MergeCap() > 1 && mayLift() ? board_.GetWithOffsets(HoldCoord) : nullptr;
+  return tile && !isBuilt(*tile) && tile->ConstructionTime > base::OffsetDate::utc(base::utcNow());
+}
+
+void GameboardInputSystem::PointerHeld() {
+  if (!holding_ || HoldPercent.Value() >= 1) return;
+  const auto share = static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime);
+  if (!mayHold()) {
+    const bool site = holdsSite();
+    if (site && share < 1) return;  // perhaps it is only a tap
+    HoldPercent.SetValue(1);
+    return site ? HeldTooEarly.raise(HoldCoord) : void();
+  }
+  HoldPercent.SetValue(share);
+  OnHold.raise(HoldCoord, HoldPercent.Value());
+  if (board_.MergeCap() <= 1) return HoldPercent.SetValue(1);
+  if (HoldPercent.Value() < 1) return;
+  OnPickedUp.raise(HoldCoord);
+  plan_.TargetBuilding = BuildModeModel::Focus{board_.GetOriginTile(HoldCoord), nullptr};
+  MergeAsked.raise();
+}
+
+void GameboardInputSystem::PointerReleased() {
+  holding_ = false;
+  HoldPercent.SetValue(0);
+  OnSetDown.raise(HoldCoord);
+  OnReleased.raise();
+}
+
+void GameboardInputSystem::PointerClicked(TileCoordinates tile) {
+  const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  if (!seen) return;
+  if (seen->ZoneType(*ModelRoot::Instance().ProtoDB) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
+  const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
+  if (!hinted || hinted->contains(tile.index)) OnClick.raise(tile);
+}
+
+void GameboardInputSystem::Drag(TileCoordinates tile, engine::PointerEvent& event) {
+  OnDrag.raise(tile, event);
+  if (holding_ && HoldPercent.Value() < 1 && glm::length(event.delta) > kQuick) PointerReleased();
+}
+
+}  // namespace game

@@ -1,0 +1,114 @@
+#include "game/play/board/touch_answer.h"
+
+#include <cmath>
+#include <limits>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/shell/sound.h"
+#include "game/view/board_touch.h"
+#include "game/view/faces_eye.h"
+#include "game/view/life/bounce.h"
+#include "game/view/sway.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+
+std::string_view soundOf(ZoneType zone) {
+  switch (zone) {
+    case ZoneType::HOME:
+      return "TapHome";
+    case ZoneType::SHOP:
+      return "TapShop";
+    case ZoneType::OFFICE:
+      return "TapOffice";
+    case ZoneType::FACTORY:
+      return "TapFactory";
+    case ZoneType::FROSTING:
+      return "TapPark";
+    default:
+      return "Knock";
+  }
+}
+
+// What is closed shakes its head.
+void refuse(SceneObject& sign) {
+  constexpr float kSeconds = 0.4f, kTimes = 3, kDegrees = 9;
+  RaiseAudio("No");
+  const engine::Ref<FacesEye> plate(sign.get<FacesEye>());
+  QTween::Instance().Number(engine::Ref<SceneObject>(&sign), 0, 1, kSeconds, Ease::Linear, [plate](float share) {
+    if (plate) plate->lean = kDegrees * (1 - share) * std::sin(share * kTimes * 6.2832f);
+  });
+}
+
+struct Ground {
+  const char *effect, *sound;
+};
+constexpr Ground kLand{"effects/tap_land", "Knock"}, kWater{"effects/tap_water", "TapWater"},
+    kSky{"effects/tap_sky", "TapSky"};
+constexpr float kShore = -0.05f;  // all land lies higher
+constexpr float kSkyAhead = 12;   // tiles from the eye
+constexpr float kNearView = 10;   // tiles over the height of the screen; from further away one would not see it
+
+Sway* nearestPlant(const ShownBoard& board, const engine::Ray& finger) {
+  Sway* found = nullptr;
+  float nearest = std::numeric_limits<float>::max();
+  const auto look = [&](TileCoordinates, const GameboardView::Data& shown) {
+    if (!shown.go) return;
+    shown.go->each<Sway>([&](Sway& plant) {
+      const auto at = meets(finger, plant.object());
+      if (at && *at < nearest) nearest = *at, found = &plant;
+    });
+  };
+  board.land.each(look);
+  board.city.each(look);
+  return found;
+}
+
+}  // namespace
+
+void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm::vec2& point) {
+  const engine::Ray finger = eye.ray(point);
+  if (Sway* plant = nearestPlant(board, finger)) {
+    RaiseAudio("Knock");
+    return plant->Touch(eye.transform().forward());
+  }
+  const std::optional<float> land = meetsLandscape(finger);
+  const float distance = land.value_or(kSkyAhead);
+  const glm::vec3 place = finger.from + finger.direction * distance;
+  const Ground& ground = !land ? kSky : place.y < kShore ? kWater : kLand;
+  RaiseAudio(ground.sound);
+  const auto original = engine::load<SceneObject>(ground.effect);
+  if (!original) return;
+  SceneObject& shown = engine::copy(*original, &board.root);
+  shown.transform().setPosition(place);
+  const float seen = 2 * distance * std::tan(glm::radians(eye.fieldOfView) / 2);
+  shown.transform().setLocalScale(glm::vec3(std::max(1.0f, seen / kNearView)));
+}
+
+void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& eye,
+                 const glm::vec2& point) {
+  const ProtoSubdivision* area =
+      models.land.IsActiveSign(tile.index) ? models.land.GetSubdivision(tile.index) : nullptr;
+  SceneObject* sign = area ? board.land.SignAt(tile) : nullptr;
+  if (sign && models.board.CityScore.Value() < area->UnlockAmount) return refuse(*sign);
+  const TileCoordinates origin = models.board.GetOriginTile(tile);
+  const TilePtr data = models.board.Get(origin);
+  const ZoneType zone = data ? data->ZoneType(models.db) : ZoneType::EMPTY;
+  const GameboardView& layer = sign ? static_cast<const GameboardView&>(board.land) : board.city;
+  const GameboardView::Data* shown = layer.find(origin);
+  if (!shown || !shown->go || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
+    return AnswerGround(board, eye, point);
+  const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
+  RaiseAudio(own.empty() ? soundOf(zone) : own);
+  Bounce::Begin(*shown->go);
+}
+
+}  // namespace game

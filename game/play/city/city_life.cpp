@@ -1,0 +1,195 @@
+#include "game/play/city/city_life.h"
+
+#include <glm/geometric.hpp>
+
+#include "base/data/random.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
+#include "game/city/agents/car_tap.h"
+#include "game/city/agents/car_tap_reminder.h"
+#include "game/city/agents/citizen.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/tap_target.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/shell/model_root.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/view/animation/reactions.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/life/delivery.h"
+#include "game/view/life/mover.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+constexpr float kFinger = 0.03f;  // of the picture's height, around the middle of somebody
+constexpr float kMiddle = 0.08f;  // over the ground
+constexpr float kFlash = 0.5f;    // seconds, over before the truck may be gone
+}  // namespace
+
+void CityLife::follow(ModelRoot& root) {
+  root_ = &root;
+  gone_ = root.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) { forget(agent); }));
+}
+
+void CityLife::onLateUpdate() {
+  if (!root_) return;
+  const GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
+  for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
+    const auto [place, fresh] = agents_.try_emplace(&*agent);
+    if (fresh) place->second = pool_.Get(agent->TemplatePath(), object());
+    SceneObject* shown = place->second.get();
+    auto* mover = shown ? shown->get<Mover>() : nullptr;
+    if (!mover) continue;
+    if (fresh) {
+      // A hero is always recognised.
+      const auto* hero = agent->Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
+      mover->Appear(hero ? static_cast<uint64_t>(hero->Number())
+                         : static_cast<uint64_t>(base::chance().between(0, 1 << 30)));
+      prepareDeliveries(*agent, *shown);
+    }
+    mover->Show(!agent->IsHidden() || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
+    const Trip::Pose pose = agent->Sample();
+    mover->Place(pose.position, pose.heading);
+    if (camera.followTransform.get() == shown) keepInSight(pose.position);
+    mark(agent, *shown);
+    showMoney(*agent, *shown);
+  }
+}
+
+// The eye goes along until the player turns to something else.
+void CityLife::keepInSight(const glm::vec2& place) {
+  GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
+  const GameController* top = ToDoList::Instance().Controller();
+  const auto* look = dynamic_cast<const InspectScreen*>(top);
+  if (top && top->Name() != "Visit" && !(look && look->IsClosing())) return camera.StopFollowing();
+  camera.Follow(camera.ClampFocusPoint ? camera.ClampFocusPoint(place) : place);
+}
+
+// A hero who has something to offer carries a bubble.
+void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
+  constexpr float kOverHead = 0.25f;
+  const auto* citizen =
+      agent->Kind() == AgentKind::Hero && root_->UIContext ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
+  if (!citizen || citizen->IsPicked() == marked_.contains(&*agent)) return;
+  if (!citizen->IsPicked()) {
+    marked_.erase(&*agent);
+    if (auto* mover = shown.get<Mover>()) mover->Touch(agent->TapSound());  // off he goes
+    return GuitarPick::Kill(shown);
+  }
+  marked_.insert(&*agent);
+  const engine::Ref<SceneObject> carrier(&shown);
+  GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
+  pick.Owner = pick.Follow = carrier;
+  pick.FollowOffset = {0, kOverHead, 0};
+  pick.isVisible = [carrier] { return carrier && carrier->active() && !MergeHandleViewModel::Active(); };
+  shown.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
+    if (const auto hero = who.lock(); hero && carrier) answer(*hero, *carrier);
+  };
+}
+
+// A coin turns over each car that is worth a tap.
+void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
+  constexpr float kOverRoof = 0.24f;
+  const auto* car = agent.Kind() == AgentKind::Car ? dynamic_cast<const Car*>(&agent) : nullptr;
+  if (!car) return;
+  const GameboardModel& board = *root_->GameboardModel;
+  const bool rich =
+      shown.active() && car->VisualState() == Car::State::MONEY && !board.visiting() && board.AreCarTapsEnabled();
+  engine::Ref<SceneObject>& coin = coins_[&agent];
+  if (rich && !coin) {
+    if (const auto original = engine::load<SceneObject>("city/car_coin")) coin = &engine::copy(*original, &object());
+  }
+  if (!coin) return;
+  coin->setActive(rich);
+  coin->transform().setLocalPosition(shown.transform().localPosition() + glm::vec3(0, kOverRoof, 0));
+}
+
+// Whatever will pass between the car and the buildings on its way.
+void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
+  const auto* car = dynamic_cast<const Car*>(&agent);
+  if (!car) return;
+  for (const Car::Interaction& one : car->Interactions()) {
+    if (one.time < agent.OnTheWay()) continue;  // it drove before there was anybody to see it
+    const auto original = engine::load<SceneObject>(one.prefab);
+    if (!original || !original->get<CarBuildingInteraction>()) continue;
+    SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
+    made.transform().setLocalPosition(
+        {static_cast<float>(one.building.x) + 0.5f, 0, static_cast<float>(one.building.y) + 0.5f});
+    auto& delivery = *made.get<CarBuildingInteraction>();
+    delivery.Initialize(shown);
+    deliveries_.emplace(&agent, &made);
+    agent.Timeline.Insert(one.time - agent.OnTheWay() - delivery.leadTimeSeconds,
+                          [delivery = engine::Ref<CarBuildingInteraction>(&delivery)] {
+                            if (delivery) delivery->Trigger();
+                          });
+  }
+}
+
+void CityLife::forget(const Agent& agent) {
+  const auto [first, last] = deliveries_.equal_range(&agent);
+  for (auto at = first; at != last; ++at) engine::destroy(at->second);
+  deliveries_.erase(first, last);
+  if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
+  const auto shown = agents_.extract(&agent);
+  if (marked_.erase(&agent) && shown && shown.mapped()) GuitarPick::Kill(*shown.mapped());
+  // Its look will soon belong to somebody else.
+  if (shown && shown.mapped() && root_->GameboardCameraSystem->followTransform == shown.mapped())
+    root_->GameboardCameraSystem->StopFollowing();
+  if (shown && shown.mapped()) pool_.Release(agent.TemplatePath(), *shown.mapped());
+}
+
+bool CityLife::Tap(const engine::Camera& eye, const glm::vec2& point) {
+  if (!root_) return false;
+  CitySim::AgentPtr nearest;
+  float least = kFinger * eye.pixels().y;
+  for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
+    const auto shown = agents_.find(&*agent);
+    if (shown == agents_.end() || !shown->second || !shown->second->active()) continue;
+    const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
+    if (citizen && citizen->IsRunning()) continue;  // he has no time
+    const glm::vec3 at = eye.worldToScreen(shown->second->transform().position() + glm::vec3(0, kMiddle, 0));
+    const float away = glm::distance(glm::vec2(at), point);
+    if (at.z > 0 && away < least) least = away, nearest = agent;
+  }
+  if (nearest) answer(*nearest, *agents_.at(&*nearest));
+  return nearest != nullptr;
+}
+
+void CityLife::Touch(const Agent& agent) {
+  const auto& all = root_->CitySim->Agents();
+  const auto touched = std::ranges::find(all, &agent, [](const CitySim::AgentPtr& one) { return one.get(); });
+  SceneObject* shown = ViewOf(agent);
+  if (touched != all.end() && shown) answer(*CitySim::AgentPtr(*touched), *shown);
+}
+
+void CityLife::answer(Agent& agent, SceneObject& shown) {
+  if (auto* mover = shown.get<Mover>()) mover->Touch(agent.TapSound());
+  agent.OnTap();
+  if (agent.Kind() == AgentKind::Hero) return root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());
+  auto* car = dynamic_cast<Car*>(&agent);
+  if (!car) return;
+  if (car->VisualState() == Car::State::MONEY) root_->City->CarTapReminder->ConsumeCarTapReminder();
+  const CarTapResult result = TapCar(*root_->CitySim, *car);
+  if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
+  if (result.what == CarTap::PeopleOut) {
+    agent.Timeline.Insert(Mover::kAnswer, nullptr);  // its jump is still to be seen
+    shown.start(FlashReact(&shown, kFlash));
+  }
+  // From where the car is now: it drives on, and may be gone before the icons have left.
+  DooberWorker::Winnings won;
+  for (const auto& [item, amount] : result.collected) won.set(item->id, won.valueOr(item->id, 0) + amount);
+  if (won.empty()) return;
+  if (const int32_t coins = won.valueOr(PlayerBlob::Inventory_Gold_ID, 0); coins > 0)
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", shown).Initialize("CarTapFlyoff_Coin", coins);
+  std::make_shared<DooberWorker>(std::move(won))->OnlyFly([&](const std::string&) { return &shown; });
+}
+
+}  // namespace game

@@ -1,0 +1,49 @@
+// Shows who moves in the city.
+#pragma once
+
+#include <set>
+#include <unordered_map>
+
+#include "engine/draw/camera.h"
+#include "game/city/agents/agent_pool.h"
+
+namespace game {
+
+class Agent;
+struct ModelRoot;
+
+class CityLife final : public engine::Component {
+ public:
+  void follow(ModelRoot& root);  // which outlives this
+  void onLateUpdate() override;
+  // False when nobody is near that place of the screen.
+  bool Tap(const engine::Camera& eye, const glm::vec2& point);
+  void Touch(const Agent& agent);                          // as if a finger had met him
+  engine::SceneObject* ViewOf(const Agent& agent) const {  // none: nobody has seen him yet
+    const auto found = agents_.find(&agent);
+    return found == agents_.end() ? nullptr : found->second.get();
+  }
+
+ private:
+  void forget(const Agent& agent);
+  void keepInSight(const glm::vec2& place);
+  void mark(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
+  void answer(Agent& agent, engine::SceneObject& shown);
+  void showMoney(const Agent& agent, const engine::SceneObject& shown);
+  void prepareDeliveries(Agent& agent, engine::SceneObject& shown);
+
+  ModelRoot* root_ = nullptr;
+  CityAgentPool pool_;
+  std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
+  std::set<const Agent*> marked_;
+  std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
+  std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> deliveries_;
+  base::Subscription gone_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::CityLife> {
+  static constexpr std::span<const Entry> list{};
+};

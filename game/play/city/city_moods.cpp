@@ -1,0 +1,95 @@
+#include "game/play/city/city_moods.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/happiness/happiness_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/play/city/city_life.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/view/life/blips.h"
+#include "game/view/life/bounce.h"
+#include "game/view/life/mood.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+
+void furnish(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
+  const GameboardView::Data* shown = city.find(tile);  // the save hears later of what has just been unwrapped
+  if (!shown || !shown->data || !isBuilt(*shown->data) ||
+      !ProtoBuilding::Find(*root.ProtoDB, shown->data->Id.value_or("")).AffectedByHappiness())
+    return;
+  const auto things = engine::load<SceneObject>("board/mood");
+  if (!things || building.below<Mood>(engine::Search::All)) return;
+  SceneObject& made = engine::copy(*things, &building, engine::Attach::Fresh);
+  if (auto* mood = made.get<Mood>()) mood->SetHappiness(root.HappinessSystem->GetHappiness(tile.index), 0, false);
+}
+
+// One at a time over each roof.
+void heart(SceneObject& building, bool more) {
+  if (building.find("HeartBlip")) return;
+  const auto original = engine::load<SceneObject>(more ? "effects/heart" : "effects/heart_lost");
+  SceneObject* roof = building.find("CoinAnchor");
+  if (!original) return;
+  SceneObject& blip = engine::copy(*original, roof ? roof : &building, engine::Attach::Fresh);
+  blip.rename("HeartBlip");
+}
+
+void burst(const ShownBoard& board, const char* effect, const glm::vec3& place) {
+  const auto original = engine::load<SceneObject>(effect);
+  if (!original) return;
+  SceneObject& made = engine::copy(*original, &board.root);
+  made.transform().setLocalPosition(place);
+}
+
+void welcome(const ModelRoot& root, const ShownBoard& board, TileCoordinates home, int32_t people) {
+  RaiseAudio("PopulationFill");
+  SceneObject* building = board.city.GetBuilding(home);
+  if (!building || !building->active() || root.BuildModeModel->IsBuildPanel.Value()) return;
+  Bounce::Welcome(*building);
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("PopulationFlyoff", people);
+}
+
+}  // namespace
+
+base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife& life) {
+  base::Subscriptions following;
+  following += board.city.Spawned.on(engine::safely(
+      [&root, &board](TileCoordinates tile, SceneObject& building) { furnish(root, board.city, tile, building); }));
+  following += root.HappinessSystem->OnHappinessChanged.on(engine::safely([&board](int32_t tile, int32_t happiness) {
+    SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
+    auto* mood = building ? building->below<Mood>(engine::Search::All) : nullptr;
+    if (mood) mood->SetHappiness(happiness, 0, true);
+  }));
+  following += root.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {
+    if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) heart(*building, more);
+  }));
+  following += root.CitySim->Earnings.Earned.on(
+      engine::safely([&board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
+        SceneObject* owner = earner.agent     ? life.ViewOf(*earner.agent)
+                             : earner.shownAt ? board.city.GetBuilding(TileCoordinates(*earner.shownAt))
+                                              : nullptr;
+        if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
+      }));
+  following += root.CitySim->Walkers.Burst.on(engine::safely([&board](float x, float z) {
+    burst(board, "effects/dust", {x, 0.1f, z});
+  }));
+  following += root.CitySim->Walkers.MovedIn.on(
+      engine::safely([&root, &board](TileCoordinates home, int32_t people) { welcome(root, board, home, people); }));
+  following += root.BuildModeModel->Upgraded.on(engine::safely([&board](TileCoordinates park) {
+    const SceneObject* building = board.city.GetBuilding(park);
+    if (building) burst(board, "effects/merge", building->transform().localPosition());
+  }));
+  return following;
+}
+
+}  // namespace game

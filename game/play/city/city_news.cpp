@@ -1,0 +1,180 @@
+#include "game/play/city/city_news.h"
+
+#include <set>
+
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/agents/car_tap_reminder.h"
+#include "game/city/city_systems.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/city/city_life.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/tap_target.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/show.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+
+constexpr double kNameFirst = 1.5;  // seconds before the score follows
+constexpr float kLook = 1;
+
+// A place that stays while words rise from it, even if the building changes meanwhile.
+SceneObject& anchorOver(const ShownBoard& board, SceneObject& building) {
+  const SceneObject* roof = building.find("CoinAnchor");
+  SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
+  anchor.transform().setPosition(building.transform().position() +
+                                 glm::vec3(0, roof ? roof->transform().localPosition().y : 1, 0));
+  engine::destroyLater(&anchor, 3);
+  return anchor;
+}
+
+void tellName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDatabase& db) {
+  SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchor)
+      .Initialize(building.HasLevels() ? "DiscoveryFlyoffLevels" : "DiscoveryFlyoff",
+                  TK("Dialogs", building.id + "_name"), building.Level(db) + 1);
+}
+
+engine::Routine tellScore(Ref<SceneObject> building, const ShownBoard* board, int32_t score, double wait) {
+  if (wait > 0) co_yield engine::Seconds{wait};
+  if (building)
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchorOver(*board, *building)).Initialize("CityScoreFlyoff", score);
+}
+
+void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
+  const ProtoBuilding& building = news.building;
+  const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
+  if (celebrates)
+    ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
+  else if (news.isFirst)
+    tellName(anchorOver(board, news.object), building, *root.ProtoDB);
+  if (building.CityScore > 0)
+    board.root.start(tellScore(&news.object, &board, building.CityScore, news.isFirst && !celebrates ? kNameFirst : 0));
+  if (!news.byHand) return;
+  const auto& blob = root.GameboardModel->Blob();
+  TrackCount({.counter = "game_action",
+              .kingdom = building.GetZoneTrackingName(),
+              .phylum = building.id,
+              .class_ = "unwrap",
+              .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
+  const glm::vec3 middle = news.object.transform().localPosition();
+  root.GameboardCameraSystem->LookAtMe({middle.x, middle.z}, kLook);
+}
+
+// Signs whose land the score has opened while the player looked on. He is told of each only once, and not of what was
+// open when he came.
+class OpenLand {
+ public:
+  explicit OpenLand(ModelRoot& root) : root_(root) { look(false); }
+  void look(bool tells) {
+    const GameboardModel& board = *root_.GameboardModel;
+    if (board.visiting()) return;
+    for (const ProtoSubdivision* area : root_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
+      if (board.CityScore.Value() < area->UnlockAmount || !told_.insert(area->SubdivisionId).second || !tells) continue;
+      RaiseAudio("SubdivisionReady");
+      const ProtoTileCoordinate sign = area->SignCoordinate.value_or(ProtoTileCoordinate());
+      ShowForcedDialog(
+          [&root = root_, sign] {
+            root.GameboardCameraSystem->LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f},
+                                                 0.5f);
+          },
+          "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",
+          "icon_expansion_ready");
+    }
+  }
+
+ private:
+  ModelRoot& root_;
+  std::set<std::string> told_;
+};
+
+// A bubble over the first car that is worth a tap.
+class CarHint {
+ public:
+  CarHint(const CarTapReminder& reminder, CityLife& life) : reminder_(reminder), life_(life) {}
+  ~CarHint() { remove(); }
+
+  static engine::Routine show(std::shared_ptr<CarHint> self) {
+    self->remove();
+    const Car* car = self->reminder_.TaggedCar();
+    while (car && car == self->reminder_.TaggedCar()) {
+      SceneObject* shown = self->life_.ViewOf(*car);
+      if (!shown) {  // it has only just set out
+        co_yield engine::NextFrame{};
+        continue;
+      }
+      GuitarPick& pick = GuitarPick::Spawn("CarTapGuitarPick");
+      pick.Owner = pick.Follow = self->marked_ = Ref<SceneObject>(shown);
+      pick.isVisible = [carrier = self->marked_] { return carrier && carrier->active(); };
+      shown->getOrAdd<TapTarget>().Tapped = [hint = std::weak_ptr(self)] {
+        const auto alive = hint.lock();
+        if (const Car* rich = alive ? alive->reminder_.TaggedCar() : nullptr) alive->life_.Touch(*rich);
+      };
+      co_return;
+    }
+  }
+
+ private:
+  void remove() {
+    if (marked_) GuitarPick::Kill(*marked_);
+    marked_ = {};
+  }
+  const CarTapReminder& reminder_;
+  CityLife& life_;
+  Ref<SceneObject> marked_;
+};
+
+}  // namespace
+
+base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
+  base::Subscriptions following;
+  following += board.city.Unwrapped.on(
+      engine::safely([&root, &board](const GameboardViewCity::Unwrapping& news) { tellUnwrapped(root, board, news); }));
+  // Buildings that were finished before they came to their place.
+  const auto told = std::make_shared<std::set<std::string>>();  // two new roads are one piece of news
+  following += root.BuildModeModel->Discovered.on(
+      engine::safely([&root, &board, told](TileCoordinates tile, const ProtoBuilding& building) {
+        if (!told->insert(building.id).second) return;
+        if (building.ConstructionData.Celebrate)
+          return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
+        SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
+        anchor.transform().setPosition(middleOf(board.root.transform(), tile) + glm::vec3(0, 1, 0));
+        engine::destroyLater(&anchor, 3);
+        tellName(anchor, building, *root.ProtoDB);
+      }));
+  const auto open = std::make_shared<OpenLand>(root);
+  following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->look(true); }));
+  following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->look(false); }));
+  following += root.LandSubdivisionSystem->SubdivisionUnlock.on(
+      engine::safely([open](const std::string&) { open->look(false); }));
+  const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
+  following +=
+      root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
+  // Nothing bursts into what somebody tells the player.
+  board.city.MayUnwrap = [] {
+    const QuestViewModel* card = QuestViewModel::Instance();
+    const auto state = card ? card->GetState() : QuestViewModel::State::OFFSCREEN;
+    return !(ToDoList::Busy() && (state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT));
+  };
+  return following;
+}
+
+}  // namespace game

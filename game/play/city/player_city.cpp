@@ -1,0 +1,193 @@
+#include "game/play/city/player_city.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/traffic/route_shapes.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/input/input_module.h"
+#include "game/input/input_system.h"
+#include "game/play/board/city_hand.h"
+#include "game/play/board/clear_sight.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/city/city_life.h"
+#include "game/play/city/city_moods.h"
+#include "game/play/city/city_news.h"
+#include "game/play/city/trouble_notice.h"
+#include "game/play/critters/gameboard_view_critters.h"
+#include "game/play/inspect/show.h"
+#include "game/play/inspect/types.h"
+#include "game/play/markers/building_markers.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/play/merge/show.h"
+#include "game/play/merge/types.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/reports/loading_report.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/game_sounds.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_settings.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/life/mover.h"
+
+namespace game {
+
+// The eye stays over the land that is open: beyond it lies only paper.
+static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
+  glm::vec2 low(1e9f), high(-1e9f);
+  const BoardTiles::Tiles* tiles = root.GameboardModel->data();
+  if (!tiles) return;
+  for (const auto& [index, tile] : *tiles) {
+    if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;
+    const TileCoordinates at(index);
+    low = glm::min(low, glm::vec2(at.x, at.y));
+    high = glm::max(high, glm::vec2(at.x + 1, at.y + 1));
+  }
+  if (low.x > high.x || low.y > high.y) return;
+  eye.Min = low;
+  eye.Max = high;
+}
+
+void PlayerCity::Show(ModelRoot& root) {
+  const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
+                           root.TransactionProcessor};
+  root_ = &root;
+  root.ShownBoard = &board_.emplace(showBoard(models, &object()));
+  auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
+  life.follow(root);
+  auto* notice = engine::World::current().first<TroubleNotice>();
+  auto* eye = engine::World::current().first<GameboardCameraController>();
+  if (!notice || !eye) throw base::NotFound("The scene of the city lacks its notices or its camera.");
+  {
+    const LoadingStep step(root.LoadReport, "UI");
+    notice->Follow(*root.TransactionProcessor);
+  }
+  engine::makeObject("Sight", &board_->root).add<ClearSight>().follow(*board_, models, *eye);
+  giveHand(models, *eye, life);
+  holdEye(*eye);
+  screens_ = connectMergeScreens(root);
+  news_ = tellCityNews(root, *board_, life);
+  moods_ = showMoods(root, *board_, life);
+  inspecting_ = connectInspectScreens(root);
+  helpQuests(life);
+  root.OuterToDoList->Enable();  // there is an interface now for whatever has waited
+  root.InnerToDoList->Enable();
+  {
+    const LoadingStep step(root.LoadReport, "Sound");
+    const auto listen = [&root, &camera = *root.GameboardCameraSystem] {
+      root.GameSounds->StandAt(camera.Zoom.Value() + camera.ExtraZoom.Value());
+    };
+    listen();
+    root.GameSounds->Apply();
+    bounds_ += root.GameboardCameraSystem->Zoom.Changed.on(engine::safely(listen));
+    bounds_ += root.GameboardCameraSystem->ExtraZoom.Changed.on(engine::safely(listen));
+  }
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->Begin();
+}
+
+// Who moves or grows in the city is touched before the ground behind him.
+void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& eye, CityLife& life) {
+  auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
+  markers.follow(models, board_->city);
+  lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
+      engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
+        if (markers) markers->Dismiss(root->GameboardModel->GetOriginTile(tile));
+      }));
+  engine::Ref<GameboardViewCritters> critters;
+  if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
+    critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
+    if (critters) critters->follow(*root_, *board_);
+  }
+  if (auto* hand = object().get<CityHand>()) {
+    hand->Begin(*root_->GameboardInputSystem, eye, *board_, models, markers);
+    hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& eye, glm::vec2 point) {
+      return (critters && critters->Tap(eye, point)) || (life && life->Tap(eye, point));
+    };
+    hand->TapSign = [root = root_](TileCoordinates tile) {
+      const ProtoSubdivision* land = root->LandSubdivisionSystem->GetSubdivision(tile.index);
+      if (land &&
+          (land->LandType == SubdivisionType::Premium || !root->LandSubdivisionSystem->TryUnlockSubdivision(tile)))
+        ShowSubdivisionPurchase(*land);
+    };
+    hand->TakesBuildings = [] {
+      const QuestViewModel* card = QuestViewModel::Instance();
+      return !card || card->TakesBuildingTaps();
+    };
+  }
+  InputModule::Install();
+  InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // what no button takes
+}
+
+// The eye stays over the land that is open, and looks when more of it opens.
+void PlayerCity::holdEye(GameboardCameraController& eye) {
+  ModelRoot& root = *root_;
+  root.UIContext->add(LocatorType::CITY_CAMERA, eye.object());
+  auto* settings = eye.object().below<GameboardCameraSettings>();
+  if (!settings) return;
+  const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
+    if (settings) keepEyeOverCity(root, *settings);
+  };
+  bound();
+  bounds_ += root.GameboardModel->OnGameboardInitialized.on(engine::safely(bound));
+  bounds_ += root.LandSubdivisionSystem->SubdivisionUnlock.on(engine::safely([bound, &root](const std::string& id) {
+    bound();
+    const ProtoSubdivision* area = root.LandSubdivisionSystem->GetSubdivision(std::string_view(id));
+    if (!area || !area->SignCoordinate) return;
+    constexpr float kSeconds = 0.6f;
+    root.GameboardCameraSystem->LookAtMe(
+        {static_cast<float>(area->SignCoordinate->X) + 0.5f, static_cast<float>(area->SignCoordinate->Z) + 0.5f},
+        kSeconds);
+  }));
+}
+
+// What quests ask of the board.
+void PlayerCity::helpQuests(CityLife& life) {
+  if (QuestHints* hints = QuestHints::Instance()) {
+    hints->CarriedBuilding = [] {
+      const MergeHandleViewModel* held = MergeHandleViewModel::Active();
+      return !held               ? QuestHints::Carried::Nothing
+             : held->IsResting() ? QuestHints::Carried::Resting
+                                 : QuestHints::Carried::Moving;
+    };
+  }
+  QuestViewModel* card = QuestViewModel::Instance();
+  if (!card) return;
+  card->ViewOfAgent = [life = engine::Ref<CityLife>(&life)](const Agent& agent) {
+    return life ? life->ViewOf(agent) : nullptr;
+  };
+  card->OfferBuilding = [ghosts = engine::Ref<GhostHouses>(&board_->ghosts)](
+                            TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
+    if (ghosts) ghosts->Offer(tile, building, rotation, {}, true);
+  };
+}
+
+void PlayerCity::onDestroyed() {
+  screens_.end();
+  news_.end();
+  bounds_.end();
+  moods_.end();
+  inspecting_.end();
+  lifting_.end();
+  if (root_) root_->ShownBoard = nullptr;
+  GlobalShaderManager::Instance().Reset();
+}
+
+void registerPlayTypes() {
+  registerViewTypes();
+  registerMergeTypes();
+  registerInspectTypes();
+  engine::registerAsset<RouteShapesAsset>();
+  engine::registerComponent<PlayerCity>();
+  engine::registerComponent<TroubleNotice>();
+  registerCameraTypes();
+  registerMarkerTypes();
+  registerCritterTypes();
+  registerLifeTypes();
+  engine::registerComponent<CityLife>();
+  engine::registerComponent<CityHand>();
+  engine::registerComponent<ClearSight>();
+}
+
+}  // namespace game

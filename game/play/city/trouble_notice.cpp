@@ -1,0 +1,30 @@
+#include "game/play/city/trouble_notice.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+#include "engine/scene/safely.h"
+#include "engine/ui/label.h"
+#include "game/shell/words.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+
+namespace game {
+
+void TroubleNotice::Follow(ClientTransactionProcessor& processor) {
+  following_ = processor.InTrouble.on(engine::safely(
+      [this](SaveTrouble trouble) { say(T("Dialogs", "SaveTrouble" + std::string(base::nameOf(trouble)))); }));
+}
+
+void TroubleNotice::say(const std::string& text) {
+  constexpr double kSeconds = 3;
+  object().find("Toast")->setActive(true);
+  object().child<engine::Label>("Toast/Label").setText(text);
+  ends_ = engine::frameTime().realNow + kSeconds;
+}
+
+void TroubleNotice::onUpdate() {
+  if (ends_ == 0 || engine::frameTime().realNow < ends_) return;
+  ends_ = 0;
+  object().find("Toast")->setActive(false);
+}
+
+}  // namespace game

@@ -1,0 +1,168 @@
+#include "game/play/critters/actions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "base/data/random.h"
+#include "engine/scene/transform.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/play/critters/park_offset.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+namespace {
+
+constexpr float kHalfGravity = 2.5f, kTurn = 6.2831855f;
+constexpr int kTries = 4;
+
+CritterSystem* critters() {
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->City ? root->City->CritterSystem.get() : nullptr;
+}
+
+glm::vec3 anyDirection(float height) {
+  const float angle = base::chance().between(0.0f, kTurn);
+  return {std::cos(angle), height, std::sin(angle)};
+}
+
+// In the open: some steps away, where nothing has been built.
+bool findOpenLand(CritterState& state, float distance) {
+  const CritterSystem* system = critters();
+  for (int i = 0; system && i < kTries; ++i) {
+    const glm::vec3 to = state.Start + anyDirection(state.Start.y) * distance;
+    const TileCoordinates tile(static_cast<int32_t>(std::floor(to.x)), static_cast<int32_t>(std::floor(to.z)));
+    if (!system->IsEmptyTile(tile)) continue;
+    state.Target = to;
+    return true;
+  }
+  return false;
+}
+
+// Stays where it is, and is done at once.
+void stay(CritterState& state) {
+  state.Target = state.Start;
+  state.Duration = 0;
+}
+
+float flatDistance(const glm::vec3& from, const glm::vec3& to) { return std::hypot(to.x - from.x, to.z - from.z); }
+
+void lookAt(engine::Transform& transform, const glm::vec3& direction) {
+  if (glm::dot(direction, direction) > 1e-12f) transform.setRotation(engine::lookRotation(direction));
+}
+
+glm::vec3 between(const CritterState& state) {
+  return glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
+}
+
+}  // namespace
+
+bool HopAction::CanPerform(const CritterState& state) const { return !state.IsInPark || state.ParkOffsets; }
+
+void HopAction::OnInit(CritterState& state, engine::Transform& transform) const {
+  CritterAction::OnInit(state, transform);
+  if (!(state.IsInPark ? state.ParkOffsets && state.ParkOffsets->GetValidHopTarget(state)
+                       : findOpenLand(state, distance)))
+    return stay(state);
+  const float flat = flatDistance(state.Start, state.Target), length = flat == 0 ? 0.5f : flat;
+  const float rise = state.Target.y - state.Start.y;
+  state.Duration = length / speed;
+  if (rise > length && state.Duration < 0.2f) state.Duration = rise / speed;  // a steep climb takes its time
+  state.StateFloat = (rise + kHalfGravity * floatiness * state.Duration * state.Duration) / state.Duration;
+  lookAt(transform, state.Target - state.Start);
+}
+
+void HopAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
+  state.Elapsed += seconds;
+  glm::vec3 to = between(state);
+  const float t = state.Elapsed;
+  to.y = state.Start.y + state.StateFloat * t - kHalfGravity * floatiness * t * t;
+  lookAt(transform, to - transform.position());
+  transform.setPosition(to);
+}
+
+void HopAction::OnComplete(CritterState& state, engine::Transform& transform) const {
+  state.Rotation = engine::fromEuler({0, transform.localEuler().y, 0});
+  transform.setPosition(state.Target);
+  transform.setRotation(state.Rotation);
+  state.IsGrounded = transform.position().y == 0;
+}
+
+bool MoveAction::CanPerform(const CritterState& state) const {
+  return state.IsGrounded && (!state.IsInPark || state.ParkOffsets);
+}
+
+void MoveAction::OnInit(CritterState& state, engine::Transform& transform) const {
+  CritterAction::OnInit(state, transform);
+  if (!(state.IsInPark ? state.ParkOffsets && state.ParkOffsets->GetValidWalkTarget(state)
+                       : findOpenLand(state, distance)))
+    return stay(state);
+  state.Duration = flatDistance(state.Start, state.Target) / speed;
+  lookAt(transform, state.Target - state.Start);
+}
+
+void MoveAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
+  state.Elapsed += seconds;
+  transform.setPosition(between(state));
+}
+
+void MoveAction::OnComplete(CritterState& state, engine::Transform& transform) const {
+  transform.setPosition(state.Target);
+}
+
+// The turn from which it comes is kept in the target and the spare number.
+void LookAction::OnInit(CritterState& state, engine::Transform& transform) const {
+  CritterAction::OnInit(state, transform);
+  state.Rotation = engine::lookRotation(glm::normalize(anyDirection(state.Start.y)));
+  const glm::quat from = transform.rotation();
+  state.Target = {from.x, from.y, from.z};
+  state.StateFloat = from.w;
+  const float angle = 2 * std::acos(std::min(std::abs(glm::dot(from, state.Rotation)), 1.0f)) * 57.29578f;
+  state.Duration = angle / (lookSpeed * 180);
+}
+
+void LookAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
+  state.Elapsed += seconds;
+  const glm::quat from(state.StateFloat, state.Target.x, state.Target.y, state.Target.z);
+  transform.setRotation(glm::slerp(from, state.Rotation, std::clamp(state.NormalizedTime(), 0.0f, 1.0f)));
+}
+
+void LookAction::OnComplete(CritterState& state, engine::Transform& transform) const {
+  transform.setRotation(state.Rotation);
+}
+
+void IdleAction::OnInit(CritterState& state, engine::Transform& transform) const {
+  CritterAction::OnInit(state, transform);
+  state.Duration = base::chance().between(minTime, maxTime);
+}
+
+void ZoopAction::OnInit(CritterState& state, engine::Transform& transform) const {
+  CritterAction::OnInit(state, transform);
+  const ModelRoot* root = ModelRoot::Current();
+  if (root && root->GameboardCameraSystem)
+    root->GameboardCameraSystem->LookAtMe({state.Target.x, state.Target.z}, duration);
+  state.Duration = duration;
+  if (!soundId.empty()) RaiseAudio(soundId);
+}
+
+void ZoopAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
+  state.Elapsed += seconds;
+  const float share = lerpCurve.at(state.NormalizedTime());
+  glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(share, 0.0f, 1.0f));
+  to.y = heightCurve.at(share);
+  transform.setPosition(to);
+}
+
+void ZoopAction::OnComplete(CritterState& state, engine::Transform& transform) const {
+  transform.setPosition(state.Target);
+  state.ActionQueue.push_back(&DoNothingAction::Default);  // until the park has taken it in
+  CritterSystem* system = critters();
+  auto* critter = transform.object().get<Critter>();
+  if (system && system->View() && critter) system->View()->OnZoopComplete(*critter);
+}
+
+}  // namespace game

@@ -1,0 +1,126 @@
+#include "game/play/critters/animal.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/object.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/critters/critter_system.h"
+#include "game/data/records/agents.h"
+#include "game/play/critters/park_offset.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/view/animation/reactions.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+namespace {
+
+constexpr float kTapSize = 2.5f, kHop = 0.2f, kInspectSpeed = 1;
+
+// While its park is looked at, the animal comes to its place and turns to the player.
+class InspectAction final : public ICritterAction {
+ public:
+  static const InspectAction Default;
+  bool CanPerform(const CritterState&) const override { return true; }
+  bool IsComplete(const CritterState& state) const override { return state.EarlyOut; }
+  void OnInit(CritterState& state, engine::Transform& transform) const override {
+    state.EarlyOut = false;
+    state.Elapsed = 0;
+    state.Start = state.Target = transform.position();
+    if (!state.ParkOffsets) return;
+    state.Target = glm::vec3(std::floor(state.Start.x) + 0.5f, 0, std::floor(state.Start.z) + 0.5f) +
+                   state.ParkOffsets->GetInspectOffset(state.CanFly(), state.ParkRotation);
+  }
+  void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
+    state.Elapsed += seconds;
+    transform.setPosition(glm::mix(state.Start, state.Target, std::min(state.Elapsed * kInspectSpeed, 1.0f)));
+  }
+  void OnComplete(CritterState& state, engine::Transform& transform) const override {
+    state.EarlyOut = false;
+    state.IsGrounded = transform.position().y == 0;
+  }
+};
+const InspectAction InspectAction::Default;
+
+}  // namespace
+
+void Animal::Init(const ProtoCritter& protoData, CritterSystem* system) {
+  Critter::Init(protoData, system);
+  State().IsGrounded = true;
+  canTap_ = true;
+}
+
+void Animal::OnPointerClicked() {
+  const ProtoCritter& kind = ProtoData();
+  if (State().IsInPark || !canTap_) return;
+  if (numTapped_ >= kind.NumTaps) {
+    if (!leaves_ && leave()) return;  // it was won before there was a park
+    RaiseAudio("TapAnimal");
+    return Leap(kHop);
+  }
+  const ModelRoot* root = ModelRoot::Current();
+  TrackCount({.counter = "game_action",
+              .kingdom = "critter",
+              .phylum = kind.id,
+              .class_ = "click",
+              .genus = root ? std::to_string(root->GameboardModel->CityScore.Value()) : "0"});
+  const auto heard = static_cast<size_t>(numTapped_);
+  if (heard < kind.TapSfx.size() && !kind.TapSfx[heard].empty()) RaiseAudio(kind.TapSfx[heard]);
+  ++numTapped_;
+  canTap_ = false;
+  start(react(engine::Ref<Animal>(this)));
+  if (numTapped_ >= kind.NumTaps) leave();
+}
+
+bool Animal::leave() {
+  const auto park = system_ ? system_->FindPark(transform().position(), true) : std::nullopt;
+  if (!park || !Brain || !Brain->Zoop) return false;
+  State().Target = *park;
+  begin(*Brain->Zoop);
+  return leaves_ = true;
+}
+
+engine::Routine Animal::react(engine::Ref<Animal> self) {
+  co_yield ScaleAndFlashReact(self->object(), self->tapReactFlashDuration, kTapSize);
+  if (self) self->canTap_ = true;
+}
+
+void Animal::SetParkDetails(int32_t rotation, const ParkOffset* offset) {
+  CritterState& state = State();
+  state.IsInPark = true;
+  state.ParkRotation = rotation;
+  state.ParkOffsets = offset;
+  if (!offset) return;
+  transform().setLocalPosition(transform().localPosition() + offset->GetInspectOffset(state.CanFly(), rotation));
+  state.Start = transform().position();
+  if (state.Start.y > 0) state.IsGrounded = false;
+}
+
+// Whatever it is doing goes on below.
+void Animal::Leap(float high) {
+  constexpr float kSeconds = 0.5f;
+  const engine::Ref<engine::SceneObject> model(object().find("Model"));
+  if (!model || std::exchange(leaps_, true)) return;
+  const glm::vec3 rests = model->transform().localPosition();
+  QTween::Instance().Number(
+      model, 0, 1, kSeconds, Ease::Linear,
+      [model, rests, high](float share) {
+        if (model) model->transform().setLocalPosition(rests + glm::vec3(0, high * 4 * share * (1 - share), 0));
+      },
+      0,
+      [self = engine::Ref<Animal>(this)] {
+        if (self) self->leaps_ = false;
+      });
+}
+
+void Animal::StartInspect() { State().ActionQueue.push_back(&InspectAction::Default); }
+
+void Animal::StopInspect() {
+  State().EarlyOut = true;
+  State().ActionQueue.clear();
+}
+
+}  // namespace game

@@ -1,0 +1,246 @@
+#include "game/play/critters/balloon.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "base/data/random.h"
+#include "engine/draw/models_below.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/records/agents.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/view/animation/reactions.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+
+constexpr float kGliderShare = 0.2f, kSpins = 1080, kRise = 0.4f, kGone = 20, kFar = 60, kEscape = 0.025f;
+
+// The way out: whoever holds the balloon hears of it, and it idles until it is put away.
+class Exit : public ICritterAction {
+ public:
+  bool CanPerform(const CritterState&) const override { return true; }
+  void OnComplete(CritterState& state, engine::Transform& transform) const override {
+    const ModelRoot* root = ModelRoot::Current();
+    ICritterView* view = root && root->City ? root->City->CritterSystem->View() : nullptr;
+    auto* critter = transform.object().get<Critter>();
+    if (view && critter) view->OnBalloonExit(*critter);
+    state.Elapsed = 0;
+    state.Duration = 999;
+    state.ActionQueue.push_back(&DoNothingAction::Default);
+  }
+
+ protected:
+  // From now on the target is a direction.
+  static void leave(CritterState& state, engine::Transform& transform) {
+    const glm::vec3 way = state.Target - state.Start;
+    const float length = glm::length(way);
+    state.Target = length > 0 ? way / length : glm::vec3(1, 0, 0);
+    state.Start = transform.position();
+    state.Elapsed = 0;
+    state.Duration = 60;
+  }
+};
+
+class Ascend final : public Exit {
+ public:
+  static const Ascend Default;
+  bool IsComplete(const CritterState& state) const override { return state.StateFloat > kGone; }
+  void OnInit(CritterState& state, engine::Transform& transform) const override { leave(state, transform); }
+  void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
+    state.Elapsed += seconds;
+    glm::vec3 to = transform.position() + state.Target * seconds;
+    to.y = state.StateFloat = state.Start.y + kRise * state.Elapsed * state.Elapsed;
+    transform.setPosition(to);
+  }
+};
+const Ascend Ascend::Default;
+
+class Escape final : public Exit {
+ public:
+  static const Escape Default;
+  bool IsComplete(const CritterState& state) const override { return state.EarlyOut; }
+  void OnInit(CritterState& state, engine::Transform& transform) const override {
+    const glm::vec3 way = state.Target - transform.position();
+    if (glm::length(way) > 0) transform.setRotation(engine::lookRotation(way));
+    leave(state, transform);
+    state.EarlyOut = false;
+  }
+  // Faster with each frame; sixty of them a second give it its speed.
+  void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
+    state.Elapsed += seconds;
+    const glm::vec3 to = transform.position() + state.Target * (kEscape * state.Elapsed * seconds * 60);
+    transform.setPosition(to);
+    if (std::max(std::abs(to.x), std::abs(to.z)) > kFar) state.EarlyOut = true;
+  }
+};
+const Escape Escape::Default;
+
+}  // namespace
+
+void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
+  Critter::Init(protoData, system);
+  State().IsGrounded = false;
+  if (!protoData.Rewards.empty()) {
+    const ProtoCritterReward& reward = protoData.Rewards[0];
+    const float piece =
+        base::chance().between(reward.RewardParam1, reward.RewardParam2) / static_cast<float>(protoData.NumTaps + 2);
+    grantPiece_ = 10 * std::nearbyint(piece / 10);
+  }
+  PickColors();
+  if (!protoData.SpawnSfx.empty()) RaiseAudio(protoData.SpawnSfx);
+  canTap_ = true;
+}
+
+void HotAirBalloon::PickColors() {
+  glm::vec4 pattern(8, 16, 1, 0), colors(8, 0, 0, 0);
+  const auto draw = [](int32_t from, int32_t to) { return static_cast<float>(base::chance().between(from, to)); };
+  const float kind = UsePresetColors ? 0 : draw(0, 100);
+  if (!UsePresetColors) {
+    const float rows = draw(2, 9), first = draw(0, 8);
+    if (kind >= 10) colors = {rows, first, 0, 0};
+  }
+  if (kind >= 80) {
+    const float x = draw(0, 9), y = draw(1, 17);
+    pattern = {x, y, draw(0, 2), 0};
+  } else if (kind >= 55) {
+    pattern = {0, draw(1, 17), 0, 0};
+  } else if (kind >= 30) {
+    pattern = {draw(1, 9), 1, 0, 0};
+  } else if (kind >= 10) {
+    const float stripes = draw(2, 9);
+    pattern = {stripes, 2 * stripes, 1, 0};
+  }
+  for (SceneObject* part : {Balloon.get(), Glider.get()}) {
+    if (!part) continue;
+    setValue(*part, "_BalloonProperties", pattern);
+    setValue(*part, "_ColorProperties", colors);
+  }
+}
+
+int32_t HotAirBalloon::GetGoldForTap(int32_t tap) const {
+  const int32_t taps = ProtoData().NumTaps;
+  if (!hasPopped_) return static_cast<int32_t>(tap < taps ? grantPiece_ : 3 * grantPiece_);
+  const float share = std::clamp(static_cast<float>(tap - taps) * 0.1f, 0.0f, 1.0f);
+  return static_cast<int32_t>(grantPiece_ * static_cast<float>(taps + 2) * kGliderShare * share);
+}
+
+void HotAirBalloon::OnPointerClicked() {
+  const ProtoCritter& kind = ProtoData();
+  if (!canTap_ || (!hasPopped_ && numTapped_ >= kind.NumTaps)) return;
+  const auto heard = static_cast<size_t>(numTapped_);
+  if (!hasPopped_) {
+    if (heard < kind.TapSfx.size() && !kind.TapSfx[heard].empty()) RaiseAudio(kind.TapSfx[heard]);
+  } else if (!gliderTapSfx.empty()) {
+    RaiseAudio({.id = gliderTapSfx, .freqMult = ShiftAudioPitch(numTapped_ - kind.NumTaps)});
+  }
+  ++numTapped_;
+  if (const int32_t gold = GetGoldForTap(numTapped_); gold > 0) pay(gold);
+  canTap_ = false;
+  const engine::Ref<HotAirBalloon> self(this);
+  if (hasPopped_) {
+    start(reactGlider(self));
+    return show(tapEffect);
+  }
+  const bool pops = numTapped_ >= kind.NumTaps;
+  start(reactBalloon(self, pops));
+  show(pops ? finalTapEffect : tapEffect);
+  if (pops) State().EarlyOut = true;
+}
+
+void HotAirBalloon::pay(int32_t gold) {
+  const ModelRoot& root = ModelRoot::Instance();
+  TrackCount({.counter = "game_action",
+              .kingdom = hasPopped_ ? "glider" : "balloon",
+              .phylum = ProtoData().id,
+              .class_ = "click",
+              .genus = std::to_string(root.GameboardModel->CityScore.Value()),
+              .value = gold});
+  root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", gold);
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", gold);
+  root.CitySim->Earnings.CollectAccumulatedGold();
+}
+
+void HotAirBalloon::show(const std::string& effect) {
+  if (effect.empty()) return;
+  const auto original = engine::load<SceneObject>(effect);
+  if (original) engine::copy(*original, &object(), engine::Attach::Fresh);
+}
+
+engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self, bool dissolves) {
+  const float flash = self->tapReactFlashDuration;
+  const float duration = dissolves ? (self->tapReactSpinDuration + flash) * 0.5f : self->tapReactSpinDuration;
+  const float from = self->transform().localEuler().y, to = self->State().StateFloat;
+  self->start(FlashReact(self->Balloon, flash));
+  for (float elapsed = 0; self && elapsed < std::max(duration, flash);) {
+    co_yield engine::NextFrame{};
+    if (!self) co_return;
+    elapsed += static_cast<float>(engine::frameTime().delta);
+    const float share = std::min(elapsed / duration, 1.0f), left = share - 1;
+    if (dissolves && self->Balloon) setValue(*self->Balloon, "_DissolveAmount", share);
+    self->transform().setLocalScale(glm::vec3(1.5f - 0.5f * share));
+    glm::vec3 turn = self->transform().localEuler();
+    turn.y = from + (to + kSpins - from) * (left * left * left + 1);
+    self->transform().setLocalEuler(turn);
+    if (elapsed >= flash) self->canTap_ = true;
+  }
+  if (!self) co_return;
+  self->canTap_ = true;
+  if (!dissolves) co_return;
+  if (self->Balloon) self->Balloon->setActive(false);
+  if (self->Glider) self->Glider->setActive(true);
+  self->hasPopped_ = true;
+}
+
+engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
+  co_yield ScaleAndFlashReact(self->Glider, self->tapReactGliderDuration, 1.5f);
+  if (self) self->canTap_ = true;
+}
+
+void BalloonAction::OnInit(CritterState& state, engine::Transform& transform) const {
+  CritterAction::OnInit(state, transform);
+  state.Target = state.Start;
+  state.Duration = 0;
+  const ModelRoot* root = ModelRoot::Current();
+  if (!root || !root->GameboardModel) return;
+  const CityDimensions& city = root->GameboardModel->CityDimensions;
+  const auto edge = [](int32_t value, float more) { return static_cast<float>(value) + more; };
+  const glm::vec3& at = state.Start;
+  if (at.x < edge(city.MinX, -0.1f) || at.x > edge(city.MaxX, 0.1f)) {
+    state.Target.x = -at.x;
+  } else if (at.z < edge(city.MinZ, -0.1f) || at.z > edge(city.MaxZ, 0.1f)) {
+    state.Target.z = -at.z;
+  } else {
+    state.Target.x = edge(city.MaxX, 5);
+  }
+  const bool outside = state.Target.x != edge(city.MaxX, 5);
+  state.Duration = outside ? glm::length(state.Target - at) / speed : 0;
+  transform.setRotation(engine::lookRotation(state.Target - at));
+  state.StateFloat = transform.localEuler().y;
+}
+
+void BalloonAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
+  const ModelRoot* root = ModelRoot::Current();
+  if (root && root->BuildModeModel && root->BuildModeModel->IsBuildPanel.Value()) return;
+  state.Elapsed += seconds;
+  glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
+  to.y = state.Start.y + yBobAmount * std::sin(yFrequencyMultiplier * state.Elapsed);
+  transform.setPosition(to);
+}
+
+void BalloonAction::OnComplete(CritterState& state, engine::Transform&) const {
+  state.ActionQueue.push_back(state.EarlyOut ? static_cast<const ICritterAction*>(&Escape::Default) : &Ascend::Default);
+}
+
+}  // namespace game

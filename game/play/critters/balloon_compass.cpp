@@ -1,0 +1,26 @@
+#include "game/play/critters/balloon_compass.h"
+
+#include "game/ui/context/screen_edge.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+void BalloonCompassViewModel::show(bool shown) {
+  if (std::exchange(shown_, shown) == shown) return;
+  if (content) content->setActive(shown);
+  NotifyPropertyChanged("ShouldShowCompass");
+}
+
+void BalloonCompassViewModel::onLateUpdate() {
+  const UIContext& context = UIContext::Instance();
+  if (!target_ || target_->HasPopped() || !context.CityCamera || !context.UICamera) return show(false);
+  const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
+  const bool inSight = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
+  show(!inSight);
+  if (!inSight) PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot);
+}
+
+void BalloonCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip"); }
+
+}  // namespace game

@@ -1,0 +1,28 @@
+// The balloon flies somewhere else: an arrow at the edge of the screen points to it.
+#pragma once
+
+#include "game/play/critters/balloon.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class BalloonCompassViewModel final : public ViewModelBase {
+ public:
+  float distanceFromEdgeOfScreen = 96;
+  engine::Ref<engine::SceneObject> arrowPivot, content;
+
+  void OnBalloonSpawned(HotAirBalloon& balloon) { target_ = engine::Ref<HotAirBalloon>(&balloon); }
+  bool ShouldShowCompass() const { return shown_; }
+  void OnClick();  // says what that is
+  void onLateUpdate() override;
+
+ private:
+  void show(bool shown);
+  engine::Ref<HotAirBalloon> target_;
+  bool shown_ = false;
+};
+
+}  // namespace game
+
+BINDABLE(BalloonCompassViewModel, ViewModelBase, distanceFromEdgeOfScreen, arrowPivot, content, ShouldShowCompass,
+         OnClick);

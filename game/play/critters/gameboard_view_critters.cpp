@@ -1,0 +1,333 @@
+#include "game/play/critters/gameboard_view_critters.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "base/data/random.h"
+#include "engine/draw/models_below.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/city_systems.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/critters/actions.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/tap_target.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/building_asset.h"
+#include "game/view/life/bounce.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+
+constexpr int32_t kBalloonLeast = 150, kBalloonMost = 300;  // seconds between two of them
+constexpr float kBalloonHeight = 2.5f;
+constexpr float kFinger = 0.035f, kLargeFinger = 0.09f;  // of the picture's height, around an animal and the balloon
+
+TileCoordinates under(const glm::vec3& place) {
+  return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
+}
+
+int32_t balloonPause() { return base::chance().between(kBalloonLeast, kBalloonMost); }
+
+}  // namespace
+
+void GameboardViewCritters::follow(ModelRoot& root, const ShownBoard& board) {
+  root_ = &root;
+  board_ = &board;
+  nextAnimal_ = static_cast<float>(nextAnimal());
+  nextBalloon_ = static_cast<float>(balloonPause());
+  root.City->CritterSystem->SetView(this);
+  landTurns_ = board.land.Turns.on([this](TileCoordinates tile) {
+    for (const auto& animal : wild_) {
+      if (animal && under(animal->transform().position()) == tile) animal->Leap();
+    }
+  });
+  parksShown_ = board.city.Spawned.on(engine::safely([this](TileCoordinates tile, SceneObject&) { populate(tile); }));
+}
+
+// Whoever lives in a park is there as soon as one sees it.
+void GameboardViewCritters::populate(TileCoordinates tile) {
+  const GameboardView::Data* park = board_->city.find(tile);
+  const std::string lives = park && park->data && isBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
+  OnParkTileChanged(tile);
+  if (!lives.empty()) root_->City->CritterSystem->SpawnParkCritter(lives, tile);
+}
+
+void GameboardViewCritters::onDestroyed() {
+  if (root_ && ModelRoot::Current() == root_) root_->City->CritterSystem->SetView(nullptr);
+  if (compass_) engine::destroy(compass_->object());
+}
+
+// ---- who may come ----
+
+int32_t GameboardViewCritters::nextAnimal() const {
+  return base::chance().between(root_->ProtoDB->SettingAsInt("critterMinSpawnTime"),
+                                root_->ProtoDB->SettingAsInt("critterMaxSpawnTime"));
+}
+
+bool GameboardViewCritters::CanSpawnWildernessCritters() const {
+  const GameboardModel& board = *root_->GameboardModel;
+  return !board.visiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::CRITTERS, 0) > 0 &&
+         static_cast<int32_t>(wild_.size()) < root_->ProtoDB->SettingAsInt("critterWildernessCap");
+}
+
+bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
+  GameboardModel& board = *root_->GameboardModel;
+  const GameController* top = root_->InnerToDoList ? root_->InnerToDoList->Controller() : nullptr;
+  return !board.visiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
+         !(top && top->GetPriority() == GameController::MINIGAME) &&
+         board.GetInventoryObservable("Coin").Value() < root_->ProtoDB->SettingAsInt("balloonSpawnCoinLimit");
+}
+
+// ---- coming and going ----
+
+template <class T>
+T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates tile, float height) {
+  const auto original = engine::load<SceneObject>(critter.Prefab);
+  if (!original) return nullptr;
+  SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
+  T* shown = made.get<T>();
+  if (!shown) {
+    engine::destroy(made);
+    return nullptr;
+  }
+  throwNoShadow(made);
+  made.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
+  return shown;
+}
+
+void GameboardViewCritters::SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates tile) {
+  Animal* animal = spawn<Animal>(critter, tile, 0);
+  if (!animal) return;
+  animal->Init(critter, root_->City->CritterSystem.get());
+  wild_.emplace_back(animal);
+}
+
+void GameboardViewCritters::SpawnParkCritter(const ProtoCritter& critter, TileCoordinates tile) {
+  Animal* animal = spawn<Animal>(critter, tile, 0);
+  if (!animal) return;
+  OnParkTileChanged(tile);
+  animal->Init(critter, root_->City->CritterSystem.get());
+  settle(*animal, tile);
+}
+
+void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, TileCoordinates tile,
+                                               bool usePresetColors) {
+  HotAirBalloon* made = spawn<HotAirBalloon>(balloon, tile, kBalloonHeight);
+  if (!made) return;
+  if (balloon_) engine::destroy(balloon_->object());
+  setValue(made->object(), "_BalloonColors", BalloonColors);
+  made->UsePresetColors = usePresetColors;
+  made->Init(balloon, root_->City->CritterSystem.get());
+  balloon_ = engine::Ref<HotAirBalloon>(made);
+  showCompass(*made);
+}
+
+void GameboardViewCritters::showCompass(HotAirBalloon& balloon) {
+  SceneObject* root = UIContext::Instance().GuitarPickRoot.get();
+  const auto original = engine::load<SceneObject>("city/balloon_compass");
+  if (!compass_ && root && original) {
+    SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
+    made.setLayers(root->layer());
+    compass_ = engine::Ref<BalloonCompassViewModel>(made.get<BalloonCompassViewModel>());
+    if (compass_) compass_->Initialize();
+  }
+  if (compass_) compass_->OnBalloonSpawned(balloon);
+}
+
+// Wherever it lives now, in its park it has its place.
+void GameboardViewCritters::settle(Animal& animal, TileCoordinates tile) {
+  parks_[tile.index] = engine::Ref<Animal>(&animal);
+  const TilePtr data = root_->GameboardModel->Get(tile);
+  if (!data) return animal.SetParkDetails(0, nullptr);
+  const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or(""));
+  GameboardRandom random = root_->GameboardModel->GetRNG(*data);
+  const auto look = BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).Prefab;
+  for (const ParkSpot& spot : ParkSpots) {
+    if (look && spot.Building == look->name()) return animal.SetParkDetails(data->Rotation, spot.Offset.get());
+  }
+  animal.SetParkDetails(0, nullptr);
+}
+
+void GameboardViewCritters::OnParkTileChanged(TileCoordinates tile) {
+  const auto home = parks_.extract(tile.index);
+  if (home && home.mapped()) engine::destroy(home.mapped()->object());
+}
+
+// Whoever stands in the row or the column of the new building has been frightened away.
+void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
+  std::erase_if(wild_, [&](const engine::Ref<Animal>& animal) {
+    if (!animal) return true;
+    const TileCoordinates at = under(animal->transform().position());
+    if (at.x != tile.x && at.y != tile.y) return false;
+    engine::destroy(animal->object());
+    return true;
+  });
+}
+
+void GameboardViewCritters::ClearAllCritters() {
+  for (const auto& animal : wild_) toDelete_.emplace_back(animal.get());
+  for (const auto& [tile, animal] : parks_) toDelete_.emplace_back(animal.get());
+  wild_.clear();
+  parks_.clear();
+  toClaim_.clear();
+}
+
+// ---- each frame ----
+
+void GameboardViewCritters::onUpdate() {
+  if (!root_) return;
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  std::erase_if(wild_, [](const auto& animal) { return !animal; });
+  for (size_t i = 0; i < wild_.size(); ++i) wild_[i]->OnUpdate(seconds);
+  for (const auto& critter : std::exchange(toClaim_, {}))
+    if (critter) claim(*critter);
+  for (const auto& [tile, animal] : parks_)
+    if (animal) animal->OnUpdate(seconds);
+  if (balloon_) balloon_->OnUpdate(seconds);
+  for (const auto& critter : std::exchange(toDelete_, {}))
+    if (critter) engine::destroy(critter->object());
+  timers(seconds);
+  markEmptyPark();
+}
+
+void GameboardViewCritters::timers(float seconds) {
+  CritterSystem& system = *root_->City->CritterSystem;
+  if ((nextAnimal_ -= seconds) <= 0) {
+    system.TrySpawnWildernessCritter();
+    nextAnimal_ = static_cast<float>(nextAnimal());
+  }
+  if ((nextBalloon_ -= seconds) > 0) return;
+  nextBalloon_ = kBalloonLeast;
+  if (!CanSpawnHotAirBalloon()) return;
+  system.SpawnHotAirBalloon(false);
+  nextBalloon_ = static_cast<float>(balloonPause());
+}
+
+// One of the wild ones shows the way to a park without an animal.
+void GameboardViewCritters::markEmptyPark() {
+  const bool empty = root_->City->CritterSystem->HasEmptyPark();
+  if (!empty && tagged_) {
+    GuitarPick::Kill(tagged_->object());
+    tagged_ = nullptr;
+  }
+  if (!empty || tagged_ || wild_.empty()) return;
+  const auto chosen = static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(wild_.size())));
+  GuitarPick& pick = GuitarPick::Spawn("EmptyParkGuitarPick");
+  pick.Owner = pick.Follow = engine::Ref<SceneObject>(&wild_[chosen]->object());
+  tagged_ = engine::Ref<Critter>(wild_[chosen].get());
+  auto* target = wild_[chosen]->object().get<TapTarget>();
+  if (!target) target = &wild_[chosen]->object().add<TapTarget>();
+  target->Tapped = [animal = wild_[chosen]] {
+    if (animal) animal->OnPointerClicked();
+  };
+}
+
+// ---- an animal has found its park ----
+
+void GameboardViewCritters::claim(Critter& critter) {
+  const TileCoordinates tile = under(critter.transform().position());
+  const ProtoCritter& kind = critter.ProtoData();
+  RaiseAudio("CritterClaim");
+  if (tagged_.get() == &critter) {
+    GuitarPick::Kill(critter.object());
+    tagged_ = nullptr;
+  }
+  start(celebrate(tile, kind));
+  std::erase_if(wild_, [&](const auto& one) { return one.get() == &critter; });
+  const auto living = parks_.find(tile.index);
+  const bool occupied = living != parks_.end() && living->second;
+  if (auto* animal = dynamic_cast<Animal*>(&critter); animal && !occupied) {
+    settle(*animal, tile);
+  } else {
+    engine::destroy(critter.object());
+  }
+  root_->BuildModeModel->AddCritterXP(tile, kind.id, !occupied);
+}
+
+const TileData* GameboardViewCritters::growing(TileCoordinates tile) const {
+  const TilePtr data = root_->GameboardModel->Get(tile);
+  if (!data) return nullptr;
+  const auto& plan = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or("")).ConstructionData;
+  return plan.UpgradeTo.empty() || data->Xp >= plan.UpgradeXp ? nullptr : data.get();
+}
+
+engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const ProtoCritter& kind) {
+  const engine::Ref<SceneObject> building(board_->city.GetBuilding(tile));
+  if (!building) co_return;
+  Bounce::Welcome(*building);
+  const TileData* park = growing(tile);
+  if (!park) co_return;
+  const ProtoBuilding& home = ProtoBuilding::Find(*root_->ProtoDB, park->Id.value_or(""));
+  const int32_t had = park->Xp, wanted = home.ConstructionData.UpgradeXp, level = home.Level(*root_->ProtoDB) + 1;
+  float wait = 1;
+  if (kind.Xp >= 1) {
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", *building).Initialize("CritterXpFlyoff", kind.Xp);
+    auto& bar = SpawnFlyoff<FlyOffProgressBar>("ui/flyoff_bar", *building);
+    bar.Initialize("RatioSprite", had, wanted, kind.Xp, level, "xpcritter");
+    wait = bar.durationSeconds;
+  }
+  if (had + kind.Xp < wanted) co_return;
+  co_yield engine::Seconds{wait};
+  if (!building || board_->city.GetBuilding(tile) != building.get()) co_return;
+  board_->city.Gleam(tile, true);
+  RaiseAudio("ParkLevelReady");
+}
+
+void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
+  const auto living = [&](const std::optional<TileCoordinates>& at) -> Animal* {
+    const auto found = at ? parks_.find(at->index) : parks_.end();
+    return found == parks_.end() ? nullptr : found->second.get();
+  };
+  if (tile != inspected_) {
+    if (Animal* before = living(inspected_)) before->StopInspect();
+  }
+  if (Animal* now = living(tile)) now->StartInspect();
+  inspected_ = tile;
+}
+
+bool GameboardViewCritters::Tap(const engine::Camera& eye, const glm::vec2& point) {
+  Critter* nearest = nullptr;
+  float least = 1;
+  const auto look = [&](Critter* critter, float height, float finger) {
+    if (!critter || !critter->object().active()) return;
+    const glm::vec3 at = eye.worldToScreen(critter->transform().position() + glm::vec3(0, height, 0));
+    const float away = glm::distance(glm::vec2(at), point) / (finger * eye.pixels().y);
+    if (at.z > 0 && away < least) least = away, nearest = critter;
+  };
+  for (const auto& animal : wild_) look(animal.get(), 0.08f, kFinger);
+  look(balloon_.get(), 0.4f, kLargeFinger);
+  if (nearest) nearest->OnPointerClicked();
+  return nearest != nullptr;
+}
+
+void registerCritterTypes() {
+  engine::registerAsset<CritterBrain>();
+  engine::registerAsset<ParkOffset>();
+  engine::registerAsset<HopAction>();
+  engine::registerAsset<MoveAction>();
+  engine::registerAsset<LookAction>();
+  engine::registerAsset<IdleAction>();
+  engine::registerAsset<ZoopAction>();
+  engine::registerAsset<BalloonAction>();
+  engine::registerComponent<Animal>();
+  engine::registerComponent<HotAirBalloon>();
+  engine::registerComponent<BalloonCompassViewModel>();
+  engine::registerComponent<GameboardViewCritters>();
+}
+
+}  // namespace game

@@ -1,0 +1,83 @@
+// Every animal that one sees, and the balloon: those of the open land, one in each park, and who is on his way.
+//
+//   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
+//   critters.follow(root, board);
+#pragma once
+
+#include <map>
+
+#include "engine/draw/camera.h"
+#include "game/city/critters/critter_system.h"
+#include "game/play/critters/animal.h"
+#include "game/play/critters/balloon_compass.h"
+#include "game/play/critters/park_offset.h"
+#include "game/shell/bindable.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+struct ModelRoot;
+
+struct ParkSpot {
+  std::string Building;  // the name of its look
+  engine::Ref<ParkOffset> Offset;
+};
+
+class GameboardViewCritters final : public engine::Component, public ICritterView {
+ public:
+  std::vector<ParkSpot> ParkSpots;
+  std::vector<glm::vec4> BalloonColors;
+
+  void follow(ModelRoot& root, const ShownBoard& board);  // both outlive this
+  // False when nobody is near that place of the screen.
+  bool Tap(const engine::Camera& eye, const glm::vec2& point);
+
+  bool CanSpawnWildernessCritters() const override;
+  bool CanSpawnHotAirBalloon() const;
+  Critter* ActiveBalloon() const override { return balloon_.get(); }
+  void SpawnWildernessCritter(const ProtoCritter& critter, TileCoordinates tile) override;
+  void SpawnParkCritter(const ProtoCritter& critter, TileCoordinates tile) override;
+  void SpawnHotAirBalloon(const ProtoCritter& balloon, TileCoordinates tile, bool usePresetColors) override;
+  void OnEmptyTileFilled(TileCoordinates tile) override;
+  void OnParkTileChanged(TileCoordinates tile) override;
+  void OnInspect(std::optional<TileCoordinates> tile) override;
+  void OnZoopComplete(Critter& critter) override { toClaim_.emplace_back(&critter); }
+  void OnBalloonExit(Critter& balloon) override { toDelete_.emplace_back(&balloon); }
+  void ClearAllCritters() override;
+
+  void onUpdate() override;
+  void onDestroyed() override;
+
+ private:
+  using Animals = std::vector<engine::Ref<Animal>>;
+  template <class T>
+  T* spawn(const ProtoCritter& critter, TileCoordinates tile, float height);
+  void timers(float seconds);
+  void claim(Critter& critter);
+  void populate(TileCoordinates tile);
+  void settle(Animal& animal, TileCoordinates tile);
+  engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind);
+  void markEmptyPark();
+  void showCompass(HotAirBalloon& balloon);
+  int32_t nextAnimal() const;
+  const TileData* growing(TileCoordinates tile) const;  // a park that is not at its end
+
+  ModelRoot* root_ = nullptr;
+  const ShownBoard* board_ = nullptr;
+  Animals wild_;
+  std::map<int32_t, engine::Ref<Animal>> parks_;  // by tile
+  base::Subscription parksShown_, landTurns_;
+  engine::Ref<HotAirBalloon> balloon_;
+  engine::Ref<BalloonCompassViewModel> compass_;
+  std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // at the next frame: others walk over the lists
+  engine::Ref<Critter> tagged_;                           // shows that a park is empty
+  std::optional<TileCoordinates> inspected_;
+  float nextAnimal_ = 0, nextBalloon_ = 0;  // seconds
+};
+
+void registerCritterTypes();
+
+}  // namespace game
+
+AUTHORED(ParkSpot, Building, Offset);
+AUTHORED(GameboardViewCritters, ParkSpots, BalloonColors);

@@ -1,0 +1,95 @@
+#include "game/play/critters/park_offset.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "base/data/random.h"
+#include "game/city/critters/critter.h"
+
+namespace game {
+
+namespace {
+constexpr int kTries = 4;
+float anywhere() { return base::chance().between(-0.5f, 0.4999f); }
+glm::vec3 middleOfTile(const glm::vec3& place) { return {std::floor(place.x) + 0.5f, 0, std::floor(place.z) + 0.5f}; }
+}  // namespace
+
+glm::vec3 ParkOffset::RotatePoint(const glm::vec3& point, int32_t rotation) {
+  switch (rotation) {
+    case 0:
+      return {-point.z, point.y, point.x};
+    case 1:
+      return point;
+    case 2:
+      return {point.z, point.y, -point.x};
+    case 3:
+      return {-point.x, point.y, -point.z};
+    default:
+      return glm::vec3(0);
+  }
+}
+
+bool ParkCollider::Contains(const glm::vec3& point, int32_t rotation) const {
+  const glm::vec3 away = point - ParkOffset::RotatePoint(Position, rotation);
+  return Form == Shape::Sphere && glm::dot(away, away) < Dimensions.x * Dimensions.x;
+}
+
+glm::vec3 ParkOffset::GetInspectOffset(bool canFly, int32_t rotation) const {
+  return RotatePoint(canFly ? InspectOffsetFly : InspectOffsetGround, rotation);
+}
+
+bool ParkOffset::occupied(const glm::vec3& point, int32_t rotation) const {
+  return std::any_of(Colliders.begin(), Colliders.end(),
+                     [&](const auto& one) { return one.Contains(point, rotation); });
+}
+
+// Does the whole line through both points meet a sphere?
+bool ParkOffset::blocked(const glm::vec3& from, const glm::vec3& to, int32_t rotation) const {
+  const glm::vec3 way = to - from;
+  return std::any_of(Colliders.begin(), Colliders.end(), [&](const ParkCollider& one) {
+    if (one.Form != ParkCollider::Shape::Sphere) return false;
+    const glm::vec3 there = from - RotatePoint(one.Position, rotation);
+    const float b = 2 * glm::dot(way, there), radius = one.Dimensions.x;
+    return b * b - 4 * glm::dot(way, way) * (glm::dot(there, there) - radius * radius) >= 0;
+  });
+}
+
+bool ParkOffset::GetValidWalkTarget(CritterState& state) const {
+  const glm::vec3 middle = middleOfTile(state.Start), from = state.Start - middle;
+  for (int i = 0; i < kTries; ++i) {
+    const glm::vec3 to(anywhere(), state.Start.y, anywhere());
+    if (occupied(to, state.ParkRotation) || (!Colliders.empty() && blocked(from, to, state.ParkRotation))) continue;
+    state.Target = middle + to;
+    return true;
+  }
+  return false;
+}
+
+// Once a perch has been looked at, the ground is no longer good enough.
+bool ParkOffset::GetValidHopTarget(CritterState& state) const {
+  const glm::vec3 middle = middleOfTile(state.Start), from = state.Start - middle;
+  const auto perches = static_cast<int32_t>(FlyToPoints.size());
+  bool groundAllowed = true;
+  glm::vec3 to(0);
+  for (int i = 0; i < kTries; ++i) {
+    bool ground = groundAllowed;
+    if (state.CanFly() && perches > 0 &&
+        static_cast<float>(perches) / 20.0f * 100.0f > static_cast<float>(base::chance().between(1, 100))) {
+      to = RotatePoint(FlyToPoints[static_cast<size_t>(base::chance().between(0, perches))], state.ParkRotation);
+      const glm::vec3 away = middle + to - state.Start;
+      ground = groundAllowed && glm::dot(away, away) <= 0.01f;  // it sits there already
+      if (!ground) groundAllowed = false;
+    }
+    if (ground) {
+      to = {anywhere(), 0, anywhere()};
+      if (occupied(to, state.ParkRotation)) continue;
+    }
+    if (!Colliders.empty() && state.Start.y <= to.y && blocked(from, to, state.ParkRotation)) continue;
+    state.Target = middle + to;
+    return true;
+  }
+  return false;
+}
+
+}  // namespace game

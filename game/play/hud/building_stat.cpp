@@ -1,0 +1,25 @@
+#include "game/play/hud/building_stat.h"
+
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+
+namespace game {
+
+void CountOnBuilding(const ModelRoot& root, const std::string& buildingId, const char* what, const base::OptText& how,
+                     int64_t value) {
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+  TrackCount(
+      {.counter = "game_action",
+       .kingdom = buildingId.empty() ? "other" : ProtoBuilding::Find(*root.ProtoDB, buildingId).GetZoneTrackingName(),
+       .phylum = buildingId,
+       .class_ = what,
+       .family = how,
+       .genus = std::to_string(score),
+       .value = value});
+}
+
+}  // namespace game

@@ -1,0 +1,149 @@
+#include "game/play/hud/coin_wallet.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/rates/city_sim_fast.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+
+namespace game {
+
+static const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
+
+void CoinWalletViewModel::onStarted() {
+  root_ = ModelRoot::Current();
+  if (root_ && root_->GameboardModel) {
+    GameboardModel& board = *root_->GameboardModel;
+    following_ += board.GetInventoryObservable(kCoins).ChangedValue.on(
+        engine::safely([this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); }));
+    following_ +=
+        board.GetAverageCurrencyPerHourObservable(kCoins).Changed.on(engine::safely([this] { rateChanged(); }));
+    if (ratesShown()) visibleSpeed_ = GetBankSpeed();
+  }
+  if (root_ && root_->CitySimFast) {
+    following_ += root_->CitySimFast->Progress.Changed.on(engine::safely([this] {
+      for (const char* name : {"GetBankRateState", "GetRecalculatingPercent"}) NotifyPropertyChanged(name);
+      if (!IsRecalculatingBankSpeed()) announceRate();
+    }));
+  }
+  if (root_ && root_->BuildModeModel)
+    following_ += root_->BuildModeModel->TilesChanged.on(engine::safely([this] { UpdatePlanningCosts(); }));
+  Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+// ---- coins ---------------------------------------------------------------------------------------------------------
+
+int32_t CoinWalletViewModel::GetGoldAmount() const {
+  return root_ && root_->GameboardModel ? root_->GameboardModel->GetInventoryObservable(kCoins).Value() : 0;
+}
+
+int32_t CoinWalletViewModel::maxGold() const {
+  return root_ && root_->LocalPlayerInfo ? BuffHelper::GetMaxGold(*root_->ProtoDB, root_->LocalPlayerInfo->Blob) : 0;
+}
+
+float CoinWalletViewModel::share(int32_t spent) const {
+  const int32_t most = maxGold();
+  const auto left = static_cast<float>(GetGoldAmount()) - static_cast<float>(spent);
+  return most > 0 ? std::clamp(left / static_cast<float>(most), 0.0f, 1.0f) : 0;
+}
+
+static int32_t planningCost(const ModelRoot* root) {
+  return root && root->BuildModeModel ? root->BuildModeModel->GetPlanningCost() : 0;
+}
+float CoinWalletViewModel::GetPlanningSpendPercent() const { return share(std::max(planningCost(root_), 0)); }
+float CoinWalletViewModel::GetPlanningGainPercent() const { return share(std::min(planningCost(root_), 0)); }
+
+CoinWalletViewModel::SpendState CoinWalletViewModel::GetSpendState() const {
+  const int32_t cost = planningCost(root_);
+  if (GetGoldAmount() < cost) return SpendState::CANNOT_AFFORD;  // the last coin may be spent too
+  return cost < 0 && GetPlanningGainPercent() > GetTotalPercent() ? SpendState::GAIN : SpendState::SPEND;
+}
+
+void CoinWalletViewModel::UpdatePlanningCosts() {
+  for (const char* name : {"GetSpendState", "GetPlanningSpendPercent", "GetPlanningGainPercent"})
+    NotifyPropertyChanged(name);
+}
+
+void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
+  for (const char* name : {"GetGoldAmount", "GetTotalPercent"}) NotifyPropertyChanged(name);
+  UpdatePlanningCosts();
+  if (now <= before) return;
+  // What comes while coins still sparkle keeps them going, without another burst.
+  const float rate = GetCoinParticleRate();
+  coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);
+  effectTime_ = 0;
+  NotifyPropertyChanged("GetCoinParticleRate");
+  tick(true, false);
+}
+
+float CoinWalletViewModel::GetCoinParticleRate() const {
+  if (effectTime_ < 0 || coinEffectDurationSeconds <= 0) return 0;
+  return std::clamp(1 - effectTime_ / coinEffectDurationSeconds, 0.0f, 1.0f) * coinEffectMaxPerSecond_;
+}
+
+// ---- what the city brings ------------------------------------------------------------------------------------------
+
+bool CoinWalletViewModel::ratesShown() const {
+  return root_ && root_->LocalPlayerInfo && root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("recalculating", 0) >= 1;
+}
+
+int32_t CoinWalletViewModel::GetBankSpeed() const {
+  return root_ && root_->GameboardModel ? root_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoins).Value()
+                                        : 0;
+}
+
+float CoinWalletViewModel::GetRecalculatingPercent() const {
+  return root_ && root_->CitySimFast ? root_->CitySimFast->Progress.Value() : 0;
+}
+
+CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const {
+  if (!ratesShown()) return BankRateState::HIDDEN;
+  return IsRecalculatingBankSpeed() ? BankRateState::RECALCULATING : BankRateState::NORMAL;
+}
+
+bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
+  return ratesShown() && highlightTime_ >= highlightParticlesStartSeconds &&
+         highlightTime_ <= highlightParticlesStopSeconds;
+}
+
+void CoinWalletViewModel::rateChanged() {
+  if (root_->GameboardModel->visiting()) return announceRate();  // the neighbour's earnings are none of ours
+  const int32_t now = GetBankSpeed();
+  speedDelta_ = static_cast<float>(std::max(now - visibleSpeed_, 0));
+  if (speedDelta_ > 0) {
+    RaiseAudio(highlightBankSpeedSoundId);
+    highlightTime_ = 0;
+    tick(true, false);
+  }
+  visibleSpeed_ = ratesShown() ? now : 0;
+  announceRate();
+}
+
+void CoinWalletViewModel::announceRate() {
+  for (const char* name : {"GetBankSpeed", "GetSpeedDelta", "GetBankRateState", "GetBankSpeedHighlightTime",
+                           "GetBankSpeedHighlightingParticles"})
+    NotifyPropertyChanged(name);
+}
+
+void CoinWalletViewModel::onUpdate() {
+  const auto passed = static_cast<float>(engine::frameTime().delta);
+  const bool sparkles = effectTime_ >= 0 && effectTime_ < coinEffectDurationSeconds;
+  const bool shines = highlightTime_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
+  if (sparkles) {
+    effectTime_ += passed;
+    NotifyPropertyChanged("GetCoinParticleRate");
+  }
+  if (shines) {
+    const bool before = GetBankSpeedHighlightingParticles();
+    highlightTime_ += passed;
+    NotifyPropertyChanged("GetBankSpeedHighlightTime");
+    if (before != GetBankSpeedHighlightingParticles()) NotifyPropertyChanged("GetBankSpeedHighlightingParticles");
+  }
+  if (!sparkles && !shines) tick(false, false);
+}
+
+}  // namespace game

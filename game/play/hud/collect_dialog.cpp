@@ -1,0 +1,217 @@
+// What the city has earned meanwhile, or a game has won, flies to the counters, and then it is booked. Whoever is
+// interrupted before that finds it again.
+#include "base/tasks/clock.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/play/hud/collect_score.h"
+#include "game/play/hud/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/screen.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+class CollectViewModel final : public ScreenModel {
+ public:
+  enum class State : int32_t { READY, COLLECTING };
+  enum class Mode : int32_t { OFFLINE, MINIGAME };
+  engine::Ref<SceneObject> scoreAnchor;  // the prizes stand below it
+  std::string scorePrefab = "ui/prize";
+
+  State GetState() const { return state_; }
+  Mode GetMode() const { return mode_; }
+  bool IsTooMuch() const { return tooMuch_; }
+
+  // `book` ends the dialog when it is done.
+  void InitializeFor(Mode mode, DooberWorker::Winnings winnings, std::function<void()> book) {
+    mode_ = mode;
+    book_ = std::move(book);
+    worker_ = std::make_shared<DooberWorker>(std::move(winnings));
+    const auto original = engine::load<SceneObject>(scorePrefab);
+    if (!original || !scoreAnchor) return;
+    const ModelRoot& root = ModelRoot::Instance();
+    for (const auto& [id, amount] : worker_->Amounts()) {
+      if (id == PlayerBlob::Inventory_Gold_ID) {
+        const int32_t room = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
+                             root.GameboardModel->GetInventoryObservable(id).Value();
+        SetProperty(tooMuch_, amount / 2 > room, "IsTooMuch");
+      }
+      const Observable<float>* left = worker_->Left(id);
+      if (!left) continue;  // nothing that a counter shows
+      SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
+      row.setLayers(scoreAnchor->layer());
+      auto* score = row.below<CollectScore>(engine::Search::All);
+      if (!score) continue;
+      score->Show(id, amount, &worker_->maxAmount, left);
+      anchors_[id] = score->DooberAnchor ? score->DooberAnchor : engine::Ref<SceneObject>(&row);
+    }
+    count("view");
+  }
+
+  void OnCollect() {
+    if (state_ == State::COLLECTING || !worker_) return;
+    SetProperty(state_, State::COLLECTING, "GetState");
+    count("close");
+    constexpr float kLeast = 1.2f;  // seconds: the best moment of the day is no blink
+    const auto from = [anchors = anchors_](const std::string& id) {
+      const auto found = anchors.find(id);
+      return found == anchors.end() ? nullptr : found->second.get();
+    };
+    worker_->Run(from, {.least = kLeast}, book_);
+  }
+
+ private:
+  void count(const char* what) const {
+    if (mode_ != Mode::OFFLINE) return;
+    const ModelRoot& root = ModelRoot::Instance();
+    const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+    TrackCount(
+        {.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = what, .genus = std::to_string(score)});
+  }
+  State state_ = State::READY;
+  Mode mode_ = Mode::OFFLINE;
+  bool tooMuch_ = false;  // for the purse: most of it will be lost
+  std::function<void()> book_;
+  std::shared_ptr<DooberWorker> worker_;
+  std::unordered_map<std::string, engine::Ref<SceneObject>> anchors_;
+};
+
+namespace {
+
+base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+
+// The back key takes the money, too: nobody may lose it by leaving.
+class CollectDialogController : public Screen<CollectViewModel> {
+ public:
+  CollectDialogController(int32_t priority, std::string cityId)
+      : Screen({"CollectDialog", priority},
+               [this](CollectViewModel& model) {
+                 model_ = engine::Ref<CollectViewModel>(&model);
+                 fill(model);
+               }),
+        cityId_(std::move(cityId)) {}
+  bool OnBackButton() override {
+    if (model_) model_->OnCollect();
+    return true;
+  }
+
+ protected:
+  virtual void fill(CollectViewModel& model) = 0;
+  const std::string cityId_;
+
+ private:
+  engine::Ref<CollectViewModel> model_;
+};
+
+class CollectOfflineDialogController final : public CollectDialogController {
+ public:
+  explicit CollectOfflineDialogController(std::string cityId) : CollectDialogController(HIGH, std::move(cityId)) {}
+
+  State CheckState() override { return waits() ? State::READY : State::ABORT; }
+  // A tutorial lets no dialog come; the money comes all the same.
+  void Cleanup() override {
+    CollectDialogController::Cleanup();
+    if (!booked_ && waits()) book(cityId_);
+    ModelRoot::Instance().GameboardModel->EndOfflineWait();
+  }
+
+ private:
+  // A visit may have begun, or somebody else has collected, while it waited for its turn.
+  static bool waits() {
+    const ModelRoot& root = ModelRoot::Instance();
+    const GameboardModel& board = *root.GameboardModel;
+    return board.OfflineEarningsWait() && !board.visiting() &&
+           CollectBank::AnythingToCollect(*root.ProtoDB, root.LocalPlayerInfo->Blob, *board.City(), now());
+  }
+  static void book(const std::string& city) {
+    sdk::LogExceptions(ModelRoot::Instance().GameboardModel->CollectBankAction(city, now()));
+  }
+  void fill(CollectViewModel& model) override {
+    const ModelRoot& root = ModelRoot::Instance();
+    const auto bank =
+        CollectBank::GetBank(*root.ProtoDB, root.LocalPlayerInfo->Blob, *root.GameboardModel->City(), now());
+    model.InitializeFor(CollectViewModel::Mode::OFFLINE, bank, [screen = weak_from_this(), city = cityId_] {
+      book(city);
+      const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
+      if (!open) return;
+      open->booked_ = true;
+      open->Close();
+    });
+  }
+  bool booked_ = false;
+};
+
+class CollectMinigameDialogController final : public CollectDialogController {
+ public:
+  CollectMinigameDialogController(std::string cityId, std::string minigame, std::function<void()> collected)
+      : CollectDialogController(MID, std::move(cityId)),
+        minigame_(std::move(minigame)),
+        collected_(std::move(collected)) {}
+  State CheckState() override { return stored() ? State::READY : State::ABORT; }
+
+ private:
+  const std::shared_ptr<MinigameWinnings>* stored() const {
+    return ModelRoot::Instance().LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame_);
+  }
+  void fill(CollectViewModel& model) override {
+    DooberWorker::Winnings won;
+    for (const auto& [item, amount] : **stored()) won.set(item, amount.Value());
+    const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
+    model.InitializeFor(
+        CollectViewModel::Mode::MINIGAME, std::move(won),
+        [weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_] {
+          ModelRoot& root = ModelRoot::Instance();
+          const auto paused = std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
+          CommitDetached(root.TransactionProcessor, std::make_shared<AcknowledgeMinigameResult>(city, id, now()),
+                         [weak, paused, told] {
+                           paused->release();
+                           if (told) told();
+                           if (const auto open = weak.lock()) open->Close();
+                         });
+        });
+  }
+  const std::string minigame_;
+  const std::function<void()> collected_;
+};
+
+}  // namespace
+
+void ShowOfflineEarnings(const std::string& cityId) {
+  ToDoList::Instance().Add(std::make_shared<CollectOfflineDialogController>(cityId));
+}
+
+void ShowMinigameWinnings(const std::string& cityId, const std::string& minigame, std::function<void()> collected) {
+  ToDoList::Instance().Add(std::make_shared<CollectMinigameDialogController>(cityId, minigame, std::move(collected)));
+}
+
+}  // namespace game
+
+template <>
+struct base::Names<game::CollectViewModel::Mode> {
+  using M = game::CollectViewModel::Mode;
+  static constexpr EnumName list[] = {{"OFFLINE", M::OFFLINE}, {"MINIGAME", M::MINIGAME}};
+};
+template <>
+struct base::Names<game::CollectViewModel::State> {
+  using S = game::CollectViewModel::State;
+  static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
+};
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, scorePrefab, GetState, GetMode, IsTooMuch, OnCollect);
+
+namespace game {
+
+void registerCollectDialog() { engine::registerComponent<CollectViewModel>(); }
+
+}  // namespace game

@@ -1,0 +1,53 @@
+#include "game/play/hud/collect_score.h"
+
+#include "engine/scene/safely.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/ui/pickups/item_cap.h"
+
+namespace game {
+
+void CollectScore::Show(std::string item, int32_t amount, const Observable<int32_t>* largest,
+                        const Observable<float>* left) {
+  id_ = std::move(item);
+  amount_ = amount;
+  largest_ = largest;
+  left_ = left;
+  if (left) {
+    changed_ = left->Changed.on(engine::safely([this] {
+      for (const char* name : {"GetAmount", "GetFontScale"}) NotifyPropertyChanged(name);
+    }));
+  }
+  Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+std::string CollectScore::GetSprite() const {
+  const ModelRoot* root = ModelRoot::Current();
+  const auto* item = root && root->ProtoDB ? root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id_) : nullptr;
+  return item ? item->FontSprite : std::string();
+}
+
+int32_t CollectScore::GetAmount() const {
+  if (!left_) return amount_;
+  return static_cast<int32_t>(amount_ * static_cast<double>(std::clamp(left_->Value(), 0.0f, 1.0f)));
+}
+
+float CollectScore::GetFontScale() const {
+  if (!left_ || !largest_) return 1;
+  const auto most = static_cast<float>(std::max(largest_->Value(), 1));
+  const float own =
+      minFontScale + (maxFontScale - minFontScale) * std::clamp(static_cast<float>(amount_) / most, 0.0f, 1.0f);
+  return minFontScale + (own - minFontScale) * std::clamp(left_->Value(), 0.0f, 1.0f);
+}
+
+int32_t CollectScore::GetItemCap() const {
+  const ModelRoot* root = ModelRoot::Current();
+  return root && root->LocalPlayerInfo ? ItemCap(*root->ProtoDB, root->LocalPlayerInfo->Blob, id_) : 0;
+}
+
+}  // namespace game

@@ -1,0 +1,35 @@
+// One prize in a dialog: its picture and how much of it. While it flies to the edge of the screen, the number runs
+// down.
+#pragma once
+
+#include "game/data/observable/observable.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class CollectScore final : public ViewModelBase {
+ public:
+  float minFontScale = 36, maxFontScale = 36;     // of the smallest prize and the largest
+  engine::Ref<engine::SceneObject> DooberAnchor;  // where it flies from
+
+  // `left`: which part of it has not flown yet; `largest`: the largest prize beside it.
+  void Show(std::string item, int32_t amount, const Observable<int32_t>* largest, const Observable<float>* left);
+
+  std::string GetSprite() const;
+  int32_t GetAmount() const;
+  float GetFontScale() const;
+  int32_t GetItemCap() const;
+  std::string GetState() const { return "NORMAL"; }
+
+ private:
+  std::string id_;
+  int32_t amount_ = 0;
+  const Observable<int32_t>* largest_ = nullptr;
+  const Observable<float>* left_ = nullptr;
+  base::Subscription changed_;
+};
+
+}  // namespace game
+
+BINDABLE(CollectScore, ViewModelBase, minFontScale, maxFontScale, DooberAnchor, GetSprite, GetAmount, GetFontScale,
+         GetItemCap, GetState);

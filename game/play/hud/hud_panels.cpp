@@ -1,0 +1,139 @@
+#include "game/play/hud/hud_panels.h"
+
+#include "engine/scene/world.h"
+#include "engine/ui/rect.h"
+
+namespace game {
+
+static engine::Ref<HUDPanels>& instance() {
+  static engine::Ref<HUDPanels> instance;
+  return instance;
+}
+
+HUDPanels* HUDPanels::Instance() { return instance().get(); }
+
+void HUDPanels::Show(const std::string& id) {
+  if (HUDPanels* panels = Instance()) {
+    panels->nextId_ = id;
+    panels->tick(true, false);
+  }
+}
+
+void HUDPanels::onCreated() { instance() = this; }
+void HUDPanels::onDestroyed() {
+  if (instance().untilBuried() == this) instance() = nullptr;
+}
+
+float HUDPanels::bottom() const { return object().get<engine::Rect>()->corners()[0].y; }
+
+HUDPanel* HUDPanels::Find(const std::string& id) const {
+  const auto found = panels_.find(id);
+  return found == panels_.end() ? nullptr : found->second.get();
+}
+
+std::vector<HUDPanel*> HUDPanels::chain() const {
+  std::vector<HUDPanel*> found;
+  for (HUDPanel* at = top_.get(); at && found.size() < panels_.size(); at = Find(at->parent)) found.push_back(at);
+  return found;
+}
+
+bool HUDPanels::Showing(const std::string& id) const {
+  const auto shown = chain();
+  return std::any_of(shown.begin(), shown.end(), [&](const HUDPanel* panel) { return panel->id == id; });
+}
+
+void HUDPanels::Register(HUDPanel& panel) {
+  engine::Ref<HUDPanel>& place = panels_[panel.id];
+  if (place && place.get() != &panel) place->cleanUp();
+  place = panel;
+  fresh_.emplace_back(panel);
+  panel.object().setParent(&object());
+  tick(true, false);
+}
+
+// Both chains move evenly; a panel that is in both stays where it is.
+void HUDPanels::hideChain() {
+  const auto panels = chain();
+  if (panels.empty()) return;
+  const float way = panels.front()->bottom() - (bottom() - panels.front()->height());
+  for (HUDPanel* panel : panels) panel->slide(panel->bottom() - way, std::abs(way) / OutSpeed, EaseOutType, true);
+}
+
+void HUDPanels::showChain() {
+  const auto panels = chain();
+  float all = 0, above = 0;
+  for (const HUDPanel* panel : panels) all += panel->height();
+  if (panels.empty()) return;
+  const float way = all;
+  for (HUDPanel* panel : panels) {
+    above += panel->height();
+    const float place = bottom() + all - above;
+    if (!panel->object().activeSelf()) panel->setBottom(place - way);
+    panel->object().setActive(true);
+    panel->slide(place, way / InSpeed, EaseInType, false);
+  }
+}
+
+void HUDPanels::onUpdate() {
+  for (const auto& panel : std::exchange(fresh_, {})) {
+    if (!panel) continue;
+    // A child is drawn behind its parent.
+    if (const HUDPanel* parent = Find(panel->parent);
+        parent && parent->object().siblingIndex() < panel->object().siblingIndex())
+      panel->object().setSiblingIndex(parent->object().siblingIndex());
+    panel->setBottom(bottom() - panel->height());
+    panel->object().setActive(false);
+  }
+  if (!nextId_.empty() && (nextId_ != topId_ || (!top_ && Find(nextId_)))) {
+    hideChain();
+    topId_ = nextId_;
+    top_ = Find(topId_);
+    showChain();
+    Changed.raise();
+  }
+  tick(false, false);
+}
+
+// ---- one of them ---------------------------------------------------------------------------------------------------
+
+void HUDPanel::onCreated() {
+  HUDPanels* panels = HUDPanels::Instance();
+  if (!panels || object().parent() == &panels->object()) {
+    if (panels) panels->Register(*this);
+    return;
+  }
+  owner_ = object().parent();
+  panels->Register(*this);
+}
+
+float HUDPanel::bottom() const { return object().get<engine::Rect>()->corners()[0].y; }
+float HUDPanel::height() const {
+  const auto corners = object().get<engine::Rect>()->corners();
+  return corners[2].y - corners[0].y;
+}
+
+void HUDPanel::setBottom(float y) {
+  glm::vec3 at = transform().position();
+  at.y += y - bottom();
+  transform().setPosition(at);
+}
+
+void HUDPanel::slide(float to, float seconds, Ease ease, bool leaves) {
+  const float from = bottom();
+  slide_.Reset();
+  if (!leaves && to <= from) return;  // it is there already
+  slide_.Number(
+      object(), from, to, seconds, ease, [this](float y) { setBottom(y); }, 0,
+      [this, leaves] {
+        if (!leaves) return;
+        object().setActive(false);
+        cleanUp();
+      });
+}
+
+void HUDPanel::cleanUp() {
+  if (!object().activeSelf() && owner_.id() != engine::Ref<engine::SceneObject>().id() && !owner_)
+    engine::destroy(engine::Ref<engine::SceneObject>(object()));
+}
+
+}  // namespace game

@@ -1,0 +1,66 @@
+// The panels at the lower edge. One chain is shown at a time: a panel on top of its parent, that on its own, down to
+// the edge. Templates declare panels anywhere; they move in here by themselves.
+//
+//   HUDPanels::Show("InspectPanel");   // an id that no panel has clears the place
+#pragma once
+
+#include <unordered_map>
+
+#include "game/shell/bindable.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+class HUDPanel;
+
+class HUDPanels final : public engine::Component {
+ public:
+  static HUDPanels* Instance();
+  static void Show(const std::string& id);
+
+  Ease EaseInType = Ease::EaseOutQuad, EaseOutType = Ease::EaseInQuad;
+  float InSpeed = 1800, OutSpeed = 2600;  // units a second
+
+  void Register(HUDPanel& panel);
+  HUDPanel* Find(const std::string& id) const;
+  const std::string& GetTopId() const { return topId_; }
+  bool Showing(const std::string& id) const;  // on top or below
+  base::Event<> Changed;
+
+  void onCreated() override;
+  void onUpdate() override;
+  void onDestroyed() override;
+
+ private:
+  friend class HUDPanel;
+  std::vector<HUDPanel*> chain() const;  // from the top down
+  void hideChain();
+  void showChain();
+  float bottom() const;
+
+  std::unordered_map<std::string, engine::Ref<HUDPanel>> panels_;
+  std::vector<engine::Ref<HUDPanel>> fresh_;
+  engine::Ref<HUDPanel> top_;
+  std::string topId_, nextId_;
+};
+
+class HUDPanel final : public engine::Component {
+ public:
+  std::string id, parent;
+  void onCreated() override;
+
+ private:
+  friend class HUDPanels;
+  float bottom() const;
+  float height() const;
+  void setBottom(float y);
+  void slide(float to, float seconds, Ease ease, bool leaves);
+  void cleanUp();
+  engine::Ref<engine::SceneObject> owner_;  // who declared it; once that has gone, it goes too
+  Sequence slide_;
+};
+
+}  // namespace game
+
+AUTHORED(HUDPanels, EaseInType, EaseOutType, InSpeed, OutSpeed);
+AUTHORED(HUDPanel, id, parent);

@@ -1,0 +1,82 @@
+#include "game/play/hud/hud_tween.h"
+
+#include <unordered_set>
+
+#include "base/data/per_run.h"
+#include "engine/scene/safely.h"
+#include "engine/ui/rect.h"
+
+namespace game {
+
+namespace {
+struct Sets {
+  std::unordered_set<std::string> shown;  // by somebody's wish, or seen so
+  std::unordered_set<std::string> hidden;
+  base::Event<> changed;
+};
+Sets& sets() {
+  static base::PerRun<Sets> sets;
+  return *sets;
+}
+}  // namespace
+
+void HUDTween::Show(const std::string& id) {
+  sets().shown.insert(id);
+  if (sets().hidden.erase(id)) sets().changed.raise();
+}
+
+void HUDTween::Hide(const std::string& id) {
+  sets().shown.erase(id);
+  if (sets().hidden.insert(id).second) sets().changed.raise();
+}
+
+bool HUDTween::Showing(const std::string& id) { return !sets().hidden.count(id); }
+
+static glm::vec3 placeOf(const engine::SceneObject& object) {
+  const auto* rect = object.get<engine::Rect>();
+  return rect ? rect->anchored() : object.transform().localPosition();
+}
+
+glm::vec3 HUDTween::outside() const {
+  const float side = engine::interfaceMirrored() ? -1.0f : 1.0f;
+  return onScreen_ + OffScreenDelta * glm::vec3(side, 1, 1);
+}
+
+void HUDTween::onLateUpdate() {
+  if (std::exchange(placed_, true)) return tick(true, false);
+  onScreen_ = placeOf(object());
+  if (StartOffscreen && !sets().shown.count(id)) Hide(id);
+  if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
+  if (StartOffscreen || !wanted()) {
+    shown_ = false;
+    const glm::vec3 away = outside();
+    if (auto* rect = object().get<engine::Rect>()) {
+      rect->setAnchored(away);
+    } else {
+      transform().setLocalPosition(away);
+    }
+  }
+  changed_ = sets().changed.on(engine::safely([this] { follow(wanted()); }));
+  if (shown_ != wanted()) return follow(wanted());
+  if (!shown_ && !IsVisibleWhileOffscreen) object().setActive(false);
+}
+
+void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end) {
+  const float whole = glm::length(OffScreenDelta), way = glm::length(placeOf(object()) - to);
+  slide_.Reset();
+  slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
+}
+
+void HUDTween::follow(bool shown) {
+  if (shown == shown_) return;
+  shown_ = shown;
+  if (shown) {
+    if (!IsVisibleWhileOffscreen) object().setActive(true);  // others switch those on and off
+    return slide(onScreen_, InSeconds, EaseInType, {});
+  }
+  slide(outside(), OutSeconds, EaseOutType, [this] {
+    if (!IsVisibleWhileOffscreen) object().setActive(false);
+  });
+}
+
+}  // namespace game

@@ -1,0 +1,44 @@
+// Pieces of the interface that step aside while a screen needs their room:
+//
+//   HUDTween::Hide("BuildButton");   // every piece with this id slides away, also one that comes later
+//
+// The last word counts, and nobody is counted.
+#pragma once
+
+#include "game/data/observable/observable_hash_set.h"
+#include "game/shell/bindable.h"
+#include "game/view/tween/tween.h"
+
+namespace game {
+
+class HUDTween final : public engine::Component {
+ public:
+  static void Show(const std::string& id);
+  static void Hide(const std::string& id);
+  static bool Showing(const std::string& id);
+
+  std::string id;
+  std::string givesWayTo;                 // hidden as well while this one is shown
+  glm::vec3 OffScreenDelta{0, -1000, 0};  // where it goes from its place
+  bool StartOffscreen = false;
+  bool IsVisibleWhileOffscreen = false;  // it goes on living there
+  Ease EaseInType = Ease::EaseOutQuad, EaseOutType = Ease::EaseInQuad;
+  float InSeconds = 0.5f, OutSeconds = 0.5f;  // for the whole way
+
+  void onLateUpdate() override;  // once: by then it has its place
+
+ private:
+  void follow(bool shown);
+  bool wanted() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
+  glm::vec3 outside() const;
+  void slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end);
+  Sequence slide_;
+  glm::vec3 onScreen_{0};
+  bool placed_ = false, shown_ = true;
+  base::Subscription changed_;
+};
+
+}  // namespace game
+
+AUTHORED(HUDTween, id, givesWayTo, OffScreenDelta, StartOffscreen, IsVisibleWhileOffscreen, EaseInType, EaseOutType,
+         InSeconds, OutSeconds);

@@ -1,0 +1,47 @@
+// How many people live here, and how many the next milestone wants.
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/city.h"
+#include "game/play/hud/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/screen.h"
+
+namespace game {
+
+class PopulationInfoDialogViewModel final : public ScreenModel {
+ public:
+  int32_t Population = 0, next = 0;
+  std::string NextPopulation;  // empty after the last milestone
+  base::OptText CurrentCityTitleLocKey;
+  std::string GetTextKey() const { return next > 0 ? "PopulationInfo_Text" : "PopulationInfo_Last"; }
+  float FillPercent() const {
+    return next > 0 ? std::min(1.0f, static_cast<float>(Population) / static_cast<float>(next)) : 1;
+  }
+  base::OptText CityName() const { return ModelRoot::Instance().LocalPlayerInfo->Blob.PlayerName.Value(); }
+};
+
+}  // namespace game
+
+BINDABLE(PopulationInfoDialogViewModel, ScreenModel, Population, NextPopulation, GetTextKey, CurrentCityTitleLocKey,
+         FillPercent, CityName);
+
+namespace game {
+
+void ShowPopulationInfo() {
+  ShowScreen<PopulationInfoDialogViewModel>({"PopulationInfoDialog"}, [](auto& model) {
+    const ModelRoot& root = ModelRoot::Instance();
+    model.Population = root.GameboardModel->Population.Value();
+    const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+    const auto at = static_cast<size_t>(std::max(root.LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));
+    if (!record) return;
+    if (at < record->Milestones.size()) model.CurrentCityTitleLocKey = record->Milestones[at].CityTitleLocKey();
+    if (at + 1 >= record->Milestones.size()) return;
+    model.next = record->Milestones[at + 1].Population;
+    model.NextPopulation = std::to_string(model.next);
+  });
+}
+
+void registerPopulationInfo() { engine::registerComponent<PopulationInfoDialogViewModel>(); }
+
+}  // namespace game

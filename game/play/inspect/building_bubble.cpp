@@ -1,0 +1,314 @@
+#include "game/play/inspect/building_bubble.h"
+
+#include "base/text/format.h"
+#include "engine/scene/safely.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/happiness/happiness_system.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/play/minigame/minigame_system.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+
+namespace game {
+
+namespace {
+
+constexpr const char* kStadium = "BuildingStadiumSoccer";
+constexpr const char* kItsGame = "Pachinko";
+constexpr const char* kUsualCar = "CarSedan";
+
+std::string number(double amount, const char* form = "N0") { return base::toText(amount, form, playersCulture()); }
+
+std::string withIcon(const ProtoCityItem& item, const std::string& amount) {
+  return "<sprite name=\"" + item.FontSprite + "\"> " + amount;
+}
+
+}  // namespace
+
+// ---- the bubble
+// ------------------------------------------------------------------------------------------------------
+
+void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
+  root_ = &root;
+  tile_ = tile;
+  choose();
+  const auto refresh = [this] {
+    choose();
+    NotifyAllPropertiesChanged();
+  };
+  following_ += root.CitySimFast->OnSimulatingFinished.on(engine::safely(refresh));
+  following_ +=
+      root.CitySimFast->Progress.Changed.on(engine::safely([this, refresh, was = IsRecalculating()]() mutable {
+        if (std::exchange(was, IsRecalculating()) != was) refresh();
+      }));
+  following_ += root.GameboardModel->TilesChanged.on(engine::safely(refresh));
+  Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+void InspectBuildingViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
+}
+
+const TileData& InspectBuildingViewModel::Data() const {
+  static const TileData none;
+  const TilePtr held = root_ ? root_->GameboardModel->Get(tile_) : nullptr;
+  return held ? *held : none;
+}
+
+const ProtoBuilding& InspectBuildingViewModel::Building() const {
+  return ProtoBuilding::Find(*root_->ProtoDB, Data().Id.value_or(""));
+}
+
+void InspectBuildingViewModel::choose() {
+  rows_.clear();
+  const ProtoBuilding& building = Building();
+  const BuildingRates& rates =
+      rates_.emplace(*root_->ProtoDB, *root_->GameboardModel, root_->LocalPlayerInfo->Blob, *root_->CitySimFast, tile_);
+  const auto row = [this](InspectRow kind, bool wanted) {
+    if (wanted) rows_.push_back(kind);
+  };
+  row(InspectRow::GAME, building.id == kStadium && !root_->GameboardModel->visiting());
+  row(InspectRow::LAND, root_->LandSubdivisionSystem->IsActiveSign(tile_.index));
+  row(InspectRow::EARNED, !rates.fromGuests.empty());
+  row(InspectRow::ARRIVING, rates.guests > 0 || !rates.fromGuests.empty());
+  row(InspectRow::LOADS, !rates.fromCars.empty());
+  row(InspectRow::LEAVING, !rates.fromCars.empty() || rates.cars > 0 || building.NumCars > 0);
+  row(InspectRow::MOOD, building.AffectedByHappiness());
+  row(InspectRow::PEOPLE, Data().Population > 0);
+  row(InspectRow::FAME, HasCityScore());
+}
+
+bool InspectBuildingViewModel::IsRecalculating() const { return root_ && root_->CitySimFast->Simulating(); }
+
+std::string InspectBuildingViewModel::GetTypeName() const {
+  if (!root_) return "";
+  const LandSubdivisionSystem& land = *root_->LandSubdivisionSystem;
+  const bool locked = !root_->GameboardModel->visiting() && !land.IsUnlocked(tile_.index);
+  const base::OptText area = locked ? land.GetSubdivisionId(tile_.index) : std::nullopt;
+  return AsTitle(T("Dialogs", area.value_or(Building().id) + "_name"));
+}
+
+std::string InspectBuildingViewModel::GetMood() const {
+  if (!root_) return "";
+  if (root_->HappinessSystem->IsBlighted(tile_.index)) return "sad";
+  return root_->HappinessSystem->GetHappiness(tile_.index) > 0 ? "happy" : "park";
+}
+
+bool InspectBuildingViewModel::ShowLevel() const { return root_ && Building().HasLevels(); }
+int32_t InspectBuildingViewModel::LevelNum() const { return root_ ? Building().Level(*root_->ProtoDB) + 1 : 1; }
+int32_t InspectBuildingViewModel::CityScore() const { return root_ ? Building().CityScore : 0; }
+
+static bool growsByItself(const ProtoBuilding& building) {
+  return building.ConstructionData.UpgradeXpProgression != BuildingXPProgression::NONE;
+}
+bool InspectBuildingViewModel::ShowLevelSlider() const {
+  return root_ && growsByItself(Building()) && !Building().ConstructionData.UpgradeTo.empty();
+}
+bool InspectBuildingViewModel::IsMaxLevel() const {
+  return root_ && growsByItself(Building()) && Building().ConstructionData.UpgradeTo.empty();
+}
+float InspectBuildingViewModel::SliderFill() const {
+  if (!ShowLevelSlider()) return 1;
+  const int32_t needed = Building().ConstructionData.UpgradeXp;
+  return needed > 0 ? std::min(1.0f, static_cast<float>(Data().Xp) / static_cast<float>(needed)) : 0;
+}
+std::string InspectBuildingViewModel::SliderText() const {
+  if (!ShowLevelSlider()) return T("Dialogs", "MAX_CAPS");
+  return T("Dialogs", "RatioSprite",
+           {{"num1", base::Any(Data().Xp)},
+            {"num2", base::Any(Building().ConstructionData.UpgradeXp)},
+            {"sprite", base::Any(std::string("xpcritter"))}});
+}
+
+namespace {
+struct Zone {
+  const char *key, *icon, *guest;
+};
+Zone wordsOf(ZoneType zone) {
+  switch (zone) {
+    case ZoneType::HOME:
+      return {"Home", "ui_icon_inspectpop_homes", "InspectArrivalVisitor_name"};
+    case ZoneType::SHOP:
+      return {"Shop", "ui_icon_inspectpop_shop", "InspectArrivalShopper_name"};
+    case ZoneType::OFFICE:
+      return {"Office", "ui_icon_inspectpop_office", "InspectArrivalEmployee_name"};
+    case ZoneType::FACTORY:
+      return {"Factory", "ui_icon_inspectpop_factories", "InspectArrivalWorker_name"};
+    default:
+      return {"", "ui_icon_inspectpop_homes", "InspectArrivalVisitor_name"};
+  }
+}
+}  // namespace
+
+std::string InspectBuildingViewModel::GetPopulationIcon() const {
+  return wordsOf(Data().ZoneType(*root_->ProtoDB)).icon;
+}
+
+std::string InspectBuildingViewModel::GetCar() const {
+  const std::string& own = Building().CarType;
+  return own.empty() ? kUsualCar : own;
+}
+
+std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
+  for (const std::string& kind : {std::string(wordsOf(Data().ZoneType(*root_->ProtoDB)).key), GetCar()}) {
+    if (LocKeyExists("Dialogs", prefix + kind + suffix)) return prefix + kind + suffix;
+  }
+  return LocKeyExists("Dialogs", prefix + suffix) ? prefix + suffix : "";
+}
+
+// ---- its rows
+// --------------------------------------------------------------------------------------------------------
+
+namespace {
+// The end of the keys of its words.
+const char* wordsFor(InspectRow row) {
+  switch (row) {
+    case InspectRow::GAME:
+      return "Minigame";
+    case InspectRow::LAND:
+      return "Subdivision";
+    case InspectRow::EARNED:
+    case InspectRow::LOADS:
+      return "Rates";
+    case InspectRow::ARRIVING:
+      return "CarsArrive";
+    case InspectRow::LEAVING:
+      return "CarsSent";
+    case InspectRow::MOOD:
+      return "Happiness";
+    case InspectRow::PEOPLE:
+      return "Population";
+    case InspectRow::FAME:
+      return "CityScore";
+  }
+  return "";
+}
+}  // namespace
+
+void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
+  ValidateArguments(models, row_, place_);
+  ViewModelBase::Initialize(parent, models);
+  if (auto* button = object().get<TooltipButton>(); button && of()) {
+    const bool spoilt = row_ == InspectRow::MOOD && of()->Root().HappinessSystem->IsBlighted(of()->Tile().index);
+    const bool money = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
+    button->headerKey = of()->GetLocKey("TooltipInspect", std::string(money ? "Revenue" : wordsFor(row_)) + "_title");
+    button->locKey = spoilt ? "TooltipInspectBlighted" : of()->GetLocKey("TooltipInspect", wordsFor(row_));
+    tapped_ = button->OnClicked.on(engine::safely([this] { explain(); }));
+  }
+  if (row_ == InspectRow::GAME) observe("GetValue", ObserveFrequency::Second);
+  NotifyAllPropertiesChanged();
+}
+
+std::string InspectRowViewModel::GetIcon() const {
+  if (!of()) return "";
+  const BuildingRates& rates = of()->Rates();
+  switch (row_) {
+    case InspectRow::GAME:
+      return "icon_minigame";
+    case InspectRow::LAND:
+      return "star";
+    case InspectRow::EARNED:
+      return rates.fromGuests.empty() ? "coin" : rates.fromGuests.front().item->Icon;
+    case InspectRow::LOADS:
+      return rates.fromCars.empty() ? "coin" : rates.fromCars.front().item->Icon;
+    case InspectRow::ARRIVING:
+      return of()->GetPopulationIcon();
+    case InspectRow::LEAVING:
+      return "";  // the car itself
+    case InspectRow::MOOD:
+      return of()->GetMood();
+    case InspectRow::PEOPLE:
+      return "citizen";
+    case InspectRow::FAME:
+      return "star";
+  }
+  return "";
+}
+
+std::string InspectRowViewModel::GetModel() const { return of() && row_ == InspectRow::LEAVING ? of()->GetCar() : ""; }
+
+std::string InspectRowViewModel::GetLocKey() const { return of() ? of()->GetLocKey("Info", wordsFor(row_)) : ""; }
+
+std::string InspectRowViewModel::GetValue() const {
+  if (!of()) return "";
+  const BuildingRates& rates = of()->Rates();
+  const ModelRoot& root = of()->Root();
+  const auto hourly = [this](float amount) { return of()->IsRecalculating() ? "…" : number(Hourly(amount)); };
+  // What is less than one an hour is left out, but coins always have their number.
+  const auto earned = [&](const std::vector<BuildingRates::Earning>& all) {
+    if (of()->IsRecalculating()) return std::string("…");
+    std::string text;
+    for (const auto& one : all) {
+      if (&one == &all.front()) {
+        text = "+" + number(Hourly(one.perHour));
+      } else if (Hourly(one.perHour) > 0) {
+        text += "  " + withIcon(*one.item, number(Hourly(one.perHour)));
+      }
+    }
+    return text;
+  };
+  switch (row_) {
+    case InspectRow::GAME: {
+      const float rests = root.MinigameSystem->GetCooldownSeconds(kItsGame);
+      return rests > 0 ? SecondsAsFormattedString(static_cast<int32_t>(rests), 2) : T("Dialogs", "InspectPlayNow");
+    }
+    case InspectRow::LAND: {
+      const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(of()->Tile().index);
+      return number(land ? land->UnlockAmount : 0);
+    }
+    case InspectRow::EARNED:
+      return earned(rates.fromGuests);
+    case InspectRow::LOADS:
+      return earned(rates.fromCars);
+    case InspectRow::ARRIVING:
+      return hourly(rates.guests);
+    case InspectRow::LEAVING:
+      return hourly(rates.cars);
+    case InspectRow::MOOD: {
+      const int32_t tile = of()->Tile().index, parks = root.HappinessSystem->GetHappiness(tile);
+      if (root.HappinessSystem->IsBlighted(tile)) return T("Dialogs", "InspectSpoilt");
+      return parks > 0 ? T("Dialogs", "InspectParks",
+                           {{"parks", base::Any(TK("Dialogs", "InspectPark_name", parks))}, {"num", base::Any(parks)}})
+                       : T("Dialogs", "InspectNoPark");
+    }
+    case InspectRow::PEOPLE:
+      return number(of()->Data().Population);
+    case InspectRow::FAME:
+      return number(of()->CityScore());
+  }
+  return "";
+}
+
+void InspectRowViewModel::explain() {
+  engine::SceneObject* shown = Tooltip::Shown();
+  auto* words = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
+  if (!words || !of()) return;
+  const BuildingRates& rates = of()->Rates();
+  std::vector<std::string> lines;
+  const auto each = [&](const std::vector<BuildingRates::Earning>& all, const char* key) {
+    for (const auto& one : all)
+      lines.push_back(T("Dialogs", key, {{"amount", base::Any(withIcon(*one.item, number(one.perCar, "0.##")))}}));
+  };
+  if (row_ == InspectRow::EARNED) each(rates.fromGuests, "InspectPerGuest");
+  if (row_ == InspectRow::LOADS) each(rates.fromCars, "InspectPerCar");
+  const int32_t more = Hourly(rates.cars) - Hourly(rates.wished);
+  if ((row_ == InspectRow::LEAVING || row_ == InspectRow::MOOD) && more > 0)
+    lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(more)}}));
+  words->Owner = this;
+  words->Say(std::move(lines));
+}
+
+void InspectTooltipViewModel::Say(std::vector<std::string> lines) {
+  lines_.clear();
+  for (const std::string& line : lines) lines_ += (lines_.empty() ? "" : "<br>") + line;
+  NotifyAllPropertiesChanged();
+}
+
+}  // namespace game

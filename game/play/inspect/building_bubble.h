@@ -1,0 +1,104 @@
+// The bubble over a building that the player looks at: its name and level, and in rows what it earns, who comes, who
+// lives there. Whatever the rates tell follows them while it is shown.
+#pragma once
+
+#include "game/data/records/tile_coordinates.h"
+#include "game/play/inspect/building_rates.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+struct ModelRoot;
+
+// What a row says when it is tapped: its words, and how the number comes about.
+class InspectTooltipViewModel final : public TooltipViewModel {
+ public:
+  void Say(std::vector<std::string> lines);
+  std::string GetLines() const { return lines_; }
+  bool HasLines() const { return !lines_.empty(); }
+
+ private:
+  std::string lines_;
+};
+
+// In the order in which they stand.
+enum class InspectRow : int32_t {
+  GAME,      // how long until one can play here again
+  LAND,      // what opens this land
+  EARNED,    // what guests leave here
+  ARRIVING,  // how many come
+  LOADS,     // what its cars bring home
+  LEAVING,   // how many cars it sends
+  MOOD,
+  PEOPLE,
+  FAME,  // its stars of the city's score
+};
+
+class InspectBuildingViewModel final : public ViewModelBase {
+ public:
+  void Show(ModelRoot& root, TileCoordinates tile);
+
+  std::vector<InspectRow> GetRows() const { return rows_; }
+  std::string GetTypeName() const;
+  std::string GetMood() const;  // a face
+  bool ShowLevel() const;
+  int32_t LevelNum() const;
+  int32_t CityScore() const;
+  bool HasCityScore() const { return CityScore() > 0; }
+
+  // ---- a park grows by the animals that live there ----
+  bool ShowLevelSlider() const;  // towards its next level
+  bool IsMaxLevel() const;
+  bool ShowGrowth() const { return ShowLevelSlider() || IsMaxLevel(); }
+  float SliderFill() const;
+  std::string SliderText() const;
+
+  // ---- for the rows ----
+  const BuildingRates& Rates() const { return *rates_; }
+  bool IsRecalculating() const;
+  const ModelRoot& Root() const { return *root_; }
+  TileCoordinates Tile() const { return tile_; }
+  const TileData& Data() const;
+  const ProtoBuilding& Building() const;
+  std::string GetPopulationIcon() const;
+  std::string GetCar() const;  // that it sends out
+  // The words for this kind of building, else for its car, else for all.
+  std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
+
+  void onDestroyed() override;
+
+ private:
+  void choose();
+  ModelRoot* root_ = nullptr;
+  TileCoordinates tile_;
+  std::optional<BuildingRates> rates_;
+  std::vector<InspectRow> rows_;
+  base::Subscriptions following_;
+};
+
+class InspectRowViewModel final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
+
+  std::string GetIcon() const;
+  std::string GetModel() const;  // instead, where there is one
+  bool HasModel() const { return !GetModel().empty(); }
+  std::string GetLocKey() const;
+  std::string GetValue() const;
+  bool IsFirst() const { return place_ == 1; }
+
+ private:
+  const InspectBuildingViewModel* of() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
+  void explain();
+  InspectRow row_ = InspectRow::PEOPLE;
+  int32_t place_ = 1;
+  base::Subscription tapped_;
+};
+
+}  // namespace game
+
+BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, ShowLevel, LevelNum, CityScore,
+         HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill, SliderText);
+BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines);
+BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, IsFirst);

@@ -1,0 +1,105 @@
+#include "game/play/inspect/building_inspect.h"
+
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/board/footprint.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/setting.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/building_stat.h"
+#include "game/play/inspect/building_bubble.h"
+#include "game/play/inspect/inspect_panel.h"
+#include "game/play/inspect/show.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+namespace {
+constexpr float kCloser = 0.15f;
+
+TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
+}  // namespace
+
+BuildingInspectController::BuildingInspectController(ModelRoot& root, TileCoordinates tile)
+    : InspectScreen(root, "BuildingInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
+      tile_(tile),
+      locked_(!root.LandSubdivisionSystem->IsUnlocked(tile.index)),
+      lights_(root, *this) {}
+
+// A park shows whom it makes happy, and by which streets.
+void BuildingInspectController::highlight() {
+  const GameboardModel& board = *root_.GameboardModel;
+  root_.ShownBoard->city.RestoreAllMaterials();
+  const auto reached = root_.HappinessSystem->GetCoords(tile_);
+  if (reached.empty()) return lights_.End();
+  for (const auto& [tile, strength] : reached) {
+    if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
+      root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
+  }
+  const float speed = AsFloat(root_.ProtoDB->GetSetting("happinessTilesPerSecond"));
+  lights_.Begin(GlowOfPark(board, *root_.HappinessSystem, tile_),
+                AsFloat(root_.ProtoDB->GetSetting("happinessDelaySeconds")) + (speed > 0 ? 1 / speed : 0));
+}
+
+BuildingInspectController::Light BuildingInspectController::Lit() {
+  if (std::exchange(changed_, false)) highlight();  // once, however many have changed
+  const TilePtr held = standing(root_, tile_);
+  if (!held) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
+  const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, held->Id.value_or("")), held->Rotation);
+  return {{static_cast<float>(tile_.x) + ground.centreX(), static_cast<float>(tile_.y) + ground.centreZ()},
+          {ground.x, ground.z}};
+}
+
+void BuildingInspectController::Open() {
+  const TilePtr held = standing(root_, tile_);
+  if (!held) return Close();
+  if (InspectPanelViewModel* panel = Panel()) {
+    panel->ShowBuilding(*this, root_, tile_);
+    panel->ViewAllHappiness = [this] {
+      Close();
+      ShowHappinessInspect();
+    };
+    panel->NotifyPropertyChanged("ShouldShowHappiness");
+  }
+  const engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(tile_);
+  const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  const glm::vec2 middle = Lit().middle;
+  const glm::vec3 anchor(middle.x, roof ? roof->transform().position().y : 0, middle.y);
+  LookAt(anchor);
+  root_.GameboardCameraSystem->SetExtraZoom(kCloser, kWay, false);
+  CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
+  if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
+  if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
+
+  engine::SceneObject& place = engine::makeObject("Inspected", &root_.ShownBoard->root);
+  place.transform().setPosition(anchor);
+  place_ = engine::Ref<engine::SceneObject>(place);
+  GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickBuilding");
+  bubble.Owner = bubble.Follow = place_;
+  bubble.SetLayer(*this);
+  if (auto* shown = bubble.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, tile_);
+  enabledUI_.emplace_back(&bubble.object());
+  happiness_ =
+      root_.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) { changed_ = true; }));
+  changed_ = true;
+}
+
+void BuildingInspectController::Leave() {
+  happiness_.end();
+  lights_.End();
+  GuitarPick::KillLayer(*this);
+  if (place_) engine::destroy(place_);
+  if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect({});
+  if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, false);
+}
+
+void BuildingInspectController::Cleanup() { root_.GameboardInputSystem->inspectCoords.SetValue({}); }
+
+void ShowBuildingInspect(TileCoordinates tile) {
+  ToDoList::Instance().Add(std::make_shared<BuildingInspectController>(ModelRoot::Instance(), tile));
+}
+
+}  // namespace game

@@ -1,0 +1,62 @@
+#include "game/play/inspect/building_rates.h"
+
+#include <cmath>
+
+#include "game/city/board/gameboard_model.h"
+#include "game/city/loot/loot_tables.h"
+#include "game/data/save/player_blob.h"
+
+namespace game {
+
+static constexpr const char* kOrder[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
+
+BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& board, const PlayerBlob& player,
+                             const CitySimFast& sim, TileCoordinates tile) {
+  const TilePtr held = board.Get(tile);
+  if (!held) return;
+  const ProtoBuilding& building = ProtoBuilding::Find(db, held->Id.value_or(""));
+  const Footprint ground(building, held->Rotation);
+  const auto sum = [&](const std::string& key) {
+    float all = 0;
+    for (int32_t i = 0; i < ground.size(); ++i) all += sim.GetTileAcc((tile + ground.tile(i)).index).valueOr(key, 0.0f);
+    return all;
+  };
+  guests = sum("CarArrive");
+  cars = sum("CarSent");
+  wished = sum("IdealCarSent");
+
+  const LootTables loot(db, player);
+  using Found = base::OrderedMap<std::string, float>;
+  const auto open = [&](Found& found, const std::string& drop, float amount) {
+    for (const auto& [item, some] : loot.Expected(drop, amount)) found.set(item, found.valueOr(item, 0.0f) + some);
+  };
+  const auto openAll = [&](Found& found, const std::vector<ProtoCityLootDrop>& drops) {
+    for (const ProtoCityLootDrop& drop : drops) open(found, drop.ItemId, drop.Amount);
+  };
+  // The counters themselves may hold something: a coin for each car that leaves.
+  Found fromGuest, atTheDoor, fromTrip;
+  openAll(fromGuest, building.OutingData.LootDrops);
+  open(atTheDoor, "CarArrive", 1);
+  if (building.NumCars > 0) open(fromTrip, "CarSent", 1);
+  if (const auto& tour = building.RoutingData) {
+    for (const auto* drops : {&tour->LootDepart, &tour->LootArrive, &tour->LootArriveCar, &tour->LootReturn})
+      openAll(fromTrip, *drops);
+  }
+  for (const char* id : kOrder) {
+    const ProtoCityItem* item = loot.Unlocked(id);
+    if (!item) continue;
+    const float door = atTheDoor.valueOr(id, 0.0f), each = fromGuest.valueOr(id, 0.0f) + (guests > 0 ? door : 0);
+    if (each > 0) fromGuests.push_back({item, each, each * guests});
+    if (const float trip = fromTrip.valueOr(id, 0.0f); trip > 0) {
+      const float hour = sum(id) - door * guests;
+      fromCars.push_back({item, cars > 0 ? hour / cars : trip, hour});
+    }
+  }
+}
+
+int32_t Hourly(float amount) {
+  // A hair above a whole number is that number: it comes from adding up shares.
+  return amount < 1 || !std::isfinite(amount) ? 0 : static_cast<int32_t>(std::ceil(amount - 0.001f));
+}
+
+}  // namespace game

@@ -1,0 +1,79 @@
+// The player looks at a car: where it is going, and the light goes with it.
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/agents/city_sim.h"
+#include "game/data/records/agents.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/inspect/inspect_panel.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/play/inspect/show.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/words.h"
+#include "game/ui/binding/view_model.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+class InspectCarViewModel final : public ViewModelBase {
+ public:
+  void Show(const Car& car) {
+    name_ = AsTitle(T("Dialogs", car.Data().id + "_name"));
+    Initialize();
+    NotifyAllPropertiesChanged();
+  }
+  std::string GetTypeName() const { return name_; }
+
+ private:
+  std::string name_;
+};
+
+class CarInspectController final : public InspectScreen {
+ public:
+  CarInspectController(ModelRoot& root, std::shared_ptr<Car> car)
+      : InspectScreen(root, "CarInspect", {"BuildButton"}), car_(std::move(car)) {}
+
+ private:
+  void Open() override {
+    if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, root_, car_);
+    gone_ = root_.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
+      if (&agent == car_.get()) Close();
+    }));
+    place_ = engine::Ref<engine::SceneObject>(engine::makeObject("Inspected", &root_.ShownBoard->root));
+    Lit();
+    GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickCar");
+    bubble.Owner = bubble.Follow = place_;
+    bubble.SetLayer(*this);
+    if (auto* shown = bubble.object().below<InspectCarViewModel>(engine::Search::All)) shown->Show(*car_);
+    enabledUI_.emplace_back(&bubble.object());
+  }
+  void Leave() override {
+    gone_.end();
+    GuitarPick::KillLayer(*this);
+    if (place_) engine::destroy(place_);
+  }
+  void Cleanup() override { root_.GameboardInputSystem->inspectCar.SetValue(nullptr); }
+  Light Lit() override {
+    const glm::vec2 at = car_->Sample().position;
+    if (place_) place_->transform().setLocalPosition({at.x, 0, at.y});
+    return {at, {1, 1}};
+  }
+  bool DragCloses() const override { return false; }  // one may look after it
+
+  const std::shared_ptr<Car> car_;
+  engine::Ref<engine::SceneObject> place_;
+  base::Subscription gone_;
+};
+
+void ShowCarInspect(std::shared_ptr<Car> car) {
+  ToDoList::Instance().Add(std::make_shared<CarInspectController>(ModelRoot::Instance(), std::move(car)));
+}
+
+}  // namespace game
+
+BINDABLE(InspectCarViewModel, ViewModelBase, GetTypeName);
+
+namespace game {
+
+void registerInspectCar() { engine::registerComponent<InspectCarViewModel>(); }
+
+}  // namespace game

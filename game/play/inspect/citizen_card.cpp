@@ -1,0 +1,90 @@
+#include "game/play/inspect/citizen_card.h"
+
+#include "engine/scene/safely.h"
+#include "game/city/agents/city_sim.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/setting.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+
+namespace game {
+
+void InspectCitizenViewModel::Show(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Citizen> hero) {
+  screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
+  root_ = &root;
+  hero_ = std::move(hero);
+  changed_ = hero_->ActionsChanged.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+void InspectCitizenViewModel::onDestroyed() {
+  changed_.end();
+  ViewModelBase::onDestroyed();
+}
+
+std::string InspectCitizenViewModel::GetTypeName() const {
+  return hero_ ? AsTitle(T("Dialogs", hero_->Record().id + "_name")) : "";
+}
+std::string InspectCitizenViewModel::GetName() const {
+  const std::string name = hero_ ? hero_->Data().Name.value_or("") : "";
+  return name.empty() ? GetTypeName() : name;
+}
+
+bool InspectCitizenViewModel::HasBuilding(const ProtoCitizenAction& action) const {
+  return hero_ && root_->CitySim->Heroes.GetCitizenActionTarget(*hero_, action).has_value();
+}
+
+void InspectCitizenViewModel::ExecuteCitizenAction(const ProtoCitizenAction& action) {
+  root_->CitySim->Heroes.ExecuteCitizenAction(*hero_, action);
+  OnInspectClose();
+}
+
+void InspectCitizenViewModel::OnInspectClose() {
+  if (const auto screen = screen_.lock()) screen->Close();
+}
+
+// ---- what he can do
+// --------------------------------------------------------------------------------------------------
+
+void InspectCitizenActionCell::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
+  if (const auto* id = models.empty() ? nullptr : models.front().as<std::string>())
+    action_ = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(*id);
+  ViewModelBase::Initialize(parent, models);
+  NotifyAllPropertiesChanged();
+}
+
+std::string InspectCitizenActionCell::GetName() const {
+  return action_ ? AsTitle(T("Dialogs", action_->id + "_name")) : "";
+}
+
+std::string InspectCitizenActionCell::GetRewardIcon() const {
+  const auto* item =
+      action_ ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(action_->LootItem) : nullptr;
+  return item ? item->Icon : "";
+}
+
+int32_t InspectCitizenActionCell::GetRewardAmount() const {
+  if (!action_ || !card()) return 0;
+  const std::vector<int32_t> levels = ProtoSetting::ParseStringToIntArray(action_->Levels, action_->id + ".Levels"),
+                             amounts = ProtoSetting::ParseStringToIntArray(action_->LootAmounts,
+                                                                           action_->id + ".LootAmounts");
+  const auto place = static_cast<size_t>(std::ranges::find(levels, card()->GetLevel()) - levels.begin());
+  return place < std::min(levels.size(), amounts.size()) ? amounts[place] : 0;
+}
+
+std::string InspectCitizenActionCell::GetTypeRequirement() const {
+  if (!action_) return "";
+  if (action_->Type == CitizenActionType::SPECIFIC_BUILDING) return action_->TargetBuilding + "_name";
+  return action_->Type == CitizenActionType::RANDOM_BUILDING ? GameboardModel::GetDeliveryTargetName(action_->TargetTag)
+                                                             : "";
+}
+
+void InspectCitizenActionCell::OnButtonPressed() {
+  if (HasBuilding()) return card()->ExecuteCitizenAction(*action_);
+  SetProperty(toggled_, !toggled_, "ShouldShowRequirements");
+}
+
+}  // namespace game

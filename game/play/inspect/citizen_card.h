@@ -1,0 +1,64 @@
+// What a hero of the city is like, and what the player can ask of him.
+#pragma once
+
+#include "game/city/agents/citizen.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class InspectScreen;
+struct ModelRoot;
+
+class InspectCitizenViewModel final : public ViewModelBase {
+ public:
+  void Show(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Citizen> hero);
+
+  bool HasActions() const { return hero_ && hero_->IsPicked(); }
+  std::string GetName() const;
+  std::string GetTypeName() const;
+  std::string GetModel() const { return hero_ ? hero_->TemplatePath() : ""; }
+  int32_t GetLevel() const { return hero_ ? hero_->Data().Level + 1 : 1; }
+  std::vector<std::string> GetActions() const { return hero_ ? hero_->Actions() : std::vector<std::string>(); }
+  float GetHeight() const {
+    return 160 + 106 * static_cast<float>(std::max<size_t>(GetActions().size(), 1));
+  }  // of the card
+  void OnInspectClose();
+
+  // ---- for the rows ----
+  bool HasBuilding(const ProtoCitizenAction& action) const;  // he finds where to go
+  void ExecuteCitizenAction(const ProtoCitizenAction& action);
+
+  void onDestroyed() override;
+
+ private:
+  std::weak_ptr<InspectScreen> screen_;
+  ModelRoot* root_ = nullptr;
+  std::shared_ptr<Citizen> hero_;
+  base::Subscription changed_;
+};
+
+class InspectCitizenActionCell final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override;
+
+  std::string GetName() const;
+  int32_t GetDuration() const { return action_ ? static_cast<int32_t>(action_->Duration) : 0; }
+  std::string GetRewardIcon() const;
+  int32_t GetRewardAmount() const;
+  bool HasBuilding() const { return action_ && card() && card()->HasBuilding(*action_); }
+  std::string GetTypeRequirement() const;  // a text key
+  bool ShouldShowRequirements() const { return toggled_; }
+  void OnButtonPressed();
+
+ private:
+  InspectCitizenViewModel* card() const { return dynamic_cast<InspectCitizenViewModel*>(Parent()); }
+  const ProtoCitizenAction* action_ = nullptr;
+  bool toggled_ = false;
+};
+
+}  // namespace game
+
+BINDABLE(InspectCitizenViewModel, ViewModelBase, HasActions, GetName, GetTypeName, GetModel, GetLevel, GetActions,
+         GetHeight, OnInspectClose);
+BINDABLE(InspectCitizenActionCell, ViewModelBase, GetName, GetDuration, GetRewardIcon, GetRewardAmount, HasBuilding,
+         GetTypeRequirement, ShouldShowRequirements, OnButtonPressed);

@@ -1,0 +1,99 @@
+// The player looks at a hero of his city. Everybody stands still, and a card comes flying from him.
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "engine/ui/rect.h"
+#include "game/city/agents/city_sim.h"
+#include "game/data/records/presentation.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/inspect/citizen_card.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/play/inspect/show.h"
+#include "game/ui/context/dialog_data.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+namespace {
+constexpr float kHigh = 0.1f;  // the middle of somebody, over the ground
+constexpr float kNear = 1.3f;  // of the whole zoom
+}  // namespace
+
+class CitizenInspectController final : public InspectScreen {
+ public:
+  CitizenInspectController(ModelRoot& root, std::shared_ptr<Citizen> hero)
+      : InspectScreen(root, "CitizenInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}, "_"),
+        hero_(std::move(hero)) {}
+
+ private:
+  void Open() override {
+    still_ = root_.CitySim->Pause();
+    const UIContext& context = UIContext::Instance();
+    const ProtoPrefab* record = GetDialogData("InspectGuitarPickCitizen");
+    const auto original =
+        record ? engine::load<engine::SceneObject>(record->prefabPath) : engine::Ref<engine::SceneObject>();
+    if (!original || !context.DialogRoot) return Close();
+    engine::SceneObject& card = engine::copy(*original, context.DialogRoot.get(), engine::Attach::Fresh);
+    card.setLayers(context.DialogRoot->layer());
+    card_ = engine::Ref<engine::SceneObject>(card);
+    if (auto* shown = card.below<InspectCitizenViewModel>(engine::Search::All)) shown->Show(*this, root_, hero_);
+    enabledUI_.push_back(card_);
+    rest_ = card.transform().localPosition();
+    GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+    const glm::vec2 at = hero_->Sample().position;
+    LookAt({at.x, kHigh, at.y});
+    camera.SetExtraZoom(kNear - camera.Zoom.Value(), kWay * 1.5f, true);
+    card.start(fly(card_, glm::vec3(at.x, 0, at.y)));
+  }
+
+  // From his feet to its place, where it comes to rest.
+  static engine::Routine fly(engine::Ref<engine::SceneObject> card, glm::vec3 feet) {
+    const UIContext& context = UIContext::Instance();
+    if (!context.CityCamera || !context.UICamera || !context.InspectCitizenFoot) co_return;
+    const glm::vec3 seen = context.CityCamera->worldToScreen(feet);
+    const glm::vec3 way =
+        context.UICamera->screenToWorld({seen.x, seen.y, 0}) - context.InspectCitizenFoot->transform().position();
+    const glm::vec3 rest = card->transform().localPosition();
+    CameraMove move = CameraMove::easeOut(way, glm::vec2(0), kWay);
+    card->transform().setLocalPosition(rest + glm::vec3(way.x, way.y, 0));
+    while (move.running()) {
+      co_yield engine::NextFrame{};
+      card->transform().setLocalPosition(rest +
+                                         glm::vec3(move.advance(static_cast<float>(engine::frameTime().delta)), 0));
+    }
+  }
+
+  // He stands where the card has room for him.
+  glm::vec2 Offset(const engine::Camera& eye, const glm::vec3& anchor) const override {
+    const UIContext& context = UIContext::Instance();
+    const engine::Camera* screen = context.UICamera.get();
+    if (!card_ || !screen || !context.InspectCitizenHead || !context.InspectCitizenFoot) return {0, 0};
+    const glm::vec3 place = card_->transform().localPosition();
+    card_->transform().setLocalPosition(rest_);
+    const glm::vec2 head(screen->worldToViewport(context.InspectCitizenHead->transform().position())),
+        foot(screen->worldToViewport(context.InspectCitizenFoot->transform().position()));
+    card_->transform().setLocalPosition(place);
+    const glm::vec2 ground(eye.worldToViewport({anchor.x, 0, anchor.z})), middle(eye.worldToViewport(anchor));
+    return glm::min(foot - ground, head - middle);
+  }
+
+  void Leave() override {
+    still_.release();
+    if (card_) engine::destroy(card_);
+  }
+  void Cleanup() override { root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr); }
+  Light Lit() override { return {hero_->Sample().position, {1, 1}}; }
+
+  const std::shared_ptr<Citizen> hero_;
+  engine::Ref<engine::SceneObject> card_;
+  glm::vec3 rest_{0};  // where the card lies in the end
+  base::Hold still_;
+};
+
+void ShowCitizenInspect(std::shared_ptr<Citizen> hero) {
+  ToDoList::Instance().Add(std::make_shared<CitizenInspectController>(ModelRoot::Instance(), std::move(hero)));
+}
+
+}  // namespace game

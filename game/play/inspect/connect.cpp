@@ -1,0 +1,24 @@
+// Which fingers open the screens of this room.
+#include "engine/scene/safely.h"
+#include "game/city/agents/car.h"
+#include "game/city/agents/citizen.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/inspect/show.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+base::Subscriptions connectInspectScreens(ModelRoot& root) {
+  base::Subscriptions asked;
+  GameboardInputSystem& input = *root.GameboardInputSystem;
+  asked += input.InspectAsked.on(engine::safely(ShowBuildingInspect));
+  asked += AllHappinessAsked().on(engine::safely(ShowHappinessInspect));
+  asked += input.CarInspectAsked.on(
+      engine::safely([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); }));
+  asked += input.CitizenInspectAsked.on(
+      engine::safely([](const auto& agent) { ShowCitizenInspect(std::static_pointer_cast<Citizen>(agent)); }));
+  return asked;
+}
+
+}  // namespace game

@@ -1,0 +1,165 @@
+#include "game/play/inspect/glow.h"
+
+#include <cmath>
+#include <map>
+
+namespace game {
+
+namespace {
+
+constexpr float kStep = 0.25f;  // seconds a tile
+constexpr int32_t kFull = 5;    // the brightest
+constexpr int32_t kEnd = 2;     // so weak, the light ends
+
+using Strengths = base::OrderedMap<int32_t, int32_t>;
+
+class Plan {
+ public:
+  explicit Plan(const GameboardModel& board) : board_(board) {}
+
+  void setMost(const Strengths& all) {
+    for (const auto& [tile, strength] : all) {
+      most_ = std::max(most_, strength);
+      if (strength == kEnd && isRoad(tile))
+        lights_.push_back({Glow::Kind::Road, 0, TileCoordinates(tile), {}, false, 0});
+    }
+  }
+
+  template <class Level, class EndLevel>
+  void road(const Strengths& strengths, int32_t tile, int32_t strength, Level level, EndLevel endLevel) {
+    const TileCoordinates here(tile);
+    if (strength < kEnd || !isRoad(tile)) return;
+    if (strength > kEnd) {
+      lights_.push_back({Glow::Kind::Road, delay(most_ - strength), here, {}, false, level(tile)});
+      return;
+    }
+    Strongest ahead;
+    for (const TileCoordinates step : TileCoordinates::CardinalNeighbors)
+      ahead.add(strengths, here + step, 2, isRoad((here + step).index));
+    for (const int32_t next : ahead.tiles)
+      lights_.push_back(
+          {Glow::Kind::Arm, delay(most_ + 1 - ahead.strength), here, TileCoordinates(next), false, endLevel(next)});
+  }
+
+  // When joy comes to this building; none: by no street that shines.
+  template <class Level>
+  std::optional<float> building(const Strengths& strengths, int32_t tile, Level level) {
+    const TileCoordinates here(tile);
+    const bool isSource = board_.happinessSources.contains(tile), isTarget = board_.happinessTargets.contains(tile);
+    Strongest roads, sources;
+    const auto look = [&](const auto& steps, int32_t leastRoad) {
+      for (const TileCoordinates step : steps) {
+        const TileCoordinates next = here + step;
+        roads.add(strengths, next, leastRoad, isRoad(next.index));
+        sources.add(strengths, next, 2, board_.happinessSources.contains(next.index));
+      }
+    };
+    look(TileCoordinates::CardinalNeighbors, 2);
+    if (roads.tiles.empty() || isSource) look(TileCoordinates::CornerNeighbors, 1);
+    const Strongest& way = !sources.tiles.empty() && !isSource ? sources : roads;
+    if (way.tiles.empty()) return std::nullopt;
+    const float time = delay((isTarget ? most_ + 1 : most_ - 1) - way.strength);
+    for (const int32_t from : way.tiles)
+      lights_.push_back({Glow::Kind::Arm, time, TileCoordinates(from), here, isSource, level(way.tiles.size())});
+    return time;
+  }
+
+  void house(int32_t tile, float time) {
+    lights_.push_back({Glow::Kind::House, time, TileCoordinates(tile), {}, false, 0});
+  }
+  bool isBuilding(int32_t tile) const {
+    return board_.happinessSources.contains(tile) || board_.happinessTargets.contains(tile);
+  }
+  float delay(int32_t steps) const { return std::max(0.0f, static_cast<float>(steps) * kStep); }
+  int32_t most() const { return most_; }
+  std::vector<Glow> take() { return std::move(lights_); }
+
+ private:
+  // The neighbours that the light reaches best; several when they are equal.
+  struct Strongest {
+    std::vector<int32_t> tiles;
+    int32_t strength = 0;
+    void add(const Strengths& strengths, TileCoordinates tile, int32_t least, bool counts) {
+      const int32_t own = strengths.valueOr(tile.index, 0);
+      if (!counts || own < least || own < strength) return;
+      if (own > strength) tiles.clear();
+      strength = own;
+      tiles.push_back(tile.index);
+    }
+  };
+  bool isRoad(int32_t tile) const { return board_.Get(tile) && board_.ZoneAt(tile) == ZoneType::ROAD; }
+
+  const GameboardModel& board_;
+  int32_t most_ = 0;
+  std::vector<Glow> lights_;
+};
+
+}  // namespace
+
+std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem& happiness, TileCoordinates park) {
+  const Strengths reached = happiness.GetCoords(park);
+  Plan plan(board);
+  plan.setMost(reached);
+  const auto full = [](auto) { return kFull; };
+  for (const auto& [tile, strength] : reached) {
+    if (!board.Get(tile)) continue;
+    if (!plan.isBuilding(tile)) {
+      plan.road(reached, tile, strength, full, full);
+    } else {
+      const auto time = plan.building(reached, tile, full);
+      if (board.GetOriginTile(TileCoordinates(tile)) == park) continue;  // its own bubble stands there
+      plan.house(tile, time.value_or(plan.delay(plan.most() - strength)));
+    }
+  }
+  return plan.take();
+}
+
+std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSystem& happiness) {
+  const Strengths reached = happiness.GetAllCoords();
+  Plan plan(board);
+  plan.setMost(reached);
+  // Each park counts once for a tile, and half where its light ends.
+  std::map<int32_t, std::map<int32_t, float>> byPark;
+  std::map<int32_t, float> weights;
+  float heaviest = 0;
+  for (const int32_t source : board.happinessSources) {
+    const int32_t park = board.GetOriginTile(TileCoordinates(source)).index;
+    for (const auto& [tile, strength] : happiness.GetCoords(TileCoordinates(source))) {
+      const float weight = strength < kEnd ? 0 : strength == kEnd ? 0.5f : 1;
+      float& known = byPark[tile][park];
+      if (weight <= known) continue;
+      heaviest = std::max(heaviest, weights[tile] += weight - std::exchange(known, weight));
+    }
+  }
+  const auto share = [&](int32_t tile, int32_t of) {
+    return heaviest > 0 ? static_cast<int32_t>(std::floor(weights[tile] * static_cast<float>(of) / heaviest)) : 0;
+  };
+  for (const auto& [tile, strength] : reached) {
+    if (board.Get(tile) && !plan.isBuilding(tile))
+      plan.road(
+          reached, tile, strength, [&](int32_t at) { return share(at, kFull - 1) + 1; },
+          [&](int32_t at) { return share(at, kFull); });
+  }
+  const auto ofHouse = [&](size_t ways) {
+    return heaviest > 0 ? static_cast<int32_t>(static_cast<float>(kFull) / (heaviest * static_cast<float>(ways))) : 1;
+  };
+  std::vector<std::pair<int32_t, float>> houses;  // each once, when the last light has come
+  for (const int32_t source : board.happinessSources) {
+    const Strengths own = happiness.GetCoords(TileCoordinates(source));
+    for (const auto& [tile, strength] : own) {
+      if (!board.Get(tile) || !plan.isBuilding(tile)) continue;
+      const auto time = plan.building(own, tile, ofHouse);
+      if (!time || !board.happinessTargets.contains(tile)) continue;
+      const auto known = std::ranges::find(houses, tile, &std::pair<int32_t, float>::first);
+      if (known == houses.end()) {
+        houses.emplace_back(tile, *time);
+      } else {
+        known->second = std::max(known->second, *time);
+      }
+    }
+  }
+  for (const auto& [tile, time] : houses) plan.house(tile, time);
+  return plan.take();
+}
+
+}  // namespace game

@@ -1,0 +1,54 @@
+#include "game/play/inspect/glow_lights.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/data/schedule/timeline.h"
+#include "game/play/inspect/building_bubble.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/model_root.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+void GlowLights::Begin(std::vector<Glow> lights, float wait) {
+  End();
+  if (root_.ShownBoard) running_ = root_.ShownBoard->root.start(run(this, std::move(lights), wait));
+}
+
+void GlowLights::End() {
+  running_.stop();
+  running_ = {};
+  for (const auto& face : std::exchange(faces_, {})) {
+    if (face) engine::destroy(face);
+  }
+  if (root_.ShownBoard) root_.ShownBoard->glow.RestoreAllRoads();
+}
+
+engine::Routine GlowLights::run(GlowLights* self, std::vector<Glow> lights, float wait) {
+  if (wait > 0) {
+    co_yield engine::Seconds{wait};
+    co_yield engine::NextFrame{};
+  }
+  Timeline timeline;
+  for (const Glow& one : lights) timeline.Insert(one.time, [self, one] { self->light(one); });
+  while (timeline.HasEvents()) {
+    timeline.Update(static_cast<float>(engine::frameTime().delta));
+    co_yield engine::NextFrame{};
+  }
+}
+
+void GlowLights::light(const Glow& one) {
+  RoadGlow& roads = root_.ShownBoard->glow;
+  if (one.kind == Glow::Kind::Road) return roads.SetRoadGlow(one.at, one.level);
+  if (one.kind == Glow::Kind::Arm) return roads.SpawnRoadGlowTerminator(one.at, one.towards, one.fromSource, one.level);
+  engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(one.at);
+  engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
+  if (!roof) return;
+  GuitarPick& face = GuitarPick::Spawn("InspectForPark");
+  face.Owner = face.Follow = engine::Ref<engine::SceneObject>(roof);
+  face.SetLayer(screen_);
+  if (auto* shown = face.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, one.at);
+  faces_.emplace_back(&face.object());
+}
+
+}  // namespace game

@@ -1,0 +1,58 @@
+// The player looks at where people smile: the parks, the streets that carry their joy, and the doors that it reaches.
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/setting.h"
+#include "game/play/inspect/glow_lights.h"
+#include "game/play/inspect/inspect_panel.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/play/inspect/show.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+namespace {
+constexpr float kFarther = 0.3f, kFarthest = -0.15f;  // of the zoom
+}
+
+class HappinessInspectController final : public InspectScreen {
+ public:
+  explicit HappinessInspectController(ModelRoot& root)
+      : InspectScreen(root, "HappinessInspect", {"BuildButton", "TeamButton", "DynamicQuestButton", "TopBar"}),
+        lights_(root, *this) {}
+
+ private:
+  void Open() override {
+    if (InspectPanelViewModel* panel = Panel()) panel->ShowHappiness(*this, root_);
+    const GameboardModel& board = *root_.GameboardModel;
+    for (const auto& [tile, strength] : root_.HappinessSystem->GetAllCoords()) {
+      if (board.happinessTargets.contains(tile) || board.happinessSources.contains(tile))
+        root_.ShownBoard->city.SwapMaterials(TileCoordinates(tile), MaterialMapType::BRIGHT);
+    }
+    lights_.Begin(GlowOfAllParks(board, *root_.HappinessSystem));
+    GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+    const float zoom = camera.Zoom.Value(), most = AsFloat(root_.ProtoDB->GetSetting("viewAllHappinessTargetZoom"));
+    const float target = std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFarther, most), kFarthest, 1.0f);
+    camera.SetExtraZoom(target - zoom, kWay, false);
+  }
+
+  void Leave() override {
+    lights_.End();
+    // The eye stays where it is: what it has gone back beyond its own range it comes nearer again.
+    GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+    const float all = camera.Zoom.Value() + camera.ExtraZoom.Value(), own = std::clamp(all, 0.0f, 1.0f);
+    camera.Zoom.SetValue(own);
+    camera.ExtraZoom.SetValue(all - own);
+    camera.SetExtraZoom(0, kWay, false);
+  }
+
+  Light Lit() override { return {{0, 0}, {0, 0.001f}}; }  // no ground: only what is bright by itself
+  bool DragCloses() const override { return false; }
+
+  GlowLights lights_;
+};
+
+void ShowHappinessInspect() {
+  ToDoList::Instance().Add(std::make_shared<HappinessInspectController>(ModelRoot::Instance()));
+}
+
+}  // namespace game

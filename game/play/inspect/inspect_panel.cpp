@@ -1,0 +1,172 @@
+#include "game/play/inspect/inspect_panel.h"
+
+#include "engine/scene/safely.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/happiness/happiness_system.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/play/inspect/turning.h"
+#include "game/play/quests/quest_card.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+void InspectPanelViewModel::show(InspectScreen& screen, ModelRoot& root, Content content) {
+  screen_ = std::static_pointer_cast<InspectScreen>(screen.shared_from_this());
+  root_ = &root;
+  content_ = content;
+  coord_.reset();
+  next_.end();
+  ViewAllHappiness = {};
+  take(nullptr);
+  if (auto* paints = picker()) paints->OnClose();  // the colour that was chosen for the last one is kept
+  Initialize();
+}
+
+void InspectPanelViewModel::Forget() {
+  if (auto* paints = picker()) paints->Forget();
+}
+
+void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates coord) {
+  show(screen, root, Content::WORDS);
+  coord_ = coord;
+  const bool owned = !root.GameboardModel->visiting() && root.LandSubdivisionSystem->IsUnlocked(coord.index);
+  auto* paints = picker();
+  if (owned && paints && BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::PAINT, 0) > 0 &&
+      paints->Show(root, coord))
+    content_ = Content::PAINT;
+  const TilePtr held = tile();
+  if (owned && held && ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or("")).RoutingData) {
+    takeItsCar();
+    next_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent&) {
+      if (car_) return;
+      takeItsCar();
+      if (car_) NotifyAllPropertiesChanged();
+    }));
+  }
+  NotifyAllPropertiesChanged();
+}
+
+void InspectPanelViewModel::ShowCar(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Car> car) {
+  show(screen, root, Content::WORDS);
+  take(std::move(car));
+  NotifyAllPropertiesChanged();
+}
+
+void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, ModelRoot& root) {
+  show(screen, root, Content::HAPPINESS);
+  following_ += root.HappinessSystem->OnHappinessChanged.on(engine::safely([this](int32_t, int32_t) {
+    for (const char* name : {"GetHappy", "GetGloomy"}) NotifyPropertyChanged(name);
+  }));
+  NotifyAllPropertiesChanged();
+}
+
+int32_t InspectPanelViewModel::GetHappy() const {
+  const auto happy = [this](int32_t tile) { return root_->HappinessSystem->GetHappiness(tile) > 0; };
+  return root_ ? static_cast<int32_t>(std::ranges::count_if(root_->GameboardModel->happinessTargets, happy)) : 0;
+}
+int32_t InspectPanelViewModel::GetGloomy() const {
+  const auto gloomy = [this](int32_t tile) { return root_->HappinessSystem->IsBlighted(tile); };
+  return root_ ? static_cast<int32_t>(std::ranges::count_if(root_->GameboardModel->happinessTargets, gloomy)) : 0;
+}
+
+void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
+  following_.end();
+  car_ = std::move(car);
+  if (!car_) return;
+  following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
+  following_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
+    if (&agent != car_.get()) return;
+    take(nullptr);
+    NotifyAllPropertiesChanged();
+  }));
+}
+
+// Every car that sets out from the building is its news.
+void InspectPanelViewModel::takeItsCar() {
+  const CitySim::AgentPtr agent = root_->CitySim->FindAgentByHomeCoord(coord_->index);
+  take(std::dynamic_pointer_cast<Car>(agent));
+}
+
+InspectCakeViewModel* InspectPanelViewModel::picker() const {
+  return object().below<InspectCakeViewModel>(engine::Search::All);
+}
+
+TilePtr InspectPanelViewModel::tile() const { return coord_ ? root_->GameboardModel->Get(*coord_) : nullptr; }
+
+std::string InspectPanelViewModel::GetWords() const {
+  const auto building = [this](int32_t place) -> sdk::localization::TokenPtr {
+    const TilePtr there = root_->GameboardModel->GetWithOffsets(TileCoordinates(place));
+    return there ? TK("Dialogs", there->Id.value_or("") + "_name", 1) : nullptr;
+  };
+  if (car_ && !car_->CurrentJob().key.empty()) {
+    const Car::Job& job = car_->CurrentJob();
+    return T("Dialogs", job.key, {{"from", base::Any(building(job.from))}, {"to", base::Any(building(job.to))}});
+  }
+  const TilePtr held = tile();
+  if (IsLocked()) {
+    const bool premium = land() && land()->LandType == SubdivisionType::Premium;
+    return T("Dialogs", premium ? "LockedPremiumSubdivision_desc" : "LockedSubdivision_desc");
+  }
+  return held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
+}
+
+bool InspectPanelViewModel::IsLocked() const {
+  return coord_ && !root_->GameboardModel->visiting() && !root_->LandSubdivisionSystem->IsUnlocked(coord_->index);
+}
+
+const ProtoSubdivision* InspectPanelViewModel::land() const {
+  return IsLocked() ? root_->LandSubdivisionSystem->GetSubdivision(coord_->index) : nullptr;
+}
+int32_t InspectPanelViewModel::GetScore() const { return root_ ? root_->GameboardModel->CityScore.Value() : 0; }
+int32_t InspectPanelViewModel::GetRequired() const { return land() ? land()->UnlockAmount : 0; }
+int32_t InspectPanelViewModel::GetTiles() const { return land() ? static_cast<int32_t>(land()->Tiles.size()) : 0; }
+
+bool InspectPanelViewModel::ShouldShowRotate() const {
+  return coord_ && !root_->GameboardModel->visiting() && !IsLocked();
+}
+
+bool InspectPanelViewModel::ShouldShowHappiness() const {
+  const TilePtr held = tile();
+  if (!held || root_->GameboardModel->visiting() || !ViewAllHappiness) return false;
+  const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, held->Id.value_or(""));
+  return building.AffectedByHappiness() || building.HappinessRange != 0;
+}
+
+void InspectPanelViewModel::OnCloseClick() {
+  if (const auto screen = screen_.lock()) screen->Close();
+}
+
+void InspectPanelViewModel::OnRotateButton() {
+  if (!ShouldShowRotate()) return;
+  if (auto* paints = picker()) paints->Keep();  // it is built anew
+  TurnBuilding(*root_, *coord_);
+}
+
+void InspectPanelViewModel::OnViewHappinessClick() {
+  if (const auto view = ViewAllHappiness) view();
+}
+
+// The eye stays with it after the panel has gone.
+void InspectPanelViewModel::FollowCar() {
+  const QuestViewModel* city = QuestViewModel::Instance();
+  engine::SceneObject* shown = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
+  OnCloseClick();
+  if (shown) root_->GameboardCameraSystem->followTransform = engine::Ref<engine::SceneObject>(shown);
+}
+
+// The colour that was chosen last is kept.
+void InspectPanelViewModel::onDisabled() {
+  next_.end();
+  take(nullptr);
+  if (auto* paints = picker()) paints->OnClose();
+  ViewModelBase::onDisabled();
+}
+
+}  // namespace game

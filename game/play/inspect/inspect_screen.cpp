@@ -1,0 +1,141 @@
+#include "game/play/inspect/inspect_screen.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/inspect/inspect_panel.h"
+#include "game/play/quests/quest_card.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+namespace {
+constexpr float kLightsUp = 1, kGoesOut = 0.1f;  // seconds
+constexpr float kTremble = 2;                    // pixels that a resting finger may move
+}  // namespace
+
+InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<const char*> stepAside, const char* panel)
+    : root_(root), name_(std::move(name)), stepAside_(std::move(stepAside)), panel_(panel) {}
+
+InspectPanelViewModel* InspectScreen::Panel() const {
+  const HUDPanels* panels = HUDPanels::Instance();
+  HUDPanel* panel = panels ? panels->Find(panel_) : nullptr;
+  return panel ? panel->object().get<InspectPanelViewModel>() : nullptr;
+}
+
+void InspectScreen::Enter() {
+  if (!root_.ShownBoard) return Exit();
+  for (const char* piece : stepAside_) HUDTween::Hide(piece);
+  GameboardInputSystem& input = *root_.GameboardInputSystem;
+  following_ += input.OnClick.on(engine::safely([this](TileCoordinates) { Close(); }));
+  following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
+    if (DragCloses() && glm::length(event.delta) > kTremble) Close();
+  }));
+  following_ += InputSystem::Instance().AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
+    if (DragCloses() && std::abs(pair.delta.y) > kTremble) Close();
+  }));
+  following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city lies there
+    if (InspectPanelViewModel* panel = Panel()) panel->Forget();
+    Close();
+  }));
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
+  enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
+  if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());
+  Open();
+  HUDPanels::Show(panel_);
+  root_.ShownBoard->root.start(shine(std::static_pointer_cast<InspectScreen>(shared_from_this())));
+}
+
+// The screen lives as long as its light, whatever that falls on.
+engine::Routine InspectScreen::shine(std::shared_ptr<InspectScreen> self) {
+  const auto show = [&](float power) {
+    engine::guarded(self->Name(), [&] {
+      const Light light = self->Lit();
+      GlobalShaderManager::Instance().SetSpotLight(light.middle, light.sides, power);
+    });
+  };
+  float time = 0;
+  for (; self->up_; time = std::min(time + static_cast<float>(engine::frameTime().delta), kLightsUp)) {
+    show(time / kLightsUp);
+    co_yield engine::NextFrame{};
+  }
+  for (time *= kGoesOut / kLightsUp; time > 0; time -= static_cast<float>(engine::frameTime().delta)) {
+    show(time / kGoesOut);
+    co_yield engine::NextFrame{};
+  }
+  show(0);
+  self->Exit();
+}
+
+bool InspectScreen::OnBackButton() {
+  Close();
+  return true;
+}
+
+void InspectScreen::Exit() {
+  following_.end();
+  for (const char* piece : stepAside_) HUDTween::Show(piece);
+  Leave();
+  if (std::exchange(anchor_, std::nullopt)) {
+    root_.GameboardCameraSystem->SetCameraOffset(glm::vec2(0), kWay);
+    root_.GameboardCameraSystem->SetExtraZoom(0, kWay, false);
+  }
+  if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
+  if (auto* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+  if (root_.ShownBoard) root_.ShownBoard->city.RestoreAllMaterials();
+  GameController::Exit();
+}
+
+// ---- the eye
+// ---------------------------------------------------------------------------------------------------------
+
+void InspectScreen::LookAt(const glm::vec3& anchor) {
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  anchor_ = anchor;
+  arrives_ = engine::frameTime().now + kWay;
+  camera.LookAtMe({anchor.x, anchor.z}, kWay);
+  following_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
+  following_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
+  keepInView();
+}
+
+void InspectScreen::Resume() { keepInView(); }
+
+void InspectScreen::keepInView() {
+  engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  if (!anchor_ || !eye || measuring_) return;
+  measuring_ = true;
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  // Nothing is drawn between the two moves.
+  engine::Transform& place = eye->transform();
+  const glm::vec3 stands = place.localPosition();
+  const float sees = std::exchange(eye->fieldOfView, camera.RawFov.Value());
+  place.setLocalPosition(camera.RawCameraPosition.Value());
+  const glm::vec2 offset = Offset(*eye, *anchor_);
+  place.setLocalPosition(stands);
+  eye->fieldOfView = sees;
+  camera.SetCameraOffset(offset, std::max(0.0f, static_cast<float>(arrives_ - engine::frameTime().now)));
+  measuring_ = false;
+}
+
+// The ground stands at the lower edge of the free part, and whatever is high below its upper one.
+glm::vec2 InspectScreen::Offset(const engine::Camera& eye, const glm::vec3& anchor) const {
+  const UIRootViewModel* hud = UIRootViewModel::Instance();
+  const engine::Camera* screen = UIContext::Instance().UICamera.get();
+  if (!hud || !screen || !hud->inspectTargetTop || !hud->inspectTargetBottom) return {0, 0};
+  const float top = screen->worldToViewport(hud->inspectTargetTop->transform().position()).y,
+              bottom = screen->worldToViewport(hud->inspectTargetBottom->transform().position()).y;
+  return {0, std::min(bottom - 0.5f, top - eye.worldToViewport(anchor).y)};
+}
+
+}  // namespace game

@@ -1,0 +1,56 @@
+#include "game/play/inspect/turning.h"
+
+#include "game/city/board/footprint.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/play/hud/building_stat.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/processor/detached.h"
+
+namespace game {
+
+static bool fits(const GameboardModel& board, TileCoordinates origin, const Footprint& ground) {
+  for (int32_t i = 0; i < ground.size(); ++i) {
+    const TileCoordinates tile = origin + ground.tile(i);
+    if (board.GetOriginTile(tile) == origin) continue;
+    if (!board.Get(tile) || board.ZoneAt(tile.index) != ZoneType::EMPTY) return false;
+    if (board.IsUnlocked && !board.IsUnlocked(tile.index)) return false;
+  }
+  return true;
+}
+
+std::vector<ModifyCityAction> TurnedBuilding(const IProtoDatabase& db, const GameboardModel& board,
+                                             TileCoordinates origin) {
+  const TilePtr held = board.Get(origin);
+  if (!held) return {};
+  const ProtoBuilding& building = ProtoBuilding::Find(db, held->Id.value_or(""));
+  const Footprint before(building, held->Rotation), after(building, held->Rotation + 1);
+  const TilePtr turned = held->Clone();
+  if (before == after || !fits(board, origin, after)) {
+    turned->Rotation += before == after ? 1 : 2;
+    return {{origin.x, origin.y, turned}};
+  }
+  turned->Rotation += 1;
+  std::vector<ModifyCityAction> changes;
+  const auto put = [&](TileCoordinates tile, TilePtr data) { changes.push_back({tile.x, tile.y, std::move(data)}); };
+  const ProtoBuilding* lawn = ProtoBuilding::GetCakeEmpty(db);
+  for (int32_t i = 0; i < before.size(); ++i) {
+    const TileCoordinates part = before.tile(i), tile = origin + part;
+    if (part.x >= after.x || part.y >= after.z)
+      put(tile, std::make_shared<TileData>(lawn ? lawn->id : TileData::kEmpty, tile.index));
+  }
+  put(origin, turned);
+  for (int32_t i = 1; i < after.size(); ++i)
+    put(origin + after.tile(i), std::make_shared<TileData>(building.id, after.part(i)));
+  return changes;
+}
+
+void TurnBuilding(const ModelRoot& root, TileCoordinates tile) {
+  std::vector<ModifyCityAction> changes = TurnedBuilding(*root.ProtoDB, *root.GameboardModel, tile);
+  if (changes.empty()) return;
+  const std::string id = root.GameboardModel->Get(tile)->Id.value_or("");
+  CommitDetached(root.TransactionProcessor,
+                 std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(), std::move(changes)));
+  CountOnBuilding(root, id, "rotate");
+}
+
+}  // namespace game

@@ -1,0 +1,126 @@
+#include "game/play/markers/building_markers.h"
+
+#include <set>
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/data/records/building.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/makes_room.h"
+#include "game/play/markers/tap_target.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+static constexpr float kOverSign = 1.25f;
+
+void BuildingMarkers::follow(const BoardModels& models, GameboardViewCity& city) {
+  models_.emplace(models);
+  city_ = &city;
+  types_.push_back(makeCitizenActionMarkers(models.board));
+  types_.push_back(makeVisitMarkers(models.board));
+  types_.push_back(makeCollectMarkers(models.board));
+  types_.push_back(makeLevelUpMarkers(models));
+  types_.push_back(makeUnlockMarkers(models));
+  types_.push_back(makeWrappedMarkers(models, city));
+  if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
+    addComplaintMarkers(
+        *root->City, [this] { refresh(); }, types_);
+  following_ += models.board.OnGameboardInitialized.on(engine::safely([this] { refresh(); }));
+  following_ += models.board.CitizenActions.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
+  following_ += models.board.VisitData.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
+  following_ += models.board.TilesChanged.on(engine::safely([this] { refresh(); }));
+  following_ += models.board.CityScore.Changed.on(engine::safely([this] { refresh(); }));
+  following_ += models.land.SubdivisionUnlock.on(engine::safely([this](const std::string&) { refresh(); }));
+  following_ += models.board.TapToCollectData.CollectionModified.on(engine::safely([this](const auto&) { refresh(); }));
+}
+
+void BuildingMarkers::onDestroyed() {
+  following_.end();
+  for (const auto& [tile, marker] : markers_) remove(marker);
+  markers_.clear();
+}
+
+void BuildingMarkers::onLateUpdate() {
+  if (models_ && models_->board.AnyConstructing() && engine::frameTime().now >= nextLook_) {
+    nextLook_ = engine::frameTime().now + 1;
+    wanted_ = true;
+  }
+  if (wanted_ && city_ && city_->waiting() == 0) process();
+}
+
+void BuildingMarkers::remove(const Marker& marker) {
+  if (!marker.handle) return;
+  GuitarPick::Kill(*marker.handle);
+  engine::destroy(marker.handle);
+}
+
+// An unseen object over the middle of the building, as high as its roof.
+SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
+  const TilePtr held = models_->board.Get(tile);
+  glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
+  if (held) place = footprintCentre(tile, ProtoBuilding::Find(models_->db, held->Id.value_or("")), held->Rotation);
+  const SceneObject* building = city_->GetBuilding(tile);
+  const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
+  if (anchor) place.y = anchor->transform().position().y;
+  if (models_->land.IsActiveSign(tile.index)) place.y = kOverSign;
+  SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
+  handle.transform().setPosition(place);
+  return handle;
+}
+
+void BuildingMarkers::process() {
+  wanted_ = false;
+  std::set<int32_t> seen;
+  for (const auto& type : types_) {
+    if (models_->board.visiting() || !type->CanSpawn()) continue;
+    for (const int32_t tile : type->GetTileIndices()) {
+      if (!seen.insert(tile).second) continue;
+      const auto old = markers_.find(tile);
+      if (old != markers_.end() && old->second.type == type.get() && old->second.handle) {
+        type->UpdatePick(*old->second.handle, tile);
+        continue;
+      }
+      if (old != markers_.end()) remove(old->second);
+      SceneObject& handle = makeHandle(TileCoordinates(tile));
+      type->AttachDataController(handle);
+      markers_[tile] = {engine::Ref<SceneObject>(&handle), type.get()};
+      type->UpdatePick(handle, tile);  // before its bubble looks at it
+      GuitarPick* pick = type->SpawnPickVisual(handle);
+      if (!pick) continue;
+      pick->Owner = pick->Follow = engine::Ref<SceneObject>(&handle);
+      pick->LateTick();
+    }
+  }
+  std::erase_if(markers_, [&](const auto& one) {
+    if (seen.contains(one.first)) return false;
+    remove(one.second);
+    return true;
+  });
+}
+
+bool BuildingMarkers::HandleClick(TileCoordinates tile) {
+  const auto found = markers_.find(tile.index);
+  return found != markers_.end() && found->second.handle && found->second.type->HandleClick(*found->second.handle);
+}
+
+void BuildingMarkers::Dismiss(TileCoordinates tile) {
+  const auto found = markers_.find(tile.index);
+  if (found != markers_.end() && found->second.handle) found->second.type->Dismiss(*found->second.handle);
+}
+
+void registerMarkerTypes() {
+  engine::registerComponent<GuitarPick>();
+  engine::registerComponent<MakesRoom>();
+  engine::registerComponent<BuildingMarkers>();
+  engine::registerComponent<TapTarget>();
+  registerCollectMarker();
+  registerCitizenActionMarker();
+  registerComplaintMarker();
+}
+
+}  // namespace game

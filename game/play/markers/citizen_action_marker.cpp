@@ -1,0 +1,180 @@
+// A hero has been somewhere and brings something back: its time runs over the building, then a tap collects it.
+#include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "game/city/agents/city_sim.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/setting.h"
+#include "game/data/save/player_records.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/actions/collect_citizen_action.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+class CitizenActionDataController final : public engine::Component, public engine::IClickHandler {
+ public:
+  enum class State : int32_t { WAITING, COOLDOWN, READY, COLLECTING };
+  Observable<State> ActionState{State::WAITING};
+  Observable<float> TimerProgress{0.0f};
+  Observable<int32_t> TimerSeconds{0};
+
+  // Again with each refresh: what is being collected already stays so.
+  void SetData(const std::shared_ptr<CitizenActionData>& data) {
+    const bool same = data_ && data_->ActionNumber == data->ActionNumber;
+    data_ = data;
+    if (same && ActionState.Value() == State::COLLECTING) return;
+    kind_ = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
+    if (!same) ActionState.SetValue(State::WAITING), waited_ = 0;
+  }
+  const ProtoCitizenAction* Kind() const { return kind_; }
+
+  void onUpdate() override {
+    if (!data_ || !kind_ || ActionState.Value() >= State::READY) return;
+    if (kind_->Duration <= 0) {  // it needs no tap
+      if ((waited_ += engine::frameTime().delta) >= kInstantSeconds) collect();
+      return;
+    }
+    if (ActionState.Value() == State::WAITING) {
+      if (ModelRoot::Instance().CitySim->Heroes.IsWandering(data_->Number)) return;
+      ActionState.SetValue(State::COOLDOWN);
+    }
+    const double left = std::max((data_->EndTime - base::OffsetDate::utc(base::utcNow())).totalSeconds(), 0.0);
+    TimerSeconds.SetValue(static_cast<int32_t>(left));
+    TimerProgress.SetValue(std::clamp(1 - static_cast<float>(left) / kind_->Duration, 0.0f, 1.0f));
+    if (TimerProgress.Value() >= 0.99999f) ActionState.SetValue(State::READY);
+  }
+
+  void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
+  bool HandleClick() {
+    if (ActionState.Value() != State::READY) return false;
+    collect();
+    return true;
+  }
+
+ private:
+  using Log = sdk::Log<CitizenActionDataController>;
+  static constexpr double kInstantSeconds = 0.75;
+
+  void collect() {
+    ActionState.SetValue(State::COLLECTING);
+    const auto levels = ProtoSetting::ParseStringToIntArray(kind_->Levels, kind_->id + ".Levels");
+    const auto amounts = ProtoSetting::ParseStringToIntArray(kind_->LootAmounts, kind_->id + ".LootAmount");
+    const auto slot = static_cast<size_t>(std::find(levels.begin(), levels.end(), data_->Level + 1) - levels.begin());
+    if (slot >= levels.size() || slot >= amounts.size()) {
+      Log::Error("{0} brings nothing home at level {1}.", kind_->id, data_->Level + 1);
+      return ActionState.SetValue(State::READY);
+    }
+    DooberWorker::Winnings loot;
+    loot.set(kind_->LootItem, amounts[slot]);
+    const engine::Ref<SceneObject> from(&object());
+    std::make_shared<DooberWorker>(std::move(loot))
+        ->Run([from](const std::string&) { return from.get(); }, {},
+              [number = data_->ActionNumber] {
+                if (ModelRoot* root = ModelRoot::Current())
+                  CommitDetached(root->TransactionProcessor,
+                                 std::make_shared<CollectCitizenAction>(number, base::OffsetDate::utc(base::utcNow())));
+              });
+    SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object())
+        .Initialize("CitizenActionFlyoff_" + kind_->LootItem, amounts[slot]);
+  }
+
+  std::shared_ptr<CitizenActionData> data_;
+  const ProtoCitizenAction* kind_ = nullptr;
+  double waited_ = 0;
+};
+
+class CitizenActionViewModel final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(CitizenActionDataController& controller) {
+    controller_ = engine::Ref<CitizenActionDataController>(&controller);
+    ViewModelBase::Initialize();
+    const auto tell = [this](auto& event, const char* name) {
+      following_ += event.on(engine::safely([this, name] { NotifyPropertyChanged(name); }));
+    };
+    tell(controller.ActionState.Changed, "GetState");
+    tell(controller.TimerProgress.Changed, "GetTimerProgress");
+    tell(controller.TimerSeconds.Changed, "GetTimerSeconds");
+    NotifyAllPropertiesChanged();
+  }
+  int32_t GetState() const { return controller_ ? static_cast<int32_t>(controller_->ActionState.Value()) : 0; }
+  bool IsReady() const { return GetState() >= static_cast<int32_t>(CitizenActionDataController::State::READY); }
+  float GetTimerProgress() const { return controller_ ? controller_->TimerProgress.Value() : 0; }
+  int32_t GetTimerSeconds() const { return controller_ ? controller_->TimerSeconds.Value() : 0; }
+  std::string GetRewardIcon() const {
+    const auto* kind = controller_ ? controller_->Kind() : nullptr;
+    const auto* item =
+        kind ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(kind->LootItem) : nullptr;
+    return item ? item->Icon : std::string();
+  }
+
+ private:
+  engine::Ref<CitizenActionDataController> controller_;
+  base::Subscriptions following_;
+};
+
+namespace {
+
+class CitizenActionPicks final : public IBuildingPickType {
+ public:
+  explicit CitizenActionPicks(GameboardModel& board) : board_(board) {}
+  bool CanSpawn() const override { return !board_.visiting(); }
+  std::vector<int32_t> GetTileIndices() const override {
+    std::vector<int32_t> tiles;
+    for (const auto& action : board_.CitizenActions.Items())
+      if (action) tiles.push_back(action->Tile);
+    return tiles;
+  }
+  void AttachDataController(SceneObject& handle) override { handle.add<CitizenActionDataController>(); }
+  void UpdatePick(SceneObject& handle, int32_t tile) override {
+    auto* controller = handle.get<CitizenActionDataController>();
+    for (const auto& action : board_.CitizenActions.Items()) {
+      if (controller && action && action->Tile == tile) return controller->SetData(action);
+    }
+  }
+  GuitarPick* SpawnPickVisual(SceneObject& handle) override {
+    auto* controller = handle.get<CitizenActionDataController>();
+    if (!controller) return nullptr;
+    GuitarPick& pick = GuitarPick::Spawn("CitizenActionGuitarPick");
+    if (auto* shown = pick.object().below<CitizenActionViewModel>(engine::Search::All)) shown->Initialize(*controller);
+    return &pick;
+  }
+  bool HandleClick(SceneObject& handle) override {
+    auto* controller = handle.get<CitizenActionDataController>();
+    return controller && controller->HandleClick();
+  }
+
+ private:
+  GameboardModel& board_;
+};
+
+}  // namespace
+
+std::unique_ptr<IBuildingPickType> makeCitizenActionMarkers(GameboardModel& board) {
+  return std::make_unique<CitizenActionPicks>(board);
+}
+
+}  // namespace game
+
+AUTHORED(CitizenActionDataController);
+BINDABLE(CitizenActionViewModel, ViewModelBase, GetState, IsReady, GetTimerProgress, GetTimerSeconds, GetRewardIcon);
+
+namespace game {
+
+void registerCitizenActionMarker() {
+  engine::registerComponent<CitizenActionDataController>();
+  engine::registerComponent<CitizenActionViewModel>();
+}
+
+}  // namespace game

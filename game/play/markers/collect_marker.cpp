@@ -1,0 +1,220 @@
+#include "game/play/markers/collect_marker.h"
+
+#include "base/tasks/clock.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "engine/ui/pointer/roles.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/data/records/loot.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+
+constexpr size_t kMost = 6;  // at once, the richest first: more would hide the city
+constexpr const char* kTemplate = "BuildingCollectGuitarPick";
+
+using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
+
+}  // namespace
+
+// Stands on the marker's handle and knows what waits.
+class BuildingCollectDataController final : public engine::Component, public engine::IClickHandler {
+ public:
+  void SetData(GameboardModel& board, int32_t tile) {
+    board_ = &board;
+    tile_ = tile;
+  }
+  BoardWallet::Rewards& Rewards() const { return board_->GetTapToCollectObservable(tile_); }
+
+  // A gift of the city may have made the tap needless meanwhile.
+  void onUpdate() override {
+    if ((sinceLook_ += engine::frameTime().delta) < kLookSeconds) return;
+    sinceLook_ = 0;
+    const auto* acc = waiting();
+    if (acc && std::ranges::any_of((*acc)->Items().keys(),
+                                   [this](const auto& id) { return board_->IsAutoCollectEnabled(id); }))
+      HandleClick();
+  }
+
+  void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
+  // `tells`: with the sum over the roof; not while something greater goes on there.
+  bool HandleClick(bool tells = true) {
+    const auto* acc = waiting();
+    if (!acc || (*acc)->Items().empty() || collecting_) return true;
+    collecting_ = true;
+    RaiseAudio("BuildingCoinTap");
+    // The counters stand still until the icons have landed; the save has everything at once.
+    const auto run = std::make_shared<DooberWorker>((*acc)->Items());
+    const engine::Ref<SceneObject> from(&object());
+    const int32_t coins = (*acc)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+    if (tells && coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
+    run->Run([from](const std::string&) { return from.get(); }, {}, {});
+    // The city goes on earning while they fly. What then waits gets a marker of its own.
+    earnsAgain_ = Rewards().CollectionModified.on(engine::safely([from](const auto&) {
+      if (!from) return;
+      auto* markers = from->above<BuildingMarkers>();
+      engine::destroy(from);
+      if (markers) markers->refresh();
+    }));
+    GuitarPick::Kill(object());
+    count();
+    const auto paused = std::make_shared<base::Hold>(board_->PauseGoldAccumulation());
+    CommitDetached(ModelRoot::Instance().TransactionProcessor,
+                   std::make_shared<CollectTapToCollectCurrency>(board_->CityId.Value(), TileCoordinates(tile_),
+                                                                 base::OffsetDate::utc(base::utcNow())),
+                   [paused] {});
+    return true;
+  }
+
+ private:
+  void count() const {
+    const ModelRoot& root = ModelRoot::Instance();
+    const TilePtr tile = board_->Get(TileCoordinates(tile_));
+    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
+    TrackCount({.counter = "game_action",
+                .kingdom = building.GetZoneTrackingName(),
+                .phylum = building.id,
+                .class_ = "click",
+                .family = "collect",
+                .genus = std::to_string(board_->CityScore.Value())});
+  }
+  const Waiting* waiting() const { return board_ ? board_->TapToCollectData.TryGetValue(tile_) : nullptr; }
+  static constexpr double kLookSeconds = 1;
+  GameboardModel* board_ = nullptr;
+  int32_t tile_ = 0;
+  bool collecting_ = false;
+  base::Subscription earnsAgain_;
+  double sinceLook_ = 0;
+};
+
+class BuildingCollectViewModel final : public ViewModelBase {
+ public:
+  void Show(const BuildingCollectDataController& data) {
+    rewards_ = &data.Rewards();
+    following_ = rewards_->CollectionModified.on(engine::safely([this](const auto&) { NotifyAllPropertiesChanged(); }));
+    ViewModelBase::Initialize();
+    NotifyAllPropertiesChanged();
+  }
+  void onDestroyed() override {
+    following_.end();
+    ViewModelBase::onDestroyed();
+  }
+
+  // Of each currency that waits.
+  std::vector<std::string> GetIcons() const {
+    std::vector<std::string> icons;
+    for (const auto& [id, amount] : rewards_ ? rewards_->Items() : base::OrderedMap<std::string, int32_t>()) {
+      const auto* item = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
+      // Some coins have a name of their own.
+      if (item && amount > 0 && std::ranges::find(icons, item->Icon) == icons.end()) icons.push_back(item->Icon);
+    }
+    return icons;
+  }
+  float GetWidth() const {
+    constexpr float kOne = 92, kEachMore = 66;
+    return kOne + kEachMore * static_cast<float>(std::max<size_t>(GetIcons().size(), 1) - 1);
+  }
+
+ private:
+  const BoardWallet::Rewards* rewards_ = nullptr;
+  base::Subscription following_;
+};
+
+class BuildingCollectIconViewModel final : public ViewModelBase {
+ public:
+  void Initialize(ViewModelBase* parent, std::span<const base::Any> models) override {
+    if (const auto* icon = models.empty() ? nullptr : models.front().as<std::string>()) icon_ = *icon;
+    ViewModelBase::Initialize(parent, models);
+    NotifyPropertyChanged("GetIcon");
+  }
+  std::string GetIcon() const { return icon_; }
+
+ private:
+  std::string icon_;
+};
+
+namespace {
+
+class BuildingCollectPicks final : public IBuildingPickType {
+ public:
+  explicit BuildingCollectPicks(GameboardModel& board) : board_(board) {}
+
+  bool CanSpawn() const override { return !board_.visiting(); }
+
+  std::vector<int32_t> GetTileIndices() const override {
+    std::vector<std::pair<int32_t, int32_t>> rich;
+    for (const auto& [tile, waiting] : board_.TapToCollectData) {
+      int32_t sum = 0;
+      for (const auto& [id, amount] : waiting->Items()) sum += amount;
+      if (sum > 0) rich.emplace_back(-sum, tile);
+    }
+    std::ranges::sort(rich);
+    std::vector<int32_t> tiles;
+    for (const auto& [sum, tile] : rich) {
+      if (tiles.size() < kMost) tiles.push_back(tile);
+    }
+    return tiles;
+  }
+
+  void AttachDataController(SceneObject& handle) override { handle.add<BuildingCollectDataController>(); }
+
+  GuitarPick* SpawnPickVisual(SceneObject& handle) override {
+    const auto* data = handle.get<BuildingCollectDataController>();
+    if (!data) return nullptr;
+    GuitarPick& pick = GuitarPick::Spawn(kTemplate);
+    if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->Show(*data);
+    return &pick;
+  }
+
+  void UpdatePick(SceneObject& handle, int32_t tile) override {
+    if (auto* data = handle.get<BuildingCollectDataController>()) data->SetData(board_, tile);
+  }
+
+  bool HandleClick(SceneObject& handle) override {
+    auto* data = handle.get<BuildingCollectDataController>();
+    return data && data->HandleClick();
+  }
+  void Dismiss(SceneObject& handle) override {
+    if (auto* data = handle.get<BuildingCollectDataController>()) data->HandleClick(false);
+  }
+
+ private:
+  GameboardModel& board_;
+};
+
+}  // namespace
+
+std::unique_ptr<IBuildingPickType> makeCollectMarkers(GameboardModel& board) {
+  return std::make_unique<BuildingCollectPicks>(board);
+}
+
+}  // namespace game
+
+AUTHORED(BuildingCollectDataController);
+BINDABLE(BuildingCollectViewModel, ViewModelBase, GetIcons, GetWidth);
+BINDABLE(BuildingCollectIconViewModel, ViewModelBase, GetIcon);
+
+namespace game {
+
+void registerCollectMarker() {
+  engine::registerComponent<BuildingCollectDataController>();
+  engine::registerComponent<BuildingCollectViewModel>();
+  engine::registerComponent<BuildingCollectIconViewModel>();
+}
+
+}  // namespace game

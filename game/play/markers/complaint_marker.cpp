@@ -1,0 +1,174 @@
+// A building has a sad face over it. A tap lets it say why; another one sends it away.
+#include "base/data/per_run.h"
+#include "engine/scene/safely.h"
+#include "game/city/city_systems.h"
+#include "game/city/complaints/complaint_system.h"
+#include "game/city/happiness/happiness_system.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+class ComplaintDataController final : public engine::Component, public engine::IClickHandler {
+ public:
+  int32_t tileIndex = 0;
+  std::string statPhylum;
+  Observable<bool> expanded{false};
+
+  void onCreated() override {
+    all_ = CollapseAll.on(engine::safely([this] { HandleHidden(); }));
+  }
+  void Initialize() { track("add"); }
+  void OnPointerClicked(engine::PointerEvent&) override {
+    if (expanded.Value()) return;
+    CollapseAll.raise();
+    expanded.SetValue(true);
+    track("click");
+  }
+  void HandleHidden() {
+    if (expanded.Value()) track("minimize");
+    expanded.SetValue(false);
+  }
+  void OnClose() { track("close"); }
+  static inline base::Event<> CollapseAll;
+
+ private:
+  void track(const char* what) const {
+    const GameboardModel& board = *ModelRoot::Instance().GameboardModel;
+    const TilePtr tile = board.Get(tileIndex);
+    TrackCount({.counter = "game_action",
+                .kingdom = "smiley",
+                .phylum = statPhylum,
+                .class_ = what,
+                .family = tile ? tile->Id : std::nullopt,
+                .genus = std::to_string(board.CityScore.Value())});
+  }
+  base::Subscription all_;
+};
+
+class ComplaintViewModel final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(ComplaintDataController& controller, std::function<void(int32_t)> close) {
+    controller_ = engine::Ref<ComplaintDataController>(&controller);
+    close_ = std::move(close);
+    ViewModelBase::Initialize();
+    controller.Initialize();
+    following_ += controller.expanded.Changed.on(engine::safely([this] {
+      NotifyPropertyChanged("IsExpanded");
+      NotifyPropertyChanged("IsBlighted");
+    }));
+    if (auto* pick = object().get<GuitarPick>())
+      following_ += pick->OnHidden.on(engine::safely([this] {
+        if (controller_) controller_->HandleHidden();
+      }));
+    NotifyAllPropertiesChanged();
+  }
+  bool IsExpanded() const { return controller_ && controller_->expanded.Value(); }
+  bool IsBlighted() const {
+    return controller_ && ModelRoot::Instance().HappinessSystem->IsBlighted(controller_->tileIndex);
+  }
+  void Close() {
+    if (!controller_) return;
+    controller_->OnClose();
+    close_(controller_->tileIndex);
+  }
+  void ViewAllHappiness() {
+    Close();
+    AllHappinessAsked().raise();
+  }
+
+ private:
+  engine::Ref<ComplaintDataController> controller_;
+  std::function<void(int32_t)> close_;
+  base::Subscriptions following_;
+};
+
+namespace {
+
+class ComplaintPicks final : public IBuildingPickType {
+ public:
+  ComplaintPicks(GameboardModel& board, ComplaintSystem& system, std::string phylum, std::string bubble,
+                 std::function<void()> changed)
+      : board_(board), phylum_(std::move(phylum)), bubble_(std::move(bubble)), changed_(std::move(changed)) {
+    following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tile) {
+      complaints_.insert(tile);
+      changed_();
+    }));
+    following_ += system.CloseComplaint.on(engine::safely([this](int32_t tile) { close(tile); }));
+  }
+  bool CanSpawn() const override { return !board_.visiting() && board_.AreComplaintsEnabled(); }
+  std::vector<int32_t> GetTileIndices() const override { return {complaints_.begin(), complaints_.end()}; }
+  void AttachDataController(SceneObject& handle) override { handle.add<ComplaintDataController>(); }
+  void UpdatePick(SceneObject& handle, int32_t tile) override {
+    auto* controller = handle.get<ComplaintDataController>();
+    controller->tileIndex = tile;
+    controller->statPhylum = phylum_;
+  }
+  GuitarPick* SpawnPickVisual(SceneObject& handle) override {
+    auto* controller = handle.get<ComplaintDataController>();
+    if (!controller) return nullptr;
+    const bool cutOff = phylum_ == "isolated" && !nearRoad(TileCoordinates(controller->tileIndex));
+    GuitarPick& pick = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
+    if (auto* shown = pick.object().below<ComplaintViewModel>(engine::Search::All))
+      shown->Initialize(*controller, [this](int32_t tile) { close(tile); });
+    return &pick;
+  }
+  bool HandleClick(SceneObject&) override { return false; }
+  void Dismiss(SceneObject&) override {}
+
+ private:
+  void close(int32_t tile) {
+    if (complaints_.erase(tile) > 0) changed_();
+  }
+  bool nearRoad(TileCoordinates tile) const {
+    for (int32_t x = -1; x <= 1; ++x)
+      for (int32_t y = -1; y <= 1; ++y)
+        if (board_.IsRoad({tile.x + x, tile.y + y})) return true;
+    return false;
+  }
+
+  GameboardModel& board_;
+  const std::string phylum_, bubble_;
+  const std::function<void()> changed_;
+  std::set<int32_t> complaints_;
+  base::Subscriptions following_;
+};
+
+}  // namespace
+
+void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
+                         std::vector<std::unique_ptr<IBuildingPickType>>& types) {
+  const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble) {
+    types.push_back(std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, changed));
+  };
+  add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness");
+  add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded");
+  add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated");
+}
+
+base::Event<>& AllHappinessAsked() {
+  static base::PerRun<base::Event<>> asked;
+  return *asked;
+}
+
+void CollapseComplaints() { ComplaintDataController::CollapseAll.raise(); }
+
+}  // namespace game
+
+AUTHORED(ComplaintDataController);
+BINDABLE(ComplaintViewModel, ViewModelBase, IsExpanded, IsBlighted, Close, ViewAllHappiness);
+
+namespace game {
+
+void registerComplaintMarker() {
+  engine::registerComponent<ComplaintDataController>();
+  engine::registerComponent<ComplaintViewModel>();
+}
+
+}  // namespace game

@@ -1,0 +1,108 @@
+#include "game/play/markers/guitar_pick.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/pointer/event_system.h"
+#include "game/data/records/presentation.h"
+#include "game/play/markers/makes_room.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/dialog_data.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+static std::vector<GuitarPick*> picks;
+
+void GuitarPick::onCreated() { picks.push_back(this); }
+void GuitarPick::onDestroyed() { std::erase(picks, this); }
+
+GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
+  const ProtoPrefab* record = GetDialogData(dialogId);
+  const auto original = record ? engine::load<SceneObject>(record->prefabPath) : engine::Ref<SceneObject>();
+  SceneObject* root = UIContext::Instance().GuitarPickRoot.get();
+  if (!original || !root)
+    throw base::NotFound("There is no marker " + std::string(dialogId) + ", or no place for one.");
+  SceneObject& made = engine::copy(*original, root, engine::Attach::Fresh);
+  made.setLayers(root->layer());
+  made.rename(dialogId);
+  auto* pick = made.below<GuitarPick>(engine::Search::All);
+  if (!pick) throw base::NotFound(record->prefabPath + " has no GuitarPick.");
+  if (pick->Content) pick->Content->setActive(false);
+  return *pick;
+}
+
+void GuitarPick::Kill(const SceneObject& owner) {
+  for (GuitarPick* pick : std::vector(picks)) {
+    if (pick->Owner.get() == &owner) engine::destroy(engine::Ref<SceneObject>(&pick->object()));
+  }
+}
+
+void GuitarPick::KillLayer(const GameController& screen) {
+  for (GuitarPick* pick : std::vector(picks)) {
+    if (pick->screens_.contains(&screen)) engine::destroy(engine::Ref<SceneObject>(&pick->object()));
+  }
+}
+
+void GuitarPick::LateTick() {
+  const UIContext& context = UIContext::Instance();
+  if (!Follow) return engine::destroy(engine::Ref<SceneObject>(&object()));
+  if (!context.CityCamera || !context.UICamera) return;
+  const glm::vec3 screen = context.CityCamera->worldToScreen(Follow->transform().position() + FollowOffset);
+  glm::vec3 place = context.UICamera->screenToWorld({screen.x, screen.y, 0});
+  place.z = 0;
+  depth_ = screen.z;
+
+  const ModelRoot* session = ModelRoot::Current();
+  const GameboardCameraSystem* eye = session ? session->GameboardCameraSystem : nullptr;
+  const float zoom = eye ? eye->Zoom.Value() + eye->ExtraZoom.Value() : 1;
+  const float share = scaleCurve.empty() ? std::clamp(zoom, 0.0f, 1.0f) : scaleCurve.at(zoom);
+  const float scale = MinZoomScale + (MaxZoomScale - MinZoomScale) * share;
+  scale_ = scale;
+  transform().setLocalScale(glm::vec3(scale * Room));
+  if (KeepsInside.x > 0) {
+    const glm::vec2 low(context.UICamera->viewportToWorld({0, 0, 0})),
+        high(context.UICamera->viewportToWorld({1, 1, 0}));
+    const glm::vec2 room = KeepsInside * scale;
+    place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
+    const float floor = low.y + std::max(-room.y, 0.0f);
+    place.y = std::clamp(place.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
+  }
+  transform().setPosition(place);
+  orderAmongSiblings();
+
+  if (!Content) return;
+  const GameController* top = ToDoList::Instance().Controller();
+  wanted_ = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
+  const bool shown = wanted_ && Room > 0;
+  if (Content->activeSelf() != shown) Content->setActive(shown);
+  if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
+  if (!wanted_) OnHidden.raise();
+}
+
+// The nearest is drawn last. Each moves itself one step at most before those that are farther, so they settle in a few
+// frames and nothing moves while nothing changes.
+void GuitarPick::orderAmongSiblings() {
+  SceneObject* root = object().parent();
+  const int index = object().siblingIndex();
+  if (!root || index <= 0) return;
+  SceneObject* before = root->children()[static_cast<size_t>(index - 1)];
+  const auto* other = before->get<GuitarPick>();
+  if (other && other->depth_ < depth_ - 1e-3f) object().setSiblingIndex(index - 1);
+}
+
+void GuitarPick::OnPointerClicked(engine::PointerEvent& event) {
+  const auto* others = object().get<MakesRoom>();
+  const auto too = others ? others->SpeaksFor() : std::vector<engine::Ref<GuitarPick>>();
+  if (Owner)
+    engine::eachWithRole<engine::IClickHandler>(*Owner,
+                                                [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });
+  for (const auto& other : too)
+    if (other) other->OnPointerClicked(event);
+}
+
+}  // namespace game

@@ -1,0 +1,60 @@
+// A bubble of the interface that points at a thing of the city: coins on a roof, a visitor's gift. It follows the thing
+// across the screen, smaller when the camera is far, and hides under screens that do not own it. A tap goes to its
+// owner.
+//
+//   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
+//   bubble.Follow = house;
+//   bubble.Owner = handle;   // GuitarPick::Kill(handle) takes it away again
+#pragma once
+
+#include <set>
+
+#include "engine/motion/curve.h"
+#include "engine/scene/object.h"
+#include "engine/ui/pointer/roles.h"
+#include "game/data/observable/observable.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+class GameController;
+
+class GuitarPick final : public engine::Component, public engine::IClickHandler {
+ public:
+  static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // the camera has moved by then
+
+  float MaxZoomScale = 1, MinZoomScale = 0.7f;  // near and far
+  engine::Curve scaleCurve;                     // over the camera's zoom
+  glm::vec3 FollowOffset{0};
+  glm::vec2 KeepsInside{0};  // half its width and its height, negative when it hangs: so much stays on the screen
+  engine::Ref<engine::SceneObject> Content;  // what one sees of it
+
+  engine::Ref<engine::SceneObject> Follow, Owner;
+  std::function<bool()> isVisible;           // none: always
+  base::Event<> OnHidden;                    // in each frame that it is
+  float Room = 1;                            // of its size; nothing of it is left at 0
+  bool IsWanted() const { return wanted_; }  // it is to be seen, if there is room
+  float Depth() const { return depth_; }
+  float FullScale() const { return scale_; }
+  void SetLayer(const GameController& screen) { screens_.insert(&screen); }
+
+  static GuitarPick& Spawn(std::string_view dialogId);  // the record names the template; throws NotFound
+  static void Kill(const engine::SceneObject& owner);
+  static void KillLayer(const GameController& screen);
+
+  void LateTick();
+  void onLateUpdate() override { LateTick(); }
+  void onCreated() override;
+  void onDestroyed() override;
+  void OnPointerClicked(engine::PointerEvent& event) override;
+
+ private:
+  void orderAmongSiblings();
+  std::set<const GameController*> screens_;
+  float depth_ = 0, scale_ = 1;
+  bool wanted_ = false;
+};
+
+}  // namespace game
+
+AUTHORED(GuitarPick, MaxZoomScale, MinZoomScale, scaleCurve, FollowOffset, KeepsInside, Content);

@@ -1,0 +1,35 @@
+// A park in which enough animals live can grow: a star says so, and a tap brings its next look.
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/records/building.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/tap_picks.h"
+
+namespace game {
+
+namespace {
+
+class LevelUpPicks final : public TapPicks {
+ public:
+  explicit LevelUpPicks(const BoardModels& models) : TapPicks(models, "LevelUpGuitarPick") {}
+
+  std::vector<int32_t> GetTileIndices() const override {
+    std::vector<int32_t> ready;
+    for (const auto& [index, tile] : models_.board.City()->TileDict.Items()) {
+      if (!tile || tile->Xp <= 0) continue;
+      const auto& plan = ProtoBuilding::Find(models_.db, tile->Id.value_or("")).ConstructionData;
+      if (!plan.UpgradeTo.empty() && tile->Xp >= plan.UpgradeXp) ready.push_back(index);
+    }
+    return ready;
+  }
+
+ private:
+  void Tapped(TileCoordinates tile) override { models_.plan.UpgradeBuildingLevel(tile); }
+};
+
+}  // namespace
+
+std::unique_ptr<IBuildingPickType> makeLevelUpMarkers(const BoardModels& models) {
+  return std::make_unique<LevelUpPicks>(models);
+}
+
+}  // namespace game

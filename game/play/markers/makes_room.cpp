@@ -1,0 +1,98 @@
+#include "game/play/markers/makes_room.h"
+
+#include <algorithm>
+#include <glm/common.hpp>
+#include <tuple>
+
+#include "engine/scene/frame_time.h"
+#include "engine/ui/label.h"
+
+namespace game {
+
+namespace {
+constexpr float kSeconds = 0.15f;                // to come or go
+constexpr float kClose = 0.85f, kApart = 0.98f;  // of its size: it goes when they are so close, and comes back later
+std::vector<MakesRoom*> all;                     // as they have come
+
+bool cover(const engine::Box& a, const engine::Box& b, float share) {
+  const glm::vec2 apart = glm::abs(a.low + a.high - b.low - b.high), both = (a.size() + b.size()) * share;
+  return apart.x < both.x && apart.y < both.y;
+}
+}  // namespace
+
+void MakesRoom::onCreated() { all.push_back(this); }
+void MakesRoom::onDestroyed() {
+  std::erase(all, this);
+  for (MakesRoom* other : all)
+    if (other->stays_ == this) other->stays_ = nullptr;
+}
+
+engine::Box MakesRoom::place() const {
+  const glm::vec2 at(transform().localPosition());
+  const float scale = pick().FullScale();
+  const engine::Box own = object().need<engine::Rect>().box();
+  engine::Box box{at + own.low * scale, at + own.high * scale};
+  if (!isOpen()) return box;
+  const glm::vec2 words = More->need<engine::Rect>().size() * scale;
+  box.low.x = std::min(box.low.x, at.x - words.x / 2), box.high.x = std::max(box.high.x, at.x + words.x / 2);
+  box.high.y += words.y;
+  return box;
+}
+
+// Whoever comes first in this order has his place; the others need to look only at those that stay.
+void MakesRoom::settle() {
+  struct Bubble {
+    std::tuple<bool, int32_t, float, size_t> order;
+    engine::Box place;
+    MakesRoom* self;
+  };
+  static std::vector<Bubble> wanted, staying;  // they keep their memory
+  wanted.clear(), staying.clear();
+  for (size_t i = 0; i < all.size(); ++i) {
+    MakesRoom& one = *all[i];
+    one.others_ = 0;
+    if (one.gone() || !one.pick().IsWanted()) {
+      one.stays_ = nullptr;
+    } else {
+      wanted.push_back({{!one.isOpen(), -one.Weight, one.pick().Depth(), i}, one.place(), &one});
+    }
+  }
+  std::ranges::sort(wanted, {}, &Bubble::order);
+  for (const Bubble& one : wanted) {
+    const float share = one.self->stays_ ? kApart : kClose;
+    const auto stays =
+        std::ranges::find_if(staying, [&](const Bubble& other) { return cover(other.place, one.place, share); });
+    one.self->stays_ = stays == staying.end() ? nullptr : stays->self;
+    if (stays == staying.end()) {
+      staying.push_back(one);
+    } else if (stays->self->speaksFor(*one.self)) {
+      ++stays->self->others_;
+    }
+  }
+}
+
+bool MakesRoom::speaksFor(const MakesRoom& other) const {
+  return Count && other.stays_ == this && !other.gone() && other.object().name() == object().name();
+}
+
+std::vector<engine::Ref<GuitarPick>> MakesRoom::SpeaksFor() const {
+  std::vector<engine::Ref<GuitarPick>> gone;
+  for (const MakesRoom* other : all)
+    if (speaksFor(*other)) gone.emplace_back(&other->pick());
+  return gone;
+}
+
+void MakesRoom::onLateUpdate() {
+  if (gone()) return;  // since this frame
+  static int64_t settled = -1;
+  if (std::exchange(settled, engine::frameTime().frame) != engine::frameTime().frame) settle();  // once for all
+  GuitarPick& own = pick();
+  const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kSeconds : 1;
+  own.Room = std::clamp(own.Room + (stays_ ? -step : step), 0.0f, 1.0f);
+  shown_ = own.IsWanted();
+  if (!Count) return;
+  Count->setActive(others_ > 0);
+  if (auto* number = Count->below<engine::Label>(engine::Search::All)) number->setText(std::to_string(others_ + 1));
+}
+
+}  // namespace game

@@ -1,0 +1,33 @@
+// Land that the city's score opens: a bubble on its sign says so, and a tap opens it.
+#include "game/data/records/city.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/tap_picks.h"
+
+namespace game {
+
+namespace {
+
+class UnlockPicks final : public TapPicks {
+ public:
+  explicit UnlockPicks(const BoardModels& models) : TapPicks(models, "UnlockGuitarPick") {}
+
+  std::vector<int32_t> GetTileIndices() const override {
+    std::vector<int32_t> ready;
+    for (const ProtoSubdivision* area : models_.land.GetActiveSignSubdivisions()) {
+      if (area->SignCoordinate && models_.board.CityScore.Value() >= area->UnlockAmount)
+        ready.push_back(area->SignCoordinate->GetIndex());
+    }
+    return ready;
+  }
+
+ private:
+  void Tapped(TileCoordinates sign) override { models_.land.TryUnlockSubdivision(sign); }
+};
+
+}  // namespace
+
+std::unique_ptr<IBuildingPickType> makeUnlockMarkers(const BoardModels& models) {
+  return std::make_unique<UnlockPicks>(models);
+}
+
+}  // namespace game

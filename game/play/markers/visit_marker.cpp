@@ -1,0 +1,86 @@
+// Another player has been here and left something: a tap takes it, and says who it was.
+#include "engine/scene/world.h"
+#include "engine/ui/pointer/roles.h"
+#include "game/data/save/city_data.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/model_root.h"
+#include "game/transactions/actions/acknowledge_visit.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/pickups/flyoff.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+// On the marker's handle: whose visit is shown, and whether it has just been taken.
+class VisitDataController final : public engine::Component, public engine::IClickHandler {
+ public:
+  GameboardModel* board = nullptr;
+  int32_t tile = 0;
+  int64_t visitor = 0;
+
+  void OnPointerClicked(engine::PointerEvent&) override { Acknowledge(); }
+  void Acknowledge() {
+    if (!board || std::exchange(taken_, true)) return;
+    const ModelRoot& root = ModelRoot::Instance();
+    if (root.PlayerNameCache) {
+      SceneObject& anchor = engine::makeObject("flyoffAnchor", object().parent());
+      anchor.transform().setPosition(transform().position());
+      engine::destroyLater(&anchor, 3);
+      SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", anchor)
+          .Initialize("CityVisitorFlyoff", root.PlayerNameCache->GetPlayerName(visitor));
+    }
+    // He may have been here twice: the next visit can be taken once this one is gone.
+    CommitDetached(root.TransactionProcessor,
+                   std::make_shared<AcknowledgeVisit>(board->CityId.Value(), TileCoordinates(tile), visitor),
+                   [self = engine::Ref<VisitDataController>(this)] {
+                     if (self) self->taken_ = false;
+                   });
+  }
+
+ private:
+  bool taken_ = false;
+};
+
+namespace {
+
+class VisitPicks final : public IBuildingPickType {
+ public:
+  explicit VisitPicks(GameboardModel& board) : board_(board) {}
+  bool CanSpawn() const override { return !board_.visiting(); }
+  std::vector<int32_t> GetTileIndices() const override {
+    std::vector<int32_t> tiles;
+    for (const auto& [tile, visits] : board_.VisitData.Items())
+      if (visits && !visits->empty()) tiles.push_back(tile);
+    return tiles;
+  }
+  void AttachDataController(SceneObject& handle) override { handle.add<VisitDataController>().board = &board_; }
+  GuitarPick* SpawnPickVisual(SceneObject&) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
+  void UpdatePick(SceneObject& handle, int32_t tile) override {
+    const auto* visits = board_.VisitData.Items().find(tile);
+    auto* controller = handle.get<VisitDataController>();
+    if (!controller || !visits || !*visits || (*visits)->empty()) return;
+    controller->tile = tile;
+    controller->visitor = (*visits)->front().Visitor;
+  }
+  bool HandleClick(SceneObject& handle) override {  // the building answers, too
+    if (auto* controller = handle.get<VisitDataController>()) controller->Acknowledge();
+    return false;
+  }
+
+ private:
+  GameboardModel& board_;
+};
+
+}  // namespace
+
+std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board) {
+  return std::make_unique<VisitPicks>(board);
+}
+
+}  // namespace game
+
+AUTHORED(VisitDataController);

@@ -1,0 +1,35 @@
+// A gift is built and waits for its player: a parcel says so, and a tap unwraps it.
+#include "game/city/board/gameboard_model.h"
+#include "game/play/markers/collect_marker.h"
+#include "game/play/markers/tap_picks.h"
+#include "game/view/gameboard_view_city.h"
+
+namespace game {
+
+namespace {
+
+class WrappedPicks final : public TapPicks {
+ public:
+  WrappedPicks(const BoardModels& models, GameboardViewCity& city)
+      : TapPicks(models, "WrappedGuitarPick"), city_(city) {}
+
+  std::vector<int32_t> GetTileIndices() const override {
+    std::vector<int32_t> ready;
+    for (const int32_t site : models_.board.constructing) {
+      if (city_.WaitsForHand(TileCoordinates(site))) ready.push_back(site);
+    }
+    return ready;
+  }
+
+ private:
+  void Tapped(TileCoordinates tile) override { city_.HandlePop(tile); }
+  GameboardViewCity& city_;
+};
+
+}  // namespace
+
+std::unique_ptr<IBuildingPickType> makeWrappedMarkers(const BoardModels& models, GameboardViewCity& city) {
+  return std::make_unique<WrappedPicks>(models, city);
+}
+
+}  // namespace game

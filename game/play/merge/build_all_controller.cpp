@@ -1,0 +1,228 @@
+#include "game/play/merge/build_all_controller.h"
+
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+#include "game/input/input_system.h"
+#include "game/input/locks.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/merge/build_mode_view_model.h"
+#include "game/play/merge/refusal.h"
+#include "game/play/merge/road_arrows.h"
+#include "game/play/merge/show.h"
+#include "game/play/merge/tool_callouts.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/simple_dialog.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+BuildAllController::BuildAllController(ModelRoot& root)
+    : PlanningController(root, "BuildAll", {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"}),
+      tool_(*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem) {}
+
+std::string BuildAllController::kingdom() const {
+  const BuildModeType mode = root_.BuildModeModel->BuildMode.Value();
+  if (mode == BuildModeType::ERASE) return "erase";
+  if (mode == BuildModeType::STORAGE) return "storage";
+  std::string name =
+      base::nameOf(mode == BuildModeType::ROAD ? ZoneType::ROAD : root_.BuildModeModel->BuildZone.Value());
+  for (char& letter : name) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+  return name;
+}
+
+void BuildAllController::count(const char* what, const base::OptText& how, int64_t value, const char* counter) const {
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
+  TrackCount({.counter = counter,
+              .kingdom = kingdom(),
+              .phylum = what,
+              .class_ = how,
+              .genus = std::to_string(score),
+              .value = value});
+}
+
+void BuildAllController::Initialize(engine::SceneObject& object) {
+  PlanningController::Initialize(object);
+  view_ = object.get<BuildModeViewModel>();
+  if (!view_) return Exit();
+  BuildModeModel& plan = *root_.BuildModeModel;
+  GameboardInputSystem& input = *root_.GameboardInputSystem;
+  following_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { click(tile); }));
+  following_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
+  following_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
+    if (!cameraLock_) return;
+    drag(tile);
+    BringBoardAlong(root_, finger);
+  }));
+  following_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
+  following_ += tool_.InTrouble.on(engine::safely([](BuildTool::Trouble trouble, TileCoordinates tile) {
+    if (trouble == BuildTool::Trouble::NoRoad) SayNo(tile, "BuildZoneError");
+    if (trouble == BuildTool::Trouble::Taken) SayNo(tile, "PlaceTaken");
+    if (trouble == BuildTool::Trouble::Locked) SayNo(tile, "LandLocked");
+    if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(tile, "AtZoneLimit");
+  }));
+  following_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
+    if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
+  }));
+  plan.IsBuildPanel.SetValue(true);
+  const BuildModeType mode = plan.BuildMode.Value();
+  const auto asked = plan.BuildModeTarget.Value();
+  take(asked                         ? asked
+       : mode == BuildModeType::NONE ? std::nullopt
+                                     : std::optional(Target{mode, plan.BuildZone.Value()}));
+  view_->Show(*this, root_);
+  if (root_.ShownBoard) {
+    GlobalShaderManager::Instance().ShowGrid(root_.ShownBoard->root, true);
+    arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
+    arrows_->Hide();
+    GuitarPick& left = GuitarPick::Spawn("ZoningGuitarPick");
+    left.Owner = left.Follow = engine::Ref<engine::SceneObject>(arrows_->object());
+    left.SetLayer(*this);
+    zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
+  }
+  count("view");
+}
+
+// ---- tools
+// -----------------------------------------------------------------------------------------------------------
+
+void BuildAllController::take(std::optional<Target> target) {
+  const Target taken = target.value_or(Target());
+  tool_.Take(taken.mode, taken.zone);
+  root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
+  // The line about the tool takes the place of the quest.
+  HUDTween::Hide(target ? "QuestCard" : "BuildTip");
+  HUDTween::Show(target ? "BuildTip" : "QuestCard");
+  if (arrows_) arrows_->Hide();
+  if (zoningTool_) zoningTool_->SetState(false);
+}
+
+void BuildAllController::TrySwitchTools(std::optional<Target> target) {
+  if (!root_.BuildModeModel->AnyPlanningChanges()) return take(target);
+  confirm([this, target] { take(target); });
+}
+
+void BuildAllController::confirm(std::function<void()> leave) {
+  const auto tell = [this](const char* what) { count(what, {}, 1, "dialog"); };
+  tell("show");
+  const std::weak_ptr<GameController> life = weak_from_this();
+  ShowDialog({.TextBundle = "Dialogs",
+              .TitleKey = "ExitBuildModeConfirmationTitle",
+              .BodyKey = "ExitBuildModeConfirmationBody",
+              .Buttons = {{"Dialogs", "ExitBuildModeConfirm",
+                           [life, leave = std::move(leave), tell] {
+                             if (!life.lock()) return;
+                             tell("confirm");
+                             leave();
+                           }},
+                          {"Dialogs", "ExitBuildModeCancel",
+                           [life, tell] {
+                             if (life.lock()) tell("close");
+                           }}},
+              .BackButton = 1});
+}
+
+void BuildAllController::Undo() { tool_.Undo(); }
+
+// ---- fingers
+// ---------------------------------------------------------------------------------------------------------
+
+void BuildAllController::click(TileCoordinates tile) {
+  BuildModeModel& plan = *root_.BuildModeModel;
+  const BuildModeType mode = plan.BuildMode.Value();
+  if (mode == BuildModeType::NONE) return;
+  if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(tile, "LandLocked");
+  const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
+  const bool free = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
+  const int32_t before = plan.GetPlanningCount();
+  tool_.Tap(tile);
+  if (mode == BuildModeType::ERASE && !free) count("add", seen->Id);
+  if (mode == BuildModeType::ROAD && free) count("add");  // one that is taken away is none
+  if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) count("add");
+  if (mode == BuildModeType::ZONE) showArrows(tile);
+}
+
+void BuildAllController::beginDrag(TileCoordinates tile) {
+  if (tool_.BeginStroke(tile)) cameraLock_ = CameraLockSystem::GetHandle();
+}
+
+void BuildAllController::drag(TileCoordinates tile) {
+  const int32_t before = root_.BuildModeModel->GetPlanningCount();
+  tool_.Stroke(tile);
+  if (root_.BuildModeModel->GetPlanningCount() == before) return;
+  count("add");
+  RaiseAudio(root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? "PlanRoad" : "PlanZone");
+  showArrows(tile);
+}
+
+void BuildAllController::endDrag() {
+  tool_.EndStroke();
+  cameraLock_.release();
+}
+
+// From here the finger may draw on.
+void BuildAllController::showArrows(TileCoordinates tile) {
+  const BuildModeModel& plan = *root_.BuildModeModel;
+  const ZoneType zone = plan.BuildZone.Value();
+  const int32_t limit = root_.GameboardModel->GetZoneLimit(zone);
+  const bool more = plan.BuildMode.Value() == BuildModeType::ROAD || limit < 0 || plan.GetZoneCount(zone) < limit;
+  if (!arrows_) return;
+  const bool shown = more && plan.AnyChanges(tile);
+  shown ? arrows_->ShowAt(tile) : arrows_->Hide();
+  if (zoningTool_) zoningTool_->SetState(shown);
+}
+
+void BuildAllController::OpenStorage() { Close(ShowStorage); }
+
+// ---- leaving
+// ---------------------------------------------------------------------------------------------------------
+
+void BuildAllController::Apply() {
+  const int32_t planned = root_.BuildModeModel->GetPlanningCount();
+  if (!CarryOut([this](BuildModeModel::Done done) { return tool_.Apply(std::move(done)); })) {
+    if (view_) view_->ShowCannotAfford();
+    return;
+  }
+  Close([this, planned] { count("close", "apply", planned); });
+}
+
+void BuildAllController::TryClose() {
+  const int32_t planned = root_.BuildModeModel->GetPlanningCount();
+  const auto leave = [this, planned] { Close([this, planned] { count("close", "cancel", planned); }); };
+  root_.BuildModeModel->AnyPlanningChanges() ? confirm(leave) : leave();
+}
+
+// While the player is shown what to do here, the way out leads out of the game.
+bool BuildAllController::OnBackButton() {
+  InputSystem::Instance().Limits.hintUI() ? ShowExitGame() : TryClose();
+  return true;
+}
+
+void BuildAllController::Leave() {
+  HUDTween::Show("QuestCard");
+  if (root_.ShownBoard) GlobalShaderManager::Instance().ShowGrid(root_.ShownBoard->root, false);
+  following_.end();
+  cameraLock_.release();
+  if (arrows_) {
+    GuitarPick::Kill(arrows_->object());
+    engine::destroy(engine::Ref<engine::SceneObject>(arrows_->object()));
+  }
+  tool_.PutAway();
+}
+
+void ShowBuildTools() {
+  if (ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value()) return;
+  ToDoList::Instance().Add(std::make_shared<BuildAllController>(ModelRoot::Instance()));
+}
+
+}  // namespace game

@@ -1,0 +1,51 @@
+// The tool box is open: taps and strokes on the board plan roads and buildings until the player pays for them or
+// leaves. The rules are those of BuildTool; this puts them under the finger.
+#pragma once
+
+#include "game/city/tools/build_tool.h"
+#include "game/play/merge/planning_controller.h"
+
+namespace game {
+
+class BuildModeViewModel;
+class RoadArrows;
+class ZoningToolViewModel;
+
+class BuildAllController final : public PlanningController {
+ public:
+  using Target = BuildModeModel::Target;
+  explicit BuildAllController(ModelRoot& root);
+
+  // None: back to the choice of tools. Asks first when something is planned.
+  void TrySwitchTools(std::optional<Target> target);
+  void Undo();
+  void Apply();
+  void TryClose();
+  void OpenStorage();  // instead
+  const BuildTool& Tool() const { return tool_; }
+
+  bool OnBackButton() override;
+
+ private:
+  void Initialize(engine::SceneObject& object) override;
+  void Leave() override;
+  void take(std::optional<Target> target);
+  void confirm(std::function<void()> leave);
+  void click(TileCoordinates tile);
+  void beginDrag(TileCoordinates tile);
+  void drag(TileCoordinates tile);
+  void endDrag();
+  void showArrows(TileCoordinates tile);
+  void count(const char* what, const base::OptText& how = {}, int64_t value = 1,
+             const char* counter = "hud_click") const;
+  std::string kingdom() const;
+
+  BuildTool tool_;
+  engine::Ref<BuildModeViewModel> view_;
+  engine::Ref<RoadArrows> arrows_;
+  engine::Ref<ZoningToolViewModel> zoningTool_;
+  base::Hold cameraLock_;
+  base::Subscriptions following_;
+};
+
+}  // namespace game

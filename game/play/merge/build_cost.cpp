@@ -1,0 +1,72 @@
+#include "game/play/merge/build_cost.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/save/player_blob.h"
+#include "game/shell/model_root.h"
+#include "game/ui/binding/text_binders.h"
+
+namespace game {
+
+void BuildCostViewModel::SetCost(float cost, int32_t level) {
+  SetProperty(level_, level, "GetLevel");
+  if (cost < 0 && cost < target_) highlighted_ = 0;
+  target_ = cost;
+  from_ = shown_;
+  const float way = std::abs(cost - from_);
+  duration_ = std::min(maxDuration, minRate > 0 ? way / minRate : maxDuration);
+  rolled_ = 0;
+}
+
+void BuildCostViewModel::onUpdate() {
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  if (shown_ != target_) {
+    rolled_ += seconds;
+    shown_ = rolled_ < duration_ ? from_ + (target_ - from_) * (rolled_ / duration_) : target_;
+    for (const char* name : {"GetCost", "GetSign", "GetCostState"}) NotifyPropertyChanged(name);
+  }
+  if (highlighted_ < highlightDuration) {
+    highlighted_ = std::min(highlighted_ + seconds, highlightDuration);
+    for (const char* name : {"GetHighlightTime", "GetHighlightSize"}) NotifyPropertyChanged(name);
+  }
+}
+
+BuildCostViewModel::CostState BuildCostViewModel::GetCostState() const {
+  const ModelRoot* session = ModelRoot::Current();
+  if (shown_ < 0) return CostState::REFUND;
+  if (!session || !session->GameboardModel) return CostState::ZERO;
+  if (shown_ == 0)
+    return session->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? CostState::FREE : CostState::ZERO;
+  const int32_t coins = session->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  return shown_ <= static_cast<float>(coins) ? CostState::CAN_AFFORD : CostState::CANNOT_AFFORD;
+}
+
+void BuildCostViewModel::onStarted() {
+  Initialize();
+  if (const ModelRoot* session = ModelRoot::Current(); session && session->GameboardModel)
+    coins_ = session->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID)
+                 .Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCostState"); }));
+  NotifyAllPropertiesChanged();
+}
+
+void BuildCostViewModel::onDisabled() {
+  shown_ = target_;
+  highlighted_ = highlightDuration;
+  ViewModelBase::onDisabled();
+}
+
+void BuildCostViewModel::onDestroyed() {
+  coins_ = {};
+  ViewModelBase::onDestroyed();
+}
+
+void BuildCostBinder::OnBind() {
+  BuildCostViewModel* shown = widget(target);
+  const base::Any cost = value(bindProperty);
+  if (!shown || !cost) return;
+  const auto level = numberIn(value(levelProperty));
+  shown->SetCost(static_cast<float>(numberIn(cost).value_or(0)), level ? static_cast<int32_t>(*level) : 1);
+}
+
+}  // namespace game

@@ -1,0 +1,249 @@
+#include "game/play/merge/build_mode_view_model.h"
+
+#include "base/text/format.h"
+#include "engine/scene/object.h"
+#include "engine/scene/safely.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/merge/build_all_controller.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/words.h"
+#include "game/ui/binding/binder.h"
+#include "game/ui/motion/kit.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+namespace {
+// "HOME" as the texts know it.
+std::string capital(std::string name) {
+  for (size_t i = 1; i < name.size(); ++i)
+    name[i] = static_cast<char>(std::tolower(static_cast<unsigned char>(name[i])));
+  return name;
+}
+
+constexpr std::pair<ZoneType, const char*> kIcons[] = {{ZoneType::ROAD, "road"},
+                                                       {ZoneType::HOME, "home"},
+                                                       {ZoneType::SHOP, "shop"},
+                                                       {ZoneType::OFFICE, "office"},
+                                                       {ZoneType::FACTORY, "factory"}};
+}  // namespace
+
+BuildAllController* BuildModeViewModel::screen() const {
+  return static_cast<BuildAllController*>(screen_.lock().get());
+}
+
+void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
+  screen_ = screen.weak_from_this();
+  root_ = &root;
+  BuildModeModel& plan = *root.BuildModeModel;
+  following_ += plan.TilesChanged.on(engine::safely([this] { changed(); }));
+  following_ += plan.AnyPlanning.Changed.on(engine::safely([this] { changed(); }));
+  following_ += plan.BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  following_ += plan.BuildZone.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  following_ +=
+      root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
+        for (const char* name : {"GetMissing", "CannotAfford"}) NotifyPropertyChanged(name);
+      }));
+  Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+void BuildModeViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
+}
+
+void BuildModeViewModel::changed() {
+  for (const char* name : {"GetZoneCount", "GetZoneLimit", "AtZoneLimit", "GetState", "GetCost", "GetPlanned",
+                           "GetMissing", "CannotAfford", "CanUndo"})
+    NotifyPropertyChanged(name);
+}
+
+BuildModeType BuildModeViewModel::GetSelectedTool() const {
+  return root_ ? root_->BuildModeModel->BuildMode.Value() : BuildModeType::NONE;
+}
+ZoneType BuildModeViewModel::GetSelectedZone() const {
+  return root_ ? root_->BuildModeModel->BuildZone.Value() : ZoneType::EMPTY;
+}
+
+BuildModeViewModel::Page BuildModeViewModel::GetPage() const {
+  return GetSelectedTool() == BuildModeType::NONE ? Page::TOOLS : Page::PLAN;
+}
+
+BuildModeViewModel::State BuildModeViewModel::GetState() const {
+  if (!root_ || !root_->BuildModeModel->AnyPlanningChanges()) return State::UNCHANGED;
+  const QuestHints* hints = QuestHints::Instance();  // a plan that a quest asks for counts only as a whole
+  return hints && hints->EnabledUI() && hints->IsQuestWaitingForGameboardInteraction() ? State::UNCHANGED
+                                                                                       : State::CHANGES;
+}
+
+int32_t BuildModeViewModel::GetCost() const { return root_ ? root_->BuildModeModel->GetPlanningCost() : 0; }
+
+int32_t BuildModeViewModel::GetZoneCost() const {
+  const auto* hud = UIRootViewModel::Instance();
+  return hud ? hud->CakeCost(GetSelectedZone()) : 0;
+}
+
+int32_t BuildModeViewModel::GetMissing() const {
+  if (!root_) return 0;
+  return std::max(0, GetCost() - root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value());
+}
+
+std::string BuildModeViewModel::GetSelectedModeTitleLocKey() const {
+  const bool zone = GetSelectedTool() == BuildModeType::ZONE;
+  return "BuildModeTitle" +
+         capital(std::string(zone ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool())));
+}
+
+std::string BuildModeViewModel::toolKey(const char* prefix) const {
+  switch (GetSelectedTool()) {
+    case BuildModeType::ROAD:
+    case BuildModeType::ERASE:
+      return prefix + capital(std::string(base::nameOf(GetSelectedTool())));
+    case BuildModeType::ZONE:
+      if (GetSelectedZone() < ZoneType::HOME || GetSelectedZone() > ZoneType::FACTORY) return "";
+      return prefix + capital(std::string(base::nameOf(GetSelectedZone())));
+    default:
+      return "";
+  }
+}
+
+std::string BuildModeViewModel::GetToolTipKey() const { return toolKey("BuildModeTip"); }
+
+std::string BuildModeViewModel::GetToolIcon() const {
+  if (GetSelectedTool() == BuildModeType::ERASE) return "bulldozer";
+  const ZoneType zone = GetSelectedTool() == BuildModeType::ROAD ? ZoneType::ROAD : GetSelectedZone();
+  for (const auto& [type, icon] : kIcons) {
+    if (type == zone) return icon;
+  }
+  return "";
+}
+
+int32_t BuildModeViewModel::GetZoneCount() const {
+  return root_ ? root_->BuildModeModel->GetZoneCount(GetSelectedZone()) : 0;
+}
+int32_t BuildModeViewModel::GetZoneLimit() const {
+  return root_ ? root_->GameboardModel->GetZoneLimit(GetSelectedZone()) : 0;
+}
+
+std::string BuildModeViewModel::GetPlanned() const {
+  std::string all;
+  if (!root_) return all;
+  const auto add = [&](int32_t count, const std::string& what) {
+    if (count == 0) return;
+    if (!all.empty()) all += ", ";
+    all += T("Dialogs", "BuildModePlanned",
+             {{"num", base::Any(count)}, {"things", base::Any(TK("Dialogs", "BuildModePlanned" + what, count))}});
+  };
+  int32_t cleared = 0;
+  std::unordered_map<ZoneType, int32_t> counts;
+  for (const auto& [tile, planned] : root_->BuildModeModel->Planned()) {
+    if (planned->Offset != TileReference::O ||
+        BuildModeModel::AreTilesEqual(*planned, root_->GameboardModel->Get(tile).get()))
+      continue;
+    const ZoneType zone = planned->ZoneType(*root_->ProtoDB);
+    zone == ZoneType::EMPTY ? ++cleared : ++counts[zone];
+  }
+  for (const auto& [zone, icon] : kIcons) add(counts[zone], capital(std::string(base::nameOf(zone))));
+  add(cleared, "Erase");
+  return all;
+}
+
+bool BuildModeViewModel::CanUndo() const {
+  const BuildAllController* open = screen();
+  return open && open->Tool().CanUndo();
+}
+
+void BuildModeViewModel::ShowCannotAfford() {
+  RaiseAudio("No");
+  if (auto* label = object().find("Missing")->get<Swells>()) label->Swell();
+}
+
+void BuildModeViewModel::OnApplyButton() {
+  if (auto* open = screen()) open->Apply();
+}
+void BuildModeViewModel::OnCloseButton() {
+  if (auto* open = screen()) open->TryClose();
+}
+void BuildModeViewModel::OnUndoButton() {
+  if (auto* open = screen()) open->Undo();
+  NotifyPropertyChanged("CanUndo");
+}
+void BuildModeViewModel::OnStorageButton() {
+  if (auto* open = screen()) open->OpenStorage();
+}
+void BuildModeViewModel::OnToolsButton() {
+  if (auto* open = screen()) open->TrySwitchTools(std::nullopt);
+}
+
+// ---- the tools
+// -------------------------------------------------------------------------------------------------------
+
+void BuildToolCell::onStarted() {
+  root_ = ModelRoot::Current();
+  Initialize();
+  if (root_ && root_->BuildModeModel)
+    following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  NotifyAllPropertiesChanged();
+}
+
+BuildToolCell::State BuildToolCell::GetState() const {
+  const auto* hud = UIRootViewModel::Instance();
+  if (!root_ || !hud) return State::Active;
+  if (mode == BuildModeType::STORAGE) return hud->HasStorageBuilding() ? State::Active : State::Locked;
+  if (mode != BuildModeType::ZONE) return State::Active;
+  switch (hud->GetZoneStatus(zone)) {
+    case UIRootViewModel::ZoneToolStatus::Locked:
+      return State::Locked;
+    case UIRootViewModel::ZoneToolStatus::New:
+      return State::New;
+    case UIRootViewModel::ZoneToolStatus::Max:
+      return State::Max;
+    default:
+      return State::Active;
+  }
+}
+
+std::string BuildToolCell::GetNameKey() const {
+  const bool zoned = mode == BuildModeType::ZONE;
+  return "BuildModeTool" + capital(std::string(zoned ? base::nameOf(zone) : base::nameOf(mode)));
+}
+
+std::string BuildToolCell::GetModel() const {
+  const ProtoBuilding* base = root_ ? ProtoBuilding::GetCakeRandom(*root_->ProtoDB, zone, 0, 0, true) : nullptr;
+  return base ? base->id : "";
+}
+
+int32_t BuildToolCell::GetCost() const {
+  const auto* hud = UIRootViewModel::Instance();
+  return hud ? hud->CakeCost(zone) : 0;
+}
+
+std::string BuildToolCell::GetCount() const {
+  if (!root_) return "";
+  return base::format("{0}/{1}", root_->GameboardModel->GetZoneCount(zone), root_->GameboardModel->GetZoneLimit(zone));
+}
+
+int32_t BuildToolCell::GetStored() const {
+  const auto* hud = UIRootViewModel::Instance();
+  return hud ? hud->NumBuildingsStored() : 0;
+}
+
+void BuildToolCell::Take() {
+  if (IsLocked()) {
+    RaiseAudio("No");
+    return Tooltip::Show(object(), {0, 90, 0}, "", "", mode == BuildModeType::STORAGE ? "StorageEmpty" : "ZoneLocked");
+  }
+  if (mode == BuildModeType::STORAGE) {
+    if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::hostOf(object()))) box->OnStorageButton();
+    return;
+  }
+  if (auto* hud = UIRootViewModel::Instance()) hud->TakeTool(mode, zone);
+}
+
+}  // namespace game

@@ -1,0 +1,96 @@
+#include "game/play/merge/build_tip.h"
+
+#include "engine/scene/safely.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+
+namespace game {
+
+MergeOutlook::MergeOutlook(const ModelRoot& root) {
+  const std::string& id = root.BuildModeModel->LastTargetBuildingId;
+  if (id.empty()) return;
+  const IProtoDatabase& db = *root.ProtoDB;
+  building = &ProtoBuilding::Find(db, id);
+  const ZoneType zone = building->ZoneData ? building->ZoneData->Type : ZoneType::EMPTY;
+  canMerge = zone >= ZoneType::HOME && zone <= ZoneType::FACTORY;
+  isMaxLevel = !building->GetUpgradeTo(db);
+  noTargets = root.BuildModeModel->GetExactZoneCount(id) < 1;
+  if (!isMaxLevel) cost = building->GetUpgradeCost(db, *root.GameboardModel->Blob());
+  canAfford = cost <= root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+}
+
+std::string MergeOutlook::Text() const {
+  if (!Hopeless()) return "";
+  if (isMaxLevel) return T("Dialogs", "MaxLevel");
+  if (noTargets) return T("Dialogs", "NoMergeTargets");
+  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(cost)}});
+}
+
+void BuildTipViewModel::onStarted() {
+  root_ = ModelRoot::Current();
+  Initialize();
+  if (!root_ || !root_->BuildModeModel) return;
+  const auto refresh = [this] {  // on its way out it still says what it said
+    const BuildModeModel& plan = *root_->BuildModeModel;
+    if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) NotifyPropertyChanged("GetText");
+  };
+  following_ += root_->BuildModeModel->BuildMode.Changed.on(engine::safely(refresh));
+  following_ += root_->BuildModeModel->BuildZone.Changed.on(engine::safely(refresh));
+  following_ += root_->BuildModeModel->TilesChanged.on(engine::safely(refresh));
+  NotifyPropertyChanged("GetText");
+}
+
+void BuildTipViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
+}
+
+std::string BuildTipViewModel::GetText() const {
+  if (!root_ || !root_->BuildModeModel) return " ";
+  const BuildModeModel& plan = *root_->BuildModeModel;
+  const char* key = "";
+  switch (plan.BuildMode.Value()) {
+    case BuildModeType::ROAD:
+      key = "BuildModeTipRoad";
+      break;
+    case BuildModeType::ERASE:
+      key = "BuildModeTipErase";
+      break;
+    case BuildModeType::STORAGE:
+      key = "BuildModeTipStorage";
+      break;
+    case BuildModeType::MERGE: {
+      const MergeOutlook outlook(*root_);
+      if (std::string why = outlook.Text(); !why.empty()) return why;
+      key = outlook.canMerge ? "BuildModeTipMerge" : "BuildModeTipMove";
+      break;
+    }
+    case BuildModeType::ZONE:
+      switch (plan.BuildZone.Value()) {
+        case ZoneType::HOME:
+          key = "BuildModeTipHome";
+          break;
+        case ZoneType::SHOP:
+          key = "BuildModeTipShop";
+          break;
+        case ZoneType::OFFICE:
+          key = "BuildModeTipOffice";
+          break;
+        case ZoneType::FACTORY:
+          key = "BuildModeTipFactory";
+          break;
+        default:
+          break;
+      }
+      break;
+    default:
+      key = "BuildModeTipNone";
+  }
+  return T("Dialogs", key);
+}
+
+}  // namespace game

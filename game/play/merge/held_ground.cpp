@@ -1,0 +1,147 @@
+#include "game/play/merge/held_ground.h"
+
+#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/models_below.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+namespace {
+constexpr float kBendsIn = 2, kBendsBack = 4;  // a second
+constexpr float kOverLawn = 0.045f;
+}  // namespace
+
+glm::vec2 middleAt(const HeldBuilding& held, TileCoordinates tile) {
+  return {static_cast<float>(tile.x) + 0.5f * static_cast<float>(held.Width()),
+          static_cast<float>(tile.y) + 0.5f * static_cast<float>(held.Depth())};
+}
+
+HeldGround::HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<GameController> screen)
+    : root_(root),
+      held_(held),
+      screen_(std::move(screen)),
+      footprint_(engine::makeObject("Footprint", &root.ShownBoard->root)) {}
+
+HeldGround::~HeldGround() {
+  if (footprint_) GuitarPick::Kill(*footprint_);
+  engine::destroy(footprint_);
+}
+
+void HeldGround::Refresh() {
+  if (!footprint_) return;
+  mark();
+  showOther();
+  if (!held_.IsNew()) showGroup();
+}
+
+void HeldGround::Place(glm::vec2 middle) {
+  if (footprint_) footprint_->transform().setLocalPosition({middle.x, 0, middle.y});
+}
+
+void HeldGround::mark() {
+  const HeldBuilding::Drop drop = held_.WhatNow();
+  const glm::vec2 half(0.5f * static_cast<float>(held_.Width()), 0.5f * static_cast<float>(held_.Depth()));
+  engine::destroyChildren(*footprint_);
+  for (int32_t dx = 0; dx < held_.Width(); ++dx) {
+    for (int32_t dy = 0; dy < held_.Depth(); ++dy) {
+      const bool free = held_.IsFree(held_.Target() + TileCoordinates(dx, dy));
+      const bool dear = drop == HeldBuilding::Drop::Nothing && held_.CanMerge();
+      const char* look = !free || dear                       ? "models/footprint_no"
+                         : drop == HeldBuilding::Drop::Merge ? "models/merge_frame"
+                         : drop == HeldBuilding::Drop::Swap  ? "models/footprint_swap"
+                                                             : "models/footprint";
+      const auto original = engine::load<SceneObject>(look);
+      if (!original) continue;
+      SceneObject& mark = engine::copy(*original, footprint_.get(), engine::Attach::Fresh);
+      mark.transform().setLocalPosition(
+          {static_cast<float>(dx) + 0.5f - half.x, kOverLawn, static_cast<float>(dy) + 0.5f - half.y});
+      mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 2; });
+      throwNoShadow(mark);
+      MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
+    }
+  }
+}
+
+// Where two would change places, the other one is seen where it would go.
+void HeldGround::showOther() {
+  const TilePtr other = held_.Other();
+  const auto hole = other ? std::optional(held_.Target()) : std::nullopt;
+  if (hole == hole_) return;
+  GameboardViewMerge& view = root_.ShownBoard->merge;
+  view.ClearMoveGhost();
+  TakeBack();
+  hole_ = hole;
+  if (!other) return;
+  root_.BuildModeModel->Erase(*hole, false);
+  view.SpawnMoveGhost(held_.Origin(), *other);
+}
+
+// The preview has put a hole where the other one stands.
+void HeldGround::TakeBack() {
+  if (hole_) root_.BuildModeModel->Erase(*std::exchange(hole_, std::nullopt), false);
+}
+
+void HeldGround::showGroup() {
+  GameboardViewMerge& view = root_.ShownBoard->merge;
+  TileSet now;
+  for (const int32_t tile : held_.MergeTargets()) now.add(tile);
+  for (const int32_t tile : group_) {
+    if (!now.contains(tile)) view.ClearMergeHighlight(TileCoordinates(tile));
+  }
+  for (const int32_t tile : tooDear_) {
+    if (!held_.CannotAfford().contains(tile)) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
+  }
+  for (const int32_t tile : now) {
+    if (group_.contains(tile)) continue;
+    view.SwapMaterials(TileCoordinates(tile), MaterialMapType::BEND);
+    if (tile != held_.Origin().index && tile != held_.Target().index) view.SpawnMergeHighlight(TileCoordinates(tile));
+    bends_.try_emplace(tile, 0.0f);
+  }
+  for (const int32_t tile : held_.CannotAfford()) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
+  if (now.size() > group_.size()) RaiseAudio("PlanZone");
+  group_ = std::move(now);
+  if (tooDear_ != held_.CannotAfford()) markTooDear();
+}
+
+// Twins that would join, did the player have more coins, say so.
+void HeldGround::markTooDear() {
+  tooDear_ = held_.CannotAfford();
+  GuitarPick::Kill(*footprint_);
+  const auto screen = screen_.lock();
+  for (const int32_t tile : tooDear_) {
+    SceneObject* twin = root_.ShownBoard->city.GetBuilding(TileCoordinates(tile));
+    SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
+    if (!roof) continue;
+    GuitarPick& bubble = GuitarPick::Spawn("TooDearGuitarPick");
+    bubble.Owner = footprint_;
+    bubble.Follow = *roof;
+    if (screen) bubble.SetLayer(*screen);
+  }
+}
+
+// The others of the group lean towards the place where they would meet.
+void HeldGround::Lean(float seconds) {
+  GameboardViewMerge& view = root_.ShownBoard->merge;
+  GlobalShaderManager::Instance().SetBend(middleAt(held_, held_.Target()));
+  for (auto at = bends_.begin(); at != bends_.end();) {
+    const bool pulled =
+        group_.contains(at->first) && at->first != held_.Target().index && at->first != held_.Origin().index;
+    at->second = std::clamp(at->second + (pulled ? kBendsIn : -kBendsBack) * seconds, 0.0f, 1.0f);
+    view.SetBend(TileCoordinates(at->first), at->second);
+    const bool rests = at->second <= 0 && !group_.contains(at->first);
+    if (rests && !tooDear_.contains(at->first))
+      view.SwapMaterials(TileCoordinates(at->first), MaterialMapType::MERGE_TARGET);
+    at = rests ? bends_.erase(at) : std::next(at);
+  }
+}
+
+}  // namespace game

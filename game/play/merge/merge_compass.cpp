@@ -1,0 +1,65 @@
+#include "game/play/merge/merge_compass.h"
+
+#include <cmath>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/ui/context/screen_edge.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+using Direction = MergeCompassViewModel::Direction;
+
+std::optional<Direction> MergeCompassViewModel::DirectionOf(glm::vec2 viewport) {
+  if (viewport.x >= 0 && viewport.x <= 1 && viewport.y >= 0 && viewport.y <= 1) return std::nullopt;
+  const glm::vec2 away = viewport - 0.5f;
+  if (std::abs(away.x) < std::abs(away.y)) return away.y > 0 ? Direction::TOP : Direction::BOTTOM;
+  return away.x > 0 ? Direction::RIGHT : Direction::LEFT;
+}
+
+void MergeCompassViewModel::Show(Direction direction, std::shared_ptr<const std::vector<glm::vec3>> targets,
+                                 std::string building) {
+  direction_ = direction;
+  targets_ = std::move(targets);
+  building_ = std::move(building);
+  Initialize();
+  NotifyAllPropertiesChanged();
+  if (content) content->setActive(false);
+}
+
+void MergeCompassViewModel::onLateUpdate() {
+  const UIContext& context = UIContext::Instance();
+  if (!targets_ || !context.CityCamera || !context.UICamera) return;
+  glm::vec3 sum(0);
+  int32_t count = 0;
+  for (const glm::vec3& target : *targets_) {
+    const glm::vec3 seen = context.CityCamera->worldToViewport(target);
+    if (seen.z <= 0 || DirectionOf(glm::vec2(seen)) != direction_) continue;
+    sum += target;
+    ++count;
+  }
+  if (content && content->activeSelf() != (count > 0)) content->setActive(count > 0);
+  if (std::exchange(count_, count) != count) NotifyAllPropertiesChanged();
+  if (count == 0) return;
+
+  const glm::vec2 there(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
+  PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow);
+}
+
+void MergeCompassViewModel::OnClick() { Tooltip::Show(object(), {0, 0, 0}, "", "", "MergeCompass_Tip"); }
+
+void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& building) {
+  const auto original = engine::load<engine::SceneObject>("city/compass");
+  if (targets.empty() || !original) return;
+  const auto shared = std::make_shared<const std::vector<glm::vec3>>(std::move(targets));
+  for (const Direction direction : {Direction::TOP, Direction::BOTTOM, Direction::LEFT, Direction::RIGHT}) {
+    engine::SceneObject& made = engine::copy(*original, &owner, engine::Attach::Fresh);
+    made.setLayers(owner.layer());
+    if (auto* compass = made.get<MergeCompassViewModel>()) compass->Show(direction, shared, building);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,187 @@
+#include "game/play/merge/merge_controller.h"
+
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/tools/held_building.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/building_stat.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/merge/merge_compass.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/play/merge/merge_mode.h"
+#include "game/play/merge/merge_sequence.h"
+#include "game/play/merge/refusal.h"
+#include "game/play/merge/show.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/global_shader_manager.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+namespace {
+constexpr float kPales = 0.3f, kColours = 0.25f;  // seconds
+}  // namespace
+
+MergeController::MergeController(ModelRoot& root)
+    : PlanningController(root, "Merge",
+                         {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton", "QuestCard"}) {}
+
+void MergeController::count(const char* what, const base::OptText& family, int64_t value) const {
+  CountOnBuilding(root_, root_.BuildModeModel->LastTargetBuildingId, what, family, value);
+}
+
+void MergeController::Initialize(engine::SceneObject& object) {
+  PlanningController::Initialize(object);
+  HUDTween::Show("BuildTip");
+  view_ = object.get<MergeModeViewModel>();
+  if (!view_ || !root_.ShownBoard) return Exit();
+  BuildModeModel& plan = *root_.BuildModeModel;
+  const UIContext& context = UIContext::Instance();
+  for (const auto& part : {context.GuitarPickRoot, context.CompassRoot}) {
+    if (part) enabledUI_.push_back(part);
+  }
+  plan.IsBuildPanel.SetValue(true);
+  view_->Show(*this, root_);
+  const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
+  if (!focus || focus->Data) plan.BuildMode.SetValue(BuildModeType::STORAGE);
+  if (!focus) return;
+  if (focus->Data) {
+    place(focus->Data, focus->Coord).SetVfxPrefab(focus->Effect);
+    root_.GameboardCameraSystem->LookAtMe({focus->Coord.x, focus->Coord.y}, 1);
+  } else {
+    pickUp(focus->Coord);
+  }
+  count("pickup", "city");
+}
+
+void MergeController::pickUp(TileCoordinates tile) {
+  BuildModeModel& plan = *root_.BuildModeModel;
+  const TilePtr standing = root_.GameboardModel->Get(tile);
+  if (!standing) return Exit();
+  plan.LastTargetBuildingId = standing->Id.value_or("");
+  handle_ = MergeHandleViewModel::Make(
+      *this, root_,
+      std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan, *root_.LandSubdivisionSystem, tile));
+  RaiseAudio("Move");
+  root_.ShownBoard->city.RestoreAllMaterials();  // of the last twins
+  InputSystem& input = InputSystem::Instance();
+  input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same finger goes on with it
+  input.CancelPotentialClicks();
+  if (standing->ZoneType(*root_.ProtoDB) != ZoneType::FROSTING)
+    GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 0, kPales);
+  markTwins(root_.GameboardModel->GetOriginTile(tile));
+}
+
+void MergeController::markTwins(TileCoordinates held) {
+  const std::string& id = root_.BuildModeModel->LastTargetBuildingId;
+  const ProtoBuildingConstruction& kind = ProtoBuilding::Find(*root_.ProtoDB, id).ConstructionData;
+  const TileSet* twins = root_.GameboardModel->GetTilesById(id);
+  if (!twins || kind.UpgradeTo.empty() || kind.UpgradeXpProgression != BuildingXPProgression::NONE) return;
+  std::vector<glm::vec3> places;
+  for (const int32_t index : *twins) {
+    if (index == held.index) continue;
+    const TilePtr twin = root_.GameboardModel->Get(index);
+    if (isBuilt(*twin)) root_.ShownBoard->merge.SwapMaterials(TileCoordinates(index), MaterialMapType::MERGE_TARGET);
+    places.push_back(middleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
+  }
+  finished_ = root_.ShownBoard->city.Spawned.on(engine::safely([this, id](TileCoordinates tile, engine::SceneObject&) {
+    const TilePtr twin = root_.GameboardModel->Get(tile);
+    if (twin && twin->Id == id && isBuilt(*twin))
+      root_.ShownBoard->merge.SwapMaterials(tile, MaterialMapType::MERGE_TARGET);
+  }));
+  ShowMergeCompasses(view_->object(), std::move(places), id);
+}
+
+MergeHandleViewModel& MergeController::TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
+  MergeHandleViewModel& held = place(std::move(building), tile, hangs);
+  count("pickup", "storage");
+  return held;
+}
+
+MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
+  if (handle_) handle_->MakeWay();
+  BuildModeModel& plan = *root_.BuildModeModel;
+  plan.LastTargetBuildingId = building->Id.value_or("");
+  handle_ = MergeHandleViewModel::Make(*this, root_,
+                                       std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan,
+                                                                      *root_.LandSubdivisionSystem, building, tile),
+                                       hangs);
+  RaiseAudio("Move");
+  if (view_) view_->RefreshStorage();
+  return *handle_;
+}
+
+// ---- its end
+// ---------------------------------------------------------------------------------------------------------
+
+void MergeController::Apply(bool preserveConstructionTime) {
+  BuildModeModel& plan = *root_.BuildModeModel;
+  const int32_t planned = plan.GetPlanningCount();
+  if (planned > 0) count("apply", {}, planned);
+  RaiseAudio("BuildConfirm");
+  CarryOut([&](BuildModeModel::Done done) {
+    plan.ApplyPlanning(std::move(done), preserveConstructionTime);
+    return true;
+  });
+}
+
+void MergeController::TryClose() {
+  if (IsClosing()) return;  // he has decided
+  count("cancel");
+  if (handle_ && !handle_->IsMerging() && !handle_->Held().IsNew()) {
+    const glm::vec3 from = handle_->transform().localPosition();
+    const TileCoordinates home = handle_->Held().Origin();
+    engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // and the plan with it
+    if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
+      SpringsUp::Begin(*building, {.from = from, .paints = false});
+  }
+  root_.BuildModeModel->ClearPlanning();
+  Close();
+}
+
+bool MergeController::OnBackButton() {
+  if (!handle_ || !handle_->IsMerging()) TryClose();
+  return true;
+}
+
+// Something more important has come: the finger no longer carries.
+void MergeController::Suspend() {
+  if (handle_) handle_->Interrupt();
+}
+
+void MergeController::Forget() {
+  if (handle_ && !handle_->IsMerging()) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
+  PlanningController::Forget();
+}
+
+void MergeController::Leave() {
+  finished_.end();
+  if (handle_) engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));
+  root_.BuildModeModel->ClearPlanning();
+  root_.BuildModeModel->BuildMode.SetValue(BuildModeType::NONE);
+  if (!root_.ShownBoard) return;
+  root_.ShownBoard->merge.Reset();
+  // The twins keep their colours until the rest has its own again.
+  GlobalShaderManager::Instance().FadeTo(root_.ShownBoard->root, 1, kColours,
+                                         [&city = root_.ShownBoard->city] { city.RestoreAllMaterials(); });
+}
+
+static void show() {
+  ModelRoot& root = ModelRoot::Instance();
+  if (!root.BuildModeModel->IsBuildPanel.Value()) ToDoList::Instance().Add(std::make_shared<MergeController>(root));
+}
+
+void ShowMerge() { show(); }
+
+void ShowStorage() {
+  ModelRoot::Instance().BuildModeModel->TargetBuilding.reset();
+  show();
+}
+
+}  // namespace game

@@ -1,0 +1,388 @@
+#include "game/play/merge/merge_handle.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/device/input.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "engine/ui/pointer/pick.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/building_stat.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/merge/merge_controller.h"
+#include "game/play/merge/merge_sequence.h"
+#include "game/play/merge/refusal.h"
+#include "game/play/merge/tool_callouts.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/building_model.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+constexpr float kHigh = 0.7f, kRise = 12;        // over the ground, and how fast it gets there
+constexpr float kFollow = 0.125f, kFast = 0.5f;  // of the way, in each step
+constexpr float kNear = 0.01f;
+constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees for a tile a second, at most, and back
+
+MergeHandleViewModel*& theOne() {
+  static MergeHandleViewModel* one = nullptr;
+  return one;
+}
+}  // namespace
+
+bool Follower::step(float seconds, glm::vec2& place, glm::vec2 target, float power) {
+  constexpr float kStep = 1.0f / 60;
+  glm::vec2 offset = place - target;
+  for (time += seconds; time >= kStep; time -= kStep) offset *= 1 - power;
+  const bool arrived = glm::dot(offset, offset) < kNear * kNear;
+  place = arrived ? target : target + offset;
+  return arrived;
+}
+
+MergeHandleViewModel* MergeHandleViewModel::Active() { return theOne(); }
+
+MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelRoot& root,
+                                                 std::unique_ptr<HeldBuilding> held, std::optional<glm::vec2> place) {
+  SceneObject& object = engine::makeObject("Held", &root.ShownBoard->root);
+  auto& handle = object.add<MergeHandleViewModel>();
+  handle.screen_ = screen.weak_from_this();
+  handle.root_ = &root;
+  handle.held_ = std::move(held);
+  handle.begin(place);
+  return handle;
+}
+
+void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
+  theOne() = this;
+  place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
+  ground_ = middleAt(*held_, held_->Target());
+  const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
+                           *root_->LandSubdivisionSystem};
+  model_ = makeBuilding(models, held_->Data(), {}, object());
+  if (model_) {
+    model_->transform().setLocalPosition({0, 0, 0});
+    MaterialMapper::Instance().RemapMaterials(*model_, MaterialMapType::BEND);
+  }
+  around_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
+  object().add<engine::PickBox>();
+  Initialize();
+  following_ +=
+      root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
+        const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+        if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
+        held_->Refresh();
+        refresh();
+      }));
+  following_ += root_->GameboardInputSystem->OnClick.on(engine::safely([this](TileCoordinates tile) { tapped(tile); }));
+  following_ += isResting.Changed.on(engine::safely([] {
+    if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
+  }));
+  spawnFootprint();
+  showBubbles();
+  refresh();
+  hang(0);
+}
+
+void MergeHandleViewModel::SetVfxPrefab(const std::string& effect) {
+  const auto original = effect.empty() ? Ref<SceneObject>() : engine::load<SceneObject>(effect);
+  if (!original) return;
+  SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
+  made.transform().setLocalScale({held_->Width(), 1, held_->Depth()});
+}
+
+void MergeHandleViewModel::showBubbles() {
+  const auto screen = screen_.lock();
+  const auto spawn = [&](const char* id, const char* name, float height, std::function<bool()> shown) {
+    SceneObject& anchor = engine::makeObject(name, &object());
+    anchor.transform().setLocalPosition({0, height, 0});
+    GuitarPick& bubble = GuitarPick::Spawn(id);
+    bubble.Owner = object();
+    bubble.Follow = anchor;
+    if (screen) bubble.SetLayer(*screen);
+    bubble.isVisible = std::move(shown);
+    return &bubble;
+  };
+  GuitarPick* tools =
+      spawn("FrostingGuitarPick", "FrostingTarget", 0, [this] { return isResting.Value() && !merging_; });
+  if (auto* view = tools->object().below<FrostingToolViewModel>(engine::Search::All)) view->Initialize(*this);
+  if (held_->IsNew()) return;
+  const SceneObject* roof = model_ ? model_->find("CoinAnchor") : nullptr;
+  const float high = roof ? roof->transform().localPosition().y : 0.5f;
+  GuitarPick* merging =
+      spawn("MergingGuitarPick", "MergeTarget", high, [this] { return isHoveringAndCanMerge.Value() && !merging_; });
+  if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All)) view->Initialize(*this);
+}
+
+// ---- the ground under it
+// ---------------------------------------------------------------------------------------------
+
+void MergeHandleViewModel::spawnFootprint() {
+  auto* box = object().get<engine::PickBox>();
+  box->centre = {0, 0.4f, 0};
+  box->size = {static_cast<float>(held_->Width()), 1.2f, static_cast<float>(held_->Depth())};
+  if (model_) model_->transform().setLocalEuler({0, yawOf(held_->Rotation()), 0});
+  refresh();
+}
+
+void MergeHandleViewModel::refresh() {
+  if (merging_ || !around_) return;
+  around_->Refresh();
+  numMergeTargets.SetValue(around_->GroupSize());
+  isHoveringAndCanMerge.SetValue(held_->CanMerge());
+  canAfford.SetValue(!held_->MergeTargets().empty());
+  settled_ = false;
+}
+
+// ---- fingers
+// ---------------------------------------------------------------------------------------------------------
+
+std::optional<glm::vec2> MergeHandleViewModel::groundAt(glm::vec2 point) const {
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (!camera) return std::nullopt;
+  const engine::Ray ray = camera->ray(point);
+  if (ray.direction.y > -0.001f) return std::nullopt;
+  const glm::vec3 hit =
+      root_->ShownBoard->root.transform().toLocal(ray.from - ray.direction * (ray.from.y / ray.direction.y));
+  float x = hit.x, z = hit.z;
+  root_->GameboardModel->ConstrainTapCoord(x, z);
+  return glm::vec2(x, z);
+}
+
+void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
+  if (merging_ || ended_) return;
+  isResting.SetValue(false);
+  refusedAt_.reset();
+  const auto ground = groundAt(event.pressPosition);
+  // One from the store lies in the middle of the finger, one of the board where it was taken.
+  grab_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
+  dragging_ = dragged_ = true;
+  root_->GameboardCameraSystem->Press();
+}
+
+void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
+  if (!dragging_) return;
+  const auto ground = groundAt(event.position);
+  if (!ground) return;
+  raw_ = *ground + grab_;
+  const glm::vec2 first = raw_ - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
+  const TileCoordinates tile(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
+  if (!(tile == held_->Target())) {
+    held_->MoveTo(tile);
+    refresh();
+  }
+  BringBoardAlong(*root_, event);
+}
+
+void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
+  if (!dragging_) return;
+  dragging_ = false;
+  root_->GameboardCameraSystem->EndDrag();
+  settled_ = false;
+  const auto touches = engine::input().touches();
+  const bool takenAway = std::ranges::any_of(
+      touches, [](const engine::Touch& touch) { return touch.phase == engine::TouchPhase::Cancelled; });
+  if (takenAway) Interrupt();
+}
+
+void MergeHandleViewModel::Interrupt() {
+  if (merging_ || ended_) return;
+  dragging_ = false;
+  held_->MoveTo(held_->Origin());
+  raw_ = middleAt(*held_, held_->Origin());
+  refresh();
+}
+
+void MergeHandleViewModel::onPaused(bool paused) {
+  if (paused) Interrupt();
+}
+
+void MergeHandleViewModel::tapped(TileCoordinates tile) {
+  if (merging_ || ended_ || dragging_ || tile == held_->Target()) return;
+  isResting.SetValue(false);
+  refusedAt_.reset();
+  held_->MoveTo(tile);
+  raw_ = middleAt(*held_, tile);
+  refresh();
+  if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // there it goes
+    SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
+    made.transform().setLocalPosition({raw_.x, 0.1f, raw_.y});
+  }
+}
+
+// ---- each frame
+// ------------------------------------------------------------------------------------------------------
+
+void MergeHandleViewModel::onUpdate() {
+  if (merging_ || ended_ || !held_) return;
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const glm::vec2 before = place_, snapped = middleAt(*held_, held_->Target());
+  const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
+  const bool snaps = !held_->MergeTargets().empty() ? rules.MatchingBuildingCanAfford
+                     : held_->CanMerge()            ? rules.MatchingBuildingCannotAfford
+                     : held_->CanSwap()             ? rules.NonMatchingBuilding
+                                                    : rules.EmptyPlot;
+  const bool arrived =
+      follow_.step(seconds, place_, !dragging_ || snaps ? snapped : raw_, snaps || !dragging_ ? kFollow * 1.6f : kFast);
+  const bool fits = held_->WhatNow() != HeldBuilding::Drop::Nothing;
+  ground_ = fits || !dragging_ ? snapped : raw_;
+  if (seconds > 0) {
+    const glm::vec2 wanted = (place_ - before) / seconds * kLean;
+    const float length = glm::length(wanted);
+    const glm::vec2 bounded = length > kMostLean ? wanted * (kMostLean / length) : wanted;
+    lean_ += (bounded - lean_) * std::min(1.0f, kUpright * seconds);
+  }
+  hang(seconds);
+  around_->Lean(seconds);
+  if (arrived && !dragging_ && !settled_) settle();
+}
+
+void MergeHandleViewModel::hang(float seconds) {
+  height_ += (kHigh - height_) * std::min(1.0f, kRise * seconds);
+  transform().setLocalPosition({place_.x, height_, place_.y});
+  transform().setLocalEuler({lean_.y, 0, -lean_.x});
+  around_->Place(ground_);
+}
+
+void MergeHandleViewModel::settle() {
+  settled_ = true;
+  updateStates();
+  const bool refused = held_->WhatNow() == HeldBuilding::Drop::Nothing;
+  if (refused && refusedAt_ == held_->Target()) return;  // he has been told
+  refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
+  const bool waits = held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value();
+  if (!waits) ConfirmButton();
+}
+
+void MergeHandleViewModel::updateStates() {
+  const HeldBuilding::Drop drop = held_->WhatNow();
+  canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
+  canRotate.SetValue(drop != HeldBuilding::Drop::Merge);
+  canConfirm.SetValue(drop == HeldBuilding::Drop::Move);
+  canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
+  canCancel.SetValue(!held_->IsNew());
+  isResting.SetValue(settled_ && !dragging_ && !merging_);
+}
+
+// ---- what becomes of it
+// ----------------------------------------------------------------------------------------------
+
+void MergeHandleViewModel::count(const char* what, const base::OptText& family, int64_t value) const {
+  CountOnBuilding(*root_, held_->Data().Id.value_or(""), what, family, value);
+}
+
+void MergeHandleViewModel::ConfirmButton() {
+  if (merging_ || ended_) return;
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  if (!screen) return;
+  switch (held_->WhatNow()) {
+    case HeldBuilding::Drop::Nothing: {
+      constexpr const char* kWords[] = {"",           "NotEnoughCoinFlyoff", "LandLocked",
+                                        "PlaceTaken", "TwinUnfinished",      "PlaceNotNow"};
+      return SayNo(held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);
+    }
+    case HeldBuilding::Drop::Merge:
+      count("merge", std::to_string(around_->GroupSize()));
+      count("apply", {}, around_->GroupSize());
+      merging_ = true;
+      isResting.SetValue(false);
+      around_.reset();
+      HUDTween::Hide("BuildTip");
+      root_->ShownBoard->merge.ClearMergeHighlights();
+      screen->CarryOut([this](BuildModeModel::Done done) {
+        PlayMerge(*root_, std::move(held_), model_, std::move(done));
+        return true;
+      });
+      return screen->Close();
+    default:
+      putDown(*screen);
+      screen->Close();
+  }
+}
+
+void MergeHandleViewModel::putDown(MergeController& screen) {
+  const bool swaps = held_->WhatNow() == HeldBuilding::Drop::Swap;
+  if (swaps) {
+    const TilePtr other = root_->GameboardModel->Get(held_->Target());
+    count("swap", other ? other->Id : base::OptText());
+    around_->TakeBack();  // the rules know the board itself
+  } else if (!(held_->Target() == held_->Origin())) {
+    count("move");
+  }
+  ended_ = true;
+  const glm::vec3 from = transform().localPosition();
+  const bool stays = !held_->IsNew() && held_->Target() == held_->Origin();
+  SceneObject* same = stays ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
+  if (same)
+    SpringsUp::Begin(*same, {.from = from, .paints = false});
+  else
+    ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
+  if (swaps)
+    ExpectBuilding(*root_, held_->Origin(),
+                   {.from = glm::vec3(middleAt(*held_, held_->Origin()).x, 0.5f, middleAt(*held_, held_->Origin()).y),
+                    .delay = 0.05f,
+                    .paints = false});
+  held_->Plan();
+  screen.Apply(swaps);  // two that change places go on being built
+}
+
+// One that is new stays where it hangs, if it fits there; every other goes back.
+void MergeHandleViewModel::MakeWay() {
+  if (merging_ || ended_) return;
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  if (screen && held_->IsNew() && held_->WhatNow() == HeldBuilding::Drop::Move) putDown(*screen);
+  engine::destroy(Ref<SceneObject>(object()));
+}
+
+void MergeHandleViewModel::CancelButton() {
+  if (merging_ || ended_) return;
+  ended_ = true;
+  if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->TryClose();
+}
+
+void MergeHandleViewModel::StoreButton() {
+  if (merging_ || ended_) return;
+  count("store");
+  if (held_->IsNew()) return CancelButton();
+  // It was taken out of the plan when it was lifted: as it is now, the city does without it, but not without the one
+  // over which it hangs.
+  around_->TakeBack();
+  ended_ = true;
+  const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
+  if (!screen) return;
+  screen->Apply();
+  screen->Close();
+}
+
+void MergeHandleViewModel::RotateButton() {
+  if (merging_ || ended_) return;
+  count("rotate");
+  RaiseAudio("Move");
+  held_->Rotate();
+  raw_ = middleAt(*held_, held_->Target());
+  isResting.SetValue(false);
+  spawnFootprint();
+}
+
+void MergeHandleViewModel::onDestroyed() {
+  if (theOne() == this) theOne() = nullptr;
+  following_.end();
+  GuitarPick::Kill(object());
+  around_.reset();
+  ViewModelBase::onDestroyed();
+}
+
+}  // namespace game

@@ -1,0 +1,96 @@
+// A building in the player's hand, as one sees it: it follows the finger, shows on the ground where it would stand, and
+// pulls at its twins. The rules are those of HeldBuilding. Where it is let go it does what it offers there, unless the
+// player shall choose: then it rests, with its buttons beside it.
+//
+// A call, a dialog or a second finger on it brings it back to where it was.
+#pragma once
+
+#include "engine/ui/pointer/roles.h"
+#include "game/play/merge/held_ground.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class GuitarPick;
+class GameController;
+class MergeController;
+struct ModelRoot;
+
+// Follows a place in steps of a sixtieth of a second, each a part of the way that is left.
+struct Follower {
+  float time = 0;
+  // True once it has arrived.
+  bool step(float seconds, glm::vec2& place, glm::vec2 target, float power);
+};
+
+class MergeHandleViewModel final : public ViewModelBase,
+                                   public engine::IDragStartHandler,
+                                   public engine::IDragMoveHandler,
+                                   public engine::IDragStopHandler,
+                                   public engine::ITiltPeekHandler {
+ public:
+  static MergeHandleViewModel* Active();  // the one that lives, if any
+  // `place`: where it hangs first, on the board.
+  static MergeHandleViewModel& Make(MergeController& screen, ModelRoot& root, std::unique_ptr<HeldBuilding> held,
+                                    std::optional<glm::vec2> place = {});
+
+  void SetVfxPrefab(const std::string& effect);  // plays around it for as long as it is held; none: nothing
+
+  const HeldBuilding& Held() const { return *held_; }
+  bool IsResting() const { return isResting.Value(); }
+  bool IsMerging() const { return merging_; }
+
+  // ---- what it offers where it is ----
+  Observable<bool> isResting{false}, isHoveringAndCanMerge{false};
+  Observable<bool> canCancel{true}, canStore{true}, canConfirm{true}, canSwap{true}, canRotate{true}, canAfford{true};
+  Observable<int32_t> numMergeTargets{0};
+
+  void ConfirmButton();
+  void CancelButton();
+  void StoreButton();
+  void RotateButton();
+  void Interrupt();  // back to where it was
+  void MakeWay();    // another one comes into the hand
+
+  void OnDragStarted(engine::PointerEvent& event) override;
+  void OnDragMoved(engine::PointerEvent& event) override;
+  void OnDragStopped(engine::PointerEvent& event) override;
+  void OnBeginTiltPeek(engine::PointerEvent&) override { Interrupt(); }
+  void OnTiltPeek(engine::PointerEvent&) override {}
+  void OnEndTiltPeek(engine::PointerEvent&) override {}
+  void onUpdate() override;
+  void onPaused(bool paused) override;
+  void onDestroyed() override;
+
+ private:
+  void begin(std::optional<glm::vec2> place);
+  void showBubbles();
+  void spawnFootprint();
+  void refresh();  // the ground under it has changed
+  void updateStates();
+  void settle();
+  void hang(float seconds);
+  void putDown(MergeController& screen);
+  void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
+  std::optional<glm::vec2> groundAt(glm::vec2 point) const;
+  void tapped(TileCoordinates tile);
+
+  engine::Ref<engine::SceneObject> model_;
+  std::weak_ptr<GameController> screen_;
+  ModelRoot* root_ = nullptr;
+  std::unique_ptr<HeldBuilding> held_;
+  std::unique_ptr<HeldGround> around_;
+  base::Subscriptions following_;
+
+  glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
+  glm::vec2 ground_{0};                    // of the footprint
+  Follower follow_;
+  float height_ = 0;
+  glm::vec2 lean_{0};
+  bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false;
+  std::optional<TileCoordinates> refusedAt_;  // and why was said there
+};
+
+}  // namespace game
+
+BINDABLE(MergeHandleViewModel, ViewModelBase, ConfirmButton, CancelButton, StoreButton, RotateButton);

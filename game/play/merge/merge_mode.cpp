@@ -1,0 +1,65 @@
+#include "game/play/merge/merge_mode.h"
+
+#include "base/data/random.h"
+#include "engine/scene/safely.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/merge/merge_controller.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+std::vector<StorageModel> StoredBuildings(const ModelRoot& root, const base::OptText& held) {
+  std::vector<StorageModel> stored;
+  const PlayerBlob& blob = root.LocalPlayerInfo->Blob;
+  const std::string& shown = root.GameboardModel->CityId.Value();
+  for (const auto& [id, owned] : blob.Storage.Items()) {
+    int32_t placed = held == id;
+    for (const auto& [cityId, city] : blob.Cities.Items()) {
+      placed += city->Placed.Items().valueOr(id, 0);
+      if (cityId == shown) placed += root.BuildModeModel->GetPlanningCount(id);
+    }
+    if (placed >= owned) continue;
+    const auto data = std::make_shared<TileData>(id, base::chance().between(0, 65535));
+    data->Rotation = 1;
+    stored.push_back({data, placed, owned});
+  }
+  return stored;
+}
+
+void MergeModeViewModel::Show(MergeController& screen, ModelRoot& root) {
+  screen_ = screen.weak_from_this();
+  root_ = &root;
+  following_ +=
+      root.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { NotifyPropertyChanged("ShowsStorage"); }));
+  Initialize();
+  RefreshStorage();
+}
+
+void MergeModeViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
+}
+
+MergeController* MergeModeViewModel::Screen() const { return static_cast<MergeController*>(screen_.lock().get()); }
+
+bool MergeModeViewModel::ShowsStorage() const {
+  return root_ && HasStorage() && root_->BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
+}
+
+void MergeModeViewModel::RefreshStorage() {
+  if (!root_) return;
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  inventory_ = StoredBuildings(
+      *root_, handle && !handle->IsMerging() && handle->Held().IsNew() ? handle->Held().Data().Id : base::OptText());
+  NotifyAllPropertiesChanged();
+}
+
+void MergeModeViewModel::OnCloseButton() {
+  if (auto* screen = Screen()) screen->TryClose();
+}
+
+}  // namespace game

@@ -1,0 +1,290 @@
+#include "game/play/merge/merge_sequence.h"
+
+#include <cmath>
+
+#include "base/data/hold.h"
+#include "base/data/random.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/sound.h"
+#include "game/data/save/player_blob.h"
+#include "game/input/locks.h"
+#include "game/play/markers/building_markers.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/words.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/view/shared_size.h"
+#include "game/view/shown_board.h"
+
+namespace game {
+
+using engine::Ref;
+using engine::SceneObject;
+
+namespace {
+
+constexpr float kFall = 0.2f, kHop = 0.08f;
+constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
+constexpr float kBreath = 0.1f;  // held before the result of many
+// The rest of the city stays pale, and nobody speaks, until the result stands there and a new one has been named.
+constexpr double kMoment = 0.75, kMomentOfMany = 0.95, kName = 1;
+
+// Waits for buildings that the board has not made yet.
+class Arrivals final : public engine::Component {
+ public:
+  void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
+    expected_[tile.index] = {how, engine::frameTime().now};
+    if (!spawned_)
+      spawned_ = city.Spawned.on(engine::safely([this](TileCoordinates at, SceneObject& building) {
+        const auto found = expected_.extract(at.index);
+        constexpr double kFresh = 1;
+        if (found && engine::frameTime().now - found.mapped().second < kFresh)
+          SpringsUp::Begin(building, found.mapped().first);
+      }));
+  }
+
+ private:
+  std::map<int32_t, std::pair<SpringsUp::How, double>> expected_;
+  base::Subscription spawned_;
+};
+
+// A building of the group on its way to the others.
+struct Guest {
+  Ref<SceneObject> object;
+  glm::vec3 place;
+  float from;
+  bool there = false;
+};
+
+void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
+  if (building) SharedSize::Set(*building, SharedSize::By::Merging, size);
+}
+
+// Under those who have left; until the board shows what comes there.
+struct Lawns {
+  std::vector<Ref<SceneObject>> all;
+  ~Lawns() {
+    constexpr float kUntilShown = 1;
+    for (const auto& lawn : all) {
+      if (lawn) engine::destroyLater(lawn.get(), kUntilShown);
+    }
+  }
+};
+
+void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject& board) {
+  SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
+  anchor.transform().setLocalPosition(over);
+  engine::destroyLater(&anchor, 3);
+  SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor).Initialize(key, amount);
+}
+
+struct Merge {
+  ModelRoot* root;
+  std::unique_ptr<HeldBuilding> held;
+  Ref<SceneObject> model;
+  base::Hold done;
+};
+
+// What there is to tell of it, one after the other. The gift is told where it has just landed.
+struct News {
+  int32_t gifts = 0, score = 0;
+  std::string discovered;
+  glm::vec3 over{0}, overGift{0};
+};
+engine::Routine tellResult(Ref<SceneObject> board, News news) {
+  const auto& [gifts, score, discovered, over, overGift] = news;
+  co_yield engine::Seconds{0.9};  // after the cost
+  if (gifts > 0 && board) {
+    flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
+    RaiseAudio("FireworkCheer");
+    co_yield engine::Seconds{1.1};
+  }
+  if (!discovered.empty() && board) {
+    SceneObject& anchor = engine::makeObject("flyoffAnchor", board.get());
+    anchor.transform().setLocalPosition(over);
+    engine::destroyLater(&anchor, 3);
+    SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchor)
+        .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
+    co_yield engine::Seconds{1.9};
+  }
+  if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board);
+}
+
+// A plot that the merge frees, and the colours of the house that stood there.
+struct Freed {
+  TileCoordinates tile;
+  base::OptText palette;
+};
+
+// Who has come so far is offered new houses for them.
+void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
+  if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
+  for (const auto& [tile, palette] : plots) {
+    const ProtoBuilding* house =
+        ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::chance().between(0, 65535), true);
+    if (house) root.ShownBoard->ghosts.Offer(tile, *house, rotation, palette, false);
+  }
+}
+
+engine::Routine play(std::shared_ptr<Merge> merge) {
+  ModelRoot& root = *merge->root;
+  HeldBuilding& held = *merge->held;
+  const IProtoDatabase& db = *root.ProtoDB;
+  ShownBoard& board = *root.ShownBoard;
+  const std::vector<int32_t> group = held.MergeTargets();
+  const TileCoordinates target(group.front());
+  const std::string id = held.Data().Id.value_or("");
+  const ProtoBuilding& building = ProtoBuilding::Find(db, id);
+  const ProtoBuilding* better = building.GetUpgradeTo(db);
+  if (!better) co_return;
+  const int32_t cost = held.MergeCost();
+  const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
+  const base::Hold quiet =
+      isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
+  RaiseAudio(MergeSound(db, building));
+
+  const glm::vec3 middle = footprintCentre(target, building, held.Rotation());
+  std::vector<Guest> guests;
+  for (size_t i = 1; i + 1 < group.size(); ++i) {
+    SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
+    if (!object) continue;
+    root.ShownBoard->merge.SetBend(TileCoordinates(group[i]), 0);
+    guests.push_back(
+        {object, object->transform().localPosition(), kLeapFrom + kLeapEach * static_cast<float>(guests.size())});
+  }
+  Lawns lawns;
+  for (const int32_t tile : std::span(group).subspan(1))
+    lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
+  if (merge->model) merge->model->setParent(&board.root, engine::Keep::World);
+  const glm::vec3 from = merge->model ? merge->model->transform().localPosition() : middle;
+  const Ref<SceneObject> drop = board.city.GetBuilding(target);
+  const float length = guests.empty() ? kFall : guests.back().from + kLeap + kBreath;
+  float swell = 1;
+  for (float time = 0; time < length;) {
+    co_yield engine::NextFrame{};
+    if (!root.ShownBoard) co_return;
+    time = std::min(time + static_cast<float>(engine::frameTime().delta), length);
+    const float fallen = std::min(time / kFall, 1.0f);
+    if (merge->model) {
+      engine::Transform& place = merge->model->transform();
+      const float roof = 0.25f;  // it sinks into its twin
+      place.setLocalPosition({from.x + (middle.x - from.x) * fallen,
+                              from.y + kHop * std::sin(fallen * 3.14f) + (roof - from.y) * fallen * fallen,
+                              from.z + (middle.z - from.z) * fallen});
+      place.setLocalScale(glm::vec3(fallen < 1 ? 1 : 0));
+    }
+    for (Guest& guest : guests) {
+      const float way = std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f);
+      if (!guest.object || way <= 0) continue;
+      const glm::vec3 now = guest.place + (middle - guest.place) * way;
+      guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHigh * 4 * way * (1 - way), 0));
+      resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
+      if (way == 1 && !std::exchange(guest.there, true)) {
+        swell += 0.07f;
+        RaiseAudio("Move");
+      }
+    }
+    const bool breath = !guests.empty() && time > length - kBreath;
+    const float size = breath ? 0.7f : swell * (fallen > 0.8f && guests.empty() ? 0.86f : 1);
+    resize(drop, {swell, size, swell});
+  }
+
+  // The city changes; what the board then makes is the result.
+  const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
+  for (int32_t i = 1; i < results.all; ++i) {
+    const float delay = 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
+    ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
+                   {.from = middle, .leap = kLeapHigh, .delay = delay});
+  }
+  std::vector<Freed> freed;
+  for (const int32_t tile : std::span(group).subspan(std::min(group.size(), static_cast<size_t>(results.all)))) {
+    const TilePtr house = root.GameboardModel->Get(tile);  // none, if a save from the server has come meanwhile
+    freed.push_back({TileCoordinates(tile), house ? house->PaletteId : base::OptText()});
+  }
+  auto answered = std::make_shared<bool>(false);
+  const bool begun = held.PutDown([answered] { *answered = true; });
+  while (begun && !*answered) co_yield engine::NextFrame{};
+  if (!root.ShownBoard) co_return;
+  engine::destroy(merge->model);
+  const TilePtr now = root.GameboardModel->Get(target);
+  if (!now || now->Id != better->id) {  // refused: everything goes back to its place
+    for (const Guest& guest : guests) {
+      if (!guest.object) continue;
+      guest.object->transform().setLocalPosition(guest.place);
+      resize(guest.object, glm::vec3(1));
+    }
+    resize(drop, glm::vec3(1));
+    co_return;
+  }
+  offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
+  const glm::vec3 over = middle + glm::vec3(0, 1, 0);
+  flyOff("CostFlyoff", cost, over, board.root);
+  const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
+  const int32_t gifts = results.all - results.plain;
+  const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? results.plain : 0)]);
+  board.root.start(tellResult(
+      &board.root, {.gifts = gifts,
+                    .score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
+                    .discovered = discovered,
+                    .over = over,
+                    .overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0)}));
+  co_yield engine::Seconds{(results.all > 1 ? kMomentOfMany : kMoment) + (discovered.empty() ? 0 : kName)};
+}
+
+}  // namespace
+
+void ExpectBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how) {
+  if (root.ShownBoard) root.ShownBoard->root.getOrAdd<Arrivals>().expect(root.ShownBoard->city, tile, how);
+}
+
+std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
+  if (!merged.ConstructionData.UpgradeSound.empty()) return merged.ConstructionData.UpgradeSound;
+  const auto all = [&](const char* prefix) {
+    std::vector<std::string> found;
+    for (int i = 0; i < 100; ++i) {
+      const std::string number = std::to_string(i), two = i < 10 ? "0" + number : number;
+      if (i < 10 && db.GetDataByTypeAndId<ProtoSound>(prefix + number)) {
+        found.push_back(prefix + number);
+      } else if (db.GetDataByTypeAndId<ProtoSound>(prefix + two)) {
+        found.push_back(prefix + two);
+      } else {
+        break;
+      }
+    }
+    return found;
+  };
+  const ProtoBuilding* better = merged.GetUpgradeTo(db);
+  const auto level = static_cast<size_t>(merged.Level(db));
+  if (better && !better->GetUpgradeTo(db)) {
+    const std::vector<std::string> highest = all("BuildingUpgradeHighest");
+    if (!highest.empty())
+      return highest[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(highest.size())))];
+  }
+  for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
+    if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;
+    const std::vector<std::string> sounds = all(prefix);
+    if (!sounds.empty()) return sounds[level % sounds.size()];
+  }
+  return "";
+}
+
+void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<SceneObject>& model,
+               std::function<void()> done) {
+  if (auto* markers = root.ShownBoard->root.below<BuildingMarkers>()) {
+    for (const int32_t tile : held->MergeTargets()) markers->Dismiss(TileCoordinates(tile));
+  }
+  const auto merge = std::make_shared<Merge>(Merge{&root, std::move(held), model, base::Hold(std::move(done))});
+  root.ShownBoard->root.start(play(merge));
+}
+
+}  // namespace game
+
+template <>
+struct base::Fields<game::Arrivals> {
+  static constexpr std::span<const Entry> list{};
+};

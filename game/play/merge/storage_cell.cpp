@@ -1,0 +1,123 @@
+#include "game/play/merge/storage_cell.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/frame_time.h"
+#include "engine/ui/widgets/scroll_view.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/quest.h"
+#include "game/input/input_system.h"
+#include "game/play/merge/merge_controller.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+float DampedPull(float pixels, int power) {
+  if (pixels >= kFreePull) return pixels;
+  return pixels <= 0 ? 0 : pixels * std::pow(pixels / kFreePull, static_cast<float>(power - 1));
+}
+
+void StorageCellViewModel::Initialize(ViewModelBase* parent, std::span<const base::Any> models) {
+  if (const auto* stored = models.empty() ? nullptr : models.front().as<StorageModel>()) stored_ = *stored;
+  ViewModelBase::Initialize(parent, models);
+  NotifyAllPropertiesChanged();
+}
+
+std::string StorageCellViewModel::GetName() const {
+  return stored_.Data ? AsTitle(T("Dialogs", GetModel() + "_name")) : "";
+}
+
+MergeController* StorageCellViewModel::screen() const {
+  const auto* mode = dynamic_cast<const MergeModeViewModel*>(Parent());
+  return mode ? mode->Screen() : nullptr;
+}
+
+template <class Role>
+void StorageCellViewModel::scroll(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event) {
+  engine::SceneObject* above = object().parent();
+  if (auto* view = above ? above->above<engine::ScrollView>() : nullptr) {
+    if (auto* role = view->object().get<Role>()) (role->*call)(event);
+  }
+}
+
+void StorageCellViewModel::OnDragStarted(engine::PointerEvent& event) {
+  if (!building) return;
+  dragging_ = true;
+  if (!place_) place_ = building->transform().localPosition();
+  scroll(&engine::IDragStartHandler::OnDragStarted, event);
+}
+
+void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
+  if (!dragging_ || !building) return;
+  const glm::vec2 way = event.position - event.pressPosition;
+  const float up = DampedPull(way.y, 4);
+  if (up > kLeavesPanel) {
+    dragging_ = false;
+    building->transform().setLocalPosition(*place_);
+    scroll(&engine::IDragStopHandler::OnDragStopped, event);
+    MergeController* open = screen();
+    const ModelRoot& root = ModelRoot::Instance();
+    const auto& eye = UIContext::Instance().CityCamera;
+    if (!open || !eye) return;
+    const engine::Ray ray = eye->ray(event.position);
+    const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / std::min(ray.direction.y, -0.001f));
+    float x = ground.x, z = ground.z;
+    root.GameboardModel->ConstrainTapCoord(x, z);
+    const TileCoordinates tile(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
+    MergeHandleViewModel& held = open->TakeOut(stored_.Data->Clone(), tile, glm::vec2(x, z));
+    InputSystem& input = InputSystem::Instance();
+    input.ContinueDrag(engine::Ref<engine::SceneObject>(held.object()));
+    input.CancelPotentialClicks();
+    return input.CancelInput();
+  }
+  if (const auto& camera = UIContext::Instance().UICamera) {
+    const glm::vec3 from = camera->screenToWorld({event.pressPosition, 0}),
+                    to = camera->screenToWorld({event.pressPosition + glm::vec2(up < kFreePull ? 0 : way.x, up), 0});
+    building->transform().setLocalPosition(*place_ + glm::vec3(glm::vec2(to - from), 0));
+  }
+  if (up < kFreePull) scroll(&engine::IDragMoveHandler::OnDragMoved, event);
+}
+
+void StorageCellViewModel::OnDragStopped(engine::PointerEvent& event) {
+  if (std::exchange(dragging_, false)) scroll(&engine::IDragStopHandler::OnDragStopped, event);
+}
+
+// Let go too early it glides back.
+void StorageCellViewModel::onUpdate() {
+  if (dragging_ || !building || !place_) return;
+  constexpr float kBack = 12, kNear = 0.5f;  // of the way, a second; units
+  const glm::vec3 now = building->transform().localPosition(), way = *place_ - now;
+  const bool there = glm::length(way) < kNear;
+  building->transform().setLocalPosition(
+      there ? *place_ : now + way * std::min(1.0f, kBack * static_cast<float>(engine::frameTime().delta)));
+  if (there) place_.reset();
+}
+
+void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
+  MergeController* open = screen();
+  if (!open || !stored_.Data) return;
+  const ModelRoot& root = ModelRoot::Instance();
+  const ProtoBuilding& kind = ProtoBuilding::Find(*root.ProtoDB, GetModel());
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
+  // The quest that gives the town square says where it belongs.
+  const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
+  const bool forQuest = kind.id == "BuildingTownSquare" && quest && quest->goalTileId == kind.id;
+  std::optional<TileCoordinates> tile;
+  if (forQuest && !quest->MakeZoneHints.empty())
+    tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
+  if (!tile) tile = root.GameboardModel->FindOpenPlacementForBuilding(kind, focus.x, focus.y);
+  if (!tile) tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y));
+  MergeHandleViewModel& held = open->TakeOut(stored_.Data->Clone(), *tile);
+  if (forQuest) held.ConfirmButton();
+}
+
+}  // namespace game

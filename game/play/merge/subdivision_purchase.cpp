@@ -1,0 +1,68 @@
+// New land: the sign tells what waits there, and opens it once the city has grown enough.
+#include "game/city/land/land_subdivision_system.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/merge/show.h"
+#include "game/play/quests/quest_card.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/screen.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+class SubdivisionPurchaseViewModel final : public ScreenModel {
+ public:
+  const ProtoSubdivision* land = nullptr;
+
+  std::string TitleKey() const { return land ? land->SubdivisionId + "_name" : ""; }
+  std::string DescKey() const { return land ? land->SubdivisionId + "_desc" : ""; }
+  int32_t GetTiles() const { return land ? static_cast<int32_t>(land->Tiles.size()) : 0; }
+  int32_t GetRequired() const { return land ? land->UnlockAmount : 0; }
+  bool HasPrice() const { return GetRequired() > 0; }
+  int32_t GetScore() const {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->GameboardModel ? root->GameboardModel->CityScore.Value() : 0;
+  }
+  float GetShare() const {
+    return GetRequired() > 0 ? std::min(1.0f, static_cast<float>(GetScore()) / static_cast<float>(GetRequired())) : 1;
+  }
+  bool CanUnlock() const { return GetScore() >= GetRequired(); }
+
+  void Confirm() {
+    if (land && land->SignCoordinate)
+      ModelRoot::Instance().LandSubdivisionSystem->TryUnlockSubdivision(
+          {land->SignCoordinate->X, land->SignCoordinate->Z});
+    Close();
+  }
+};
+
+// The eye rests on the land, above the sheet, and nothing else asks for a tap.
+static void lookAt(const ProtoSubdivision& land, bool begins) {
+  constexpr float kWay = 0.5f, kHigher = 0.16f;  // seconds; a part of the screen
+  ModelRoot& root = ModelRoot::Instance();
+  for (const char* piece : {"BuildButton", "TeamButton"}) begins ? HUDTween::Hide(piece) : HUDTween::Show(piece);
+  if (QuestViewModel* card = QuestViewModel::Instance()) begins ? card->ForceOffscreen() : card->ForceOnscreen();
+  if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), begins);
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  camera.SetCameraOffset({0, begins ? kHigher : 0}, kWay);
+  if (!begins || land.Tiles.empty()) return;
+  glm::vec2 middle(0);
+  for (const ProtoTileCoordinate& tile : land.Tiles) middle += glm::vec2(tile.X, tile.Z) + 0.5f;
+  camera.LookAtMe(middle / static_cast<float>(land.Tiles.size()), kWay);
+}
+
+void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
+  ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
+      {"SubdivisionPurchaseDialog", GameController::MID, [&land] { lookAt(land, false); }}, [&land](auto& model) {
+        model.land = &land;
+        lookAt(land, true);
+      });
+}
+
+}  // namespace game
+
+BINDABLE(SubdivisionPurchaseViewModel, ScreenModel, TitleKey, DescKey, GetTiles, HasPrice, GetRequired, GetScore,
+         GetShare, CanUnlock, Confirm);
+
+namespace game {
+void registerSubdivisionPurchase() { engine::registerComponent<SubdivisionPurchaseViewModel>(); }
+}  // namespace game

@@ -1,0 +1,128 @@
+#include "game/play/merge/tool_callouts.h"
+
+#include "engine/scene/safely.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/building.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+// ---- how many more
+// ---------------------------------------------------------------------------------------------------
+
+void ZoningToolViewModel::SetState(bool shown) {
+  shown_ = shown;
+  if (!IsInitialized()) Initialize();
+  for (const char* name : {"GetState", "GetAmountLeft"}) NotifyPropertyChanged(name);
+}
+
+bool ZoningToolViewModel::ShowZoneLimits() const {
+  return ModelRoot::Instance().BuildModeModel->BuildMode.Value() == BuildModeType::ZONE;
+}
+int32_t ZoningToolViewModel::GetZoneCount() const {
+  const BuildModeModel& plan = *ModelRoot::Instance().BuildModeModel;
+  return plan.GetZoneCount(plan.BuildZone.Value());
+}
+int32_t ZoningToolViewModel::GetZoneLimit() const {
+  const ModelRoot& root = ModelRoot::Instance();
+  return root.GameboardModel->GetZoneLimit(root.BuildModeModel->BuildZone.Value());
+}
+
+// ---- the buttons
+// -----------------------------------------------------------------------------------------------------
+
+void FrostingToolViewModel::Initialize(MergeHandleViewModel& handle) {
+  handle_ = handle;
+  for (auto* ability : {&handle.canConfirm, &handle.canSwap, &handle.canRotate, &handle.canAfford, &handle.canStore,
+                        &handle.canCancel, &handle.isResting})
+    following_ += ability->Changed.on(engine::safely([this] { NotifyAllPropertiesChanged(); }));
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+void FrostingToolViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
+}
+
+bool FrostingToolViewModel::CanConfirm() const { return handle_ && handle_->canConfirm.Value(); }
+bool FrostingToolViewModel::CanSwap() const { return handle_ && handle_->canSwap.Value(); }
+bool FrostingToolViewModel::CanRotate() const { return handle_ && handle_->canRotate.Value(); }
+bool FrostingToolViewModel::CanAfford() const { return handle_ && handle_->canAfford.Value(); }
+bool FrostingToolViewModel::CanStore() const { return handle_ && handle_->canStore.Value(); }
+bool FrostingToolViewModel::CanCancel() const { return handle_ && handle_->canCancel.Value(); }
+
+std::string FrostingToolViewModel::ConfirmIcon() const {
+  if (CanSwap()) return "swap";
+  return handle_ && !handle_->IsMerging() && handle_->Held().Replaces() ? "bulldozer" : "check";
+}
+
+void FrostingToolViewModel::RotateButton() {
+  if (handle_) handle_->RotateButton();
+}
+void FrostingToolViewModel::CancelButton() {
+  if (handle_) handle_->CancelButton();
+}
+void FrostingToolViewModel::StoreButton() {
+  if (handle_) handle_->StoreButton();
+}
+void FrostingToolViewModel::ConfirmButton() {
+  if (handle_) handle_->ConfirmButton();
+}
+
+// ---- what a merge would bring
+// ----------------------------------------------------------------------------------------
+
+void MergingToolViewModel::Initialize(MergeHandleViewModel& handle) {
+  handle_ = handle;
+  const auto refresh = [this] { NotifyAllPropertiesChanged(); };
+  following_ += handle.numMergeTargets.Changed.on(engine::safely(refresh));
+  following_ += handle.isHoveringAndCanMerge.Changed.on(engine::safely(refresh));
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+void MergingToolViewModel::onDestroyed() {
+  following_.end();
+  ViewModelBase::onDestroyed();
+}
+
+int32_t MergingToolViewModel::GetNumTargets() const { return handle_ ? handle_->numMergeTargets.Value() : 0; }
+
+MergingToolViewModel::CanAffordState MergingToolViewModel::GetCanAffordState() const {
+  const int32_t targets = GetNumTargets();
+  return targets < 1 ? CanAffordState::NONE : targets < 3 ? CanAffordState::ONE : CanAffordState::MANY;
+}
+
+static const ProtoBuilding* heldBy(const engine::Ref<MergeHandleViewModel>& handle) {
+  if (!handle || handle->IsMerging()) return nullptr;
+  return &ProtoBuilding::Find(*ModelRoot::Instance().ProtoDB, handle->Held().Data().Id.value_or(""));
+}
+
+int32_t MergingToolViewModel::GetUpgradeCost() const {
+  const ProtoBuilding* held = heldBy(handle_);
+  if (!held) return 0;
+  const ModelRoot& root = ModelRoot::Instance();
+  return GetNumTargets() < 1 ? held->GetUpgradeCost(*root.ProtoDB, root.LocalPlayerInfo->Blob)
+                             : handle_->Held().MergeCost();
+}
+
+std::string MergingToolViewModel::GetBuilding() const {
+  const ProtoBuilding* held = heldBy(handle_);
+  return held ? held->id : "";
+}
+
+std::string MergingToolViewModel::GetBetter() const {
+  const ProtoBuilding* held = heldBy(handle_);
+  return held ? held->ConstructionData.UpgradeTo : "";
+}
+
+static int32_t resultsOf(int32_t group) { return HeldBuilding::ResultsOf(group).all; }
+
+bool MergingToolViewModel::MakesMany() const { return resultsOf(GetNumTargets()) > 1; }
+
+std::string MergingToolViewModel::GetResult() const { return "×" + std::to_string(resultsOf(GetNumTargets())); }
+
+}  // namespace game

@@ -1,0 +1,35 @@
+#include "game/play/merge/types.h"
+
+#include "engine/scene/object.h"
+#include "game/play/merge/build_cost.h"
+#include "game/play/merge/build_mode_view_model.h"
+#include "game/play/merge/build_tip.h"
+#include "game/play/merge/merge_compass.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/play/merge/merge_mode.h"
+#include "game/play/merge/storage_cell.h"
+#include "game/play/merge/tool_callouts.h"
+
+namespace game {
+
+void registerPlanningButton();
+void registerSubdivisionPurchase();
+
+void registerMergeTypes() {
+  engine::registerComponent<BuildModeViewModel>();
+  engine::registerComponent<BuildToolCell>();
+  engine::registerComponent<BuildCostViewModel>();
+  engine::registerComponent<BuildCostBinder>();
+  engine::registerComponent<BuildTipViewModel>();
+  engine::registerComponent<ZoningToolViewModel>();
+  engine::registerComponent<FrostingToolViewModel>();
+  engine::registerComponent<MergingToolViewModel>();
+  engine::registerComponent<MergeModeViewModel>();
+  engine::registerComponent<MergeCompassViewModel>();
+  engine::registerComponent<MergeHandleViewModel>();
+  engine::registerComponent<StorageCellViewModel>();
+  registerPlanningButton();
+  registerSubdivisionPurchase();
+}
+
+}  // namespace game

@@ -1,0 +1,54 @@
+#include "game/play/minigame/day.h"
+
+#include <cmath>
+
+#include "base/tasks/clock.h"
+#include "game/data/save/subtractive_random.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+
+namespace game {
+
+static constexpr double kDaySeconds = 86400;
+
+static double secondsSinceFirst() {
+  return (base::OffsetDate::utc(base::utcNow()) - AcknowledgeContest::Epoch).totalSeconds();
+}
+
+static SubtractiveRandom randomFor(int32_t seed) { return SubtractiveRandom(seed + 4); }
+
+int32_t MinigameDay::Today() { return static_cast<int32_t>(secondsSinceFirst() / kDaySeconds); }
+
+float MinigameDay::SecondsUntilTomorrow() {
+  const double passed = secondsSinceFirst() - Today() * kDaySeconds;
+  return static_cast<float>(kDaySeconds - std::trunc(passed));
+}
+
+int32_t MinigameDay::Seed(int32_t day, int64_t host) {
+  return static_cast<int32_t>((static_cast<uint32_t>(day) + static_cast<uint32_t>(host)) & 0x7FFFFFFFu);
+}
+
+std::span<const std::string> MinigameDay::MinigameIds() {
+  static const std::array<std::string, 2> ids{"PachinkoVisit", "BasketballVisit"};
+  return ids;
+}
+
+std::span<const std::string> MinigameDay::CurrencyOrder() {
+  static const std::array<std::string, 6> order{"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
+  return order;
+}
+
+const std::string& MinigameDay::GetMinigameForPlayer(int32_t seed) {
+  return MinigameIds()[randomFor(seed).Next() % MinigameIds().size()];
+}
+
+std::array<std::string, 2> MinigameDay::GetCurrenciesForPlayer(int32_t seed) {
+  const auto order = CurrencyOrder();
+  SubtractiveRandom random = randomFor(seed);
+  random.Next();  // chose the game
+  const size_t first = random.Next() % order.size();
+  size_t second = random.Next() % order.size();
+  if (second == first) second = (second + 1) % order.size();
+  return {order[first], order[second]};
+}
+
+}  // namespace game

@@ -1,0 +1,89 @@
+// A building with a game to play: a bubble over it says when, and a tap asks whether to begin.
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/presentation.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/minigame/minigame.h"
+#include "game/play/minigame/minigame_system.h"
+#include "game/shell/model_root.h"
+#include "game/ui/screens/show.h"
+#include "game/view/building_action.h"
+
+namespace game {
+
+class MinigameGuitarPickViewModel final : public ViewModelBase {
+ public:
+  void SetGame(std::string minigame) {
+    Initialize();
+    SetProperty(minigame_, std::move(minigame), "GetGameIcon");
+  }
+  std::string GetGameIcon() const {
+    const auto* record = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoMinigame>(minigame_);
+    return record ? record->Icon : std::string();
+  }
+
+ private:
+  std::string minigame_;
+};
+
+GuitarPick& SpawnMinigamePick(const std::string& minigame, engine::SceneObject& owner, engine::SceneObject& follow) {
+  GuitarPick& bubble = GuitarPick::Spawn("MinigameGuitarPick");
+  if (auto* shown = bubble.object().below<MinigameGuitarPickViewModel>(engine::Search::All)) shown->SetGame(minigame);
+  bubble.Owner = engine::Ref<engine::SceneObject>(owner);
+  bubble.Follow = engine::Ref<engine::SceneObject>(follow);
+  return bubble;
+}
+
+class TapOpenMinigame final : public engine::Component, public IBuildingAction, public engine::IClickHandler {
+ public:
+  std::string minigameId;
+
+  void StartForGameboard() override {
+    MinigameSystem* games = ModelRoot::Instance().MinigameSystem;
+    if (!games || std::exchange(started_, true)) return;
+    follow(games->OnMinigameReady, [this](const std::string& id) {
+      if (id == minigameId) mark();
+    });
+    follow(games->OnMinigamePlayed, [this](const std::string& id) {
+      if (id == minigameId) unmark();
+    });
+    if (games->GetCooldownSeconds(minigameId) <= 0) mark();
+  }
+
+  bool HandleTap(TileCoordinates) override {
+    const ModelRoot& root = ModelRoot::Instance();
+    if (!started_ || root.GameboardModel->visiting() || root.MinigameSystem->GetCooldownSeconds(minigameId) > 0)
+      return false;
+    ShowMinigameConfirm(minigameId, [id = minigameId] {
+      if (MinigameSystem::Instance().GetCooldownSeconds(id) <= 0) ShowMinigame(0, id);
+    });
+    return true;
+  }
+  void OnPointerClicked(engine::PointerEvent&) override { HandleTap({}); }  // on the bubble
+  void onDestroyed() override { unmark(); }
+
+ private:
+  void mark() {
+    if (ModelRoot::Instance().GameboardModel->visiting() || std::exchange(marked_, true)) return;
+    engine::SceneObject* anchor = object().find("CoinAnchor");
+    SpawnMinigamePick(minigameId, object(), anchor ? *anchor : object());
+  }
+  void unmark() {
+    if (std::exchange(marked_, false)) GuitarPick::Kill(object());
+  }
+  bool started_ = false, marked_ = false;
+};
+
+}  // namespace game
+
+BINDABLE(MinigameGuitarPickViewModel, ViewModelBase, GetGameIcon);
+AUTHORED(TapOpenMinigame, minigameId);
+
+namespace game {
+
+void registerMinigameMarker() {
+  engine::registerComponent<MinigameGuitarPickViewModel>();
+  engine::registerComponent<TapOpenMinigame>();
+}
+
+}  // namespace game

@@ -1,0 +1,115 @@
+#include "game/play/minigame/minigame.h"
+
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/presentation.h"
+#include "game/play/hud/show.h"
+#include "game/play/minigame/minigame_system.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/transactions/processor/detached.h"
+
+namespace game {
+
+namespace {
+
+const PlayerBlob& blob() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
+
+class MinigameController final : public DialogController {
+ public:
+  MinigameController(int64_t host, std::string cityId, std::string minigame)
+      : DialogController(std::move(minigame), MINIGAME), host_(host), cityId_(std::move(cityId)) {}
+
+  void Cleanup() override {
+    if (std::exchange(playing_, false)) RaiseAudio(host_ > 0 ? "VisitTheme" : "MainTheme");
+    DialogController::Cleanup();
+  }
+
+ protected:
+  std::string TemplatePath() const override {
+    const auto* record = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoMinigame>(Name());
+    return record ? record->PrefabPath : std::string();
+  }
+  void Initialize(engine::SceneObject& object) override {
+    DialogController::Initialize(object);
+    auto* game = object.get<Minigame>();
+    if (!game || !blob().Cities.ContainsKey(cityId_)) return Exit();
+    playing_ = true;
+    RaiseAudio("MinigameMusic");
+    game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
+    game->Initialize(host_, cityId_, Name());
+  }
+
+ private:
+  const int64_t host_;
+  const std::string cityId_;
+  bool playing_ = false;
+};
+
+}  // namespace
+
+void ShowMinigame(int64_t host, const std::string& minigame) {
+  const std::string& city = ModelRoot::Instance().GameboardModel->CityId.Value();
+  ToDoList::Instance().Add(std::make_shared<MinigameController>(host, city, minigame));
+}
+
+void Minigame::Initialize(int64_t host, std::string cityId, std::string minigameId) {
+  host_ = host;
+  cityId_ = std::move(cityId);
+  id_ = std::move(minigameId);
+  const auto* city = Saved() ? blob().Cities.TryGetValue(cityId_) : nullptr;
+  if (city) host_ = (*city)->MinigameHosts.valueOr(id_, 0);
+  ViewModelBase::Initialize();
+}
+
+const MinigameWinnings* Minigame::Saved() const {
+  const auto* stored = blob().Minigames.TryGetValue(id_);
+  return stored ? stored->get() : nullptr;
+}
+
+int32_t Minigame::Stored(std::string_view key) const {
+  const MinigameWinnings* state = Saved();
+  const Observable<int32_t>* value = state ? state->find(key) : nullptr;
+  return value ? value->Value() : 0;
+}
+
+void Minigame::AddWinnings(std::string_view item, int32_t amount) {
+  if (Observable<int32_t>* won = winnings_.find(item)) won->SetValue(won->Value() + amount);
+}
+
+void Minigame::Startup() {
+  const MinigameWinnings* state = Saved();
+  bool fits = state != nullptr;  // the board may have new prizes since
+  for (const auto& [item, amount] : Winnings()) fits = fits && state->contains(item);
+  if (fits) return Restore();
+  store(GetInitialStatePayload(), [this] { Restore(); });
+}
+
+void Minigame::Save(const Amounts& added, std::function<void()> saved) {
+  Amounts totals;
+  if (const MinigameWinnings* state = Saved()) {
+    for (const auto& [key, amount] : *state) totals.set(key, amount.Value() + added.valueOr(key, 0));
+  }
+  store(totals, std::move(saved));
+}
+
+void Minigame::store(const Amounts& totals, std::function<void()> saved) {
+  std::vector<MinigameResult> results;
+  for (const auto& [key, amount] : totals) results.push_back({key, amount});
+  CommitDetached(ModelRoot::Instance().TransactionProcessor,
+                 std::make_shared<SetMinigameResult>(host_, cityId_, id_, std::move(results)),
+                 [self = engine::Ref<Minigame>(this), saved = std::move(saved)] {
+                   if (self && saved) saved();
+                 });
+}
+
+void Minigame::ShowCollect() {
+  const auto screen = Controller.lock();
+  if (!screen) return;
+  screen->Close([city = cityId_, id = id_] {
+    ShowMinigameWinnings(city, id, [id] { MinigameSystem::Instance().MinigamePlayed(id); });
+  });
+}
+
+}  // namespace game

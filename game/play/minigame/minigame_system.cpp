@@ -1,0 +1,55 @@
+#include "game/play/minigame/minigame_system.h"
+
+#include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
+#include "game/data/records/presentation.h"
+#include "game/play/minigame/day.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+static constexpr float kDefaultCooldown = 7200;
+
+MinigameSystem& MinigameSystem::Instance() { return *ModelRoot::Instance().MinigameSystem; }
+
+MinigameSystem::MinigameSystem(const IProtoDatabase& db, const PlayerBlob& blob, GameboardModel& board)
+    : db_(db), blob_(blob), day_(MinigameDay::Today()) {
+  initialized_ = board.OnGameboardInitialized.on(engine::safely([this, &board] {
+    if (board.City() && !board.visiting()) CheckMinigames();
+  }));
+}
+
+float MinigameSystem::GetCooldownSeconds(std::string_view minigame) const {
+  const auto* record = db_.GetDataByTypeAndId<ProtoMinigame>(minigame);
+  const base::OffsetDate* last = blob_.LastMinigameTimes.find(minigame);
+  if (!last) return 0;
+  const base::TimeSpan passed = base::OffsetDate::utc(base::utcNow()) - *last;
+  return (record ? record->CooldownSeconds : kDefaultCooldown) - static_cast<float>(passed.totalSeconds());
+}
+
+void MinigameSystem::CheckMinigames() {
+  waiting_.clear();
+  for (const ProtoMinigame& minigame : db_.GetDataByType<ProtoMinigame>()) waiting_.insert(minigame.id);
+  nextLook_ = 0;
+}
+
+void MinigameSystem::MinigamePlayed(const std::string& minigame) {
+  OnMinigamePlayed.raise(minigame);
+  CheckMinigames();
+}
+
+void MinigameSystem::Update() {
+  const double now = base::steadyNow().totalSeconds();
+  if (now < nextLook_) return;
+  nextLook_ = now + 0.25;
+  if (const int32_t today = MinigameDay::Today(); std::exchange(day_, today) != today) OnMinigameRollOver.raise();
+  std::vector<std::string> ready;
+  for (const std::string& minigame : waiting_) {
+    if (GetCooldownSeconds(minigame) <= 0) ready.push_back(minigame);
+  }
+  for (const std::string& minigame : ready) {
+    if (waiting_.erase(minigame)) OnMinigameReady.raise(minigame);
+  }
+}
+
+}  // namespace game

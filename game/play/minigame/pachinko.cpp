@@ -1,0 +1,244 @@
+#include "game/play/minigame/pachinko.h"
+
+#include <glm/geometric.hpp>
+#include <glm/gtc/constants.hpp>
+#include <set>
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/project.h"
+#include "game/play/minigame/day.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+
+namespace game {
+
+namespace {
+
+constexpr const char* kSalt = "_s";  // the day on which it began
+constexpr const char* kUsedBalls = "usedBalls";
+constexpr const char* kUses = "x";  // and a pocket's id
+constexpr float kSwing = 180;       // units to each side
+constexpr float kStill = 2, kStillSeconds = 3, kLongest = 60;
+
+}  // namespace
+
+void MinigamePachinko::onStarted() {
+  if (IsInitialized()) Begin();
+}
+
+void MinigamePachinko::Begin() {
+  dropPosition_ = PartPlace(*ball, object()).middle;
+  chooseBumpers();
+  object().each<MinigameCollisionSphere>([this](MinigameCollisionSphere& part) { InitWinnings(part.id); });
+  Startup();
+  count("start", {}, 1);
+}
+
+const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view currency) const {
+  if (currency == "EPYellow") return EPYellowBumper;
+  if (currency == "EPGreen") return EPGreenBumper;
+  if (currency == "EPViolet") return EPVioletBumper;
+  if (currency == "EPPink") return EPPinkBumper;
+  if (currency == "EPWhite") return EPWhiteBumper;
+  return CoinBumper;
+}
+
+// A neighbour's board pays in his colours of that day. Points for books that are full are worth less, or more: a
+// setting says it.
+void MinigamePachinko::chooseBumpers() {
+  day_ = Saved() ? Stored(kSalt) : MinigameDay::Today();
+  const auto drawn = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
+  const ModelRoot& root = ModelRoot::Instance();
+  std::set<std::string> wanted;
+  const auto& progress = root.LocalPlayerInfo->Blob.ProjectScheduleProgress;
+  for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    const int32_t* done = progress.TryGetValue(schedule.id);
+    if (std::cmp_less(done ? *done : 0, schedule.ProjectChoices.size())) wanted.insert(schedule.ItemId);
+  }
+  const int32_t ofOthers = root.ProtoDB->SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
+  for (MinigamePachinkoBumper* place : object().all<MinigamePachinkoBumper>()) {
+    const bool second = place->type == MinigamePachinkoBumper::Type::B;
+    const Object& chosen = Host() > 0 ? bumperFor(drawn[second]) : second ? DefaultBumperB : DefaultBumperA;
+    if (!chosen) continue;
+    engine::SceneObject& old = place->object();
+    engine::SceneObject& made = engine::copy(*chosen, old.parent(), engine::Attach::Fresh);
+    made.setLayers(old.layer());
+    made.setSiblingIndex(old.siblingIndex());
+    made.transform().setPosition(old.transform().position());
+    if (auto* bumper = made.get<MinigameCollisionSphere>()) {
+      bumper->multiplier *= place->Multiplier;
+      if (!wanted.contains(bumper->id)) bumper->multiplier *= ofOthers;
+    }
+    engine::destroy(engine::Ref<engine::SceneObject>(old));
+  }
+}
+
+Minigame::Amounts MinigamePachinko::GetInitialStatePayload() const {
+  Amounts fresh{{kSalt, day_}, {kUsedBalls, 0}};
+  for (const auto& [item, amount] : Winnings()) fresh.set(item, 0);
+  object().each<MinigameTriggerCylinder>(
+      [&](const MinigameTriggerCylinder& pocket) { fresh.set(kUses + pocket.id, 0); });
+  return fresh;
+}
+
+void MinigamePachinko::Restore() {
+  Restart();
+  if (GetBalls() < 1) return ShowCollect();
+  if (!std::exchange(scored_, true)) buildScores();
+  refreshTotals();
+}
+
+void MinigamePachinko::buildScores() {
+  const auto add = [](const Object& original, const Object& anchor, const std::string& item,
+                      const Observable<int32_t>& amount) -> MinigameScore* {
+    if (!original || !anchor) return nullptr;
+    engine::SceneObject& made = engine::copy(*original, anchor.get(), engine::Attach::Fresh);
+    made.setLayers(anchor->layer());
+    auto* score = made.below<MinigameScore>(engine::Search::All);
+    if (score) score->Initialize(item, amount);
+    return score;
+  };
+  for (const Object& anchor : {resultsAnchor, scoreAnchor}) {
+    if (anchor) engine::destroyChildren(*anchor);
+  }
+  const MinigameWinnings* state = Saved();
+  for (const std::string& item : MinigameDay::CurrencyOrder()) {
+    if (state->contains(item)) totals_[item];  // all of them first: they keep their places from then on
+  }
+  for (const auto& [item, total] : totals_) {
+    add(scorePrefab, scoreAnchor, item, total);
+    if (const Observable<int32_t>* won = Winnings().find(item))
+      results_.emplace_back(add(resultPrefab ? resultPrefab : scorePrefab, resultsAnchor, item, *won));
+  }
+}
+
+void MinigamePachinko::refreshTotals() {
+  for (auto& [item, total] : totals_) total.SetValue(Stored(item));
+}
+
+void MinigamePachinko::Restart() {
+  lower();
+  starting_ = true;
+  done_ = almostDone_ = hurry_ = false;
+  startTime_ = MinigameTime = rest_ = 0;
+  pocket_ = {};
+  sim_ = std::make_unique<MinigamePhysics::Simulation>();
+  sim_->gravity = {0, -gravity, 0};
+  object().each<MinigameCollisionPlane>([this](MinigameCollisionPlane& part) { part.Initialize(*this); });
+  object().each<MinigameCollisionCapsule>([this](MinigameCollisionCapsule& part) { part.Initialize(*this); });
+  object().each<MinigameCollisionSphere>([this](MinigameCollisionSphere& part) { part.Initialize(*this); });
+  object().each<MinigameTriggerCylinder>(
+      [this](MinigameTriggerCylinder& part) { part.Initialize(*this, Stored(kUses + part.id)); });
+  ball->Initialize(*this, dropPosition_);
+  if (resultPlace_ && resultsNode) resultsNode->transform().setLocalPosition(*resultPlace_);
+  for (auto& [item, amount] : winnings_) amount.SetValue(0);
+  for (const char* name : {"GetState", "GetBalls", "GetTimePercent"}) NotifyPropertyChanged(name);
+}
+
+void MinigamePachinko::onUpdate() {
+  if (!sim_ || !ball) return;
+  const auto seconds = static_cast<float>(engine::frameTime().delta);
+  if (starting_) {
+    Sway(seconds);
+  } else if (!almostDone_) {
+    Advance(seconds);
+  }
+  ball->Show(seconds);
+}
+
+void MinigamePachinko::Sway(float seconds) {
+  startTime_ += seconds;
+  const float x = std::sin(startTime_ * startFrequency * glm::pi<float>() * 2) * kSwing;
+  ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
+  if (!carrier) return;
+  const glm::vec3 place = object().transform().toLocal(carrier->transform().position());
+  carrier->transform().setPosition(object().transform().toWorld({x, place.y, place.z}));
+}
+
+void MinigamePachinko::Advance(float seconds) {
+  sim_->Update(seconds);
+  MinigameTime += seconds;
+  NotifyPropertyChanged("GetTimePercent");
+  if (!done_) watchForRest(seconds);
+}
+
+// A ball that lies still beside every pocket, or never comes to rest, is given back: no turn lasts for ever.
+void MinigamePachinko::watchForRest(float seconds) {
+  const glm::vec3& place = ball->Body().position;
+  const bool moved = glm::distance(place, restPlace_) > kStill;
+  if (moved) restPlace_ = place;
+  rest_ = moved ? 0 : rest_ + seconds;
+  if (rest_ > kStillSeconds || MinigameTime > kLongest) giveBack();
+}
+
+void MinigamePachinko::giveBack() {
+  done_ = true;
+  object().each<MinigameTriggerCylinder>([](MinigameTriggerCylinder& pocket) { pocket.SetResult(nullptr); });
+  for (auto& [item, amount] : winnings_) amount.SetValue(0);
+  consumeBall(-1);
+  NotifyPropertyChanged("GetState");
+}
+
+void MinigamePachinko::Drop() {
+  if (!starting_ || GetBalls() < 1) return;
+  starting_ = false;
+  consumeBall(1);
+  count("drop", {}, GetBalls());
+  NotifyPropertyChanged("GetState");
+}
+
+void MinigamePachinko::consumeBall(int32_t count) {
+  Save({{kUsedBalls, count}}, [this] { NotifyPropertyChanged("GetBalls"); });
+}
+
+void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
+  if (std::exchange(done_, true)) return;
+  object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& pocket) {
+    if (pocket.SetResult(&shape)) pocket_ = engine::Ref<MinigameTriggerCylinder>(&pocket);
+  });
+  int64_t sum = 0;
+  for (const auto& [item, amount] : winnings_) sum += amount.Value();
+  if (sum < 1 || !pocket_) return giveBack();
+  const int32_t factor = pocket_->GetMultiplier();
+  Amounts won, stored{{kUses + pocket_->id, 1}};
+  for (const auto& [item, amount] : winnings_) {
+    won.set(item, amount.Value());
+    stored.set(item, amount.Value() * factor);
+    count("collect", item + ":" + std::to_string(amount.Value()), GetBalls());
+  }
+  Save(stored);
+  start(shower(pocket_));
+  start(showResult(pocket_, std::move(won), factor));
+  for (const char* name : {"GetPocketId", "GetState"}) NotifyPropertyChanged(name);
+}
+
+MinigamePachinko::State MinigamePachinko::GetState() const {
+  if (starting_) return State::STARTING;
+  if (!done_) return State::PLAYING;
+  for (const auto& [item, amount] : Winnings()) {
+    if (amount.Value() > 0) return State::SUBRESULTS;
+  }
+  return State::MULLIGAN;
+}
+
+int32_t MinigamePachinko::GetBalls() const { return Saved() ? numBalls - Stored(kUsedBalls) : 0; }
+
+float MinigamePachinko::GetTimePercent() const { return std::clamp(1 - MinigameTime / DurationSeconds, 0.0f, 1.0f); }
+
+void MinigamePachinko::count(const char* what, base::OptText family, int64_t value) const {
+  const ModelRoot& root = ModelRoot::Instance();
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+  TrackCount({.counter = "game_action",
+              .kingdom = "recreation",
+              .phylum = "stadium",
+              .class_ = what,
+              .family = std::move(family),
+              .genus = std::to_string(score),
+              .value = value});
+}
+
+}  // namespace game

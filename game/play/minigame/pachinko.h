@@ -1,0 +1,105 @@
+// A ball sways over the board until the player lets it go, rings from bulb to bulb, collects what its prizes pay, and
+// ends behind a shop door that multiplies it. What was won is stored in that moment, before anybody has seen it.
+//
+//   opened -> (swaying -> tap -> falling -> pocket -> result) for each ball -> the winnings are collected
+#pragma once
+
+#include "game/play/minigame/minigame.h"
+#include "game/play/minigame/parts.h"
+
+namespace game {
+
+class MinigamePachinko final : public Minigame {
+ public:
+  enum class State : int32_t { STARTING, PLAYING, SUBRESULTS, MULLIGAN, RESULTS };
+  using Object = engine::Ref<engine::SceneObject>;
+
+  // ---- authored ----
+  engine::Ref<MinigameBall> ball;
+  Object carrier;  // sways with it, and stays where it was let go
+  float gravity = 120, startFrequency = 0.5f, startMomentum = 0.5f;
+  int32_t numBalls = 3;
+  Object EPGreenBumper, EPYellowBumper, EPPinkBumper, EPWhiteBumper, EPVioletBumper, CoinBumper;
+  Object DefaultBumperA, DefaultBumperB;  // of the player's own city
+  Object flyoffPrefab, flyoffAnchor, scorePrefab, scoreAnchor, resultPrefab, resultsAnchor;
+  Object resultsNode, resultsOffscreen, labelTargetAnchor, pfxTarget;
+  Object winnerAnchor;  // lies as the row of pockets does, but above the dark
+  engine::Curve resultX = engine::Curve::ease(), resultY = engine::Curve::ease(), resultScale = engine::Curve::ease(),
+                revealScale = engine::Curve::ease();  // over 0 to 1
+  std::string smallerPfxSoundId, biggerPfxSoundId;
+  int32_t multiplierThreshold = 4;  // from here on it is a big one
+  float resultAnimationSeconds = 1, resultPauseSeconds = 0.5f, resultRollupSeconds = 1, resultDurationSeconds = 1,
+        resultOffscreenSeconds = 1;
+
+  // ---- what the screen shows ----
+  State GetState() const;
+  int32_t GetBalls() const;                                                          // left
+  float GetTimePercent() const;                                                      // of the lively part of the turn
+  std::string GetPocketId() const { return pocket_ ? pocket_->id : std::string(); }  // that the ball has found
+
+  // ---- what a finger does ----
+  void Drop();
+  void Next() { hurry_ = true; }  // enough of the result
+  void Restore() override;        // the next ball
+
+  // ---- for its pieces, and for whoever plays without a screen ----
+  void Begin();
+  void Restart();
+  void Sway(float seconds);
+  void Advance(float seconds);
+  void End(const MinigamePhysics::CollisionShape& pocket);
+  MinigamePhysics::Simulation& Physics() { return *sim_; }
+
+  void onStarted() override;
+  void onUpdate() override;
+
+ private:
+  Amounts GetInitialStatePayload() const override;
+  void chooseBumpers();
+  const Object& bumperFor(std::string_view currency) const;
+  void buildScores();
+  void refreshTotals();
+  void consumeBall(int32_t count);
+  void giveBack();
+  void watchForRest(float seconds);
+  void count(const char* what, base::OptText family, int64_t value) const;
+  engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor);
+  void lift(engine::SceneObject& pocket);
+  void lower();
+  using Show = std::function<void(float share)>;
+  engine::Routine phase(float seconds, Show show);
+  engine::Routine shower(engine::Ref<MinigameTriggerCylinder> pocket);
+
+  std::unique_ptr<MinigamePhysics::Simulation> sim_;
+  MinigameWinnings totals_;  // as the counters show them
+  std::vector<engine::Ref<MinigameScore>> results_;
+  engine::Ref<MinigameTriggerCylinder> pocket_;
+  glm::vec3 dropPosition_{0}, restPlace_{0};
+  std::optional<glm::vec3> resultPlace_;
+  Object lifted_, liftedFrom_;  // the pocket that shines above the dark
+  int liftedPlace_ = 0;
+  int32_t day_ = 0;  // that has chosen the prizes
+  float startTime_ = 0, rest_ = 0, clock_ = 0;
+  bool starting_ = false, done_ = false, almostDone_ = false, hurry_ = false, scored_ = false;
+};
+
+void registerMinigameTypes();
+
+}  // namespace game
+
+template <>
+struct base::Names<game::MinigamePachinko::State> {
+  using S = game::MinigamePachinko::State;
+  static constexpr EnumName list[] = {{"STARTING", S::STARTING},
+                                      {"PLAYING", S::PLAYING},
+                                      {"SUBRESULTS", S::SUBRESULTS},
+                                      {"MULLIGAN", S::MULLIGAN},
+                                      {"RESULTS", S::RESULTS}};
+};
+BINDABLE(MinigamePachinko, Minigame, ball, carrier, gravity, startFrequency, startMomentum, numBalls, EPGreenBumper,
+         EPYellowBumper, EPPinkBumper, EPWhiteBumper, EPVioletBumper, CoinBumper, DefaultBumperA, DefaultBumperB,
+         flyoffPrefab, flyoffAnchor, scorePrefab, scoreAnchor, resultPrefab, resultsAnchor, resultsNode,
+         resultsOffscreen, labelTargetAnchor, pfxTarget, winnerAnchor, resultX, resultY, resultScale, revealScale,
+         smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds, resultPauseSeconds,
+         resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls, GetTimePercent,
+         GetPocketId, Drop, Next, Restore);

@@ -1,0 +1,224 @@
+#include "game/play/minigame/parts.h"
+
+#include <glm/geometric.hpp>
+
+#include "base/data/random.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "engine/ui/rect.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/loot.h"
+#include "game/play/minigame/pachinko.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+
+namespace game {
+
+using MinigamePhysics::CollisionShape;
+using MinigamePhysics::Sphere;
+
+static constexpr float kGhostSeconds = 0.03f;
+static constexpr float kSettled = 30;  // units a second, up or down: it stays in its pocket
+
+PartPlace::PartPlace(const engine::Component& part, const engine::SceneObject& board) {
+  const glm::mat4 inside = board.transform().inverse() * part.transform().matrix();
+  middle = glm::vec3(inside[3]);
+  up = glm::normalize(glm::vec3(inside[1]));
+  right = glm::normalize(glm::vec3(inside[0]));
+  if (const auto* rect = part.object().get<engine::Rect>()) {
+    radius = rect->size().x / 2;
+    length = rect->size().y;
+  }
+}
+
+static std::string spriteOf(std::string_view item) {
+  const ModelRoot* root = ModelRoot::Current();
+  const auto* record = root && root->ProtoDB ? root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(item) : nullptr;
+  return record ? record->FontSprite : std::string();
+}
+
+void MinigameBall::Initialize(MinigamePachinko& board, const glm::vec3& place) {
+  board_ = engine::Ref<MinigamePachinko>(&board);
+  Sphere& body = board.Physics().points.emplace_back();
+  shell_ = &body;
+  first_ = true;
+  body.position = body.previous = place;
+  body.radius = PartPlace(*this, board.object()).radius;
+  body.mass = 1;
+  body.I = body.radius * (body.radius * (body.mass * 0.4f));
+  body.elastic = bounce;
+  body.friction = friction;
+  body.maxSpeed = 700;
+  body.velocityDamp = {1, 1, 0};  // never out of the board
+  body.maxAvel = 18;
+  body.OnTrigger = [this](CollisionShape& other) { touched(other); };
+  ghosts_.assign(tail.size(), place);
+}
+
+void MinigameBall::touched(CollisionShape& other) {
+  if (other.id.empty() || !board_) return;
+  if (std::abs(shell_->velocity.y) < kSettled) board_->End(other);
+  shell_->avel.x = shell_->avel.y = 0;
+}
+
+void MinigameBall::SetPosition(const glm::vec3& place, float seconds) {
+  const glm::vec3 gone = place - std::exchange(shell_->position, place);
+  if (std::exchange(first_, false) || seconds <= 0) return;
+  const float length = glm::length(gone);
+  shell_->avel = length > 0.00001f ? gone / length : glm::vec3(0);
+  shell_->velocity = gone / seconds * board_->startMomentum;
+}
+
+void MinigameBall::Show(float seconds) {
+  shell_->position.z = 0;
+  const engine::Transform& board = board_->transform();
+  transform().setPosition(board.toWorld(shell_->position));
+  // It is a flat picture: of its turning only what one sees from the front.
+  const float roll = 2 * std::atan2(shell_->rotation.z, shell_->rotation.w);
+  transform().setLocalEuler({0, 0, glm::degrees(roll)});
+  if (ghosts_.empty()) return;
+  nextGhost_ -= seconds;
+  if (nextGhost_ <= 0) {
+    nextGhost_ = kGhostSeconds;
+    ghosts_.pop_back();
+    ghosts_.insert(ghosts_.begin(), shell_->position);
+  }
+  for (size_t i = 0; i < ghosts_.size(); ++i) {
+    if (tail[i]) tail[i]->transform().setPosition(board.toWorld(ghosts_[i]));
+  }
+}
+
+void MinigameCollisionPlane::Initialize(MinigamePachinko& board) {
+  const PartPlace place(*this, board.object());
+  auto& plane = board.Physics().worldPlanes.emplace_back();
+  plane.id = id;
+  plane.normal = glm::dot(place.middle, place.right) > 0 ? -place.right : place.right;
+  plane.w = glm::dot(place.middle, plane.normal);
+  plane.elastic = bounce;
+}
+
+void MinigameCollisionCapsule::Initialize(MinigamePachinko& board) {
+  const PartPlace place(*this, board.object());
+  const glm::vec3 half = place.up * std::max(0.0f, place.length * 0.5f - place.radius);
+  auto& rail = board.Physics().worldLineSweptSpheres.emplace_back();
+  rail.id = id;
+  rail.a = place.middle - half;
+  rail.b = place.middle + half;
+  rail.radius = place.radius;
+  rail.elastic = bounce;
+  rail.friction = friction;
+}
+
+void MinigameCollisionSphere::Initialize(MinigamePachinko& board) {
+  board_ = engine::Ref<MinigamePachinko>(&board);
+  const PartPlace place(*this, board.object());
+  auto& sphere = board.Physics().worldSpheres.emplace_back();
+  sphere_ = &sphere;
+  sphere.id = id;
+  sphere.position = place.middle;
+  sphere.radius = place.radius;
+  sphere.elastic = base::chance().between(minBounce, maxBounce);
+  sphere.friction = friction;
+  sphere.OnCollide = [this](CollisionShape&, const glm::vec3&) { hit(); };
+  lastPaid_ = -retriggerTimeSeconds - 1;
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+// It throws the ball ever less wildly, and at the end of the turn no more.
+float MinigameCollisionSphere::elastic() const {
+  const float share = std::clamp(board_->MinigameTime / board_->DurationSeconds, 0.0f, 1.0f);
+  return share < 1 ? std::lerp(base::chance().between(minBounce, maxBounce), 1.0f, share) : 0;
+}
+
+void MinigameCollisionSphere::hit() {
+  if (!board_) return;
+  sphere_->elastic = elastic();
+  if (board_->MinigameTime - lastPaid_ <= std::min(retriggerTimeSeconds, shakeDurationSeconds)) return;
+  lastPaid_ = board_->MinigameTime;
+  const int32_t paid = amount * multiplier;
+  board_->AddWinnings(id, paid);
+  if (!soundId.empty()) RaiseAudio(soundId);
+  if (paid > 0) flyOff(paid);
+  shake();
+}
+
+void MinigameCollisionSphere::shake() {
+  if (!scale_) scale_ = transform().localScale();
+  shake_.Reset();
+  shake_.Custom(object(), shakeDurationSeconds, {}, [this](float share) {
+    const float left = (1 - share) * (1 - share);
+    transform().setLocalScale(*scale_ * std::lerp(1.0f, shakeScale, left));
+    SetProperty(alpha_, left, "GetAlpha");
+  });
+}
+
+void MinigameCollisionSphere::onDisabled() {
+  shake_.Reset();
+  if (scale_) transform().setLocalScale(*scale_);
+  ViewModelBase::onDisabled();
+}
+
+void MinigameCollisionSphere::flyOff(int32_t paid) {
+  if (!board_->flyoffPrefab || !board_->flyoffAnchor) return;
+  engine::SceneObject& made = engine::copy(*board_->flyoffPrefab, board_->flyoffAnchor.get(), engine::Attach::Fresh);
+  made.setLayers(board_->flyoffAnchor->layer());
+  made.transform().setPosition(transform().position());
+  if (auto* text = made.below<MinigameFlyoffText>(engine::Search::All)) text->Initialize(id, paid);
+}
+
+void MinigameTriggerCylinder::Initialize(MinigamePachinko& board, int32_t used) {
+  const PartPlace place(*this, board.object());
+  auto& cylinder = board.Physics().triggers.emplace_back();
+  cylinder_ = &cylinder;
+  cylinder.id = id;
+  cylinder.a = place.middle - place.up * (place.length * 0.5f);
+  cylinder.b = place.middle + place.up * (place.length * 0.5f);
+  cylinder.radius = place.radius;
+  if (triggerPfx) triggerPfx->object().setActive(false);
+  state_ = State::OFF;
+  total_ = startMultiplier + multiplier * used;
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+bool MinigameTriggerCylinder::SetResult(const CollisionShape* shape) {
+  SetProperty(state_, shape && shape == cylinder_ ? State::ON : State::OFF, "GetState");
+  return state_ == State::ON;
+}
+
+void MinigameFlyoffText::Initialize(std::string item, int32_t amount) {
+  id_ = std::move(item);
+  amount_ = amount;
+  begin({});
+}
+std::string MinigameFlyoffText::GetSprite() const { return spriteOf(id_); }
+
+void MinigameScore::Initialize(std::string item, const Observable<int32_t>& amount) {
+  id_ = std::move(item);
+  amount_ = &amount;
+  changed_ = amount.Changed.on(engine::safely([this] { NotifyPropertyChanged("GetAmount"); }));
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+void MinigameScore::Explain(int32_t won, int32_t factor) {
+  won_ = won;
+  factor_ = factor;
+  for (const char* name : {"GetWon", "GetFactor"}) NotifyPropertyChanged(name);
+}
+std::string MinigameScore::GetSprite() const { return spriteOf(id_); }
+
+void registerMinigameParts() {
+  engine::registerComponent<MinigameBall>();
+  engine::registerComponent<MinigameCollisionPlane>();
+  engine::registerComponent<MinigameCollisionCapsule>();
+  engine::registerComponent<MinigameCollisionSphere>();
+  engine::registerComponent<MinigameTriggerCylinder>();
+  engine::registerComponent<MinigamePachinkoBumper>();
+  engine::registerComponent<MinigameFlyoffText>();
+  engine::registerComponent<MinigameScore>();
+}
+
+}  // namespace game

@@ -1,0 +1,135 @@
+// What the player sees once the ball lies in its pocket. The save has everything already.
+#include "engine/scene/frame_time.h"
+#include "game/play/minigame/pachinko.h"
+#include "game/shell/sound.h"
+
+namespace game {
+
+// One part of it after the other; what a frame takes too long is missing from the next.
+engine::Routine MinigamePachinko::phase(float seconds, Show show) {
+  while (clock_ < seconds && !hurry_) {
+    if (show) show(clock_ / seconds);
+    co_yield engine::NextFrame{};
+    clock_ += static_cast<float>(engine::frameTime().delta);
+  }
+  clock_ = std::max(0.0f, clock_ - seconds);
+}
+
+void MinigamePachinko::lift(engine::SceneObject& pocket) {
+  if (!winnerAnchor || !pocket.parent()) return;
+  lifted_ = Object(&pocket);
+  liftedFrom_ = Object(pocket.parent());
+  liftedPlace_ = pocket.siblingIndex();
+  pocket.setParent(winnerAnchor.get());
+}
+
+// Before the next ball falls: it has to meet the pocket where it belongs.
+void MinigamePachinko::lower() {
+  if (lifted_ && liftedFrom_) {
+    lifted_->setParent(liftedFrom_.get());
+    lifted_->setSiblingIndex(liftedPlace_);
+  }
+  lifted_ = {};
+}
+
+engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor) {
+  co_yield engine::NextFrame{};  // the balls' step that has led here is not over yet
+  clock_ = 0;
+  for (const auto& score : results_) {
+    if (!score) continue;
+    score->object().setActive(score->GetAmount() > 0);
+    score->Explain(score->GetAmount(), factor);
+  }
+
+  // The pocket shines above the dark that covers its neighbours.
+  lift(pocket->object());
+
+  // The factor rises from its pocket, before everything else.
+  const Object label = pocket->label;
+  const Object home = label ? Object(label->parent()) : Object();
+  const int place = label ? label->siblingIndex() : 0;
+  const glm::vec3 from = label ? label->transform().position() : glm::vec3(0);
+  if (label && labelTargetAnchor) {
+    label->setParent(labelTargetAnchor.get(), engine::Keep::World);
+    const glm::vec3 to = labelTargetAnchor->transform().position();
+    const Show fly = [=, this](float u) {
+      const float s = u * u * (3 - 2 * u);
+      label->transform().setPosition(
+          {glm::mix(from.x, to.x, resultX.at(s)), glm::mix(from.y, to.y, resultY.at(s)), from.z});
+      label->transform().setLocalScale(glm::vec3(glm::mix(1.0f, pocket->resultScale, resultScale.at(s))));
+    };
+    co_yield phase(resultAnimationSeconds, fly);
+    label->transform().setPosition(to);
+    label->transform().setLocalScale(glm::vec3(pocket->resultScale));
+  }
+  co_yield phase(resultPauseSeconds, Show());
+  almostDone_ = true;
+
+  const Show rollUp = [&](float u) {
+    const float share = u * resultRollupSeconds / resultAnimationSeconds;
+    for (auto& [item, amount] : winnings_) {
+      const auto least = static_cast<float>(won.valueOr(item, 0));
+      amount.SetValue(static_cast<int32_t>(
+          std::lround(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f)))));
+    }
+  };
+  co_yield phase(resultRollupSeconds, rollUp);
+  for (auto& [item, amount] : winnings_) amount.SetValue(won.valueOr(item, 0) * factor);
+  refreshTotals();
+
+  // The pocket is worth more from now on.
+  std::vector<engine::Ref<engine::SceneObject>> risen;
+  object().each<MinigameTriggerCylinder>([&](MinigameTriggerCylinder& other) {
+    if (other.id != pocket->id) return;
+    other.SetMultiplier(factor + pocket->multiplier);
+    if (other.label) risen.push_back(other.label);
+  });
+  if (label && home) {
+    label->setParent(home.get(), engine::Keep::World);
+    label->setSiblingIndex(place);
+    label->transform().setPosition(from);
+  }
+  const auto scale = [&](float size) {
+    for (const auto& one : risen) one->transform().setLocalScale(glm::vec3(size));
+  };
+  const Show reveal = [&](float u) { scale(revealScale.at(u)); };
+  co_yield phase(resultDurationSeconds, reveal);
+  scale(1);
+  if (resultsNode && resultsOffscreen) {
+    resultPlace_ = resultsNode->transform().localPosition();
+    const glm::vec3 away = resultsOffscreen->transform().localPosition();
+    const Show leave = [&](float u) { resultsNode->transform().setLocalPosition(glm::mix(*resultPlace_, away, u)); };
+    co_yield phase(resultOffscreenSeconds, leave);
+  }
+  Restore();
+}
+
+// About one spark for each unit of the factor.
+engine::Routine MinigamePachinko::shower(engine::Ref<MinigameTriggerCylinder> pocket) {
+  const int32_t factor = pocket->GetMultiplier();
+  const std::string& sound = factor < multiplierThreshold ? smallerPfxSoundId : biggerPfxSoundId;
+  if (!sound.empty()) RaiseAudio(sound);
+  const engine::Ref<engine::ParticleSystem> sparks = pocket->triggerPfx;
+  if (!sparks) co_return;
+  const float share = std::clamp(static_cast<float>(factor) / 25, 0.0f, 1.0f);
+  sparks->rate = std::lerp(10.0f, 30.0f, share);
+  sparks->angle = std::lerp(2.0f, 10.0f, share);
+  if (pfxTarget) {
+    const glm::vec3 way = pfxTarget->transform().position() - sparks->transform().position();
+    sparks->turned = engine::toEuler(engine::lookRotation(way, {0, 0, 1}));
+  }
+  sparks->object().setActive(true);
+  const int32_t enough = std::min(factor, sparks->maximum);
+  while (sparks && sparks->object().active() && done_ && sparks->count() < enough) co_yield engine::NextFrame{};
+  if (sparks) sparks->rate = 0;
+}
+
+void registerMinigameMarker();
+
+void registerMinigameTypes() {
+  registerMinigameParts();
+  engine::registerComponent<MinigamePachinko>();
+  registerMinigameMarker();
+}
+
+}  // namespace game

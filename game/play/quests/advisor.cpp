@@ -1,0 +1,144 @@
+// Whoever wants something done tells why, and is glad afterwards.
+#include "game/play/quests/advisor.h"
+
+#include "engine/motion/animator.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/show.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/screen.h"
+
+namespace game {
+
+std::string QuestKey(const ProtoQuest& quest, std::string_view suffix) {
+  return (quest.locKey.empty() ? quest.id : quest.locKey) + "_" + std::string(suffix);
+}
+
+static const ProtoAdvisor* advisorOf(const ProtoQuest* quest) {
+  return quest ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(quest->Advisor) : nullptr;
+}
+
+std::string AdvisorPicture(const ProtoQuest* quest) {
+  const ProtoAdvisor* advisor = advisorOf(quest);
+  return advisor ? advisor->UIVisual : "";
+}
+
+std::string AdvisorDoll(const std::string& picture, bool glad) {
+  return picture.empty() ? "" : "models/" + picture + (glad ? "_glad" : "");
+}
+
+static std::string nameKey(const ProtoQuest* quest) {
+  const ProtoAdvisor* advisor = advisorOf(quest);
+  return advisor ? advisor->Name : "";
+}
+
+// ---- a line above the city -----------------------------------------------------------------------------------------
+
+void AdvisorPopViewModel::Initialize(const ProtoQuest& quest, std::string param, bool intro) {
+  quest_ = &quest;
+  param_ = std::move(param);
+  intro_ = intro;
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+std::string AdvisorPopViewModel::AdvisorName() const { return nameKey(quest_); }
+
+std::string AdvisorPopViewModel::Text() const {
+  if (!quest_) return "";
+  const char* suffix = intro_ ? "intro" : "outro";
+  return param_.empty() ? QuestKey(*quest_, suffix) : param_ + "_" + suffix;
+}
+
+void AdvisorPopViewModel::onEnabled() {
+  ViewModelBase::onEnabled();
+  object().each<engine::Animator>([](engine::Animator& animator) { animator.setTrigger("in_from_down"); },
+                                  engine::Search::All);
+}
+
+// ---- a scene -------------------------------------------------------------------------------------------------------
+
+class AdvisorSceneViewModel final : public ScreenModel {
+ public:
+  const ProtoQuest* quest = nullptr;
+  std::string suffix;
+  engine::Ref<engine::SceneObject> RewardAnchor;
+  RewardCells cells;
+
+  std::string AdvisorImage() const { return AdvisorPicture(quest); }
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), IsDone()); }
+  std::string AdvisorName() const { return nameKey(quest); }
+  std::string Directive() const { return key("directive"); }
+  std::string Text() const { return key(suffix); }
+  std::string ButtonText() const { return key(suffix + "_cta"); }
+  bool IsDone() const { return suffix == "outro"; }
+  void OnButtonPressed() { Close(); }
+  void CloseDialog() { Close(); }
+
+ private:
+  std::string key(const std::string& part) const { return quest ? QuestKey(*quest, part) : ""; }
+};
+
+namespace {
+
+constexpr const char* kInTheWay[] = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
+
+class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
+ public:
+  AdvisorSceneController(const ProtoQuest& quest, const std::string& suffix)
+      : Screen({"AdvisorScene"},
+               [&quest, suffix](AdvisorSceneViewModel& model) {
+                 model.quest = &quest;
+                 model.suffix = suffix;
+                 if (model.IsDone() && model.RewardAnchor) model.cells.Show(*model.RewardAnchor, quest.Rewards);
+               }),
+        done_(suffix == "outro") {}
+
+  void Exit() override {
+    if (std::exchange(alone_, false)) {  // first: the next screen may begin within the exit, and hide them again
+      for (const char* id : kInTheWay) HUDTween::Show(id);
+      if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(true);
+      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+    }
+    Screen::Exit();
+  }
+
+ protected:
+  bool Darkens() const override { return !done_; }
+  void Initialize(engine::SceneObject& object) override {
+    alone_ = true;
+    for (const char* id : kInTheWay) HUDTween::Hide(id);
+    if (const auto& bar = UIContext::Instance().TopBar) bar->setActive(false);
+    Screen::Initialize(object);
+    if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
+  }
+
+ private:
+  const bool done_;
+  bool alone_ = false;
+};
+
+}  // namespace
+
+void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix) {
+  ToDoList::Instance().Add(std::make_shared<AdvisorSceneController>(quest, suffix));
+}
+
+}  // namespace game
+
+BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, AdvisorModel, AdvisorName, Directive,
+         Text, ButtonText, IsDone, OnButtonPressed, CloseDialog);
+
+namespace game {
+
+void registerAdvisor() {
+  engine::registerComponent<AdvisorPopViewModel>();
+  engine::registerComponent<AdvisorSceneViewModel>();
+}
+
+}  // namespace game

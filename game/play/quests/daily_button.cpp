@@ -1,0 +1,198 @@
+// The way to the tasks of the day. It calls when one of them is done.
+#include <set>
+
+#include "engine/scene/safely.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/daily_task_text.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/complete_dynamic_quest.h"
+#include "game/transactions/actions/start_dynamic_quest.h"
+#include "game/ui/binding/view_model.h"
+
+namespace game {
+
+class DynamicQuestButtonViewModel final : public ViewModelBase {
+ public:
+  enum class State : int32_t { OFFSCREEN, NEW, ONSCREEN, COMPLETE };
+  enum class ToastState : int32_t { OFFSCREEN, TASKCOMPLETE, QUESETCOMPLETE };
+  float initialCooldownSeconds = 2, cooldownSeconds = 2;
+  std::string flag;  // of the player, without which there are no tasks yet
+
+  State GetState() const;
+  bool ShouldShowNotif() const { return GetState() == State::NEW || GetState() == State::COMPLETE; }
+  ToastState GetToastState() const { return ToastState::OFFSCREEN; }
+  std::string GetToastLocKey() const;
+  std::string GetToastText() const;
+  int32_t GetToastTaskTargetProgress() const { return TaskText::Target(toasted_.get()); }
+  int32_t GetToastTaskLevel() const { return TaskText::Level(toasted_.get()); }
+  sdk::localization::TokenPtr GetToastTaskCritterToken() const { return TaskText::Critter(toasted_.get()); }
+  sdk::localization::TokenPtr GetToastTaskBuildingToken() const { return TaskText::Building(toasted_.get()); }
+  sdk::localization::TokenPtr GetToastTaskItemToken() const { return TaskText::Item(toasted_.get()); }
+  sdk::localization::TokenPtr GetToastTaskTypeToken() const { return TaskText::Type(toasted_.get()); }
+  void OpenDynamicQuestDialog();
+  void onStarted() override;
+
+ private:
+  const ProtoDynamicQuest* quest() const;
+  bool questReady() const;
+  void checkState();
+  void followTasks();
+  void followQuest();
+  engine::Routine coolDown(float seconds);
+  engine::Routine toast();
+
+  const ModelRoot* root_ = nullptr;
+  base::Subscriptions following_, ofTasks_, ofQuest_;
+  bool cooling_ = false, toasting_ = false;
+  TaskPtr toasted_;             // of which the note speaks
+  std::set<std::string> told_;  // the goals of today that it spoke of
+};
+
+void DynamicQuestButtonViewModel::onStarted() {
+  Initialize();
+  HUDTween::Hide("DynamicQuestToast");
+  root_ = ModelRoot::Current();
+  if (!root_ || !root_->GameboardModel || !root_->LocalPlayerInfo) {
+    root_ = nullptr;
+    return;
+  }
+  GameboardModel& board = *root_->GameboardModel;
+  PlayerBlob& save = root_->LocalPlayerInfo->Blob;
+  following_ += board.DynamicQuestId.Changed.on(engine::safely([this] {
+    followQuest();
+    if (!quest() && !cooling_) start(coolDown(cooldownSeconds));
+  }));
+  following_ += board.OnGameboardInitialized.on(engine::safely([this] { followTasks(); }));
+  following_ += save.DailyTaskStartTime.Changed.on(engine::safely([this] {
+    told_.clear();
+    followTasks();
+  }));
+  following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto&...) { checkState(); }));
+  start(coolDown(initialCooldownSeconds));
+  followQuest();
+  followTasks();
+}
+
+void DynamicQuestButtonViewModel::followTasks() {
+  ofTasks_.end();
+  for (const TaskPtr& task : root_->LocalPlayerInfo->Blob.DailyTasks) {
+    if (!task) continue;
+    ofTasks_ += task->Progress.Changed.on(engine::safely([this] { checkState(); }));
+    ofTasks_ += task->Collected.Changed.on(engine::safely([this] { checkState(); }));
+  }
+  checkState();
+}
+
+void DynamicQuestButtonViewModel::followQuest() {
+  ofQuest_.end();
+  const ProtoDynamicQuest* now = quest();
+  for (const auto* goal : {now ? &now->goal1 : nullptr, now ? &now->goal2 : nullptr}) {
+    if (!goal || !*goal || (*goal)->item.empty()) continue;
+    ofQuest_ +=
+        root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
+          checkState();
+        }));
+  }
+  checkState();
+}
+
+const ProtoDynamicQuest* DynamicQuestButtonViewModel::quest() const {
+  const base::OptText& id = root_->GameboardModel->DynamicQuestId.Value();
+  return id ? root_->ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+}
+
+bool DynamicQuestButtonViewModel::questReady() const {
+  return root_->GameboardModel->IsSocialEnabled() && quest() &&
+         CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *quest());
+}
+
+DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {
+  if (!root_ || cooling_ || root_->GameboardModel->visiting()) return State::OFFSCREEN;
+  const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
+  if (!flag.empty() && save.Flags.Items().valueOr(flag, 0) < 1) return State::OFFSCREEN;
+  if (!TaskText::Completed().empty()) return State::COMPLETE;
+  if (!root_->GameboardModel->IsSocialEnabled()) return State::ONSCREEN;
+  if (root_->GameboardModel->DynamicQuestId.Value())
+    return !quest() ? State::OFFSCREEN : questReady() ? State::COMPLETE : State::ONSCREEN;
+  return StartDynamicQuest::GetNextDynamicQuestId(*root_->ProtoDB, save) ? State::NEW : State::OFFSCREEN;
+}
+
+void DynamicQuestButtonViewModel::checkState() {
+  const State state = GetState();
+  for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
+  if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
+  HUDTween::Show("DynamicQuestContents");
+  if (toasting_) return;
+  std::vector<TaskPtr> ready = TaskText::Completed();
+  if (questReady()) ready.push_back(nullptr);
+  for (const TaskPtr& task : ready) {
+    if (!told_.insert(task ? task->GoalId.value_or("") : quest()->id).second) continue;
+    toasted_ = task;
+    start(toast());
+    return;
+  }
+}
+
+engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
+  cooling_ = true;
+  HUDTween::Hide("DynamicQuestContents");
+  co_yield engine::Seconds{seconds};
+  cooling_ = false;
+  checkState();
+}
+
+// Once for each task, however long it waits to be collected.
+engine::Routine DynamicQuestButtonViewModel::toast() {
+  toasting_ = true;
+  for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
+  HUDTween::Show("DynamicQuestToast");
+  co_yield engine::Seconds{5};
+  HUDTween::Hide("DynamicQuestToast");
+  toasting_ = false;
+  checkState();
+}
+
+std::string DynamicQuestButtonViewModel::GetToastLocKey() const {
+  if (root_ && questReady()) return "DynamicQuest_HUDToaster_CompleteQuest";
+  return toasted_ ? TaskText::LocKey(toasted_.get()) + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
+}
+std::string DynamicQuestButtonViewModel::GetToastText() const { return TaskText::Write(toasted_.get(), "_completed"); }
+
+void DynamicQuestButtonViewModel::OpenDynamicQuestDialog() {
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
+  TrackCount({.counter = "hud_click", .kingdom = "daily_quest", .phylum = "view", .genus = std::to_string(score)});
+  ShowDailyTasks();
+  RaiseAudio("PlanShow");
+}
+
+}  // namespace game
+
+template <>
+struct base::Names<game::DynamicQuestButtonViewModel::State> {
+  using S = game::DynamicQuestButtonViewModel::State;
+  static constexpr EnumName list[] = {
+      {"OFFSCREEN", S::OFFSCREEN}, {"NEW", S::NEW}, {"ONSCREEN", S::ONSCREEN}, {"COMPLETE", S::COMPLETE}};
+};
+template <>
+struct base::Names<game::DynamicQuestButtonViewModel::ToastState> {
+  using S = game::DynamicQuestButtonViewModel::ToastState;
+  static constexpr EnumName list[] = {
+      {"OFFSCREEN", S::OFFSCREEN}, {"TASKCOMPLETE", S::TASKCOMPLETE}, {"QUESETCOMPLETE", S::QUESETCOMPLETE}};
+};
+BINDABLE(DynamicQuestButtonViewModel, ViewModelBase, initialCooldownSeconds, cooldownSeconds, flag, GetState,
+         ShouldShowNotif, GetToastState, GetToastLocKey, GetToastText, GetToastTaskTargetProgress, GetToastTaskLevel,
+         GetToastTaskCritterToken, GetToastTaskBuildingToken, GetToastTaskItemToken, GetToastTaskTypeToken,
+         OpenDynamicQuestDialog);
+
+namespace game {
+
+void registerDailyButton() { engine::registerComponent<DynamicQuestButtonViewModel>(); }
+
+}  // namespace game

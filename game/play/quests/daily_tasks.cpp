@@ -1,0 +1,459 @@
+#include "game/play/quests/daily_tasks.h"
+
+#include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/board/footprint.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/building.h"
+#include "game/data/records/loot.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/quest_radial.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+#include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/complete_dynamic_quest.h"
+#include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/start_dynamic_quest.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+using engine::SceneObject;
+using Goal = DailyTaskGoalType;
+
+namespace {
+
+const ModelRoot& root() { return ModelRoot::Instance(); }
+PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
+base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
+
+void tell(const char* phylum, const base::OptText& kind = {}, const base::OptText& goal = {}) {
+  TrackCount({.counter = "dialog",
+              .kingdom = "daily_quest",
+              .phylum = phylum,
+              .class_ = kind,
+              .family = goal,
+              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
+}
+
+}  // namespace
+
+// ---- one task ------------------------------------------------------------------------------------------------------
+
+void DailyTaskCellViewModel::onStarted() {
+  Initialize();
+  if (!ModelRoot::Current() || !root().LocalPlayerInfo) return;
+  replaced_ = save().DailyTaskStartTime.Changed.on(engine::safely([this] { refresh(); }));
+  refresh();
+}
+
+void DailyTaskCellViewModel::refresh() {
+  following_.end();
+  const auto& tasks = save().DailyTasks;
+  listens_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
+  if (listens_) {
+    task_ = tasks[static_cast<size_t>(index)];
+    following_ += task_->Progress.Changed.on(engine::safely([this] {
+      for (const char* name : {"GetCurrentProgress", "GetDone", "GetRatio", "IsReady", "GetState"})
+        NotifyPropertyChanged(name);
+    }));
+    following_ += task_->Collected.Changed.on(engine::safely([this] {
+      for (const char* name : {"IsComplete", "GetState"}) NotifyPropertyChanged(name);
+      if (dialog_) dialog_->HandleDailyTaskCompleted();
+    }));
+  }
+  object().setActive(task_ != nullptr);  // a day may have fewer tasks than rows
+  NotifyAllPropertiesChanged();
+}
+
+float DailyTaskCellViewModel::GetRatio() const {
+  return GetAsked() > 0 ? static_cast<float>(GetDone()) / static_cast<float>(GetAsked()) : 0;
+}
+
+std::string DailyTaskCellViewModel::GetIcon() const {
+  const ProtoDailyTaskGoal* goal = TaskText::Goal(task_.get());
+  return goal ? goal->icon : "";
+}
+
+std::string DailyTaskCellViewModel::GetRewards() const {
+  const ProtoDailyTaskReward* reward = TaskText::Reward(task_.get());
+  std::string line;
+  for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
+    const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
+    if (item)
+      line +=
+          (line.empty() ? "" : "  ") + ("<sprite name=\"" + item->FontSprite + "\"> " + std::to_string(grant.amount));
+  }
+  return line;
+}
+
+void DailyTaskCellViewModel::Collect() {
+  if (!dialog_ || GetState() != State::READY) return;
+  const ProtoDailyTaskReward* reward = TaskText::Reward(task_.get());
+  dialog_->HandleDailyTaskCollect(index);
+  if (!reward || !flyOffAnchor) return;
+  for (const ProtoDailyTaskRewardPair& grant : reward->grant)
+    dialog_->ShowFlyOff(*flyOffAnchor, "DailyTaskFlyoff_" + grant.item, grant.amount);
+}
+
+void DailyTaskCellViewModel::OpenRewardTooltip() {
+  FullTitle = TaskText::Write(task_.get(), "_desc");
+  FullDetails = TaskText::Write(task_.get(), "_details");
+  if (dialog_) dialog_->ShowTaskTooltip(*this);
+}
+
+// ---- the day -------------------------------------------------------------------------------------------------------
+
+void DynamicQuestDialogViewModel::Begin() {
+  following_ += root().GameboardModel->DynamicQuestId.ChangedValue.on(
+      engine::safely([this](const auto& change) { questChanged(change.OldValue); }));
+  following_ += save().DailyTaskStartTime.Changed.on(engine::safely([this] {
+    refreshing_ = crateAsked_ = false;
+    checkDay();
+  }));
+  following_ += save().DailyTasksRewardCollected.Changed.on(engine::safely([this] { checkDay(); }));
+  makeRadials();
+  checkQuest();
+  object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
+                                        engine::Search::All);
+  if (save().DailyTasks.size() < 3) RefreshDailyTasks();
+  checkDay();
+}
+
+void DynamicQuestDialogViewModel::onEnabled() {
+  ScreenModel::onEnabled();
+  start(countdown());
+}
+
+engine::Routine DynamicQuestDialogViewModel::countdown() {
+  while (true) {
+    NotifyPropertyChanged("GetDailyTaskSeconds");
+    if (IsInitialized() && GetDailyTaskSeconds() <= 0) checkDay();
+    co_yield engine::RealSeconds{1};
+  }
+}
+
+int32_t DynamicQuestDialogViewModel::GetDailyTaskSeconds() const {
+  if (!ModelRoot::Current() || !root().LocalPlayerInfo) return 0;
+  constexpr double kDay = 24 * 60 * 60;
+  const double left = kDay - (now() - save().DailyTaskStartTime.Value()).totalSeconds();
+  return static_cast<int32_t>(std::clamp(left, -1e9, 1e9));
+}
+
+int32_t DynamicQuestDialogViewModel::GetCollected() const {
+  if (!ModelRoot::Current() || !root().LocalPlayerInfo) return 0;
+  const auto& tasks = save().DailyTasks;
+  return static_cast<int32_t>(
+      std::count_if(tasks.begin(), tasks.end(), [](const TaskPtr& task) { return task && task->Collected.Value(); }));
+}
+
+// Whoever reads the state only gets it; what follows from the time is done here.
+void DynamicQuestDialogViewModel::checkDay() {
+  if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
+    refreshing_ = true;
+    payDay();
+    RefreshDailyTasks();
+  }
+  const auto& tasks = save().DailyTasks;
+  const bool all = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
+  const bool paid = save().DailyTasksRewardCollected.Value();
+  dailyState_ = refreshing_ ? DailyTaskState::REFRESH
+                : paid      ? DailyTaskState::COMPLETE
+                : all       ? DailyTaskState::READY
+                            : DailyTaskState::NORMAL;
+  for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "GetCollected", "HasOne", "HasTwo", "HasThree"})
+    NotifyPropertyChanged(name);
+}
+
+// A new day takes nothing away: what was done on the old one is paid first, and the chest with it.
+void DynamicQuestDialogViewModel::payDay() {
+  const auto& tasks = save().DailyTasks;
+  const std::vector<TaskPtr> done = TaskText::Completed();
+  const bool all = !tasks.empty() && GetCollected() + done.size() == tasks.size();
+  for (size_t i = 0; i < tasks.size(); ++i) {
+    if (std::find(done.begin(), done.end(), tasks[i]) != done.end()) HandleDailyTaskCollect(static_cast<int32_t>(i));
+  }
+  if (all && !save().DailyTasksRewardCollected.Value() && !crateAsked_) collectCrate();
+}
+
+std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
+  switch (dailyState_) {
+    case DailyTaskState::NORMAL:
+      return "DailyTaskLabel_Normal";
+    case DailyTaskState::READY:
+      return "DailyTaskLabel_Ready";
+    case DailyTaskState::COMPLETE:
+      return "DailyTaskLabel_Complete";
+    case DailyTaskState::REFRESH:
+      break;
+  }
+  return "";
+}
+
+void DynamicQuestDialogViewModel::RefreshDailyTasks() {
+  refreshing_ = true;
+  if (root().GameboardModel->visiting()) return;
+  CommitDetached(root().TransactionProcessor, std::make_shared<game::RefreshDailyTasks>(now()),
+                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
+                   if (!self || !std::exchange(self->refreshing_, false)) return;
+                   if (self->GetDailyTaskSeconds() > 0) self->checkDay();  // new tasks for the same day
+                 });
+}
+
+void DynamicQuestDialogViewModel::commitTask(int32_t index) {
+  if (root().GameboardModel->visiting()) return;
+  const auto& tasks = save().DailyTasks;
+  const base::OptText goal = index >= 0 && static_cast<size_t>(index) < tasks.size()
+                                 ? tasks[static_cast<size_t>(index)]->GoalId
+                                 : std::nullopt;
+  CommitDetached(root().TransactionProcessor, std::make_shared<CompleteDailyTask>(index, now()),
+                 [index, goal] { tell("collect", index < 0 ? "quest" : "task", goal); });
+}
+
+void DynamicQuestDialogViewModel::HandleDailyTaskCollect(int32_t index) {
+  RaiseAudio("DailyTaskRewardCollect");
+  commitTask(index);
+}
+
+void DynamicQuestDialogViewModel::collectCrate() {
+  constexpr int32_t kCoins = 1000;
+  crateAsked_ = true;
+  RaiseAudio("DailyQuestRewardCollect");
+  const auto frozen = std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory());
+  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, kCoins}});
+  run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 1, .after = 0.25f},
+           [frozen, screen = Controller] {
+             if (const auto open = screen.lock()) open->Close();
+           });
+  commitTask(-1);
+}
+
+void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
+  if (dailyState_ == DailyTaskState::READY && !crateAsked_) collectCrate();
+}
+
+void DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount) const {
+  if (!flyoffPrefab) return;
+  SceneObject& made = engine::copy(*flyoffPrefab, object().parent(), engine::Attach::Fresh);
+  made.setLayers(object().layer());
+  made.transform().setPosition(at.transform().position());
+  if (auto* words = made.below<FlyoffTextSimple>(engine::Search::All)) {
+    words->durationSeconds = 3;
+    words->keepsInside = true;
+    words->Initialize(key, amount);
+  }
+}
+
+// ---- a delivery ----------------------------------------------------------------------------------------------------
+
+const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest(const base::OptText& id) const {
+  return id ? root().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+}
+const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
+  return ModelRoot::Current() && root().GameboardModel ? quest(root().GameboardModel->DynamicQuestId.Value()) : nullptr;
+}
+
+DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
+  const bool social = ModelRoot::Current() && root().GameboardModel && root().GameboardModel->IsSocialEnabled();
+  return social ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
+}
+
+int32_t DynamicQuestDialogViewModel::GetReward() const { return quest() ? quest()->reward : 0; }
+std::string DynamicQuestDialogViewModel::GetBanner() const { return quest() ? quest()->image : ""; }
+std::string DynamicQuestDialogViewModel::questKey(const char* suffix) const {
+  const ProtoDynamicQuest* now = quest();
+  return now ? (now->locKey.empty() ? now->id : now->locKey) + suffix : "";
+}
+
+void DynamicQuestDialogViewModel::makeRadials() {
+  ofQuest_.end();
+  if (RadialAnchor) {
+    for (SceneObject* old : RadialAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
+  }
+  const ProtoDynamicQuest* now = quest();
+  if (!now) return;
+  for (const auto* goal : {&now->goal1, &now->goal2}) {
+    if (!*goal || (*goal)->item.empty()) continue;
+    ofQuest_ +=
+        root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
+          checkQuest();
+        }));
+    const auto* original = Radials.find((*goal)->item);
+    if (!original || !*original || !RadialAnchor) continue;
+    SceneObject& made = engine::copy(**original, RadialAnchor.get(), engine::Attach::Fresh);
+    made.setLayers(RadialAnchor->layer());
+    if (auto* gauge = made.below<QuestRadialViewModel>(engine::Search::All)) gauge->Expand(**goal);
+  }
+}
+
+void DynamicQuestDialogViewModel::checkQuest() {
+  const ProtoDynamicQuest* now = quest();
+  if (state_ != State::NORMAL || !now || !CompleteDynamicQuest::IsQuestCompletable(save(), *now)) return;
+  SetProperty(state_, State::READY, "GetState");
+}
+
+void DynamicQuestDialogViewModel::OnComplete() {
+  if (state_ != State::READY || root().GameboardModel->visiting()) return;
+  root().GameboardModel->Banking.raise();
+  const auto paused = std::make_shared<base::Hold>(root().GameboardModel->PauseGoldAccumulation());
+  CommitDetached(root().TransactionProcessor, std::make_shared<CompleteDynamicQuest>(save(), now()), [paused] {});
+}
+
+void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
+  if (quest()) return checkQuest();
+  SetProperty(state_, State::COLLECTING, "GetState");
+  const ProtoDynamicQuest* done = quest(before);
+  if (!done) return;
+  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{"Rep", done->reward}});
+  run->Run([from = DooberAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 0.5f},
+           [screen = Controller] {
+             if (const auto open = screen.lock()) open->Close();
+           });
+}
+
+// ---- what a task means, and where to do it -------------------------------------------------------------------------
+
+void DynamicQuestDialogViewModel::showTooltip(bool on) {
+  SetProperty(showingTooltip_, on, "ShouldShowTooltip");
+  for (const char* name :
+       {"TipState", "TooltipTitle", "TooltipIcon", "TooltipDescription", "TooltipCTA", "CanShowTooltipCTA"})
+    NotifyPropertyChanged(name);
+}
+
+void DynamicQuestDialogViewModel::ShowRewardTooltip() {
+  tip_ = TooltipState::Reward;
+  row_ = nullptr;
+  showTooltip(true);
+}
+void DynamicQuestDialogViewModel::ShowTaskTooltip(DailyTaskCellViewModel& row) {
+  tip_ = TooltipState::Task;
+  row_ = engine::Ref<DailyTaskCellViewModel>(&row);
+  showTooltip(true);
+}
+void DynamicQuestDialogViewModel::HideToolTip() {
+  row_ = nullptr;
+  SetProperty(showingTooltip_, false, "ShouldShowTooltip");
+}
+
+std::string DynamicQuestDialogViewModel::TooltipTitle() const {
+  if (tip_ == TooltipState::Reward) return T("Dialogs", "DailyTask_Tooltip_Title");
+  return row_ ? row_->FullTitle : "";
+}
+
+std::string DynamicQuestDialogViewModel::TooltipCTA() const {
+  LocalizationPackage* words = Localization();
+  const std::string key = row_ ? row_->GetTipCTA() : "";
+  return T("Dialogs", words && !key.empty() && words->Translator().Exists("Dialogs", key) ? key : "Okay");
+}
+
+static bool isAny(Goal type, std::initializer_list<Goal> types) {
+  return std::find(types.begin(), types.end(), type) != types.end();
+}
+
+static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
+  const GameboardModel& board = *root().GameboardModel;
+  if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding("BuildingStadiumSoccer");
+  if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
+  return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // they can be painted, and merged
+}
+
+static constexpr std::initializer_list<Goal> kAtBuilding = {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING,
+                                                            Goal::PLAY_MINIGAME};
+
+bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
+  if (tip_ == TooltipState::Reward || !row_) return true;
+  const ProtoDailyTaskGoal* goal = TaskText::Goal(row_->Task().get());
+  return goal && (!isAny(goal->goalType, kAtBuilding) || placeOf(*goal));
+}
+
+void DynamicQuestDialogViewModel::TooltipConfirm() {
+  const ProtoDailyTaskGoal* goal = row_ ? TaskText::Goal(row_->Task().get()) : nullptr;
+  if (!goal) return HideToolTip();
+  if (isAny(goal->goalType, {Goal::VISIT_LIKE, Goal::VISIT, Goal::PLAY_MINIGAME_VISIT})) {
+    Close();
+    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnTeamButtonPressed();
+  } else if (goal->goalType == Goal::FUND_PROJECT) {
+    goToProject();
+  } else if (isAny(goal->goalType, kAtBuilding)) {
+    const auto tile = placeOf(*goal);
+    if (!tile) return;
+    Close();
+    if (goal->goalType != Goal::PLAY_MINIGAME) return root().GameboardInputSystem->Inspect(*tile);
+    const TilePtr stadium = root().GameboardModel->Get(*tile);
+    const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+    root().GameboardCameraSystem->LookAtMe(glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ()),
+                                           0.5f);
+  } else {
+    HideToolTip();
+  }
+}
+
+// The one that can be had now, or else the one that is nearest.
+void DynamicQuestDialogViewModel::goToProject() {
+  const ProtoProjectSchedule* best = nullptr;
+  float most = -1;
+  for (const ProtoProjectSchedule& one : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    const auto* state = root().ProjectMonitoringSystem->GetProgress(one.id);
+    if (!state || state->State == ProjectScheduleState::LOCKED || state->State == ProjectScheduleState::ALL_COMPLETE)
+      continue;
+    const float share = state->Max > 0 ? static_cast<float>(state->Current) / static_cast<float>(state->Max) : 1;
+    const bool ready = state->State == ProjectScheduleState::COMPLETE;
+    if (ready || share > most) best = &one, most = share;
+    if (ready || most >= 1) break;
+  }
+  if (!best) return;
+  Close();
+  ShowProjectBooks(best);
+}
+
+// ---- the screen ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewModel> {
+ public:
+  DynamicQuestDialogController()
+      : Screen({"DynamicQuestDialog"}, [](DynamicQuestDialogViewModel& model) { model.Begin(); }) {}
+
+  void Enter() override {
+    if (root().GameboardModel->visiting()) return Exit();
+    HUDTween::Hide("DebugButton");
+    HUDTween::Show("DebugButtonAlt");
+    tell("view");
+    // A delivery begins with the first look at it; without one the tasks of the day are there all the same.
+    if (root().GameboardModel->IsSocialEnabled() && !root().GameboardModel->DynamicQuestId.Value() &&
+        StartDynamicQuest::GetNextDynamicQuestId(*root().ProtoDB, save()))
+      CommitDetached(root().TransactionProcessor, std::make_shared<StartDynamicQuest>(*root().ProtoDB, save()));
+    Screen::Enter();
+  }
+
+  void Exit() override {
+    tell("close");
+    HUDTween::Show("DebugButton");
+    HUDTween::Hide("DebugButtonAlt");
+    Screen::Exit();
+  }
+};
+
+}  // namespace
+
+void ShowDailyTasks() { ToDoList::Instance().Add(std::make_shared<DynamicQuestDialogController>()); }
+
+void registerDailyTasks() {
+  engine::registerComponent<DailyTaskCellViewModel>();
+  engine::registerComponent<DynamicQuestDialogViewModel>();
+}
+
+}  // namespace game

@@ -1,0 +1,160 @@
+// The tasks of the day: three rows, and a chest for whoever does them all. With it come the deliveries for the
+// neighbours (dynamic quests), which only social play starts.
+#pragma once
+
+#include "engine/scene/object.h"
+#include "game/data/records/daily_task.h"
+#include "game/play/quests/daily_task_text.h"
+#include "game/ui/screens/screen.h"
+
+namespace game {
+
+class DynamicQuestDialogViewModel;
+
+class DailyTaskCellViewModel final : public ViewModelBase {
+ public:
+  enum class State : int32_t { NORMAL, READY, COMPLETE };
+  int32_t index = 0;  // of its task
+  engine::Ref<engine::SceneObject> flyOffAnchor;
+
+  const TaskPtr& Task() const { return task_; }
+  int32_t GetTargetProgress() const { return TaskText::Target(task_.get()); }
+  int32_t GetCurrentProgress() const { return task_ ? task_->Progress.Value() + task_->StartAmount : 0; }
+  // How much of what was asked for: a city score counts from where it stood.
+  int32_t GetDone() const { return task_ ? std::min(task_->Progress.Value(), task_->Requirement) : 0; }
+  int32_t GetAsked() const { return task_ ? task_->Requirement : 0; }
+  float GetRatio() const;
+  bool IsReady() const { return GetCurrentProgress() >= GetTargetProgress(); }
+  bool IsComplete() const { return task_ && listens_ && task_->Collected.Value(); }
+  State GetState() const { return IsComplete() ? State::COMPLETE : IsReady() ? State::READY : State::NORMAL; }
+  std::string GetTitle() const { return TaskText::LocKey(task_.get()) + "_desc"; }
+  std::string GetDetails() const { return TaskText::LocKey(task_.get()) + "_details"; }
+  std::string GetTipCTA() const { return TaskText::LocKey(task_.get()) + "_tipcta"; }
+  std::string GetTitleText() const { return TaskText::Write(task_.get(), "_desc"); }
+  std::string GetIcon() const;
+  std::string GetRewards() const;
+  std::string FullTitle, FullDetails;
+
+  void SetDialog(DynamicQuestDialogViewModel& dialog) { dialog_ = engine::Ref<DynamicQuestDialogViewModel>(&dialog); }
+  void Collect();
+  void OpenRewardTooltip();
+  void onStarted() override;
+
+ private:
+  void refresh();
+  TaskPtr task_;
+  bool listens_ = false;
+  engine::Ref<DynamicQuestDialogViewModel> dialog_;
+  base::Subscription replaced_;
+  base::Subscriptions following_;
+};
+
+class DynamicQuestDialogViewModel final : public ScreenModel {
+ public:
+  enum class State : int32_t { NORMAL, READY, COLLECTING };
+  enum class DailyTaskState : int32_t { REFRESH, NORMAL, READY, COMPLETE };
+  enum class CombinedState : int32_t { DAILY_TASKS, DAILY_TASKS_AND_DYNAMIC_QUEST };
+  enum class TooltipState : int32_t { Reward, Task };
+  engine::Ref<engine::SceneObject> DooberAnchor, flyoffPrefab, RadialAnchor;
+  base::OrderedMap<std::string, engine::Ref<engine::SceneObject>> Radials;  // by the item that it counts
+
+  // ---- the day ----
+  DailyTaskState GetDailyTaskState() const { return dailyState_; }
+  int32_t GetDailyTaskSeconds() const;
+  std::string GetTaskLabelKey() const;
+  int32_t GetCollected() const;
+  bool HasOne() const { return GetCollected() >= 1; }
+  bool HasTwo() const { return GetCollected() >= 2; }
+  bool HasThree() const { return GetCollected() >= 3; }
+  void RefreshDailyTasks();
+  void HandleDailyTaskCompleted() { checkDay(); }
+  void HandleDailyTaskCollect(int32_t index);
+  void ShowFlyOff(const engine::SceneObject& at, const std::string& key, int32_t amount) const;
+  void DailyTaskCollectCrate();
+
+  // ---- a delivery ----
+  State GetState() const { return state_; }
+  CombinedState GetCombinedState() const;
+  int32_t GetReward() const;
+  std::string GetTitleKey() const { return questKey("_title"); }
+  std::string GetBodyKey() const { return questKey("_body"); }
+  std::string GetBanner() const;
+  void OnComplete();
+
+  // ---- the bubble that explains a task, or the chest ----
+  bool ShouldShowTooltip() const { return showingTooltip_; }
+  TooltipState TipState() const { return tip_; }
+  std::string TooltipTitle() const;
+  std::string TooltipIcon() const { return row_ ? row_->GetIcon() : ""; }
+  std::string TooltipDescription() const { return row_ ? row_->FullDetails : ""; }
+  std::string TooltipCTA() const;
+  bool CanShowTooltipCTA() const;
+  void ShowRewardTooltip();
+  void ShowTaskTooltip(DailyTaskCellViewModel& row);
+  void HideToolTip();
+  void TooltipConfirm();
+
+  void OnClose() { Close(); }
+  void Begin();
+  void onEnabled() override;
+
+ private:
+  const ProtoDynamicQuest* quest(const base::OptText& id) const;
+  const ProtoDynamicQuest* quest() const;
+  std::string questKey(const char* suffix) const;
+  void checkDay();
+  void payDay();
+  void checkQuest();
+  void makeRadials();
+  void questChanged(const base::OptText& before);
+  void commitTask(int32_t index);
+  void collectCrate();
+  void showTooltip(bool on);
+  void goToProject();
+  engine::Routine countdown();
+
+  DailyTaskState dailyState_ = DailyTaskState::NORMAL;
+  State state_ = State::NORMAL;
+  bool refreshing_ = false, crateAsked_ = false, showingTooltip_ = false;
+  TooltipState tip_ = TooltipState::Reward;
+  engine::Ref<DailyTaskCellViewModel> row_;
+  base::Subscriptions following_, ofQuest_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::DailyTaskCellViewModel::State> {
+  using S = game::DailyTaskCellViewModel::State;
+  static constexpr EnumName list[] = {{"NORMAL", S::NORMAL}, {"READY", S::READY}, {"COMPLETE", S::COMPLETE}};
+};
+template <>
+struct base::Names<game::DynamicQuestDialogViewModel::State> {
+  using S = game::DynamicQuestDialogViewModel::State;
+  static constexpr EnumName list[] = {{"NORMAL", S::NORMAL}, {"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
+};
+template <>
+struct base::Names<game::DynamicQuestDialogViewModel::DailyTaskState> {
+  using S = game::DynamicQuestDialogViewModel::DailyTaskState;
+  static constexpr EnumName list[] = {
+      {"REFRESH", S::REFRESH}, {"NORMAL", S::NORMAL}, {"READY", S::READY}, {"COMPLETE", S::COMPLETE}};
+};
+template <>
+struct base::Names<game::DynamicQuestDialogViewModel::CombinedState> {
+  using S = game::DynamicQuestDialogViewModel::CombinedState;
+  static constexpr EnumName list[] = {{"DAILY_TASKS", S::DAILY_TASKS},
+                                      {"DAILY_TASKS_AND_DYNAMIC_QUEST", S::DAILY_TASKS_AND_DYNAMIC_QUEST}};
+};
+template <>
+struct base::Names<game::DynamicQuestDialogViewModel::TooltipState> {
+  using S = game::DynamicQuestDialogViewModel::TooltipState;
+  static constexpr EnumName list[] = {{"Reward", S::Reward}, {"Task", S::Task}};
+};
+BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetProgress, GetCurrentProgress, GetDone,
+         GetAsked, GetRatio, IsReady, IsComplete, GetState, GetTitle, GetDetails, GetTipCTA, GetTitleText, GetIcon,
+         GetRewards, FullTitle, FullDetails, Collect, OpenRewardTooltip);
+BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
+         GetDailyTaskSeconds, GetTaskLabelKey, GetCollected, HasOne, HasTwo, HasThree, RefreshDailyTasks,
+         DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
+         ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA, CanShowTooltipCTA,
+         ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

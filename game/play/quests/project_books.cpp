@@ -1,0 +1,265 @@
+#include "game/play/quests/project_books.h"
+
+#include "engine/motion/animator.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+#include "game/ui/context/ui_context.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+using engine::SceneObject;
+using Direction = CustomScrollRect::FocusDirection;
+
+static const ModelRoot& root() { return ModelRoot::Instance(); }
+static const PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
+
+static bool hasText(const std::string& key) {
+  return Localization() && Localization()->Translator().Exists("Enhancements", key);
+}
+
+// ---- a page --------------------------------------------------------------------------------------------------------
+
+void EnhancementSubPanelViewModel::Initialize(EnhancementDialogViewModel& dialog) {
+  dialog_ = engine::Ref<EnhancementDialogViewModel>(&dialog);
+  const auto* schedule = root().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
+  if (!schedule || !root().ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
+  follow(schedule);
+  ViewModelBase::Initialize();
+
+  const auto project = [](const std::string& id) { return root().ProtoDB->GetDataByTypeAndId<ProtoProject>(id); };
+  const base::OptText* next = save().ProjectChoiceNext.TryGetValue(schedule->id);
+  const auto step = static_cast<size_t>(std::max(0, save().ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
+  if (const ProtoProject* recorded = next && *next ? project(**next) : nullptr) {
+    showProjects({recorded});
+  } else if (step >= schedule->ProjectChoices.size()) {
+    showProjects({nullptr});
+  } else {
+    activeChoice_ = &schedule->ProjectChoices[step];
+    const ProtoProject *first = project(activeChoice_->Project1), *second = project(activeChoice_->Project2);
+    if (first && second) {
+      showProjects({first, second});
+    } else if (first || second) {
+      showProjects({first ? first : second});
+    }
+  }
+  NotifyAllPropertiesChanged();
+}
+
+void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const ProtoProject*> projects) {
+  if (projects.size() == 1) activeProject_ = *projects.begin();
+  const auto& original = projects.size() == 1 ? SingleChoicePrefab : TwoChoicePrefab;
+  if (!ContentAnchor || !original) return;
+  for (SceneObject* old : ContentAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
+  SceneObject& made = engine::copy(*original, ContentAnchor.get(), engine::Attach::Fresh);
+  made.setLayers(ContentAnchor->layer());
+  const auto views = made.all<EnhancementContentViewModel>(engine::Search::All);
+  for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)
+    views[i]->Initialize(dialog_.get(), *schedule_, projects.begin()[i]);
+  if (auto* gauge = made.below<EnhancementTempViewModel>(engine::Search::All)) gauge->Initialize(*schedule_);
+}
+
+std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
+  if (!schedule_) return "";
+  std::vector<std::string> keys;
+  const auto offer = [&](const auto* one) {
+    if (!one) return;
+    if (MeetsEPRequirements()) keys.push_back(one->SpeechBubbleComplete());
+    keys.push_back(one->SpeechBubble());
+  };
+  offer(activeChoice_);
+  offer(activeProject_);
+  for (const std::string& key : keys) {
+    if (hasText(key)) return key;
+  }
+  return schedule_->id + (activeProject_ ? "_single_choice" : activeChoice_ ? "_dual_choice" : "_all_complete");
+}
+
+std::string EnhancementSubPanelViewModel::AdvisorImage() const {
+  const auto* advisor = schedule_ ? root().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
+  return advisor ? advisor->UIVisual : "";
+}
+
+bool EnhancementSubPanelViewModel::AllComplete() const {
+  return schedule_ && root().ProjectMonitoringSystem->IsComplete(*schedule_);
+}
+
+void EnhancementSubPanelViewModel::CloseDialog() {
+  if (dialog_) dialog_->Close();
+}
+
+// ---- the books side by side ----------------------------------------------------------------------------------------
+
+base::Event<const std::string&>& EnhancementDialogViewModel::OnEnhancementFocused() {
+  static base::Event<const std::string&> focused;
+  return focused;
+}
+
+void EnhancementDialogViewModel::Begin() {
+  int hidden = 0;
+  for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
+    page->Initialize(*this);
+    const bool shown = page->object().activeSelf();
+    pages_.push_back(shown ? static_cast<int>(content_.size()) - hidden : -1);
+    hidden += !shown;
+    content_.emplace_back(page);
+  }
+  scroll_ = object().below<CustomScrollRect>(engine::Search::All);
+  if (!scroll_) return;
+  scroll_->SnapWhenReady = pageOf(startingIndex);
+  scroll_->SnapToChild = [this](const SceneObject& page) {
+    const auto* shown = page.get<EnhancementSubPanelViewModel>();
+    return page.activeSelf() && shown && shown->Schedule() && shown->Schedule()->UISortIndex == startingIndex;
+  };
+  moved_ = scroll_->OnFocusTargetVisible.on(
+      engine::safely([this](int page, Direction direction) { focused(page, direction); }));
+}
+
+int EnhancementDialogViewModel::pageOf(int sortIndex) const {
+  return sortIndex >= 0 && static_cast<size_t>(sortIndex) < pages_.size() ? pages_[static_cast<size_t>(sortIndex)]
+                                                                          : sortIndex;
+}
+int EnhancementDialogViewModel::sortIndexOf(int page) const {
+  const auto found = std::find(pages_.begin(), pages_.end(), page);
+  return page < 0 || found == pages_.end() ? -1 : static_cast<int>(found - pages_.begin());
+}
+
+void EnhancementDialogViewModel::FocusOnEnhancement(int sortIndex) {
+  if (scroll_ && pageOf(sortIndex) >= 0) scroll_->FocusOnPoint(pageOf(sortIndex));
+}
+int EnhancementDialogViewModel::CurrentFocusIndex() const {
+  return scroll_ ? sortIndexOf(scroll_->CurrentFocus) : startingIndex;
+}
+std::string EnhancementDialogViewModel::CurrentFocus() const {
+  const int at = CurrentFocusIndex();
+  const bool shown = at >= 0 && static_cast<size_t>(at) < content_.size() && content_[static_cast<size_t>(at)];
+  return shown ? content_[static_cast<size_t>(at)]->_projectScheduleId : "";
+}
+
+void EnhancementDialogViewModel::focused(int page, Direction direction) {
+  const int at = sortIndexOf(page);
+  if (at < 0 || !content_[static_cast<size_t>(at)]) return;
+  const EnhancementSubPanelViewModel& shown = *content_[static_cast<size_t>(at)];
+  constexpr const char* kTriggers[] = {"in_from_down", "out", "cancel_out", "in_from_left", "in_from_right"};
+  const auto which = static_cast<size_t>(direction);
+  shown.object().each<engine::Animator>(
+      [&](engine::Animator& animator) {
+        if (which < std::size(kTriggers)) animator.setTrigger(kTriggers[which]);
+      },
+      engine::Search::All);
+  OnEnhancementFocused().raise(shown._projectScheduleId);
+  if (direction != Direction::Exit && direction != Direction::Cancel)
+    sdk::LogExceptions(root().ProjectMonitoringSystem->MarkProjectAsViewed(shown._projectScheduleId));
+}
+
+void EnhancementDialogViewModel::onDestroyed() {
+  moved_.end();
+  OnEnhancementFocused().raise("");
+  ScreenModel::onDestroyed();
+}
+
+// ---- the screen ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr const char* kInTheWay[] = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"};
+
+class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
+ public:
+  explicit EnhancementDialogController(const ProtoProjectSchedule& schedule)
+      : Screen({"EnhancementDialog"},
+               [this](EnhancementDialogViewModel& model) {
+                 model_ = engine::Ref<EnhancementDialogViewModel>(&model);
+                 model.startingIndex = schedule_.UISortIndex;
+                 model.Begin();
+               }),
+        schedule_(schedule) {}
+
+  bool Shows(const ProtoProjectSchedule& schedule) const {
+    const bool there = model_ && model_->CurrentFocusIndex() >= 0;
+    return there ? model_->CurrentFocus() == schedule.id : schedule.id == schedule_.id;
+  }
+  void Focus(const ProtoProjectSchedule& schedule) {
+    if (model_) model_->FocusOnEnhancement(schedule.UISortIndex);
+  }
+
+  void Enter() override {
+    open_ = true;
+    for (const char* id : kInTheWay) HUDTween::Hide(id);
+    HUDPanels::Show("ProjectPanel");
+    GameboardInputSystem& board = *root().GameboardInputSystem;
+    board_ += board.OnClick.on(engine::safely([this](const auto&...) { Close(); }));
+    board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
+      constexpr float kStill = 2;  // pixels a frame
+      if (glm::length(event.delta) > kStill) Close();
+    }));
+    Screen::Enter();
+    // The cards of the other books stay within reach, and so does the city: a touch there closes the books.
+    if (HUDPanel* cards = HUDPanels::Instance() ? HUDPanels::Instance()->Find("ProjectPanel") : nullptr)
+      enabledUI_.emplace_back(&cards->object());
+    enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
+    if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOffscreen();
+  }
+
+  void Exit() override {
+    board_.end();
+    if (std::exchange(open_, false)) {
+      const base::OptText* next = save().ProjectChoiceNext.TryGetValue(schedule_.id);
+      TrackCount({.counter = "hud_click",
+                  .kingdom = "project",
+                  .phylum = "close",
+                  .class_ = schedule_.id,
+                  .family = schedule_.StatProjectPair(save().ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
+                                                      next ? *next : std::nullopt),
+                  .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
+      for (const char* id : kInTheWay) HUDTween::Show(id);
+      if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+      if (QuestViewModel* card = QuestViewModel::Instance()) card->ForceOnscreen();
+    }
+    Screen::Exit();
+  }
+
+ private:
+  const ProtoProjectSchedule& schedule_;
+  engine::Ref<EnhancementDialogViewModel> model_;
+  base::Subscriptions board_;
+  bool open_ = false;
+};
+
+EnhancementDialogController* openBooks() {
+  return dynamic_cast<EnhancementDialogController*>(ToDoList::Instance().Controller());
+}
+
+}  // namespace
+
+void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
+  if (!schedule) return;  // without a book there is nothing to open
+  if (EnhancementDialogController* open = openBooks())
+    return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
+  ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(*schedule));
+}
+
+void CloseProjectBooks() {
+  if (EnhancementDialogController* open = openBooks()) open->Close();
+}
+
+void registerProjectBooks() {
+  engine::registerComponent<EnhancementDialogViewModel>();
+  engine::registerComponent<EnhancementSubPanelViewModel>();
+}
+
+}  // namespace game

@@ -1,0 +1,172 @@
+// The project books: one for each colour of points, side by side. A page offers the next project, or two to choose
+// from.
+#pragma once
+
+#include "game/data/records/loot.h"
+#include "game/data/records/project.h"
+#include "game/play/quests/advisor.h"
+#include "game/ui/binding/view_model.h"
+#include "game/ui/screens/screen.h"
+#include "game/ui/widgets/pages.h"
+
+namespace game {
+
+class EnhancementDialogViewModel;
+
+const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule);  // that its book collects
+engine::Color32 PointColor(const ProtoProjectSchedule* schedule);
+
+// How far the points of a book are. Whatever shows them derives from this.
+class ProjectPointsViewModel : public ViewModelBase {
+ public:
+  std::string ProjectScheduleId() const { return schedule_ ? schedule_->id : ""; }
+  std::string ProjectPointIcon() const;
+  engine::Color32 ProjectPointColor() const { return PointColor(schedule_); }
+  std::string EPRatio() const;
+  float SliderProgress() const;
+  bool MeetsEPRequirements() const;
+  void ShowTooltip();  // how one earns them
+
+ protected:
+  void follow(const ProtoProjectSchedule* schedule);
+  const ProtoProjectSchedule* schedule_ = nullptr;
+
+ private:
+  base::Subscription changed_;
+};
+
+// The gauge above a choice of two.
+class EnhancementTempViewModel final : public ProjectPointsViewModel {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(const ProtoProjectSchedule& schedule);
+};
+
+// One line of what a project brings.
+class EnhancementInfoViewModel final : public ViewModelBase {
+ public:
+  using ViewModelBase::Initialize;
+  void Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon, bool darkBackground);
+  std::string GetLocKey() const { return locKey_; }
+  std::string GetIcon() const;
+  std::string GetModel() const;  // shown in place of the icon
+  bool HasIcon() const { return !GetIcon().empty(); }
+  bool UseDarkBackground() const { return dark_; }
+
+ private:
+  std::string locKey_;
+  const ProtoProjectDescriptionIcon* icon_ = nullptr;
+  bool dark_ = false;
+};
+
+// A project on offer.
+class EnhancementContentViewModel final : public ProjectPointsViewModel {
+ public:
+  enum class RequirementState : int32_t { BASIC, DEPENDENCY, COMPLETE };
+  engine::Ref<engine::SceneObject> ContentAnchor;  // its lines stand below
+  engine::Ref<engine::SceneObject> _cantAffordFlyOffPrefab, _cantAffordFlyoffTransform;
+  bool UseDarkInfoBackgrounds = false;
+
+  using ViewModelBase::Initialize;
+  void Initialize(EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
+                  const ProtoProject* project);
+
+  std::string TitleKey() const { return project_ ? project_->Title() : ""; }
+  std::string DescriptionKey() const { return project_ ? project_->Description() : ""; }
+  std::string SpeechBubbleKey() const;
+  bool MeetsGoldRequirements() const;
+  bool MeetsAllRequirements() const;
+  RequirementState GetRequirementState() const {
+    return MeetsEPRequirements() ? RequirementState::COMPLETE : RequirementState::BASIC;
+  }
+  bool IsScheduleComplete() const;
+  std::string ScheduleCompleteKey() const { return ProjectScheduleId() + "_all_complete"; }
+  std::string RewardIcon() const { return project_ ? project_->Icon : ""; }
+  std::string RewardModel() const;
+  bool UseRewardIcon() const { return RewardModel().empty(); }
+  int32_t UnlockCost() const { return project_ ? project_->GoldCost : 999; }
+  int32_t NumInfoPanels() const { return lines_; }
+  bool IsTooltipVisible() const { return tooltip_; }
+
+  void TryCompleteProject();
+  void TempDisabledBuyButtonPressed();
+  void CloseDialog();
+
+ private:
+  void showLines();
+  base::Task<> completeProject();
+  const ProtoProject* project_ = nullptr;
+  engine::Ref<EnhancementDialogViewModel> dialog_;
+  int32_t lines_ = 0;
+  bool tooltip_ = false, completing_ = false;
+  base::Subscriptions following_;
+};
+
+// One page: the book of one colour, and whoever keeps it.
+class EnhancementSubPanelViewModel final : public ProjectPointsViewModel {
+ public:
+  std::string _projectScheduleId;
+  engine::Ref<engine::SceneObject> SingleChoicePrefab, TwoChoicePrefab, ContentAnchor;
+
+  using ViewModelBase::Initialize;
+  void Initialize(EnhancementDialogViewModel& dialog);
+  const ProtoProjectSchedule* Schedule() const { return schedule_; }
+  std::string SpeechBubbleKey() const;
+  std::string AdvisorImage() const;
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), MeetsEPRequirements()); }
+  std::string BookTitleKey() const { return _projectScheduleId + "_name"; }
+  bool AllComplete() const;
+  void CloseDialog();
+
+ private:
+  void showProjects(std::initializer_list<const ProtoProject*> projects);
+  engine::Ref<EnhancementDialogViewModel> dialog_;
+  const ProtoProjectChoice* activeChoice_ = nullptr;
+  const ProtoProject* activeProject_ = nullptr;
+};
+
+class EnhancementDialogViewModel final : public ScreenModel {
+ public:
+  static base::Event<const std::string&>& OnEnhancementFocused();  // the schedule in sight; empty: none any more
+
+  int startingIndex = -1;  // in the order of the books
+  void Begin();
+  void FocusOnEnhancement(int sortIndex);
+  int CurrentFocusIndex() const;
+  std::string CurrentFocus() const;
+  void CloseDialog() { Close(); }
+  void onDestroyed() override;
+
+ private:
+  int pageOf(int sortIndex) const;
+  int sortIndexOf(int page) const;
+  void focused(int page, CustomScrollRect::FocusDirection direction);
+
+  engine::Ref<CustomScrollRect> scroll_;
+  std::vector<engine::Ref<EnhancementSubPanelViewModel>> content_;
+  std::vector<int> pages_;  // of each book; -1: hidden
+  base::Subscription moved_;
+};
+
+void ShowProjectPointsTooltip(const ProtoProjectSchedule& schedule);
+base::Event<bool>& ProjectPointsTooltipVisible();
+
+}  // namespace game
+
+template <>
+struct base::Names<game::EnhancementContentViewModel::RequirementState> {
+  using S = game::EnhancementContentViewModel::RequirementState;
+  static constexpr EnumName list[] = {{"BASIC", S::BASIC}, {"DEPENDENCY", S::DEPENDENCY}, {"COMPLETE", S::COMPLETE}};
+};
+BINDABLE(ProjectPointsViewModel, ViewModelBase, ProjectScheduleId, ProjectPointIcon, ProjectPointColor, EPRatio,
+         SliderProgress, MeetsEPRequirements, ShowTooltip);
+BINDABLE(EnhancementTempViewModel, ProjectPointsViewModel);
+BINDABLE(EnhancementInfoViewModel, ViewModelBase, GetLocKey, GetIcon, GetModel, HasIcon, UseDarkBackground);
+BINDABLE(EnhancementContentViewModel, ProjectPointsViewModel, ContentAnchor, _cantAffordFlyOffPrefab,
+         _cantAffordFlyoffTransform, UseDarkInfoBackgrounds, TitleKey, DescriptionKey, SpeechBubbleKey,
+         MeetsGoldRequirements, MeetsAllRequirements, GetRequirementState, IsScheduleComplete, ScheduleCompleteKey,
+         RewardIcon, RewardModel, UseRewardIcon, UnlockCost, NumInfoPanels, IsTooltipVisible, TryCompleteProject,
+         TempDisabledBuyButtonPressed, CloseDialog);
+BINDABLE(EnhancementSubPanelViewModel, ProjectPointsViewModel, _projectScheduleId, SingleChoicePrefab, TwoChoicePrefab,
+         ContentAnchor, SpeechBubbleKey, AdvisorImage, AdvisorModel, BookTitleKey, AllComplete, CloseDialog);
+BINDABLE(EnhancementDialogViewModel, ScreenModel, CloseDialog);

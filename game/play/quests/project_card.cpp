@@ -1,0 +1,179 @@
+// One card for each project book, at the lower edge: how far its points are, and whether something is ready.
+#include "engine/scene/safely.h"
+#include "engine/ui/rect.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/loot.h"
+#include "game/play/quests/project_books.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+
+namespace game {
+
+class HUDProjectCardViewModel final : public ViewModelBase {
+ public:
+  std::string _projectScheduleId;
+  ProjectScheduleState CurrentState = ProjectScheduleState::LOCKED;
+  bool ShowIcon = false, MeetsGoldRequirements = false, IsFocused = false;
+  std::string ProgressText;
+  float SliderProgress = 0;
+
+  bool ShouldShowNotif() const { return CurrentState == ProjectScheduleState::NEW; }
+  bool HasAnyProgress() const { return SliderProgress > 0; }
+  bool IsReady() const { return CurrentState == ProjectScheduleState::COMPLETE; }
+  bool IsOpen() const { return CurrentState != ProjectScheduleState::LOCKED; }
+  std::string PointIcon() const {
+    const ProtoCityItem* points = PointsOf(schedule());
+    return points ? points->Icon : "";
+  }
+  engine::Color32 GetPointColor() const { return PointColor(schedule()); }
+
+  void OnProjectCardPressed() {
+    if (CurrentState == ProjectScheduleState::LOCKED || !schedule()) return;
+    const ModelRoot& root = ModelRoot::Instance();
+    const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+    const base::OptText* next = save.ProjectChoiceNext.TryGetValue(_projectScheduleId);
+    TrackCount({.counter = "hud_click",
+                .kingdom = "project",
+                .phylum = "view",
+                .class_ = _projectScheduleId,
+                .family = schedule()->StatProjectPair(
+                    save.ProjectScheduleProgress.Items().valueOr(_projectScheduleId, 0), next ? *next : std::nullopt),
+                .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root.ProtoDB, save))});
+    ShowProjectBooks(schedule());
+  }
+
+  void onStarted() override {
+    Initialize();
+    const ModelRoot* root = ModelRoot::Current();
+    if (!root || !root->ProjectMonitoringSystem) return;
+    ProjectMonitoringSystem& projects = *root->ProjectMonitoringSystem;
+    const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
+    following_ += projects.OnProjectStatusChanged.on(engine::safely([this, update](const std::string& id) {
+      if (id == _projectScheduleId) update();
+    }));
+    following_ += EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely(
+        [this](const std::string& id) { SetProperty(IsFocused, id == _projectScheduleId, "IsFocused"); }));
+    update();
+  }
+
+ private:
+  const ProtoProjectSchedule* schedule() const {
+    const ModelRoot* root = ModelRoot::Current();
+    return root && root->ProtoDB ? root->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId)
+                                 : nullptr;
+  }
+  void show(const ProjectMonitoringSystem::ProjectState* state) {
+    if (!state) return;
+    CurrentState = state->State;
+    const bool none = state->Max <= 0;
+    SliderProgress = none ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
+                          : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
+    ProgressText = T("Dialogs", "Ratio",
+                     {{"num1", base::Any(std::min(state->Current, state->Max))}, {"num2", base::Any(state->Max)}});
+    ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
+    MeetsGoldRequirements = state->MeetsGoldRequirement;
+    NotifyAllPropertiesChanged();
+  }
+  base::Subscriptions following_;
+};
+
+// While a book is open: the city lies in the dark.
+class ProjectBooksShade final : public ViewModelBase {
+ public:
+  float GetRatio() const { return open_ ? 1 : 0; }
+  void onStarted() override {
+    Initialize();
+    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(
+        engine::safely([this](const std::string& id) { SetProperty(open_, !id.empty(), "GetRatio"); }));
+  }
+
+ private:
+  bool open_ = false;
+  base::Subscription following_;
+};
+
+// Darkens the panel to both sides of one of its parts: the card of the open book.
+class ProjectPanelScrim final : public engine::Component {
+ public:
+  engine::Ref<engine::Rect> _left, _right;
+  std::vector<engine::Ref<engine::Rect>> _targets;  // in the order of the books
+
+  void onStarted() override {
+    show(false);
+    following_ = EnhancementDialogViewModel::OnEnhancementFocused().on(engine::safely([this](const std::string& id) {
+      const auto* book = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(id);
+      show(book);
+      if (book) SetTarget(book->UISortIndex);
+    }));
+  }
+
+  void SetTarget(int32_t index) {
+    if (index >= 0 && static_cast<size_t>(index) < _targets.size())
+      SetTarget(_targets[static_cast<size_t>(index)].get());
+  }
+  void SetTarget(const engine::Rect* target) {
+    if (target && target == target_) return;
+    target_ = target;
+    auto* own = object().get<engine::Rect>();
+    const engine::Rect* panel = own ? own->above() : nullptr;
+    if (!panel) return;
+    const engine::Box all = panel->box();
+    const auto side = [](const engine::Ref<engine::Rect>& piece, const glm::vec2& size) {
+      if (piece) piece->setSizeDelta(size);
+    };
+    const float height = all.high.y - all.low.y;
+    if (!target) {
+      own->setSizeDelta({0, 0});
+      for (const auto& piece : {_left, _right}) side(piece, {(all.high.x - all.low.x) / 2, height});
+      return;
+    }
+    const auto corners = target->corners();
+    const glm::vec3 low = panel->transform().toLocal(corners[0]), high = panel->transform().toLocal(corners[2]);
+    const glm::vec2 size(high - low);
+    own->setSizeDelta(size);
+    own->setAnchored(glm::vec2(low) + size * own->pivot());
+    float before = std::max(low.x - all.low.x, 0.0f), after = std::max(all.high.x - high.x, 0.0f);
+    if (engine::interfaceMirrored()) std::swap(before, after);  // the pieces have changed sides, too
+    side(_left, {before, height});
+    side(_right, {after, height});
+  }
+
+ private:
+  void show(bool on) const {
+    for (const auto& piece : {_left, _right}) {
+      if (piece) piece->object().setActive(on);
+    }
+  }
+  const engine::Rect* target_ = nullptr;
+  base::Subscription following_;
+};
+
+}  // namespace game
+
+template <>
+struct base::Names<game::ProjectScheduleState> {
+  using enum game::ProjectScheduleState;
+  static constexpr EnumName list[] = {{"LOCKED", LOCKED},     {"JUST_UNLOCKED", JUST_UNLOCKED},
+                                      {"NEW", NEW},           {"ACTIVE", ACTIVE},
+                                      {"COMPLETE", COMPLETE}, {"ALL_COMPLETE", ALL_COMPLETE}};
+};
+BINDABLE(HUDProjectCardViewModel, ViewModelBase, _projectScheduleId, CurrentState, ShowIcon, MeetsGoldRequirements,
+         IsFocused, ProgressText, SliderProgress, ShouldShowNotif, HasAnyProgress, IsReady, IsOpen, PointIcon,
+         GetPointColor, OnProjectCardPressed);
+BINDABLE(ProjectBooksShade, ViewModelBase, GetRatio);
+AUTHORED(ProjectPanelScrim, _left, _right, _targets);
+
+namespace game {
+
+void registerProjectCard() {
+  engine::registerComponent<HUDProjectCardViewModel>();
+  engine::registerComponent<ProjectBooksShade>();
+  engine::registerComponent<ProjectPanelScrim>();
+}
+
+}  // namespace game

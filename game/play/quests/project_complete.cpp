@@ -1,0 +1,453 @@
+// A great moment: a project is complete, something was discovered, the city has grown. Afterwards comes what the
+// project is there for: its building wants a place, or the next book opens.
+#include <set>
+
+#include "engine/scene/assets.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/city/rates/city_sim_fast.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/buff.h"
+#include "game/data/records/city.h"
+#include "game/data/records/loot.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/quests/advisor.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/reward_cells.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/screen.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+template <>
+struct base::Names<game::AnnouncementType> {
+  using T = game::AnnouncementType;
+  static constexpr EnumName list[] = {{"ProjectComplete", T::ProjectComplete},
+                                      {"CityScore", T::CityScore},
+                                      {"CritterDiscovered", T::CritterDiscovered},
+                                      {"BuildingDiscovered", T::BuildingDiscovered},
+                                      {"CityPopulationMilestone", T::CityPopulationMilestone},
+                                      {"CityPopulationReward", T::CityPopulationReward},
+                                      {"EPDiscovered", T::EPDiscovered},
+                                      {"TownSquare", T::TownSquare},
+                                      {"CapRaise", T::CapRaise}};
+};
+
+namespace game {
+
+using Type = AnnouncementType;
+static const ModelRoot& root() { return ModelRoot::Instance(); }
+
+class ProjectCompleteViewModel final : public ScreenModel {
+ public:
+  Type type = Type::ProjectComplete;
+  const ProtoProject* project = nullptr;
+  std::string subject;  // what was discovered, or the buff
+  engine::Ref<engine::SceneObject> _buildingAnchor, _capRaiseAnchor;
+  RewardCells cells;
+
+  Type AnnouncementType() const { return type; }
+  std::string Package() const { return project ? "Enhancements" : "Dialogs"; }
+  std::string Title1() const;
+  std::string Title2() const;
+  std::string CompletionKey() const;
+  std::string CompletionText() const;
+  std::string Name() const;   // the large line
+  std::string Words() const;  // the sentence, whichever of the two it is
+  int32_t PopulationMilestoneAmount() const { return milestone() ? milestone()->Population : 0; }
+  int32_t GetDisoveredLevel() const { return level().value_or(0) + 1; }
+  std::string GetDiscoveredItem() const { return subject.empty() ? "" : T("Dialogs", subject + "_name"); }
+  std::string RewardIcon() const;
+  std::string RewardModel() const;  // in place of the icon
+  bool UseRewardIcon() const { return RewardModel().empty(); }
+  std::string ButtonText() const;
+  std::string AdvisorImage() const;
+  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), true); }
+  void OnButtonPressed() { CloseDialog(); }
+  void CloseDialog() { Close(); }
+
+  void Begin();
+  void Leave();   // while it is still there
+  void Finish();  // once it is closed
+
+ private:
+  const ProtoBuilding* building() const { return root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject); }
+  std::optional<int32_t> level() const {
+    const ProtoBuilding* found = building();
+    return found && found->HasLevels() ? std::optional(found->Level(*root().ProtoDB)) : std::nullopt;
+  }
+  const ProtoPopulationMilestoneData* milestone() const {
+    const auto* record = root().ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+    const auto at = static_cast<size_t>(std::max(0, root().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
+    return type == Type::CityPopulationMilestone && record && at < record->Milestones.size() ? &record->Milestones[at]
+                                                                                             : nullptr;
+  }
+};
+
+std::string ProjectCompleteViewModel::Title1() const {
+  constexpr const char* kTitles[] = {"pcd_project",
+                                     "Announcement_CityScore",
+                                     "Announcement_Discovery",
+                                     "Announcement_Building",
+                                     "Announcement_Population_Increase",
+                                     "Announcement_Population_Reward",
+                                     "",
+                                     "",
+                                     ""};
+  return kTitles[static_cast<size_t>(type)];
+}
+
+std::string ProjectCompleteViewModel::Title2() const {
+  switch (type) {
+    case Type::ProjectComplete:
+      return "pcd_complete";
+    case Type::CityScore:
+      return "Announcement_Achieved";
+    case Type::CritterDiscovered:
+      return subject + "_name";
+    default:
+      return "";
+  }
+}
+
+std::string ProjectCompleteViewModel::CompletionKey() const {
+  switch (type) {
+    case Type::ProjectComplete:
+      return project ? project->Completion() : "";
+    case Type::CityScore:
+      return "Announcement_CityScore_Completion";
+    case Type::CritterDiscovered:
+      return "Announcement_Discovery_Critter";
+    case Type::BuildingDiscovered:
+      return level() ? "Announcement_Discovery_Building_Level" : "Announcement_Discovery_Building";
+    case Type::CityPopulationMilestone:
+      return "";
+    case Type::CityPopulationReward:
+      return "Announcement_Population_Reward_Description";
+    case Type::EPDiscovered:
+      return "Announcement_Discovery_EP_" + subject;
+    case Type::TownSquare:
+      return "Announcement_TownSquare_Completion";
+    case Type::CapRaise:
+      return "Announcement_CapRaise_Completion";
+  }
+  return "";
+}
+
+std::string ProjectCompleteViewModel::CompletionText() const {
+  if (type != Type::CityPopulationMilestone) return "";
+  const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
+  return T("Dialogs", "Announcement_Population_Increase_Description",
+           {{"cityTitle", base::Any(title)}, {"num", base::Any(PopulationMilestoneAmount())}});
+}
+
+std::string ProjectCompleteViewModel::Words() const {
+  const std::string text = CompletionText();
+  return text.empty() ? T(Package(), CompletionKey()) : text;
+}
+
+// Names of things stand within sentences elsewhere: "a town house". Alone they begin like one.
+std::string ProjectCompleteViewModel::Name() const {
+  if (project) return T("Enhancements", project->Title());
+  if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
+  if (type == Type::CityScore)
+    return base::format(playersCulture(), "{0:N0}", root().GameboardModel->CityScore.Value());
+  if (type == Type::TownSquare) return AsTitle(T("Dialogs", "BuildingTownSquare_name"));
+  if (type == Type::CapRaise || subject.empty()) return "";
+  return AsTitle(T("Dialogs", subject + "_name"));
+}
+
+std::string ProjectCompleteViewModel::RewardIcon() const {
+  switch (type) {
+    case Type::ProjectComplete:
+      return project ? project->Icon : "";
+    case Type::CityScore:
+      return "announcement_dialog_circle";
+    case Type::CityPopulationMilestone:
+      return milestone() ? milestone()->Icon : "";
+    case Type::CityPopulationReward:
+      return "";
+    case Type::EPDiscovered: {
+      const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject);
+      return item ? item->Icon : "";
+    }
+    default:
+      return "ep_reward_image";
+  }
+}
+
+std::string ProjectCompleteViewModel::RewardModel() const {
+  if (project) {
+    if (project->BuildingReward && !project->BuildingReward->BuildingId.empty())
+      return project->BuildingReward->BuildingId;
+    if (project->OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
+    return project->UsePrefabIcon ? project->Icon : "";
+  }
+  if (type == Type::TownSquare) return "BuildingTownSquare";
+  return type == Type::CritterDiscovered || type == Type::BuildingDiscovered ? subject : "";
+}
+
+std::string ProjectCompleteViewModel::ButtonText() const {
+  if (project) {
+    const std::string key = project->id + "_cta";
+    const bool own = Localization() && Localization()->Translator().Exists("Enhancements", key);
+    return own ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
+  }
+  const bool booksOpen = root().LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+  if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
+  constexpr const char* kTexts[] = {"",
+                                    "Announcement_CityScore_cta",
+                                    "Awesome",
+                                    "Announcement_Building_cta",
+                                    "Awesome",
+                                    "Awesome",
+                                    "Announcement_EP_cta",
+                                    "Announcement_TownSquare_cta",
+                                    "Announcement_CapRaise_cta"};
+  return T("Dialogs", kTexts[static_cast<size_t>(type)]);
+}
+
+std::string ProjectCompleteViewModel::AdvisorImage() const {
+  const auto* schedule =
+      project ? root().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(project->ProjectScheduleId) : nullptr;
+  const auto* advisor = root().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule ? schedule->Advisor : "AdvisorFern");
+  return advisor ? advisor->UIVisual : "";
+}
+
+void ProjectCompleteViewModel::Begin() {
+  if (type == Type::CityPopulationMilestone && !milestone()) return;  // it was the last: nothing to celebrate aloud
+  const auto* buff = type == Type::CapRaise ? root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
+  if (buff && _capRaiseAnchor) cells.ShowRoom(*_capRaiseAnchor, *buff);
+  RaiseAudio(type == Type::EPDiscovered              ? "EPDiscovered"
+             : type == Type::CityPopulationMilestone ? "PopulationLevelUp"
+                                                     : "ProjectComplete");
+}
+
+// ---- what a project is there for -----------------------------------------------------------------------------------
+
+namespace {
+
+void findPlace(const std::string& id) {
+  const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
+  if (!building) return;
+  const glm::vec2 focus = root().GameboardCameraSystem->FocusPoint.Value();
+  const auto place = root().GameboardModel->FindOpenPlacementForBuilding(*building, focus.x, focus.y);
+  const auto tile = std::make_shared<TileData>(id, root().CitySim->Random(65535));
+  const TileCoordinates under(static_cast<int32_t>(std::floor(focus.x)), static_cast<int32_t>(std::floor(focus.y)));
+  root().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place.value_or(under), tile, "effects/ready"};
+  root().GameboardInputSystem->MergeAsked.raise();
+}
+
+// The tool of a kind that may be built from now on points at itself.
+void hintZones(const std::string& buffId) {
+  const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+  UIRootViewModel* hud = UIRootViewModel::Instance();
+  for (const ProtoBuffEffectGeneral& effect : buff&& hud ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
+    if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
+    const ZoneType zone = effect.Tile->TileType;
+    if (root().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
+    hud->ForceLockZone(zone, false);
+    if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
+  }
+}
+
+void openBookOf(const std::string& item) {
+  for (const ProtoProjectSchedule& schedule : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    if (schedule.ItemId == item) return ShowProjectBooks(&schedule);
+  }
+}
+
+ZoneType roomFor(const std::string& buffId) {
+  const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+  for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
+    if (effect.Type == BuffType::ZONE_CAP && effect.Tile) return effect.Tile->TileType;
+  }
+  return ZoneType::EMPTY;
+}
+
+// The project may have been what a quest asked for: whoever speaks then would close the tools again.
+void afterTheStory(std::function<void()> act) {
+  QuestViewModel* card = QuestViewModel::Instance();
+  card ? card->OnceTold(std::move(act)) : act();
+}
+
+void complete(const ProtoProject& project) {
+  switch (project.OnComplete) {
+    using enum ProtoProjectCompleteAction;
+    case None:
+      break;
+    case FindBuildingPlacement:
+      if (project.BuildingReward) findPlace(project.BuildingReward->BuildingId);
+      break;
+    case ShowNewAdvisor:
+      if (project.CurrencyReward) openBookOf(project.CurrencyReward->ItemId);
+      break;
+    case StartZonePlacement:
+      afterTheStory([zone = roomFor(project.BuffReward)] {
+        UIRootViewModel* hud = UIRootViewModel::Instance();
+        if (hud) zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
+      });
+      break;
+    case SendBalloon:
+      root().City->CritterSystem->SpawnHotAirBalloon(true);
+      break;
+    case PickMayorName:
+      AskForName().raise();
+      break;
+    case CheckAutoCollect:
+      root().CitySimFast->Recalculate();
+      break;
+  }
+  hintZones(project.BuffReward);
+}
+
+}  // namespace
+
+base::Event<>& AskForName() {
+  static base::Event<> asked;
+  return asked;
+}
+
+base::Event<>& Celebrated() {
+  static base::Event<> celebrated;
+  return celebrated;
+}
+
+// New points show where they belong: to their book.
+void ProjectCompleteViewModel::Leave() {
+  if (type != Type::EPDiscovered) return;
+  if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->ShowCityPanel();
+  const auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
+  run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
+}
+
+void ProjectCompleteViewModel::Finish() {
+  if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
+  if (project) complete(*project);
+  if (type == Type::CityPopulationMilestone) Celebrated().raise();
+}
+
+// ---- the screen ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Its large letters stand where these are.
+constexpr const char* kInTheWay[] = {"TopBar", "QuestCard", "TeamButton", "BuildButton"};
+
+class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
+ public:
+  ProjectCompleteDialogController(Type type, const ProtoProject* project, std::string subject)
+      : Screen({"ProjectCompleteDialog"},
+               [this](ProjectCompleteViewModel& model) {
+                 model.type = type_, model.project = project_, model.subject = subject_;
+                 model_ = engine::Ref<ProjectCompleteViewModel>(&model);
+                 model.Begin();
+                 count("view");
+                 for (const char* id : kInTheWay) HUDTween::Hide(id);
+               }),
+        type_(type),
+        project_(project),
+        subject_(std::move(subject)) {}
+
+  void Exit() override {
+    const bool shown = model_.untilBuried() != nullptr;
+    ProjectCompleteViewModel* model = model_.untilBuried();
+    if (shown) count("close");
+    if (shown && !finished_) {
+      for (const char* id : kInTheWay) HUDTween::Show(id);
+    }
+    if (model && !finished_) model->Leave();
+    Screen::Exit();
+    if (model && !std::exchange(finished_, true)) model->Finish();
+  }
+
+ private:
+  void count(const char* phylum) const {
+    const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject_);
+    const std::string kind = project_           ? project_->ProjectScheduleId
+                             : subject_.empty() ? base::nameOf(type_)
+                             : building         ? building->GetZoneTrackingName()
+                                                : "non_building";
+    TrackCount(
+        {.counter = "dialog",
+         .kingdom = project_           ? "project_complete"
+                    : subject_.empty() ? "discovery_unique"
+                                       : "discovery",
+         .phylum = phylum,
+         .class_ = kind,
+         .family = project_ ? project_->id : subject_,
+         .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, root().LocalPlayerInfo->Blob))});
+  }
+  const Type type_;
+  const ProtoProject* const project_;
+  const std::string subject_;
+  engine::Ref<ProjectCompleteViewModel> model_;
+  bool finished_ = false;
+};
+
+}  // namespace
+
+void ShowAnnouncement(Type type, std::string subject) {
+  ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(type, nullptr, std::move(subject)));
+}
+void ShowProjectComplete(const ProtoProject& project) {
+  ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(Type::ProjectComplete, &project, ""));
+}
+
+// ---- who hears of it -----------------------------------------------------------------------------------------------
+
+// Announces what the systems of the city tell.
+class Announcer final : public engine::Component {
+ public:
+  void onStarted() override {
+    const ModelRoot* session = ModelRoot::Current();
+    if (!session || !session->City || !session->LocalPlayerInfo) return;
+    if (UIRootViewModel* hud = UIRootViewModel::Instance())
+      follow(hud->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
+    const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
+    for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
+    follow(discovered.CollectionModified, [this, session](const auto& change) {
+      if (change.Modification != HashSetModification::Add) return;
+      const std::string id = change.SingleItem.value_or("");
+      if (!known_.insert(id).second) return;
+      const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
+      if (item && item->Celebrate) ShowAnnouncement(Type::EPDiscovered, id);
+      if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
+        ShowAnnouncement(Type::CritterDiscovered, id);
+    });
+  }
+
+ private:
+  std::set<std::string> known_;  // a save that comes from the server tells of everything anew
+};
+
+}  // namespace game
+
+BINDABLE(ProjectCompleteViewModel, ScreenModel, _buildingAnchor, _capRaiseAnchor, cells, AnnouncementType, Package,
+         Title1, Title2, CompletionKey, CompletionText, Name, Words, PopulationMilestoneAmount, GetDisoveredLevel,
+         GetDiscoveredItem, RewardIcon, RewardModel, UseRewardIcon, ButtonText, AdvisorImage, AdvisorModel,
+         OnButtonPressed, CloseDialog);
+AUTHORED(Announcer);
+
+namespace game {
+
+void registerProjectComplete() {
+  engine::registerComponent<ProjectCompleteViewModel>();
+  engine::registerComponent<Announcer>();
+}
+
+}  // namespace game

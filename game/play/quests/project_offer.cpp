@@ -1,0 +1,281 @@
+// A project on a page of the books: what it brings, what it costs, and how it is begun.
+#include "base/data/hash.h"
+#include "base/tasks/clock.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/play/quests/project_books.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/shell/words.h"
+#include "game/transactions/actions/complete_project.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/screens/show.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+using engine::SceneObject;
+
+static const ModelRoot& root() { return ModelRoot::Instance(); }
+static ProjectMonitoringSystem& projects() { return *root().ProjectMonitoringSystem; }
+static bool hasText(const std::string& key) {
+  return Localization() && Localization()->Translator().Exists("Enhancements", key);
+}
+
+// ---- its points ----------------------------------------------------------------------------------------------------
+
+const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule) {
+  return schedule ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
+}
+
+engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
+  const ProtoCityItem* points = PointsOf(schedule);
+  const std::string color = points && points->HexColor.size() == 6 ? base::fromHex(points->HexColor) : "\xff\xff\xff";
+  const auto part = [&](size_t i) { return static_cast<uint8_t>(color[i]); };
+  return {part(0), part(1), part(2), 255};
+}
+
+void ProjectPointsViewModel::follow(const ProtoProjectSchedule* schedule) {
+  schedule_ = schedule;
+  changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
+    if (schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
+  }));
+}
+
+static const ProjectMonitoringSystem::ProjectState* stateOf(const ProtoProjectSchedule* schedule) {
+  return schedule ? projects().GetProgress(schedule->id) : nullptr;
+}
+
+std::string ProjectPointsViewModel::ProjectPointIcon() const {
+  const ProtoCityItem* points = PointsOf(schedule_);
+  return points ? points->Icon2 : "";
+}
+std::string ProjectPointsViewModel::EPRatio() const {
+  const auto* state = stateOf(schedule_);
+  if (!state) return "0/0";
+  return T("Dialogs", "RatioBold",
+           {{"num1", base::Any(std::min(state->Current, state->Max))}, {"num2", base::Any(state->Max)}});
+}
+float ProjectPointsViewModel::SliderProgress() const {
+  const auto* state = stateOf(schedule_);
+  if (!state) return 0;
+  return state->Max > 0 ? std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max)) : 1;
+}
+bool ProjectPointsViewModel::MeetsEPRequirements() const {
+  const auto* state = stateOf(schedule_);
+  return state && state->Current >= state->Max;
+}
+void ProjectPointsViewModel::ShowTooltip() {
+  if (schedule_) ShowProjectPointsTooltip(*schedule_);
+}
+
+void EnhancementTempViewModel::Initialize(const ProtoProjectSchedule& schedule) {
+  if (!projects().IsUnlocked(schedule)) return object().setActive(false);
+  follow(&schedule);
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+// ---- what it brings ------------------------------------------------------------------------------------------------
+
+void EnhancementInfoViewModel::Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon,
+                                          bool darkBackground) {
+  locKey_ = std::move(locKey);
+  icon_ = icon;
+  dark_ = darkBackground;
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+std::string EnhancementInfoViewModel::GetIcon() const {
+  if (!icon_) return "";
+  const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
+  return item && !item->Icon.empty() ? item->Icon : icon_->Icon;
+}
+
+std::string EnhancementInfoViewModel::GetModel() const {
+  if (!icon_) return "";
+  return !icon_->CritterId.empty() ? icon_->CritterId : !icon_->BuildingId.empty() ? icon_->BuildingId : icon_->CarId;
+}
+
+void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
+                                             const ProtoProject* project) {
+  dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
+  project_ = project;
+  if (!projects().IsUnlocked(schedule)) return object().setActive(false);
+  follow(&schedule);
+  ViewModelBase::Initialize(dialog);
+  if (project) {
+    following_ +=
+        root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on(engine::safely([this] {
+          for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
+        }));
+    following_ += ProjectPointsTooltipVisible().on(
+        engine::safely([this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); }));
+    showLines();
+  }
+  NotifyAllPropertiesChanged();
+}
+
+// As many as there are texts for.
+void EnhancementContentViewModel::showLines() {
+  if (!ContentAnchor) return;
+  for (SceneObject* child : ContentAnchor->children()) {
+    auto* line = child->get<EnhancementInfoViewModel>();
+    if (!line) continue;
+    const std::string key = project_->id + "_description" + std::to_string(lines_);
+    const bool told = hasText(key);
+    child->setActive(told);
+    if (!told) continue;
+    const auto& icons = project_->DescriptionIcons;
+    const auto at = static_cast<size_t>(lines_++);
+    line->Initialize(key, at < icons.size() && icons[at] ? &*icons[at] : nullptr, UseDarkInfoBackgrounds);
+  }
+}
+
+std::string EnhancementContentViewModel::RewardModel() const {
+  if (!project_) return "";
+  if (project_->BuildingReward && !project_->BuildingReward->BuildingId.empty())
+    return project_->BuildingReward->BuildingId;
+  if (project_->OnComplete == ProtoProjectCompleteAction::SendBalloon) return "hotairballoon_medium";
+  return project_->UsePrefabIcon ? project_->Icon : "";
+}
+
+std::string EnhancementContentViewModel::SpeechBubbleKey() const {
+  if (!project_) return "";
+  if (MeetsEPRequirements() && hasText(project_->SpeechBubbleComplete())) return project_->SpeechBubbleComplete();
+  return hasText(project_->SpeechBubble()) ? project_->SpeechBubble() : "";
+}
+
+bool EnhancementContentViewModel::IsScheduleComplete() const { return schedule_ && projects().IsComplete(*schedule_); }
+bool EnhancementContentViewModel::MeetsGoldRequirements() const {
+  return project_ && projects().MeetsGoldRequirement(*project_);
+}
+bool EnhancementContentViewModel::MeetsAllRequirements() const {
+  return project_ && projects().MeetsAllRequirements(*project_);
+}
+
+// ---- beginning it --------------------------------------------------------------------------------------------------
+
+void EnhancementContentViewModel::TryCompleteProject() {
+  if (!project_ || completing_) return;
+  if (MeetsAllRequirements()) return sdk::LogExceptions(completeProject());
+  const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  if (coins < project_->GoldCost) return ShowOutOfCurrency(project_->GoldCost - coins);
+  TempDisabledBuyButtonPressed();
+}
+
+base::Task<> EnhancementContentViewModel::completeProject() {
+  const engine::Ref<EnhancementContentViewModel> self(this);
+  const engine::Ref<EnhancementDialogViewModel> dialog = dialog_;
+  const ProtoProject& project = *project_;
+  struct Once {
+    engine::Ref<EnhancementContentViewModel> offer;
+    ~Once() {
+      if (offer) offer->completing_ = false;
+    }
+  } const once{self};
+  completing_ = true;
+  root().GameboardModel->Banking.raise();
+  base::Hold paused = root().GameboardModel->PauseGoldAccumulation();
+  const auto committing = root().TransactionProcessor->CommitAsync(
+      std::make_shared<CompleteProject>(schedule_->id, project.id, base::OffsetDate::utc(base::utcNow())));
+  const TransactionResultPtr result = co_await committing;
+  paused.release();
+  if (!result || !result->IsSuccess() || !ModelRoot::Current()) co_return;
+  TrackCount(
+      {.counter = "hud_click",
+       .kingdom = "project",
+       .phylum = "complete",
+       .class_ = project.ProjectScheduleId,
+       .family = project.id,
+       .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, root().LocalPlayerInfo->Blob)),
+       .value = project.GoldCost});
+  if (dialog) dialog->Close();
+  ShowProjectComplete(project);
+}
+
+void EnhancementContentViewModel::TempDisabledBuyButtonPressed() {
+  if (!_cantAffordFlyOffPrefab || !_cantAffordFlyoffTransform) return;
+  SceneObject& made =
+      engine::copy(*_cantAffordFlyOffPrefab, _cantAffordFlyoffTransform->parent(), engine::Attach::Fresh);
+  made.setLayers(object().layer());
+  made.transform().setPosition(_cantAffordFlyoffTransform->transform().position());
+  const char* why = MeetsGoldRequirements() ? "NotEnoughPointsFlyoff" : "NotEnoughCoinFlyoff";
+  if (auto* words = made.below<FlyoffTextSimple>(engine::Search::All)) words->Initialize(why, 0);
+}
+
+void EnhancementContentViewModel::CloseDialog() {
+  if (dialog_) dialog_->Close();
+}
+
+// ---- how points are earned -----------------------------------------------------------------------------------------
+
+base::Event<bool>& ProjectPointsTooltipVisible() {
+  static base::Event<bool> visible;
+  return visible;
+}
+
+class EnhancementDialogTooltipViewModel final : public ScreenModel {
+ public:
+  const ProtoProjectSchedule* schedule = nullptr;
+  std::string TooltipKey() const { return schedule ? schedule->id + "_points_tooltip" : ""; }
+  std::string ProjectPointIcon() const {
+    const auto* item = schedule ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
+    return item ? item->Icon2 : "";
+  }
+  std::string Example1() const { return example(0); }
+  std::string Example2() const { return example(1); }
+  std::string Example3() const { return example(2); }
+  void CloseDialog() { Close(); }
+
+ private:
+  std::string example(size_t at) const {
+    struct Row {
+      const char *item, *buildings[3];
+    };
+    constexpr Row kRows[] = {{"EPYellow", {"BuildingShop_0", "BuildingOffice_0", "BuildingPostOffice"}},
+                             {"EPGreen", {"BuildingPark_0", "BuildingStadiumSoccer", "BuildingWaterTower"}},
+                             {"EPViolet", {"BuildingSchoolyard", "BuildingLibrary", "BuildingOffice_0"}},
+                             {"EPPink", {"BuildingFireStation", "BuildingHospital", "BuildingPoliceStation"}},
+                             {"EPWhite", {"BuildingOffice_0", "BuildingWindTurbine", "BuildingPostOffice"}}};
+    for (const Row& row : kRows) {
+      if (schedule && schedule->ItemId == row.item &&
+          root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(row.buildings[at]))
+        return row.buildings[at];
+    }
+    return "";
+  }
+};
+
+void ShowProjectPointsTooltip(const ProtoProjectSchedule& schedule) {
+  ShowScreen<EnhancementDialogTooltipViewModel>(
+      {"EnhancementDialogTooltip", GameController::INSPECT, [] { ProjectPointsTooltipVisible().raise(false); }},
+      [&schedule](auto& model) {
+        model.schedule = &schedule;
+        ProjectPointsTooltipVisible().raise(true);
+      });
+}
+
+}  // namespace game
+
+BINDABLE(EnhancementDialogTooltipViewModel, ScreenModel, TooltipKey, ProjectPointIcon, Example1, Example2, Example3,
+         CloseDialog);
+
+namespace game {
+
+void registerProjectOffer() {
+  engine::registerComponent<EnhancementTempViewModel>();
+  engine::registerComponent<EnhancementInfoViewModel>();
+  engine::registerComponent<EnhancementContentViewModel>();
+  engine::registerComponent<EnhancementDialogTooltipViewModel>();
+}
+
+}  // namespace game

@@ -1,0 +1,89 @@
+#include "game/play/quests/quest_cursor.h"
+
+#include "engine/motion/animator.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/city.h"
+#include "game/play/quests/board_point.h"
+#include "game/shell/model_root.h"
+
+namespace game {
+
+void QuestHint::trigger(const std::string& name) const {
+  if (name.empty()) return;
+  if (auto* animator = Cursor->below<engine::Animator>()) animator->setTrigger(name);
+}
+
+// The eye may have moved since the last frame.
+glm::vec3 QuestHint::onBoard(const QuestHintAction& action) {
+  glm::vec3 at(static_cast<float>(action.X) + 0.5f, action.Y, static_cast<float>(action.Z) + 0.5f);
+  const ModelRoot* root = ModelRoot::Current();
+  const auto* named = root ? root->ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(action.SpecialCoord) : nullptr;
+  if (named && named->TileCoordinate) {
+    at.x += static_cast<float>(named->TileCoordinate->X);
+    at.z += static_cast<float>(named->TileCoordinate->Z);
+  }
+  return boardPoint(at);
+}
+
+std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
+  if (action.CacheTargetPosition && cachedPos_) return cachedPos_;
+  const engine::SceneObject* target = engine::World::current().find(action.Target);
+  if (!target) return std::nullopt;
+  return cachedPos_ = touchPoint(*target);
+}
+
+// A hand that points at nothing is not seen.
+engine::Routine QuestHint::untilThere(const QuestHintAction& action) {
+  if (action.Target.empty() || placeOf(action)) co_return;
+  const bool own = Cursor.get() == &object();
+  if (!own) Cursor->setActive(false);
+  while (!placeOf(action)) co_yield engine::NextFrame{};
+  if (!own) Cursor->setActive(true);
+}
+
+engine::Routine QuestHint::loop() {
+  if (!Cursor) Cursor = object();
+  for (size_t at = 0;; at = (at + 1) % std::max<size_t>(Actions.size(), 1)) {
+    if (Actions.empty()) {
+      co_yield engine::NextFrame{};
+      continue;
+    }
+    if (at == 0) {
+      cachedPos_.reset();
+      co_yield untilThere(Actions[0]);
+    }
+    bool waited = false;
+    co_yield move(Actions[at], waited);
+    if (!waited) co_yield engine::NextFrame{};
+  }
+}
+
+engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
+  trigger(action.Trigger);
+  engine::Transform& hand = Cursor->transform();
+  const glm::vec3 from = hand.position();
+  glm::vec3 to = onBoard(action);
+  for (float time = 0; time < action.TweenSeconds;) {
+    to = onBoard(action);
+    const auto target = action.Target.empty() ? std::optional(to) : placeOf(action);
+    if (target) to = *target;
+    hand.setPosition(target ? from + (to - from) * action.curve.at(time / action.TweenSeconds) : to);
+    co_yield engine::NextFrame{};
+    time += static_cast<float>(engine::frameTime().delta);
+    waited = true;
+  }
+  while (!waited && !action.Target.empty()) {
+    if (const auto target = placeOf(action)) {
+      to = *target;
+      break;
+    }
+    co_yield engine::NextFrame{};
+  }
+  hand.setPosition(to);
+}
+
+void registerQuestCursor() { engine::registerComponent<QuestHint>(); }
+
+}  // namespace game

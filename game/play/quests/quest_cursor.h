@@ -1,0 +1,46 @@
+// A hand that shows how something is done: it goes through its moves again and again, each to a place of the board or
+// to a button. Gestures of quests are templates with one of these.
+//
+//   "QuestHint": {"Actions": [{"Target": "Road", "TweenSeconds": 0.8}, {"X": -6, "Z": 1, "TweenSeconds": 1, "Trigger":
+//   "Tap"}]}
+#pragma once
+
+#include "engine/motion/curve.h"
+#include "engine/scene/object.h"
+#include "game/shell/bindable.h"
+
+namespace game {
+
+struct QuestHintAction {
+  float TweenSeconds = 0;
+  engine::Curve curve = engine::Curve::ease();
+  std::string SpecialCoord;  // a named place of the board; X and Z count from there
+  int32_t X = 0;
+  float Y = 0;
+  int32_t Z = 0;
+  std::string Trigger;               // of the hand's animator, or a function of its components, as the move begins
+  std::string Target;                // by its name, a piece of the interface or a thing of the city, wherever it is
+  bool CacheTargetPosition = false;  // where it was found first in this round
+};
+
+class QuestHint final : public engine::Component {
+ public:
+  engine::Ref<engine::SceneObject> Cursor;  // none: its own object
+  std::vector<QuestHintAction> Actions;
+  void onStarted() override { start(loop()); }
+
+ private:
+  engine::Routine loop();
+  engine::Routine untilThere(const QuestHintAction& action);
+  engine::Routine move(const QuestHintAction& action, bool& waited);
+  void trigger(const std::string& name) const;
+  std::optional<glm::vec3> placeOf(const QuestHintAction& action);
+  static glm::vec3 onBoard(const QuestHintAction& action);
+
+  std::optional<glm::vec3> cachedPos_;
+};
+
+}  // namespace game
+
+AUTHORED(QuestHintAction, TweenSeconds, curve, SpecialCoord, X, Y, Z, Trigger, Target, CacheTargetPosition);
+AUTHORED(QuestHint, Cursor, Actions);

@@ -1,0 +1,351 @@
+#include "game/play/quests/quest_hints.h"
+
+#include "engine/scene/assets.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/data/records/presentation.h"
+#include "game/input/input_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/quests/board_point.h"
+#include "game/play/quests/quest_card.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/ui/context/dialog_data.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+namespace {
+engine::Ref<QuestHints>& instance() {
+  static engine::Ref<QuestHints> instance;
+  return instance;
+}
+bool is(const GameController* top, std::string_view name) { return top && top->Name() == name; }
+std::string toolOf(ZoneType zone) {
+  switch (zone) {
+    case ZoneType::HOME:
+      return "Tools/Home";
+    case ZoneType::SHOP:
+      return "Tools/Shop";
+    case ZoneType::OFFICE:
+      return "Tools/Office";
+    case ZoneType::FACTORY:
+      return "Tools/Factory";
+    default:
+      return "";
+  }
+}
+constexpr const char *kBuild = "BuildAll", *kMerge = "Merge", *kProjects = "EnhancementDialog";
+}  // namespace
+
+QuestHints* QuestHints::Instance() { return instance().get(); }
+
+void QuestHints::onStarted() {
+  instance() = this;
+  root_ = ModelRoot::Current();
+  if (!root_ || !root_->City || !root_->InnerToDoList) {
+    root_ = nullptr;
+    return tick(false, false);
+  }
+  InputLimits& limits = InputSystem::Instance().Limits;
+  limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
+  limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
+  following_ += root_->InnerToDoList->Settled.on(engine::safely([this] { SetHints(); }));
+  following_ += root_->InnerToDoList->OnControllerChanged.on(engine::safely([this] { SetHints(); }));
+  BuildModeModel& plan = *root_->BuildModeModel;
+  following_ += plan.TilesChanged.on(engine::safely([this] { SetHints(); }));
+  following_ += root_->GameboardModel->TilesChanged.on(engine::safely([this] { SetHints(); }));
+  const auto chosen = [this, &plan] {
+    if (plan.BuildMode.Value() == BuildModeType::ZONE)
+      ProcessForcedHint(QuestHintType::TOOLS, toolOf(plan.BuildZone.Value()));
+  };
+  following_ += root_->LocalPlayerInfo->Blob.CompletedQuest.Changed.on(engine::safely([this] { forced_.reset(); }));
+  following_ += plan.BuildMode.Changed.on(engine::safely(chosen));
+  following_ += plan.BuildZone.Changed.on(engine::safely(chosen));
+  SetHints();
+}
+
+void QuestHints::onDestroyed() {
+  following_.end();
+  if (!root_) return;
+  InputLimits& limits = InputSystem::Instance().Limits;
+  limits.HintUI = nullptr;
+  limits.HintTiles = nullptr;
+  if (ModelRoot::Current()) root_->BuildModeModel->EnabledTiles.reset();
+  if (instance().untilBuried() == this) instance() = nullptr;
+}
+
+const ProtoQuest* QuestHints::quest() const {
+  return frozenQuest_ ? frozenQuest_ : QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
+}
+
+// ---- from outside --------------------------------------------------------------------------------------------------
+
+void QuestHints::ClearHints() {
+  wishedButtons_.clear();
+  wishedTiles_.clear();
+  wishedGestures_.clear();
+  enabledUI_.reset();
+  enabledTiles_.reset();
+  anyPlanned_ = false;
+}
+
+void QuestHints::ForceAllowInput(bool on) {
+  allowInput_ = on;
+  ClearHints();
+  publish();
+}
+
+void QuestHints::ForceHint(QuestHintType type, std::string target, float delay) {
+  forcing_.stop();
+  forcing_ = start(forceLater(type, std::move(target), delay));
+}
+
+engine::Routine QuestHints::forceLater(QuestHintType type, std::string target, float delay) {
+  if (delay > 0) co_yield engine::Seconds{delay};
+  forced_ = {type, std::move(target)};
+  SetHints();
+}
+
+void QuestHints::ProcessForcedHint(QuestHintType type, std::string_view source) {
+  if (!forced_ || forced_->first != type || forced_->second != source) return;
+  forced_.reset();
+  SetHints();
+}
+
+void QuestHints::HintTool(ZoneType zone, float delay) {
+  if (std::string tool = toolOf(zone); !tool.empty()) ForceHint(QuestHintType::TOOLS, std::move(tool), delay);
+}
+
+void QuestHints::FreezeHints() {
+  if (frozen_++ == 0) frozenQuest_ = QuestHelper::GetQuest(root_->LocalPlayerInfo->Blob, *root_->ProtoDB);
+}
+void QuestHints::ThawHints() {
+  if (--frozen_ <= 0) frozenQuest_ = nullptr;
+}
+
+bool QuestHints::IsQuestWaitingForGameboardInteraction() const {
+  const ProtoQuest* now = root_ ? quest() : nullptr;
+  if (!now || !is(root_->InnerToDoList->Controller(), kBuild)) return false;
+  return std::any_of(now->MakeZoneHints.begin(), now->MakeZoneHints.end(), [&](const ProtoQuestHintCoord& hint) {
+    return !root_->BuildModeModel->AnyChanges({hint.X, hint.Z});
+  });
+}
+
+// ---- what to show --------------------------------------------------------------------------------------------------
+
+void QuestHints::SetHints() {
+  if (!root_ || gone()) return;
+  ClearHints();
+  const UIRootViewModel* hud = UIRootViewModel::Instance();
+  if (!allowInput_ && hud && hud->GetInspectState() != "ON") compute();
+  publish();
+  tick(true, false);  // the rest in the next frame, however often it was asked for
+}
+
+void QuestHints::compute() {
+  const GameController* top = root_->InnerToDoList->Controller();
+  if (is(top, kBuild)) {
+    if (!hintTiles(top)) hintButtons(QuestHintType::BUILD);
+    hintGestures(top);
+    hintForced(QuestHintType::TOOLS);
+  } else if (is(top, kMerge)) {
+    hintTiles(top);
+    const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
+    hintButtons(rests ? QuestHintType::BUILD : QuestHintType::PLAN);
+    hintGestures(top);
+  } else if (is(top, kProjects)) {
+    hintButtons(QuestHintType::ENHANCEMENT);
+    hintGestures(top);
+  } else if (!top) {
+    hintGestures(top);
+    const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing("CityPanel");
+    if (!hintTiles(top)) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
+    hintForced(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
+  }
+
+  const auto limited = [&] { return enabledUI_ && !enabledUI_->empty(); };
+  const QuestViewModel* card = QuestViewModel::Instance();
+  const auto state = card ? card->GetState() : QuestViewModel::State::OPEN;
+  const bool shown = state == QuestViewModel::State::OPEN || state == QuestViewModel::State::SILENT;
+  if (card && !frozenQuest_ && (!shown || card->IsCompletePending())) {
+    if (limited()) limitToBoard();
+    if (enabledTiles_ && !enabledTiles_->empty()) {
+      ClearHints();
+      enabledTiles_.emplace();
+    }
+    if (!wishedGestures_.empty()) ClearHints();
+  }
+  if (limited() && root_->GameboardModel->AnyConstructing()) limitToBoard();
+  if (card && card->BlockHints) limitToBoard();
+}
+
+InputLimits::Roots QuestHints::board() const {
+  return {InputSystem::Instance().CatchAllObject, UIContext::Instance().GuitarPickRoot};
+}
+
+void QuestHints::limitToBoard() {
+  ClearHints();
+  enabledUI_ = board();
+}
+
+// True while one of the tiles still waits for its building.
+bool QuestHints::hintTiles(const GameController* top) {
+  const ProtoQuest* now = quest();
+  const bool planning = is(top, kBuild) || is(top, kMerge);
+  if (!now || (top && !planning)) return false;
+  const std::vector<ProtoQuestHintCoord>& tiles = planning ? now->MakeZoneHints : now->CityHints;
+  if (tiles.empty()) return false;
+  BuildModeModel& plan = *root_->BuildModeModel;
+  bool waits = false;
+  enabledTiles_.emplace();
+  for (const ProtoQuestHintCoord& hint : tiles) {
+    const TileCoordinates tile(hint.X, hint.Z);
+    if (plan.AnyChanges(tile)) {
+      anyPlanned_ = true;
+      continue;
+    }
+    wishedTiles_[tile.index] = hint.hintPrefabId;
+    enabledTiles_->add(tile.index);
+    const TilePtr there = static_cast<const ITileGetter&>(plan).Get(tile);
+    waits |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
+  }
+  if (!is(top, kMerge)) enabledUI_ = board();
+  return waits;
+}
+
+// It never keeps the player from doing something else, and one hand is enough.
+void QuestHints::hintForced(QuestHintType type, engine::SceneObject* wayThere) {
+  if (!forced_ || forced_->first != type || !wishedGestures_.empty()) return;
+  engine::SceneObject* found = engine::World::current().find(forced_->second);
+  if (found || wayThere) wishedButtons_.emplace_back(found ? found : wayThere);
+}
+
+void QuestHints::hintButtons(QuestHintType type) {
+  const engine::World& world = engine::World::current();
+  if (type != QuestHintType::TOOLS) hintForced(type);
+  const ProtoQuest* now = quest();
+  if (!now) return;
+  InputLimits::Roots found;
+  for (const ProtoQuestHint& hint : now->Hints) {
+    if (hint.Type != type) continue;
+    if (engine::SceneObject* button = world.find(hint.GameObjectName)) {
+      found.emplace_back(button);
+    } else if (!std::exchange(retries_, true)) {
+      start(retry());
+    }
+  }
+  if (found.empty()) return;
+  wishedButtons_.insert(wishedButtons_.end(), found.begin(), found.end());
+  for (const auto& root : board()) found.push_back(root);
+  enabledUI_ = std::move(found);
+}
+
+engine::Routine QuestHints::retry() {
+  co_yield engine::NextFrame{};
+  retries_ = false;
+  SetHints();
+}
+
+// What the player has begun to build is not asked for again while the builders are there.
+bool QuestHints::isUnderWay(const ProtoQuest& quest) const {
+  const GameboardModel& board = *root_->GameboardModel;
+  const TileSet* sites = quest.goalType == QuestGoalType::BUILD ? board.GetTilesById(quest.goalTileId) : nullptr;
+  int32_t promised = root_->LocalPlayerInfo->Blob.QuestProgress.Value();
+  for (const int32_t site : sites ? *sites : TileSet()) promised += board.constructing.contains(site);
+  return sites && promised >= quest.goalAmount;
+}
+
+void QuestHints::hintGestures(const GameController* top) {
+  const ProtoQuest* now = quest();
+  if (!now || isUnderWay(*now)) return;
+  const QuestHintType planned = anyPlanned_ ? QuestHintType::PLAN : QuestHintType::PLAN_NEW;
+  QuestHintType type = QuestHintType::CITY;
+  if (is(top, kProjects)) type = QuestHintType::ENHANCEMENT;
+  if (is(top, kMerge)) {
+    const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
+    type = rests ? QuestHintType::BUILD : planned;
+  }
+  if (is(top, kBuild)) type = wishedTiles_.empty() ? QuestHintType::BUILD : planned;
+  for (const ProtoQuestHintGesture& gesture : now->Gestures) {
+    if (gesture.Type == type) wishedGestures_.insert(gesture.hintPrefabId);
+  }
+}
+
+// ---- showing it ----------------------------------------------------------------------------------------------------
+
+void QuestHints::publish() { root_->BuildModeModel->EnabledTiles = enabledTiles_; }
+
+engine::SceneObject* QuestHints::spawn(const std::string& prefabId) {
+  const ProtoPrefab* data = GetDialogData(prefabId);
+  const auto original = data ? engine::load<engine::SceneObject>(data->prefabPath) : Object();
+  if (!original) return nullptr;
+  engine::SceneObject& made = engine::copy(*original, &object(), engine::Attach::Fresh);
+  made.setLayers(object().layer());
+  return &made;
+}
+
+void QuestHints::reconcile() {
+  const auto end = [](const Object& one) {
+    if (one) engine::destroy(one);
+  };
+  std::erase_if(hands_, [&](const auto& hand) {
+    const bool wished = std::find(wishedButtons_.begin(), wishedButtons_.end(), hand.first) != wishedButtons_.end();
+    if (!wished || !hand.first) end(hand.second);
+    return !wished || !hand.first;
+  });
+  std::erase_if(marks_, [&](const auto& mark) {
+    const auto wished = wishedTiles_.find(mark.first);
+    if (wished == wishedTiles_.end()) end(mark.second);
+    return wished == wishedTiles_.end();
+  });
+  std::erase_if(gestures_, [&](const auto& gesture) {
+    if (!wishedGestures_.count(gesture.first)) end(gesture.second);
+    return !wishedGestures_.count(gesture.first);
+  });
+
+  for (const Object& button : wishedButtons_) {
+    if (!button || !hintPrefab) continue;
+    if (std::any_of(hands_.begin(), hands_.end(), [&](const auto& hand) { return hand.first == button; })) continue;
+    engine::SceneObject& hand = engine::copy(*hintPrefab, &object(), engine::Attach::Fresh);
+    hand.setLayers(object().layer());
+    hands_.emplace_back(button, Object(&hand));
+  }
+  for (const auto& [tile, prefab] : wishedTiles_) {
+    if (!marks_.count(tile)) marks_[tile] = Object(spawn(prefab));
+  }
+  for (const std::string& prefab : wishedGestures_) {
+    if (!gestures_.count(prefab)) gestures_[prefab] = Object(spawn(prefab));
+  }
+}
+
+void QuestHints::place() const {
+  for (const auto& [button, hand] : hands_) {
+    if (!button || !hand) continue;
+    hand->transform().setPosition(touchPoint(*button));
+    const glm::vec3 at = hand->transform().localPosition();
+    hand->transform().setLocalPosition({at.x, at.y, 0});
+  }
+  for (const auto& [tile, mark] : marks_) {
+    if (!mark) continue;
+    const TileCoordinates at(tile);
+    const glm::vec3 middle(static_cast<float>(at.x) + 0.5f, 0, static_cast<float>(at.y) + 0.5f);
+    mark->transform().setPosition(boardPoint(middle));
+  }
+}
+
+void QuestHints::onUpdate() {
+  reconcile();
+  place();
+  if (hands_.empty() && marks_.empty()) tick(false, false);
+}
+
+void registerQuestHints() { engine::registerComponent<QuestHints>(); }
+
+}  // namespace game

@@ -1,0 +1,67 @@
+#include "game/play/quests/quest_radial.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/ui/graphic.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/model_root.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+static GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
+
+void QuestRadialViewModel::onStarted() {
+  Initialize();
+  following_ += board().GetDynamicQuestInventoryObservable(itemId).Changed.on(engine::safely([this] { tell(); }));
+  following_ += board().DynamicQuestId.Changed.on(engine::safely([this] {
+    NotifyPropertyChanged("GetTargetProgress");
+    tell();
+  }));
+  NotifyPropertyChanged("GetTargetProgress");
+  start(fill());
+}
+
+void QuestRadialViewModel::tell() {
+  for (const char* name : {"GetCurrentProgress", "SliderProgress", "IsComplete"}) NotifyPropertyChanged(name);
+}
+
+engine::Routine QuestRadialViewModel::fill() {
+  for (float elapsed = warmUp_ = 0; warmUp_ < 1;) {
+    elapsed += static_cast<float>(engine::frameTime().delta);
+    warmUp_ = warmUpDuration > 0 ? std::min(1.0f, elapsed / warmUpDuration) : 1;
+    tell();
+    co_yield engine::NextFrame{};
+  }
+}
+
+void QuestRadialViewModel::Expand(const ProtoDynamicQuestGoal&) {
+  auto* button = object().below<TooltipButton>(engine::Search::All);
+  if (auto* seen = button ? button->object().get<engine::Graphic>() : nullptr) seen->touchTarget = true;
+}
+
+int32_t QuestRadialViewModel::GetTargetProgress() const {
+  const base::OptText& id = board().DynamicQuestId.Value();
+  const auto* quest = id ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+  int32_t all = 0;
+  if (!quest) return 0;
+  for (const auto* goal : {&quest->goal1, &quest->goal2}) {
+    if (*goal && (*goal)->item == itemId) all += std::max(0, (*goal)->amount);
+  }
+  return all;
+}
+
+int32_t QuestRadialViewModel::GetCurrentProgress() const {
+  const int32_t held = board().GetDynamicQuestInventoryObservable(itemId).Value();
+  return static_cast<int32_t>(static_cast<float>(std::clamp(held, 0, GetTargetProgress())) * warmUp_);
+}
+
+float QuestRadialViewModel::SliderProgress() const {
+  const int32_t target = GetTargetProgress();
+  return target < 1 ? 1 : std::clamp(static_cast<float>(GetCurrentProgress()) / static_cast<float>(target), 0.0f, 1.0f);
+}
+
+void registerQuestRadial() { engine::registerComponent<QuestRadialViewModel>(); }
+
+}  // namespace game

@@ -1,0 +1,82 @@
+#include "game/play/quests/reward_cells.h"
+
+#include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/buff.h"
+#include "game/data/records/building.h"
+#include "game/shell/model_root.h"
+#include "game/shell/words.h"
+
+namespace game {
+
+void QuestRewardCellItem::Initialize(int32_t amount) {
+  amount_ = amount;
+  ViewModelBase::Initialize();
+  NotifyPropertyChanged("GetAmount");
+}
+
+void QuestRewardCellZone::Initialize(ZoneType zone, int32_t amount) {
+  zone_ = zone, amount_ = amount;
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+std::string QuestRewardCellZone::GetIcon() const {
+  switch (zone_) {
+    case ZoneType::HOME:
+      return "icn-zone-residential-01";
+    case ZoneType::SHOP:
+      return "icn-zone-commercial-01";
+    case ZoneType::OFFICE:
+      return "icn-zone-office-01";
+    case ZoneType::FACTORY:
+      return "icn-zone-factory-01";
+    default:
+      return "";
+  }
+}
+
+void QuestRewardCellBuilding::Initialize(std::string building) {
+  building_ = std::move(building);
+  ViewModelBase::Initialize();
+  NotifyAllPropertiesChanged();
+}
+
+std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", building_ + "_name")); }
+
+template <class Cell, class... Values>
+void RewardCells::add(engine::SceneObject& anchor, const Original& original, Values&&... values) const {
+  if (!original) return;
+  bool first = true;
+  for (const engine::SceneObject* other : anchor.children()) first &= other->gone();
+  if (!first && Seperator) engine::copy(*Seperator, &anchor, engine::Attach::Fresh);
+  engine::SceneObject& made = engine::copy(*original, &anchor, engine::Attach::Fresh);
+  made.setLayers(anchor.layer());
+  if (auto* cell = made.template below<Cell>(engine::Search::All)) cell->Initialize(std::forward<Values>(values)...);
+}
+
+void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const {
+  for (engine::SceneObject* old : anchor.children()) engine::destroy(engine::Ref<engine::SceneObject>(old));
+  const IProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
+  for (const ProtoQuestReward& reward : rewards) {
+    if (reward.coinAmount > 0) add<QuestRewardCellItem>(anchor, Coin, reward.coinAmount);
+    if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) ShowRoom(anchor, *buff);
+    if (db.GetDataByTypeAndId<ProtoBuilding>(reward.buildingId))
+      add<QuestRewardCellBuilding>(anchor, Building, reward.buildingId);
+  }
+}
+
+void RewardCells::ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const {
+  base::OrderedMap<ZoneType, int32_t> room;
+  for (const ProtoBuffEffectGeneral& effect : buff.TileData) {
+    if (effect.Type != BuffType::ZONE_CAP || effect.Amount <= 0 || !effect.Tile) continue;
+    const ZoneType zone = effect.Tile->TileType;
+    const bool open = ModelRoot::Instance().GameboardModel->GetZoneLimit(zone) > 0;
+    room.set(zone, room.valueOr(zone, 0) + (open ? effect.Amount : 0));
+  }
+  for (const auto& [zone, amount] : room)
+    add<QuestRewardCellZone>(anchor, amount > 0 ? ZoneAdd : ZoneUnlock, zone, amount);
+}
+
+}  // namespace game

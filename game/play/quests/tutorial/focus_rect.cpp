@@ -1,0 +1,54 @@
+#include "game/play/quests/tutorial/focus_rect.h"
+
+#include "engine/scene/frame_time.h"
+#include "engine/scene/object.h"
+
+namespace game {
+
+static engine::Ref<FocusRect>& instance() {
+  static engine::Ref<FocusRect> instance;
+  return instance;
+}
+
+FocusRect* FocusRect::Instance() { return instance().get(); }
+
+void FocusRect::onCreated() { instance() = this; }
+void FocusRect::onDestroyed() {
+  if (instance().untilBuried() == this) instance() = nullptr;
+}
+
+void FocusRect::fadeTo(float alpha, std::function<void()> done) {
+  if (const auto before = std::exchange(callback_, std::move(done))) before();
+  targetAlpha_ = alpha;
+  tick(true, false);
+}
+
+void FocusRect::Focus(engine::Rect& target, float seconds, std::function<void()> shown) {
+  duration_ = seconds;
+  target_ = engine::Ref<engine::Rect>(&target);
+  fadeTo(1, std::move(shown));
+}
+void FocusRect::Hide(std::function<void()> hidden) { fadeTo(0, std::move(hidden)); }
+
+void FocusRect::onUpdate() {
+  auto& own = object().need<engine::Rect>();
+  if (target_ && own.above()) {
+    const auto corners = target_->corners();
+    const engine::Transform& above = own.above()->transform();
+    const glm::vec2 low(above.toLocal(corners[0])), high(above.toLocal(corners[2]));
+    own.setSizeDelta(high - low);
+    own.setAnchored(low + (high - low) * own.pivot());
+  }
+  auto* group = object().get<engine::OpacityGroup>();
+  const float alpha = group ? group->alpha : targetAlpha_, missing = targetAlpha_ - alpha;
+  if (std::abs(missing) > 0.0001f) {
+    const float step = duration_ > 0 ? std::min(static_cast<float>(engine::frameTime().delta) / duration_, 1.0f) : 1;
+    group->alpha = alpha + std::clamp(missing, -step, step);
+    return;
+  }
+  if (group) group->alpha = targetAlpha_;
+  tick(false, false);
+  if (const auto done = std::exchange(callback_, nullptr)) done();
+}
+
+}  // namespace game

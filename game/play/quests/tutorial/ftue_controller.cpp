@@ -1,0 +1,155 @@
+#include "game/play/quests/tutorial/ftue_controller.h"
+
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/reports/stat_manager.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/complete_ftue.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
+#include "sdk/tasks/continuations.h"
+
+namespace game {
+
+void FTUEController::Show(FTUESystem& system, const ProtoFTUE& tutorial) {
+  ToDoList::OuterInstance().Add(std::make_shared<FTUEController>(system, tutorial));
+}
+
+FTUEController::FTUEController(FTUESystem& system, const ProtoFTUE& tutorial)
+    : system_(system), root_(system.Root), data_(tutorial) {}
+
+// A save that comes from the server is emptied and filled within one step: what was done looks undone meanwhile.
+GameController::State FTUEController::CheckState() {
+  if (!std::exchange(considered_, true)) return State::PENDING;
+  return system_.CheckCriteriaAndBucket(data_) ? State::ABORT : State::READY;
+}
+
+engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
+  engine::SceneObject* host = UIContext::Instance().HUDRoot.get();
+  return host ? host->root().start(std::move(body)) : engine::RoutineRef();
+}
+
+void FTUEController::Enter() {
+  following_ += system_.OnFTUESkipped.on(engine::safely([this] { skip_ = true; }));
+  following_ += system_.OnFTUEReset.on(engine::safely([this](const std::string& id) {
+    if (id == data_.id) skip_ = restart_ = true;
+  }));
+  savingWaits_ = true;
+  sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
+  running_ = StartRoutine(run(std::static_pointer_cast<FTUEController>(shared_from_this())));
+  if (!running_ && ToDoList::OuterInstance().Controller() == this) Exit();
+}
+
+void FTUEController::resumeSaving() {
+  if (std::exchange(savingWaits_, false) && ModelRoot::Current())
+    sdk::LogExceptions(root_.TransactionProcessor->ResumeAsync(ResumeType::SaveChanges));
+}
+
+void FTUEController::Exit() {
+  resumeSaving();
+  following_.end();
+  const bool again = restart_ && !system_.CheckCriteriaAndBucket(data_);
+  FTUESystem& system = system_;
+  const ProtoFTUE& tutorial = data_;
+  GameController::Exit();
+  if (again) Show(system, tutorial);
+}
+
+void FTUEController::Cleanup() {
+  resumeSaving();
+  steps_.clear();
+}
+
+void FTUEController::Undo(const std::string& step, Undone undone) {
+  const auto found =
+      std::find_if(undoActions_.rbegin(), undoActions_.rend(), [&](const auto& one) { return one.first == step; });
+  if (found == undoActions_.rend()) return undone();
+  const UndoAction undo = std::move(found->second);
+  undoActions_.erase(std::next(found).base());
+  undo(std::move(undone));
+}
+
+void FTUEController::undoEverything() {
+  const auto all = std::exchange(undoActions_, {});
+  for (auto one = all.rbegin(); one != all.rend(); ++one)
+    engine::guarded("tutorial " + data_.id, [&] { one->second([] {}); });
+}
+
+// A step that fails is passed over. Ended there, the tutorial would keep the whole screen locked and saving suspended.
+void FTUEController::let(ProtoActionController& step, void (ProtoActionController::*act)()) {
+  if (!engine::guarded("tutorial " + data_.id, [&] { (step.*act)(); })) step.IsComplete = true;
+}
+
+std::vector<ProtoAction> FTUEController::processMacros() const {
+  std::vector<ProtoAction> actions;
+  for (const ProtoAction& action : data_.actions) {
+    const auto* macro = root_.ProtoDB->GetDataByTypeAndId<ProtoActionSequenceMacro>(action.actionType);
+    if (!macro) {
+      actions.push_back(action);
+      continue;
+    }
+    for (ProtoAction part : macro->actions) {
+      part.skip |= action.skip;
+      actions.push_back(std::move(part));
+    }
+  }
+  return actions;
+}
+
+bool FTUEController::skips() const { return skip_ || FTUESystem::IsFTUEDisabled(); }
+
+engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
+  int32_t number = 0;
+  for (const ProtoAction& action : processMacros()) {
+    steps_.push_back(makeTutorialStep(action.actionType));
+    steps_.back()->Bind(*this, action, number++);
+  }
+  for (size_t i = 0; i < steps_.size(); ++i) {
+    const std::shared_ptr<ProtoActionController> step = steps_[i];
+    if (step->Data().skip) {
+      step->Skipped = true;
+      continue;
+    }
+    if (skips()) step->Skip();
+    if (step->IsComplete) continue;
+    let(*step, &ProtoActionController::Enter);
+    while (!step->IsComplete || suspended_) {
+      co_yield engine::NextFrame{};
+      if (!suspended_ && skips()) let(*step, &ProtoActionController::Skip);
+    }
+    let(*step, &ProtoActionController::Finish);
+  }
+  undoEverything();
+  if (!restart_) {
+    pendingComplete_ = true;
+    completeFTUE().onEnd([self] { self->pendingComplete_ = false; });  // also when it fails
+    while (pendingComplete_) co_yield engine::NextFrame{};
+  }
+  Exit();
+}
+
+// Once it is known to be done, others may follow; the milestone only tells of it.
+base::Task<> FTUEController::completeFTUE() {
+  const std::string id = data_.id;
+  const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
+  const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
+  co_await committing;
+  StatManager::TrackMilestone(&root_, id, "1");
+}
+
+void ProtoActionController::Finish() {
+  const GameController* top = ToDoList::Instance().Controller();
+  const std::string screen = top ? top->Name() : "unknown";
+  TrackCount({.counter = "ftue",
+              .kingdom = screen,
+              .phylum = Skipped ? "skip" : "step",
+              .class_ = screen,
+              .family = screen,
+              .genus = std::to_string(stepNumber)});
+}
+
+}  // namespace game

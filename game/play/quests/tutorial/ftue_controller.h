@@ -1,0 +1,94 @@
+// Plays one tutorial: its actions one after the other, each by a step of that name (steps.cpp). While it runs the
+// player touches only what a step allows, and saving waits; at the end all that was shown is taken away again.
+#pragma once
+
+#include "game/data/records/tutorial.h"
+#include "game/shell/bindable.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+class FTUEController;
+class FTUESystem;
+struct ModelRoot;
+
+class ProtoActionController : public std::enable_shared_from_this<ProtoActionController> {
+ public:
+  virtual ~ProtoActionController() = default;
+  void Bind(FTUEController& tutorial, const ProtoAction& action, int32_t number) {
+    controller_ = &tutorial, data_ = action, stepNumber = number;
+  }
+  virtual void Enter() = 0;
+  virtual void Finish();  // counts it
+  virtual void Skip() { IsComplete = Skipped = true; }
+
+  bool IsComplete = false, Skipped = false;
+  int32_t stepNumber = 0;
+  const ProtoAction& Data() const { return data_; }
+
+ protected:
+  // For callbacks that may come after its end.
+  std::function<void()> completes() {
+    return [self = weak_from_this()] {
+      if (const auto step = self.lock()) step->IsComplete = true;
+    };
+  }
+  FTUEController* controller_ = nullptr;
+  ProtoAction data_;
+};
+
+class FTUEController final : public GameController {
+ public:
+  using Undone = std::function<void()>;
+  using UndoAction = std::function<void(Undone)>;
+
+  static void Show(FTUESystem& system, const ProtoFTUE& tutorial);
+  FTUEController(FTUESystem& system, const ProtoFTUE& tutorial);
+
+  std::string Name() const override { return "FTUE"; }
+  int32_t GetPriority() const override { return MID; }
+  State CheckState() override;
+  void Enter() override;
+  void Suspend() override { suspended_ = true; }
+  void Resume() override { suspended_ = false; }
+  void Exit() override;
+  void Cleanup() override;
+  const InputLimits::Roots* EnabledUI() const override { return enabledUI ? &*enabledUI : &baseEnabledUI_; }
+  bool FilterInput(InputRole role, engine::SceneObject& object) override {
+    return !filterInput || filterInput(role, object);
+  }
+
+  // For its steps.
+  void RegisterUndo(std::string step, UndoAction undo) { undoActions_.emplace_back(std::move(step), std::move(undo)); }
+  void Undo(const std::string& step, Undone undone);
+  std::optional<InputLimits::Roots> enabledUI;
+  std::function<bool(InputRole, engine::SceneObject&)> filterInput;
+  engine::RoutineRef StartRoutine(engine::Routine body);
+
+ private:
+  std::vector<ProtoAction> processMacros() const;
+  void undoEverything();
+  void let(ProtoActionController& step, void (ProtoActionController::*act)());
+  void resumeSaving();
+  engine::Routine run(std::shared_ptr<FTUEController> self);
+  base::Task<> completeFTUE();
+  bool skips() const;
+
+  FTUESystem& system_;
+  const ModelRoot& root_;
+  const ProtoFTUE& data_;
+  const InputLimits::Roots baseEnabledUI_;  // nothing
+  std::vector<std::pair<std::string, UndoAction>> undoActions_;
+  std::vector<std::shared_ptr<ProtoActionController>> steps_;
+  base::Subscriptions following_;
+  engine::RoutineRef running_;
+  bool considered_ = false, suspended_ = false, skip_ = false, restart_ = false, pendingComplete_ = false,
+       savingWaits_ = false;
+};
+
+// By the name of its class; what no step is called does nothing.
+std::shared_ptr<ProtoActionController> makeTutorialStep(const std::string& actionType);
+
+void registerTutorialTypes();
+
+}  // namespace game

@@ -1,0 +1,125 @@
+#include "game/play/quests/tutorial/ftue_system.h"
+
+#include "engine/scene/safely.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/tutorial/ftue_controller.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/player_prefs.h"
+#include "game/transactions/actions/cheat_progress.h"
+#include "game/transactions/processor/detached.h"
+#include "game/ui/screens/to_do_list.h"
+
+namespace game {
+
+static constexpr const char* kIdle = "Idle";
+
+FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
+
+FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
+  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  following_ += root.ProtoDB->IsLoaded().Changed.on(engine::safely([this] { rebucketEverything(); }));
+  following_ += save.CompletedFTUEs.CollectionModified.on(engine::safely([this](const auto& change) {
+    using enum HashSetModification;
+    const auto each = [&](const auto& act) {
+      if (change.Modification == Add || change.Modification == Remove) return act(change.SingleItem.value_or(""));
+      for (const base::OptText& id : change.MultipleItems) act(id.value_or(""));
+    };
+    if (change.Modification == Add || change.Modification == AddRange)
+      return each([this](const std::string& id) { rebucket(parents_, id); });
+    each([this](const std::string& id) {
+      if (const auto* tutorial = Root.ProtoDB->GetDataByTypeAndId<ProtoFTUE>(id)) TryStart(*tutorial);
+    });
+  }));
+  following_ += save.Flags.CollectionModified.on(engine::safely([this](const auto& change) {
+    using enum DictionaryModification;
+    if (change.Modification == Set || change.Modification == Add) rebucket(flags_, change.Key);
+    if (change.Modification != AddRange && change.Modification != ReplaceRange) return;
+    for (const auto& [flag, value] : change.MultipleItems) rebucket(flags_, flag);
+  }));
+  following_ +=
+      save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
+  following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
+  following_ += QuestViewModel::Told().on(engine::safely([this] { rebucket(states_, stateNow()); }));
+  following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { rebucket(states_, stateNow()); }));
+}
+
+FTUESystem::~FTUESystem() = default;
+
+std::string FTUESystem::stateNow() const {
+  const GameController* top = Root.InnerToDoList->Controller();
+  const QuestViewModel* card = QuestViewModel::Instance();
+  return top ? top->Name() : card && card->IsTelling() ? "Quest" : kIdle;
+}
+
+bool FTUESystem::file(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial) {
+  auto& waiting = bucket[key];
+  if (std::find(waiting.begin(), waiting.end(), &tutorial) == waiting.end()) waiting.push_back(&tutorial);
+  return true;
+}
+
+bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
+  const PlayerBlob& save = Root.LocalPlayerInfo->Blob;
+  const IProtoDatabase& db = *Root.ProtoDB;
+  if (tutorial.startState == ProtoFTUEStartState::None || save.CompletedFTUEs.Contains(tutorial.id)) return true;
+  if (tutorial.feature != ProtoFTUEFeature::None) {
+    for (const base::OptText& id : save.CompletedFTUEs) {
+      const auto* done = id ? db.GetDataByTypeAndId<ProtoFTUE>(*id) : nullptr;
+      if (done && done->feature == tutorial.feature) return true;
+    }
+  }
+  if (!tutorial.spawnsFrom.empty() && !save.CompletedFTUEs.Contains(tutorial.spawnsFrom))
+    return file(parents_, tutorial.spawnsFrom, tutorial);
+  if (!tutorial.flag.empty() && save.Flags.Items().valueOr(tutorial.flag, 0) < 1)
+    return file(flags_, tutorial.flag, tutorial);
+  if (!tutorial.job.empty()) {
+    const auto* project = db.GetDataByTypeAndId<ProtoProject>(tutorial.job);
+    if (!project || !Root.ProjectMonitoringSystem->IsUnlocked(*project)) return file(jobs_, tutorial.job, tutorial);
+  }
+  if (tutorial.startState == ProtoFTUEStartState::Any) return false;
+  const std::string wanted = base::nameOf(tutorial.startState);
+  return stateNow() != wanted && file(states_, wanted, tutorial);
+}
+
+void FTUESystem::TryStart(const ProtoFTUE& tutorial) {
+  if (!CheckCriteriaAndBucket(tutorial)) FTUEController::Show(*this, tutorial);
+}
+
+// Taken out first: those that still may not begin are filed again meanwhile.
+void FTUESystem::rebucket(Bucket& bucket, const std::string& key) {
+  const auto found = bucket.find(key);
+  if (found == bucket.end()) return;
+  const auto waiting = std::move(found->second);
+  bucket.erase(found);
+  for (const ProtoFTUE* tutorial : waiting) TryStart(*tutorial);
+}
+
+void FTUESystem::rebucketEverything() {
+  for (Bucket* bucket : {&states_, &parents_, &flags_, &jobs_}) bucket->clear();  // their records may have gone
+  if (!Root.ProtoDB->IsLoaded().Value()) return;
+  for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) TryStart(tutorial);
+}
+
+void FTUESystem::Begin() { rebucketEverything(); }
+
+void FTUESystem::rebucketJobs() {
+  std::vector<std::string> projects;
+  for (const auto& [project, waiting] : jobs_) projects.push_back(project);
+  for (const std::string& project : projects) rebucket(jobs_, project);
+}
+
+void FTUESystem::ResetFTUE(const std::string& id) {
+  CommitDetached(Root.TransactionProcessor, std::make_shared<CheatResetFTUEs>(id, false));
+  OnFTUEReset.raise(id);
+}
+
+bool FTUESystem::IsFTUEDisabled() { return PlayerPrefsManager::FTUEDisabled.Value().value_or(false); }
+
+void FTUESystem::SetFTUEDisabled(bool disabled) {
+  if (disabled == IsFTUEDisabled()) return;
+  PlayerPrefsManager::FTUEDisabled.Set(disabled);
+  if (disabled && Instance()) Instance()->SkipActiveFTUE();
+}
+
+}  // namespace game

@@ -1,0 +1,258 @@
+// Everything that a tutorial can do. What a step shows stays until the step that hides it, or to the tutorial's end.
+#include "engine/scene/assets.h"
+#include "engine/scene/frame_time.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "game/data/records/presentation.h"
+#include "game/input/input_system.h"
+#include "game/play/quests/tutorial/focus_rect.h"
+#include "game/play/quests/tutorial/ftue_controller.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/reports/stat_manager.h"
+#include "game/shell/model_root.h"
+#include "game/shell/sound.h"
+#include "game/ui/context/dialog_data.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/widgets/tooltip.h"
+
+namespace game {
+
+using engine::SceneObject;
+using Undone = FTUEController::Undone;
+
+namespace {
+
+SceneObject* find(const std::string& name) { return name.empty() ? nullptr : engine::World::current().find(name); }
+
+// ---- showing and hiding --------------------------------------------------------------------------------------------
+
+class ShowDialogStep : public ProtoActionController {
+ public:
+  void Enter() override {
+    SceneObject* shown = spawn(UIContext::Instance().DialogRoot.get());
+    if (!shown) return Skip();
+    open(*shown, "ShowDialog", std::make_shared<base::Hold>(DialogScrimSystem::GetHandle()));
+  }
+
+ protected:
+  SceneObject* spawn(SceneObject* below) const {
+    const ProtoPrefab* data = GetDialogData(data_.protoId);
+    const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
+    if (!original || !below) return nullptr;
+    SceneObject& made = engine::copy(*original, below, engine::Attach::Fresh);
+    made.setLayers(below->layer());
+    return &made;
+  }
+
+  void open(SceneObject& shown, const char* step, std::shared_ptr<base::Hold> scrim) {
+    auto* dialog = shown.get<DialogBase>();
+    if (!dialog) dialog = &static_cast<DialogBase&>(shown.add<DialogSimple>());
+    dialog->HideImmediate();
+    controller_->RegisterUndo(step, [dialog = engine::Ref<DialogBase>(dialog), scrim](Undone undone) {
+      const auto gone = [dialog, scrim, undone = std::move(undone)] {
+        scrim ? scrim->release() : void();
+        if (dialog) engine::destroy(engine::Ref<SceneObject>(dialog->object()));
+        undone();
+      };
+      dialog ? dialog->Hide(gone) : gone();
+    });
+    dialog->Show(completes());
+  }
+};
+
+class ShowArrowStep final : public ShowDialogStep {
+ public:
+  void Enter() override {
+    SceneObject* target = find(data_.locator);
+    SceneObject* shown = target ? spawn(UIContext::Instance().TooltipRoot.get()) : nullptr;
+    if (!shown) return Skip();
+    if (auto* words = shown->get<TooltipViewModel>()) words->Initialize(*target, {0, 0, 0}, data_.header, data_.body);
+    open(*shown, "ShowArrow", nullptr);
+  }
+};
+
+class ShowFocusRectStep final : public ProtoActionController {
+ public:
+  void Enter() override {
+    SceneObject* target = find(data_.locator);
+    auto* rect = target ? target->get<engine::Rect>() : nullptr;
+    if (!rect || !FocusRect::Instance()) return Skip();
+    controller_->RegisterUndo("ShowFocusRect", [](Undone undone) {
+      FocusRect::Instance() ? FocusRect::Instance()->Hide(std::move(undone)) : undone();
+    });
+    FocusRect::Instance()->Focus(*rect, data_.durationSeconds, completes());
+  }
+};
+
+// Nothing else can be touched meanwhile, so a touch anywhere takes the bubble away.
+class ShowTooltipStep final : public ProtoActionController {
+ public:
+  void Enter() override {
+    SceneObject* target = find(data_.locator);
+    if (!target || data_.body.empty()) return Skip();
+    Tooltip::Show(*target, {0, 0, 0}, data_.protoId, "", data_.body);
+    if (!Tooltip::Shown()) return Skip();
+    controller_->RegisterUndo("ShowTooltip", [](Undone undone) {
+      Tooltip::Hide();
+      undone();
+    });
+    following_ += Tooltip::OnTooltipHidden().on(engine::safely(completes()));
+    following_ += InputSystem::Instance().AnyTouch.on(engine::safely([](const auto&) { Tooltip::Hide(); }));
+  }
+  void Finish() override {
+    following_.end();
+    ProtoActionController::Finish();
+  }
+
+ private:
+  base::Subscriptions following_;
+};
+
+// Also when the tutorial is skipped: then more than ever.
+class UndoStep final : public ProtoActionController {
+ public:
+  explicit UndoStep(const char* of) : of_(of) {}
+  void Enter() override { controller_->Undo(of_, completes()); }
+  void Skip() override { Skipped = true; }
+
+ private:
+  const char* const of_;
+};
+
+// ---- waiting -------------------------------------------------------------------------------------------------------
+
+class WaitStep final : public ProtoActionController {
+ public:
+  explicit WaitStep(bool forObject) : forObject_(forObject) {}
+  void Enter() override { controller_->StartRoutine(wait(weak_from_this(), data_, forObject_)); }
+
+ private:
+  static engine::Routine wait(std::weak_ptr<ProtoActionController> self, ProtoAction data, bool forObject) {
+    for (float left = data.durationSeconds; left > 0 || !forObject;) {
+      if (self.expired() || (forObject && find(data.locator)) || left <= 0) break;
+      co_yield engine::NextFrame{};
+      left -= static_cast<float>(engine::frameTime().delta);
+    }
+    co_yield engine::NextFrame{};
+    if (const auto step = self.lock()) step->IsComplete = true;
+  }
+  const bool forObject_;
+};
+
+// Only these can be touched, until one of them was.
+class LimitInteractionStep final : public ProtoActionController {
+ public:
+  void Enter() override {
+    InputLimits::Roots all;
+    for (SceneObject* root : engine::World::current().roots()) gather(*root, all);
+    const bool any = !all.empty();
+    controller_->enabledUI = std::move(all);
+    controller_->filterInput = [self = weak_from_this()](InputRole role, SceneObject&) {
+      const auto step = self.lock();
+      if (role == InputRole::Click && step) step->IsComplete = true;
+      return role == InputRole::Click || role == InputRole::Press;
+    };
+    if (!any) IsComplete = true;
+  }
+  void Finish() override {
+    controller_->enabledUI.reset();
+    ProtoActionController::Finish();
+  }
+
+ private:
+  void gather(SceneObject& object, InputLimits::Roots& all) const {
+    if (!object.active() || object.gone()) return;
+    if (object.name() == data_.locator) all.emplace_back(&object);
+    for (SceneObject* child : object.children()) gather(*child, all);
+  }
+};
+
+// ---- at once -------------------------------------------------------------------------------------------------------
+
+class PlaySoundStep final : public ProtoActionController {
+ public:
+  void Enter() override {
+    RaiseAudio({.id = data_.protoId, .fadeTime = data_.durationSeconds});
+    IsComplete = true;
+  }
+};
+
+class MilestoneStep final : public ProtoActionController {
+ public:
+  void Enter() override { IsComplete = true; }
+  void Finish() override {
+    if (!data_.milestone.empty()) {
+      StatManager::TrackMilestone(ModelRoot::Current(), data_.milestone, std::to_string(data_.integer));
+    }
+    ProtoActionController::Finish();
+  }
+};
+
+class NoStep final : public ProtoActionController {
+ public:
+  void Enter() override { IsComplete = true; }
+};
+
+using Step = std::shared_ptr<ProtoActionController>;
+template <class T, auto... Arguments>
+Step make() {
+  return std::make_shared<T>(Arguments...);
+}
+constexpr char kArrow[] = "ShowArrow", kDialog[] = "ShowDialog", kFocus[] = "ShowFocusRect", kTooltip[] = "ShowTooltip";
+
+constexpr struct {
+  std::string_view name;
+  Step (*make)();
+} kSteps[] = {{kArrow, make<ShowArrowStep>},
+              {kDialog, make<ShowDialogStep>},
+              {kFocus, make<ShowFocusRectStep>},
+              {kTooltip, make<ShowTooltipStep>},
+              {"HideArrow", make<UndoStep, kArrow>},
+              {"HideDialog", make<UndoStep, kDialog>},
+              {"HideFocusRect", make<UndoStep, kFocus>},
+              {"HideTooltip", make<UndoStep, kTooltip>},
+              {"WaitForDurationSeconds", make<WaitStep, false>},
+              {"WaitForLocator", make<WaitStep, true>},
+              {"LimitInteraction", make<LimitInteractionStep>},
+              {"PlaySoundAction", make<PlaySoundStep>},
+              {"StatTrackMilestone", make<MilestoneStep>},
+              {"LogMessage", make<NoStep>}};
+static_assert(std::ranges::equal(kSteps, kTutorialSteps, {}, [](const auto& step) { return step.name; }));
+
+}  // namespace
+
+std::shared_ptr<ProtoActionController> makeTutorialStep(const std::string& actionType) {
+  for (const auto& step : kSteps) {
+    if (step.name == actionType) return step.make();
+  }
+  return std::make_shared<NoStep>();
+}
+
+// Ends the tutorial that runs; stands on a button that stays within reach.
+class FtueSkipButton final : public engine::Component {
+ public:
+  void OnClicked() {
+    if (FTUESystem* system = FTUESystem::Instance()) system->SkipActiveFTUE();
+    engine::destroy(engine::Ref<SceneObject>(object()));
+  }
+};
+
+}  // namespace game
+
+AUTHORED(FtueSkipButton, OnClicked);
+template <>
+struct base::Fields<game::BypassForcedInputFlows> {
+  static constexpr std::span<const Entry> list{};
+};
+
+namespace game {
+
+void registerTutorialTypes() {
+  engine::registerComponent<FocusRect>();
+  engine::registerComponent<FtueSkipButton>();
+  engine::registerComponent<BypassForcedInputFlows>();
+}
+
+}  // namespace game

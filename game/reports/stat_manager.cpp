@@ -1,0 +1,73 @@
+#include "game/reports/stat_manager.h"
+
+#include <algorithm>
+
+#include "base/text/text.h"
+#include "engine/scene/safely.h"
+#include "game/data/progress/daily_task_helper.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/add_milestone_stat_flag.h"
+#include "game/transactions/processor/detached.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using Log = sdk::Log<StatManager>;
+
+void StatManager::TrackMilestone(const ModelRoot* root, const std::string& milestone, const std::string& value,
+                                 bool isRepeatingMilestone) {
+  if (!root || !root->LocalPlayerInfo || !root->TransactionProcessor) {
+    return Log::Error("There is no player yet for the milestone {0}.", milestone);
+  }
+  if (!isRepeatingMilestone && root->LocalPlayerInfo->Blob.Flags.Items().valueOr(milestone, 0) == 1) return;
+  if (!CurrentTracker()) return;  // nobody is told; a later call makes up for it
+  if (!Track(sdk::track::Milestone{base::lowerInvariant(milestone), base::lowerInvariant(value)})) {
+    return Log::Error("The milestone {0} could not be told.", milestone);
+  }
+  if (!isRepeatingMilestone)
+    CommitDetached(root->TransactionProcessor, std::make_shared<AddMilestoneStatFlag>(milestone));
+}
+
+StatManager::StatManager(const IProtoDatabase& db, const PlayerBlob& blob) : db_(db), blob_(blob) {
+  following_ += blob.LoadState.Changed.on(engine::safely([this] { follow(); }));
+  following_ += blob.DailyTaskStartTime.Changed.on(engine::safely([this] { follow(); }));  // others take their place
+  follow();
+}
+
+void StatManager::follow() {
+  ofTasks_.end();
+  for (const auto& task : blob_.DailyTasks) {
+    if (!task) continue;
+    ofTasks_ += task->Progress.Changed.on(engine::safely([this] { check(); }));
+    ofTasks_ += task->Collected.Changed.on(engine::safely([this] { check(); }));
+  }
+  known_ = states();
+}
+
+std::vector<StatManager::State> StatManager::states() const {
+  std::vector<State> states;
+  for (const auto& task : blob_.DailyTasks) {
+    states.push_back(task && task->Collected.Value()                       ? State::COMPLETE
+                     : task && task->Progress.Value() >= task->Requirement ? State::READY
+                                                                           : State::NORMAL);
+  }
+  return states;
+}
+
+void StatManager::check() {
+  const std::vector<State> before = std::exchange(known_, states());
+  const auto tell = [this](const char* kind, const base::OptText& goal) {
+    TrackCount({"dialog", "daily_quest", "ready", kind, goal,
+                std::to_string(DailyTaskHelper::CalculateCityScore(db_, blob_))});
+  };
+  for (size_t i = 0; i < std::min(before.size(), known_.size()); ++i) {
+    if (known_[i] == before[i]) continue;
+    if (known_[i] == State::READY) tell("task", blob_.DailyTasks[i]->GoalId);
+    const bool all = std::all_of(known_.begin(), known_.end(), [](State one) { return one == State::COMPLETE; });
+    if (known_[i] == State::COMPLETE && all) tell("quest", std::nullopt);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,246 @@
+#include "sdk/forms/custom_coroutine.h"
+
+#include "sdk/core/preconditions.h"
+
+namespace sdk {
+
+std::string CoroutineStack::ToString() const {
+  std::string text = "Coroutine stack trace:\n";
+  for (size_t i = 0; i < Frames.size(); ++i) text += (i == Own ? " **\t" : "\t") + Frames[i] + "\n";
+  return text;
+}
+
+void CustomCoroutine::Start() {
+  if (std::exchange(started_, true)) return;
+  settings_->Live.insert(shared_from_this());
+  startTimer();
+  resume();
+}
+
+void CustomCoroutine::resume() {
+  settings_->ThreadDispatcher->Invoke([self = shared_from_this()] { self->run(); });
+}
+
+void CustomCoroutine::run() {
+  while (!executed_ && step()) {
+  }
+}
+
+// One step of the body; true when the next may follow at once.
+bool CustomCoroutine::step() {
+  try {
+    bool more;
+    {
+      const auto before = std::exchange(settings_->Running, weak_from_this());
+      const base::Hold restore([&] { settings_->Running = before; });
+      more = body_->MoveNext();
+    }
+    if (!more) return Stop(), false;
+    const Yielded& current = body_->Current();
+    for (const auto& adapter : settings_->Adapters) {
+      if (auto wait = adapter->Convert(current)) return goOn(Yielded(std::move(wait)));
+    }
+    return goOn(current);
+  } catch (...) {
+    Stop(std::current_exception());
+    return false;
+  }
+}
+
+bool CustomCoroutine::goOn(const Yielded& current) {
+  if (const auto* body = std::get_if<std::shared_ptr<RoutineBody>>(&current); body && *body) {
+    child_ = std::make_shared<CustomCoroutine>(*body, settings_);
+    child_->parent_ = weak_from_this();
+    child_->startedByParent_ = true;
+    child_->Start();
+    child_->startedByParent_ = false;
+    return child_->executed_ && !executed_;
+  }
+  if (const auto* error = std::get_if<std::exception_ptr>(&current)) return Stop(*error), false;
+  if (const auto* task = std::get_if<base::Task<>>(&current); task && *task) {
+    const auto notify = std::make_shared<WaitForNotify>();
+    task->onEnd([task = *task, notify, weak = weak_from_this()] {
+      const auto self = weak.lock();
+      if (!self) return;
+      if (task.end() == base::End::Done) return notify->Notify();
+      const auto error = task.end() == base::End::Faulted ? task.errors().front()
+                                                          : std::make_exception_ptr(base::Error("Task was canceled"));
+      self->Stop(error);
+    });
+    wait_ = notify;
+  } else if (const auto* wait = std::get_if<std::shared_ptr<ICoroutineWait>>(&current); wait && *wait) {
+    wait_ = *wait;
+  } else {
+    const auto* other = std::get_if<base::Any>(&current);
+    throw base::BadOperation("Unexpected object returned from custom coroutine: " +
+                             (other ? other->text() : std::string()));
+  }
+  if (executed_) return false;
+  if (wait_->IsDone()) return true;
+  wait_->NotifyWhenDone(
+      [weak = weak_from_this()] {
+        if (const auto self = weak.lock()) self->resume();
+      },
+      *settings_->ThreadDispatcher);
+  return false;
+}
+
+void CustomCoroutine::Stop(std::exception_ptr error) {
+  settings_->ThreadDispatcher->Invoke([self = shared_from_this(), error = std::move(error)] { self->finish(error); });
+}
+
+void CustomCoroutine::finish(std::exception_ptr error) {
+  if (std::exchange(executed_, true)) return;
+  const auto self = shared_from_this();
+  settings_->Live.erase(self);
+  timer_.reset();
+  if (wait_) wait_->Cancel();
+  if (child_ && !child_->executed_) child_->finish(nullptr);
+  error_ = std::move(error);
+  stack_ = stackNow();
+  try {
+    for (size_t i = 0; i < finish_.size(); ++i) finish_[i](error_);
+  } catch (...) {
+    error_ = std::current_exception();
+    handled_ = false;
+  }
+  finish_.clear();
+  const auto parent = parent_.lock();
+  if (error_ && !handled_) {
+    if (parent) return parent->Stop(error_);
+    if (settings_->Unhandled) return settings_->Unhandled(error_, stack_);
+    return Log<CustomCoroutine>::Error(error_, "Unhandled coroutine exception: {0}", stack_.ToString());
+  }
+  if (parent && !startedByParent_ && !parent->executed_) parent->run();
+}
+
+CustomCoroutine& CustomCoroutine::OnFinished(Finish callback) {
+  if (executed_) {
+    settings_->ThreadDispatcher->Invoke([callback = std::move(callback), error = error_] { callback(error); });
+  } else {
+    finish_.push_back(std::move(callback));
+  }
+  return *this;
+}
+
+CustomCoroutine& CustomCoroutine::SetTimeout(base::TimeSpan time) {
+  timeout_ = time;
+  timer_.reset();
+  if (started_ && !executed_) startTimer();
+  return *this;
+}
+
+void CustomCoroutine::startTimer() {
+  if (timeout_.ticks == 0) return;
+  timer_ = settings_->ThreadDispatcher->StartTimer(timeout_, [weak = weak_from_this()] {
+    if (const auto self = weak.lock()) self->Stop(std::make_exception_ptr(CoroutineTimeoutException(self->ToString())));
+  });
+}
+
+CoroutineStack CustomCoroutine::stackNow() const {
+  CoroutineStack stack;
+  for (const CustomCoroutine* below = child_.get(); below; below = below->child_.get())
+    stack.Frames.insert(stack.Frames.begin(), below->ToString());
+  stack.Own = stack.Frames.size();
+  stack.Frames.push_back(ToString());
+  for (auto above = parent_.lock(); above; above = above->parent_.lock()) stack.Frames.push_back(above->ToString());
+  return stack;
+}
+
+void Wait::NotifyWhenDone(std::function<void()> callback, ThreadDispatcherBase& threadDispatcher) {
+  timer_ = threadDispatcher.StartTimer(time_, [self = weak_from_this(), callback = std::move(callback)] {
+    if (const auto wait = self.lock()) wait->done_ = true;
+    callback();
+  });
+}
+
+void WaitForNotify::Notify() {
+  std::vector<std::function<void()>> callbacks;
+  {
+    const std::lock_guard guard(lock_);
+    notified_ = true;
+    callbacks.swap(callbacks_);
+  }
+  for (const auto& callback : callbacks) callback();
+}
+
+void WaitForNotify::NotifyWhenDone(std::function<void()> callback, ThreadDispatcherBase&) {
+  {
+    const std::lock_guard guard(lock_);
+    if (!notified_) return callbacks_.push_back(std::move(callback));
+  }
+  callback();
+}
+
+// ---- the service ----------------------------------------------------------------------------------------------------
+
+// Its one step decides by the routine that yielded it.
+class Coroutines::ExclusiveBody : public RoutineBody {
+ public:
+  ExclusiveBody(std::shared_ptr<CoroutineSettings> settings,
+                std::shared_ptr<std::map<std::string, std::weak_ptr<CustomCoroutine>>> holders)
+      : settings_(std::move(settings)), holders_(std::move(holders)) {}
+
+  bool MoveNext() override {
+    if (std::exchange(asked_, true)) return false;
+    const auto self = settings_->Running.lock();
+    const auto owner = self ? self->Parent() : nullptr;
+    if (!owner) return false;
+    const std::string kind = owner->ToString();
+    if (const auto holder = (*holders_)[kind].lock(); holder && !holder->Executed() && holder != owner) {
+      const auto notify = std::make_shared<WaitForNotify>();
+      holder->Finally([notify] { notify->Notify(); });
+      current_ = std::shared_ptr<ICoroutineWait>(notify);
+      return true;  // it then goes on without holding the kind itself
+    }
+    (*holders_)[kind] = owner;
+    return false;
+  }
+  const Yielded& Current() const override { return current_; }
+  std::string Name() const override { return "Exclusive"; }
+
+ private:
+  const std::shared_ptr<CoroutineSettings> settings_;
+  const std::shared_ptr<std::map<std::string, std::weak_ptr<CustomCoroutine>>> holders_;
+  Yielded current_;
+  bool asked_ = false;
+};
+
+Coroutines::Coroutines(std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
+                       std::vector<std::shared_ptr<ICoroutineAdapter>> adapters)
+    : settings_(std::make_shared<CoroutineSettings>()),
+      exclusive_(std::make_shared<std::map<std::string, std::weak_ptr<CustomCoroutine>>>()) {
+  if (!Preconditions::NotNull(threadDispatcher, "threadDispatcher")) {
+    disposed_ = true;
+    return;
+  }
+  settings_->ThreadDispatcher = std::move(threadDispatcher);
+  settings_->Adapters = std::move(adapters);
+  settings_->Unhandled = [this](std::exception_ptr error, const CoroutineStack& stack) {
+    if (!UnhandledException.empty()) return UnhandledException.raise(error, stack);
+    Log<Coroutines>::Error(error, "Unhandled coroutine exception: {0}", stack.ToString());
+  };
+}
+
+std::shared_ptr<CustomCoroutine> Coroutines::Make(std::shared_ptr<RoutineBody> coroutine) {
+  if (!Preconditions::False(disposed_, "disposed") || !Preconditions::NotNull(coroutine, "coroutine")) return nullptr;
+  return std::make_shared<CustomCoroutine>(std::move(coroutine), settings_);
+}
+
+std::shared_ptr<CustomCoroutine> Coroutines::Begin(std::shared_ptr<RoutineBody> coroutine) {
+  auto made = Make(std::move(coroutine));
+  if (made) made->Start();
+  return made;
+}
+
+std::shared_ptr<RoutineBody> Coroutines::Exclusive() { return std::make_shared<ExclusiveBody>(settings_, exclusive_); }
+
+void Coroutines::Dispose() {
+  if (std::exchange(disposed_, true)) return;
+  settings_->Unhandled = nullptr;
+  settings_->Adapters.clear();
+  const auto dropped = std::exchange(settings_->Live, {});
+  settings_->ThreadDispatcher->Dispose();
+}
+
+}  // namespace sdk

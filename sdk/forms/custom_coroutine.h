@@ -1,0 +1,161 @@
+// A routine under way: it steps its body through a dispatcher, waits, nests, times out and tells how it ended. An error
+// that nobody catches ends the routine that yielded this one, too.
+#pragma once
+
+#include <map>
+#include <set>
+#include <vector>
+
+#include "base/text/date.h"
+#include "sdk/forms/routine_body.h"
+#include "sdk/tasks/thread_dispatcher.h"
+
+namespace sdk {
+
+class CustomCoroutine;
+
+// The routines from the deepest to the root, at the moment one of them ended.
+struct CoroutineStack {
+  std::vector<std::string> Frames;
+  size_t Own = 0;  // the one that ended
+  std::string ToString() const;
+};
+
+class CoroutineTimeoutException : public base::Error {
+ public:
+  explicit CoroutineTimeoutException(const std::string& routine) : Error("Coroutine has timed out: " + routine) {}
+  std::string_view name() const noexcept override { return "CoroutineTimeoutException"; }
+};
+
+// Gives a wait for yielded values of a kind of its own; none for all others.
+class ICoroutineAdapter {
+ public:
+  virtual ~ICoroutineAdapter() = default;
+  virtual std::shared_ptr<ICoroutineWait> Convert(const Yielded& value) = 0;
+};
+
+// Shared by a routine and all that it starts.
+struct CoroutineSettings {
+  std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;
+  std::vector<std::shared_ptr<ICoroutineAdapter>> Adapters;
+  std::function<void(std::exception_ptr, const CoroutineStack&)> Unhandled;  // without it the log gets them
+  std::weak_ptr<CustomCoroutine> Running;                                    // whose body is being stepped
+  std::set<std::shared_ptr<CustomCoroutine>> Live;                           // started and not ended
+};
+
+class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.CustomCoroutines.CustomCoroutine";
+  using Settings = std::shared_ptr<CoroutineSettings>;
+  using Finish = std::function<void(const std::exception_ptr&)>;
+  CustomCoroutine(std::shared_ptr<RoutineBody> body, Settings settings)
+      : body_(std::move(body)), settings_(std::move(settings)) {}
+
+  void Start();  // once
+  void Stop(std::exception_ptr error = nullptr);
+
+  // Called on the dispatcher when it ends, or at once if it has.
+  CustomCoroutine& OnFinished(Finish callback);
+  CustomCoroutine& Finally(std::function<void()> callback) {
+    return OnFinished([callback = std::move(callback)](const std::exception_ptr&) { callback(); });
+  }
+  // Takes errors of this type; the routine that waits for this one then goes on.
+  template <class E>
+  CustomCoroutine& TryCatch(std::function<void(const E&)> callback) {
+    return OnFinished([this, callback = std::move(callback)](const std::exception_ptr& error) {
+      if (!error || handled_) return;
+      try {
+        std::rethrow_exception(error);
+      } catch (const E& known) {
+        callback(known);
+        handled_ = true;
+      } catch (...) {
+      }
+    });
+  }
+  CustomCoroutine& SetTimeout(base::TimeSpan time);  // zero: none
+
+  bool Started() const { return started_; }
+  bool Executed() const { return executed_; }
+  const std::exception_ptr& ExceptionThrown() const { return error_; }
+  const CoroutineStack& Stack() const { return stack_; }  // once it has ended
+  std::shared_ptr<CustomCoroutine> Parent() const { return parent_.lock(); }
+  std::string ToString() const { return body_->Name(); }
+
+ private:
+  bool step();  // false: it waits or has ended
+  bool goOn(const Yielded& current);
+  void resume();  // through the dispatcher
+  void run();
+  void finish(std::exception_ptr error);
+  void startTimer();
+  CoroutineStack stackNow() const;
+
+  const std::shared_ptr<RoutineBody> body_;
+  const Settings settings_;
+  std::weak_ptr<CustomCoroutine> parent_;
+  std::shared_ptr<CustomCoroutine> child_;
+  std::shared_ptr<ICoroutineWait> wait_;
+  std::vector<Finish> finish_;
+  std::exception_ptr error_;
+  CoroutineStack stack_;
+  std::shared_ptr<ITimer> timer_;
+  base::TimeSpan timeout_;
+  bool started_ = false, executed_ = false, handled_ = false, startedByParent_ = false;
+};
+
+// Starts routines with common settings.
+class Coroutines {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.CustomCoroutines.Coroutines";
+  explicit Coroutines(std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
+                      std::vector<std::shared_ptr<ICoroutineAdapter>> adapters = {});
+  ~Coroutines() { Dispose(); }
+
+  // A routine that has not started yet, for handlers and a timeout; none when disposed.
+  std::shared_ptr<CustomCoroutine> Make(std::shared_ptr<RoutineBody> coroutine);
+  std::shared_ptr<CustomCoroutine> Begin(std::shared_ptr<RoutineBody> coroutine);
+  // To be yielded: waits while another routine of the same name holds this, else the one that yields it does until it
+  // ends.
+  std::shared_ptr<RoutineBody> Exclusive();
+  void Dispose();  // with the dispatcher and the adapters
+
+  base::Event<std::exception_ptr, const CoroutineStack&> UnhandledException;
+
+ private:
+  class ExclusiveBody;
+  std::shared_ptr<CoroutineSettings> settings_;
+  std::shared_ptr<std::map<std::string, std::weak_ptr<CustomCoroutine>>> exclusive_;
+  bool disposed_ = false;
+};
+
+// Seconds, counted by the dispatcher's timers.
+class Wait : public ICoroutineWait, public std::enable_shared_from_this<Wait> {
+ public:
+  static std::shared_ptr<Wait> For(double seconds) { return std::make_shared<Wait>(seconds); }
+  explicit Wait(double seconds) : time_(base::TimeSpan::exact(seconds)) {}
+  bool IsDone() const override { return done_; }
+  void Cancel() override { timer_.reset(); }
+  void NotifyWhenDone(std::function<void()> callback, ThreadDispatcherBase& threadDispatcher) override;
+
+ private:
+  const base::TimeSpan time_;
+  std::shared_ptr<ITimer> timer_;
+  bool done_ = false;
+};
+
+// Until somebody says so.
+class WaitForNotify : public ICoroutineWait {
+ public:
+  void Notify();
+  bool IsDone() const override { return notified_; }
+  void Cancel() override {}
+  void NotifyWhenDone(std::function<void()> callback, ThreadDispatcherBase&) override;
+
+ private:
+  std::mutex lock_;
+  std::vector<std::function<void()>> callbacks_;
+  std::atomic<bool> notified_{false};
+};
+
+}  // namespace sdk

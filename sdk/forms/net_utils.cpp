@@ -1,0 +1,35 @@
+#include "sdk/forms/net_utils.h"
+
+#include <algorithm>
+
+namespace sdk {
+namespace {
+
+bool has(const base::NetworkInterface& one, base::AddressKind kind, bool linkLocal) {
+  return std::any_of(one.addresses.begin(), one.addresses.end(), [&](const base::Address& address) {
+    return address.kind == kind && (linkLocal || !base::isLinkLocal(address));
+  });
+}
+
+bool decide(const NetUtils::Interfaces& interfaces, bool linkLocalV4) {
+  bool v4 = false, onlyV6 = false;
+  for (const base::NetworkInterface& one : interfaces) {
+    if (!one.up || one.loopback || one.tunnel || one.name.find("utun") != std::string::npos) continue;
+    const bool own = has(one, base::AddressKind::V4, linkLocalV4);
+    v4 |= own;
+    onlyV6 |= !own && has(one, base::AddressKind::V6, false);
+  }
+  return v4 && !onlyV6;
+}
+
+}  // namespace
+
+AddressFamily NetUtils::GetAddressFamilyFromHost(const std::string& host, const Interfaces& interfaces) {
+  return IsIPv4Address(host) || IsIPv4AvailableForAndroid(interfaces) ? AddressFamily::InterNetwork
+                                                                      : AddressFamily::InterNetworkV6;
+}
+
+bool NetUtils::IsIPv4AvailableForAndroid(const Interfaces& interfaces) { return decide(interfaces, false); }
+bool NetUtils::IsIPv4Available(const Interfaces& interfaces) { return decide(interfaces, true); }
+
+}  // namespace sdk

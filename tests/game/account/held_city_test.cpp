@@ -1,0 +1,363 @@
+// Whose city it is. Whatever becomes of the key to the account, here or at the services, the player comes back to his
+// own city, and no stranger takes it over.
+#include <gtest/gtest.h>
+
+#include "backend/players/players.h"
+#include "backend/services/table.h"
+#include "engine/device/preferences.h"
+#include "engine/ui/widgets/button.h"
+#include "game/account/login_prompts.h"
+#include "game/shell/local_player_info.h"
+#include "game/social/accounts/accounts.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
+#include "sdk/bootstrap/zaredi_vireve.h"
+#include "tests/kit/line/line.h"
+#include "tests/kit/start/start.h"
+
+namespace game {
+namespace {
+
+class HeldCity : public testing::Test {
+ protected:
+  ~HeldCity() override { stop(); }
+
+  void serve(const std::string& services) {
+    backend.reset();
+    backend.emplace(
+        backend::Options{.folder = folder.file(services), .definitions = kit::shippedDefinitions(), .restored = true},
+        backend::allServices());
+  }
+  void start(const std::string& player) {
+    stop();
+    engine::openPreferences(folder.file(player + "/preferences.json"));
+    device.places.player = folder.file(player);
+    device.places.servicesPort = backend->port();
+    game = &device.play();
+  }
+  void stop() {
+    game = nullptr;
+    device.end();
+    engine::openPreferences({});
+  }
+  void agree() {
+    device.run([&] { return game->ClientPackages->LoggedIn.Value(); });
+    do {
+      const auto syncing = game->TransactionProcessor->SynchronizeAsync();
+      device.run([&] { return syncing.ended(); });
+    } while (game->TransactionProcessor->Batcher.GetFirstTransaction());
+  }
+  int32_t saltAtServices() {
+    PlayerBlob stored(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
+    backend->loop().call([&] {
+      stored.Deserialize(backend->find<backend::Players>()->save(game->ClientPackages->Pid.Value()).User, true);
+    });
+    return stored.Cities["0"]->Salt;
+  }
+  static base::Task<base::OptText> asBen() { return base::finished(base::OptText("ben/long password")); }
+  sdk::AuthenticationFlow& flow() { return *game->ClientPackages->Sdk().Authentication()->Flow(); }
+  sdk::Pid beginAsBen() {  // on a device of his own; his login leads to him from others
+    start("ben");
+    agree();
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    const auto attaching = flow().Attach(sdk::AuthenticationMethod::Facebook);
+    device.run([&] { return attaching.ended(); });
+    EXPECT_TRUE(attaching.value().IsSuccessful()) << attaching.value().ToString();
+    return game->ClientPackages->Pid.Value();
+  }
+  HardSyncResultType changeToBen() {
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    const auto changing = game->TransactionProcessor->HardSynchronizeAsync([&]() -> base::Task<> {
+      const auto logging = flow().Login(sdk::AuthenticationMethod::Facebook, false);
+      co_await logging;
+    });
+    device.run([&] { return changing.ended(); });
+    return changing.value().ResultType;
+  }
+  void connectAsBen(bool untilRestart = false) {  // and says that he wants that city
+    bool left = false;
+    const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
+    const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
+                                                         sdk::TrackAuthenticationPromptSource::SettingsPage);
+    device.run([&] {
+      if (left || (!untilRestart && connecting.ended())) return true;
+      const auto dialogs = game->UIContext->DialogRoot->children();
+      engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
+      if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
+      return left;
+    });
+  }
+  void awaitRestart() {
+    device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
+    awaitStart();
+  }
+  void awaitStart() {
+    device.run([] { return GameComponent::Instance() && GameComponent::Instance()->DLCStartupComplete.Value(); });
+    game = &ModelRoot::Instance();
+  }
+  void damage() {
+    for (const std::string& name : base::listFiles(folder.file("ada")))
+      if (name.ends_with("Blob.json") || name.ends_with(".bin")) base::writeFile(file(name.c_str()), "damaged");
+  }
+  int32_t city() { return game->LocalPlayerInfo->Blob.Cities["0"]->Salt; }
+  struct Played {
+    sdk::Pid player;
+    int32_t salt;
+  };
+  // Ada plays, and nobody may play Ben's account any more, whose login she can give.
+  Played adaBesideForgottenBen() {
+    serve("services");
+    const sdk::Pid ben = beginAsBen();
+    start("ada");
+    agree();
+    backend->fault("game", "dataProtection", 1, base::Value::map({{"player", ben.ToString()}, {"mark", 3}}));
+    return {game->ClientPackages->Pid.Value(), city()};
+  }
+  std::string file(const char* name) { return folder.file(std::string("ada/") + name); }
+
+  kit::Start device;
+  base::TempFolder folder;
+  std::optional<backend::Backend> backend;
+  ModelRoot* game = nullptr;
+};
+
+TEST_F(HeldCity, IsFoundAgainWhereverTheKeyWasLost) {
+  serve("services");
+  start("ben");
+  agree();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  const std::function<void()> losses[] = {
+      [&] {
+        for (const char* name : {"preferences.json", "preferences.json.twin"}) base::removeFile(file(name));
+      },
+      [&] {
+        for (const char* name : {"preferences.json", "preferences.json.twin", "accounts.json"})
+          base::writeFile(file(name), base::readFile(folder.file(std::string("ben/") + name)));
+      },
+      [&] {
+        for (const char* name : {"account.key", "account.key.twin", "accounts.json"}) base::writeFile(file(name), "");
+      },
+      [&] {
+        for (const char* name : {"preferences.json", "preferences.json.twin", "accounts.json"})
+          base::writeFile(file(name), "");
+      }};
+  for (const auto& lose : losses) {
+    stop();
+    lose();
+    start("ada");
+    agree();
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+    EXPECT_EQ(city(), salt);
+  }
+}
+
+TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  stop();
+
+  serve("other");  // they know neither account nor city
+  for (int i = 0; i < 2; ++i) {
+    start("ada");
+    device.run([&] { return game->ClientPackages->IsForgotten(); });
+    EXPECT_EQ(city(), salt);
+  }
+  game->ClientPackages->LogInAnew();  // as he wishes
+  agree();
+  EXPECT_EQ(city(), salt);
+  EXPECT_EQ(saltAtServices(), salt);
+  EXPECT_TRUE(base::fileExists(file("replaced/account.key")));  // also where new services count from the start again
+  stop();
+
+  const auto players = backend->find<backend::Players>();
+  for (const std::string& name : base::listFolders(players->folder()))
+    base::removeFolder(base::joinPath(players->folder(), name));
+  start("ada");  // they have lost his save alone, and get it back by themselves
+  agree();
+  EXPECT_EQ(city(), salt);
+  EXPECT_EQ(saltAtServices(), salt);
+}
+
+// Somebody who cannot prove who he is begins a city of his own; the one that was here is kept.
+TEST_F(HeldCity, IsPutAsideForWhoBeginsAnew) {
+  serve("services");
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  stop();
+  const base::Value way = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});
+  const auto askForProof = [&] {
+    backend->fault("identity", "securityChallenge", 1, base::Value::map({{"security_challenge_options", way}}));
+  };
+  askForProof();
+  start("ada");
+  EXPECT_EQ(city(), salt) << "it does not wait for the proof";
+  game->ClientPackages->Prompts().AskCode = nullptr;  // he closes it
+  game->ClientPackages->Prompts().TryAgain = [] { return base::finished(false); };
+  bool left = false;
+  const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
+  askForProof();
+  game->ClientPackages->Update(60);  // until he is asked again
+  device.run([&] { return left; });
+  awaitRestart();
+  agree();
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() != ada);
+  EXPECT_NE(city(), salt);
+  EXPECT_TRUE(base::fileExists(file("replaced/PlayerBlob.json")));
+  EXPECT_TRUE(base::fileExists(file("replaced/account.key")));
+}
+
+TEST_F(HeldCity, ChangesWithThePlayer) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  const int32_t his = city();
+  start("ada");
+  agree();
+  ASSERT_NE(city(), his);
+  EXPECT_EQ(changeToBen(), HardSyncResultType::Success);
+  for (int i = 0; i < 2; ++i) {  // now, and after the next start
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ben);
+    EXPECT_EQ(city(), his);
+    start("ada");
+    agree();
+  }
+}
+
+// Player and city change together, or not at all.
+TEST_F(HeldCity, StaysWithItsPlayerWhereTheOtherOneDoesNotCome) {
+  serve("services");
+  beginAsBen();
+  start("ada");
+  agree();
+  const sdk::Pid ada = game->ClientPackages->Pid.Value();
+  const int32_t salt = city();
+  for (const bool comesBackAtOnce : {true, false}) {
+    SCOPED_TRACE(comesBackAtOnce);
+    game->ClientPackages->Prompts().AskNetworkUser = asBen;
+    const base::Subscription changing = game->ClientPackages->Pid.Changed.on([&] {
+      if (game->ClientPackages->Pid.Value() == ada) return;
+      backend->fault("game", "503", -1);
+      if (!comesBackAtOnce) backend->fault("identity", "503");
+    });
+    connectAsBen(!comesBackAtOnce);
+    backend->fault("game", "503", 0);
+    if (!comesBackAtOnce) awaitRestart();
+    agree();
+    EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+    EXPECT_EQ(city(), salt);
+    EXPECT_EQ(saltAtServices(), salt);
+  }
+}
+
+TEST_F(HeldCity, OutlivesAnotherPlayerWhoIsForgottenOnItsDevice) {
+  const auto [ada, salt] = adaBesideForgottenBen();
+  changeToBen();
+  start("ada");
+  int frames = 4000;  // the first pull brings it
+  device.run([&] { return city() == salt || --frames == 0; });
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+  EXPECT_EQ(city(), salt);
+}
+
+TEST_F(HeldCity, IsNotLeftForAnAccountThatNobodyMayPlay) {
+  const auto [ada, salt] = adaBesideForgottenBen();
+  game->ClientPackages->Prompts().AskNetworkUser = asBen;
+  connectAsBen();
+  EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::AccountRests);
+  agree();
+  EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);
+  EXPECT_EQ(city(), salt);
+  EXPECT_TRUE(base::fileExists(file("PlayerBlob.json")));
+}
+
+// Two failures at once: nothing here can be read, and the services have no copy.
+TEST_F(HeldCity, LeavesItsRemainsWhereNobodyCanReadIt) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  stop();
+  serve("other");
+  damage();
+  start("ada");
+  EXPECT_NE(city(), salt);
+  EXPECT_EQ(base::readFile(file("replaced/PlayerBlob.json")), "damaged");
+}
+
+// Nothing here can be read, and the services are silent. Whoever does not want to wait begins a new city; it must not
+// be built over his own when that comes back.
+TEST_F(HeldCity, ComesBackToWhoPlaysOnWithoutIt) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  const auto tiles = [&] {
+    std::map<int32_t, base::OptText> all;
+    for (const auto& [index, tile] : game->LocalPlayerInfo->Blob.Cities["0"]->TileDict) all[index] = tile->Id;
+    return all;
+  };
+  const auto own = tiles();
+  stop();
+  damage();
+  backend->fault("game", "503", -1);
+  device.begin();
+  const auto screen = [&] { return device.stage.app->world().first<LoadingScreenController>(); };
+  const auto asked = [&] { return screen() && screen()->TryLoadingAnywayButton->object().active(); };
+  device.run(asked);
+  screen()->TryAgainButton->clicked.raise();
+  device.run([&] { return !asked(); });
+  device.run(asked);
+  EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing is given up unasked";
+  screen()->TryLoadingAnywayButton->clicked.raise();
+  awaitStart();
+  EXPECT_NE(city(), salt);
+  for (const auto& [index, id] : own) {
+    if (id == TileData::kEmpty) continue;
+    const TileCoordinates at(index);
+    const auto building = game->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(
+        "0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>("BuildingRoad_0", index)}}));
+    device.run([&] { return building.ended(); });
+    EXPECT_TRUE(building.value()->IsSuccess());
+  }
+  start("ada");
+  EXPECT_NE(city(), salt);
+  bool returned = false;
+  const base::Subscription returning = game->TransactionProcessor->CityReturned.on([&] { returned = true; });
+  backend->fault("game", "503", 0);
+  agree();
+  EXPECT_TRUE(returned);
+  EXPECT_EQ(city(), salt);
+  EXPECT_EQ(tiles(), own);
+  EXPECT_EQ(saltAtServices(), salt);
+}
+
+// A folder in the place of a file refuses every call.
+TEST_F(HeldCity, IsPlayedOnWhereAFileCannotBeWritten) {
+  serve("services");
+  start("ada");
+  agree();
+  const int32_t salt = city();
+  for (const char* name : {"Flushed.bin", "account.key", "account.key.twin", "accounts.json", "preferences.json"}) {
+    SCOPED_TRACE(name);
+    stop();
+    const std::string whole = base::readFile(file(name));
+    base::removeFile(file(name));
+    base::makeFolder(file(name));
+    start("ada");
+    agree();
+    EXPECT_EQ(city(), salt);
+    stop();
+    base::removeFolder(file(name));
+    base::writeFile(file(name), whole);
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,120 @@
+// From the simulated store through the payments service to the game server and back.
+#include "game/account/purchased_goods.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "game/account/client_packages.h"
+#include "game/data/definitions/proto_database_file.h"
+#include "game/data/expressions/simple_functions.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/register_records.h"
+#include "game/data/save/player_blob.h"
+#include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/registry.h"
+#include "game/transactions/remote/service_client_endpoint_caller.h"
+#include "sdk/services/payments/purchaser/purchaser.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/kit/device/device.h"
+#include "tests/kit/line/line.h"
+
+namespace game {
+namespace {
+
+using namespace sdk::payments;
+
+constexpr const char* kPack = "com.example.city.pack1";
+
+class Bought : public testing::Test {
+ protected:
+  Bought() {
+    registerRecords();
+    registerActions();
+    // The shipped content, and something to buy.
+    auto content = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(base::readFile(kit::shippedDefinitions()));
+    const auto chest = std::make_shared<ProtoChestLootTable>();
+    chest->FixedDrops.resize(1);
+    chest->FixedDrops[0].ItemName = "gold";
+    chest->FixedDrops[0].Amount = 50;
+    content.Data.set("chest_gold", chest);
+    const auto product = std::make_shared<ProtoInAppPurchase>();
+    product->ProductCode = "pack1";
+    product->ChestGrantId = "chest_gold";
+    content.Data.set("gold_pack", product);
+    const std::string file = folder_.file("content.protodb");
+    base::writeFile(file, GeneratedSerializer::Serialize(content));
+    definitions_.LoadFile(file);
+    backend_.emplace(backend::Options{.definitions = file, .allowCheats = true}, backend::allServices());
+    backend_->loop().call([&] { backend_->tokens().allow("anna", anna_.ToString()); });
+    line_.emplace(backend_->url(), ClientPackages::AppId);
+    line_->login("anna", anna_);
+    server_.emplace(line_->client, ClientPackages::BaseEndpointURL);
+    device_.emplace(*server_, definitions_, anna_, 1001);
+    TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
+    device_->Expressions = &expressions_;
+  }
+
+  // The game from its start to its end.
+  struct Game {
+    explicit Game(Bought& test) : test(test) {
+      test.device_->Start();
+      InAppPurchaseSettings settings;
+      settings.Folder = test.folder_.path();
+      settings.AssetHost = "127.0.0.1:1";  // nobody answers there
+      settings.StoreOverride = Store::Simulator;
+      purchaser.emplace(InAppPurchaser::Needs{.Client = test.line_->client,
+                                              .Web = test.line_->web,
+                                              .Settings = settings.Build(),
+                                              .Count = [](const PurchaseCount&) {}});
+      end = purchaser->PurchaseFinished.on([this](const PurchaseEventArgs&) { ++finished; });
+      goods.emplace(*purchaser, test.device_->Processor());
+    }
+    ~Game() {
+      goods.reset();
+      purchaser.reset();
+      test.device_->Kill();
+    }
+    Bought& test;
+    std::optional<InAppPurchaser> purchaser;
+    std::optional<PurchasedGoods> goods;
+    int finished = 0;
+    base::Subscription end;
+  };
+  template <class Until>
+  void run(Until until) {
+    kit::waitUntil(until, [&] { line_->step(); });
+  }
+  int32_t given() { return device_->Blob().PurchaseHistory.Count(); }
+
+  const sdk::Pid anna_{int64_t{20000000001}};
+  const base::TempFolder folder_;
+  ProtoDatabase definitions_;
+  ProtoExpressionBaseEvalContext expressions_;
+  std::optional<backend::Backend> backend_;
+  std::optional<kit::Connection> line_;
+  std::optional<ServiceClientEndpointCaller> server_;
+  std::optional<kit::Device> device_;
+};
+
+TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
+  {
+    Game game(*this);
+    line_->wait(device_->Processor().CommitAsync(std::make_shared<NewPlayer>(true)));
+    line_->wait(device_->Processor().SynchronizeAsync());
+    backend_->fault("game", "lostAnswer");
+    sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
+    run([&] { return given() == 1; });
+    for (int i = 0; i < 100; ++i) line_->step();
+    EXPECT_EQ(game.finished, 0) << "for all the game knows, the server has not heard of it";
+  }
+  {
+    Game game(*this);
+    run([&] { return game.finished > 0; });
+    EXPECT_EQ(given(), 1);
+    EXPECT_EQ(device_->Blob().GrantedChests.Items(), std::vector<base::OptText>{"chest_gold"});
+    EXPECT_FALSE(device_->Processor().Batcher.GetFirstTransaction());
+  }
+}
+
+}  // namespace
+}  // namespace game

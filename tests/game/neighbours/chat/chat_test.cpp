@@ -1,0 +1,135 @@
+// Two devices in the team's chat, through everything that can happen to lines, servers and sleepers.
+#include <gtest/gtest.h>
+
+#include "backend/services/speaker.h"
+#include "backend/services/table.h"
+#include "base/io/files.h"
+#include "game/neighbours/chat/chat_manager.h"
+#include "sdk/services/conversation/conversation_client.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/connection/online_player.h"
+
+namespace game {
+namespace {
+
+using base::Value;
+using sdk::conversation::Message;
+constexpr const char* kTeam = ChatManager::kTempTallmastConversationId;
+
+struct Device : kit::OnlinePlayer {
+  Device(backend::Backend& backend, int64_t number) : OnlinePlayer(backend, number) {
+    back = channel->Client()->SessionEstablished.on([this](const auto&) { chats.CatchUp(); });
+    until([&] { return chat.LastFetchSucceeded.Value(); });
+  }
+  std::vector<std::string> read() const {
+    std::vector<std::string> texts;
+    for (const ChatMessagePtr& message : chat.Messages) texts.push_back(message->Text);
+    return texts;
+  }
+  void says(const std::string& text) {
+    EXPECT_TRUE(wait(chat.SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), "en")).IsSuccessful());
+  }
+  const Observable<sdk::Pid> self{pid};
+  ChatManager chats{self, std::make_shared<sdk::ConversationService>(line.client),
+                    std::make_shared<sdk::TesselConversationNotifier>(channel->Client())};
+  ChatModel& chat = *chats.GetChat(kTeam);
+  base::Subscription back;
+};
+
+TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  base::TempFolder folder;
+  backend::Options options{.folder = folder.path(), .seedCitizens = false};
+  std::optional<backend::Backend> backend(std::in_place, options, backend::allServices());
+  options.port = backend->port();
+  options.realtimePort = backend->find<backend::Realtime>()->port();
+  Device ada(*backend, 20000000001), ben(*backend, 20000000002);
+
+  std::vector<std::string> said;
+  const auto say = [&](Device& who, const std::string& text) {
+    who.says(text);
+    said.push_back(text);
+  };
+  const auto everybodyKnows = [&](const char* after) {
+    const std::vector<std::string> last(said.end() - std::min<ptrdiff_t>(said.size(), ChatModel::kMostMessages),
+                                        said.end());
+    for (const Device* device : {&ada, &ben}) {
+      device->until([&] { return !device->read().empty() && device->read().back() == last.back(); });
+      EXPECT_EQ(device->read(), last) << after;
+    }
+  };
+  for (int i = 0; i < 6; ++i) say(i % 2 ? ada : ben, "line " + std::to_string(i));
+  everybodyKnows("a talk");
+  EXPECT_EQ(ben.chat.UnreadMessages.Value(), 6);
+  ben.chat.MarkAllMessagesRead();
+
+  backend.reset();  // in the middle of the talk
+  EXPECT_FALSE(
+      ada.wait(ada.chat.SendMessage("nobody hears this", Value::map({{"MessageType", 1}}), "en")).IsSuccessful());
+  backend.emplace(options, backend::allServices());
+  for (const Device* device : {&ada, &ben}) device->admit(*backend);
+  say(ada, "there we are again");  // before the line is back
+  everybodyKnows("a restart");
+  EXPECT_EQ(ben.chat.UnreadMessages.Value(), 1);
+
+  // Ben's device sleeps; the town talks all night, more than the line would repeat.
+  backend->fault("realtime", "drop");
+  for (int i = 0; i < 130; ++i) {
+    said.push_back("night " + std::to_string(i));
+    backend->loop().call([&] {
+      backend->find<backend::Speaker>()->speak("20000000003", kTeam, said.back(), Value::map({{"MessageType", 1}}));
+    });
+  }
+  say(ada, "good morning");
+  everybodyKnows("a night");
+}
+
+TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  Device ada(backend, 20000000001);
+  const auto message = [](int64_t id, Value meta, int64_t sender = 20000000002) {
+    Message made{.MessageId = id, .Text = std::to_string(id), .Meta = std::move(meta)};
+    if (sender > 0) made.Pid = sdk::Pid(sender);
+    return made;
+  };
+  const Value plain = Value::map({{"MessageType", 1}}), gone = Value::map({{"MessageType", 1}, {"remove", true}});
+  const Message hidden[] = {message(1, {}), message(2, Value::map()), message(3, gone), message(4, plain, 0)};
+  for (const Message& one : hidden) ada.chat.Received(one);
+  EXPECT_EQ(ada.chat.Messages.Count(), 0);
+  EXPECT_EQ(ada.chat.LastChatMessageId, 0);
+
+  for (int64_t id = 10; id < 10 + 76; ++id) ada.chat.Received(message(id, plain));
+  ada.chat.Received(message(85, plain));  // told twice
+  EXPECT_EQ(ada.read().front(), "11");
+  EXPECT_EQ(ada.chat.Messages.Count(), 75);
+
+  ada.chat.MarkAllMessagesRead();
+  for (int64_t id = 90; id < 93; ++id) ada.chat.Received(message(id, plain));
+  EXPECT_TRUE(ada.chat.IsFirstUnreadMessage(72));
+  ada.chat.Edited(message(91, gone));
+  ada.chat.Deleted(40);
+  EXPECT_EQ(ada.chat.UnreadMessages.Value(), 2) << "nobody looks for a message that is gone";
+  EXPECT_TRUE(ada.chat.IsFirstUnreadMessage(71));
+}
+
+TEST(TeamChat, MasksMarkedWordsUnlessTheyMayStand) {
+  struct Case {
+    const char *text, *plain, *masked;
+  };
+  const std::vector<std::string> allowed{"Scunthorpe"};
+  constexpr Case cases[] = {
+      {"what a <profanity>mess</profanity> here", "what a mess here", "what a **** here"},
+      {"from <profanity>scunt</profanity>horpe", "from scunthorpe", "from scunthorpe"},
+      {"<profanity>a <profanity>b</profanity> c", "<profanity>a b c", "<profanity>a * c"},
+      {"</profanity> before <profanity>", "</profanity> before <profanity>", "</profanity> before <profanity>"}};
+  for (const Case& one : cases) {
+    EXPECT_EQ(ChatManager::ParseConversationProfanity(one.text, &allowed), one.plain);
+    ChatManager::FilterChat = true;
+    EXPECT_EQ(ChatManager::ParseConversationProfanity(one.text, &allowed), one.masked);
+    ChatManager::FilterChat = false;
+  }
+}
+
+}  // namespace
+}  // namespace game

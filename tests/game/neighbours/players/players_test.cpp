@@ -1,0 +1,138 @@
+#include <gtest/gtest.h>
+
+#include "backend/services/table.h"
+#include "game/neighbours/players/player_name_cache.h"
+#include "game/transactions/actions/acknowledge_contest.h"
+#include "sdk/services/conversation/conversation_client.h"
+#include "sdk/tasks/logging/config.h"
+#include "tests/kit/connection/connection.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+using base::Value;
+constexpr int64_t kAda = 20000000001, kBen = 20000000002, kCleo = 20000000003;
+
+TEST(Contest, RanksEqualScoresAlikeAndSkipsThePlacesAfterThem) {
+  Contest contest(40);
+  int updates = 0;
+  const base::Subscription heard = contest.OnContestUpdated.on([&] { ++updates; });
+  const std::pair<int64_t, int32_t> scores[] = {{1, 50}, {3, 40}, {2, 40}, {4, 10}};
+  for (const auto& [player, score] : scores) contest.UpdatePlayer(player, score);
+  const auto ranks = [&] {
+    std::vector<int32_t> all;
+    for (const int64_t player : {1, 2, 3, 4, 9}) all.push_back(contest.GetRank(player));
+    return all;
+  };
+  EXPECT_EQ(ranks(), (std::vector{1, 2, 2, 4, 5}));
+  EXPECT_EQ(contest.Ranking()[1], (std::vector<int64_t>{2, 3}));
+  contest.UpdatePlayer(4, 10);
+  EXPECT_EQ(updates, 4);
+  contest.UpdatePlayer(2, 60);
+  EXPECT_EQ(ranks(), (std::vector{2, 1, 3, 4, 5}));
+  EXPECT_EQ(contest.GetSecondsRemaining(), 0) << "it is long over";
+}
+
+// Saves of others, as the services hold them.
+struct Shelf final : kit::NoServices {
+  std::map<int64_t, std::string> saves;
+  std::set<int64_t> left_out;  // of the reply
+  int failures = 0;
+  std::vector<size_t> batches;
+  base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
+    batches.push_back(ids.size());
+    if (failures > 0 && failures--)
+      return base::finished(sdk::MultiBlobDataResult::Error(sdk::StorageError::InternalError));
+    sdk::BlobDataResults found;
+    for (const sdk::BlobId& id : ids) {
+      const auto save = saves.find(id.UserId.Value());
+      if (left_out.count(id.UserId.Value())) continue;
+      found.set(id, save == saves.end() ? sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist)
+                                        : sdk::BlobDataResult::Success({save->second, sdk::Cas{1}}));
+    }
+    return base::finished(sdk::MultiBlobDataResult::Success(found));
+  }
+};
+
+struct Neighbours : testing::Test {
+  Neighbours() {
+    sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+    city.Show();
+  }
+  ~Neighbours() override { chats.Dispose(); }
+  std::string saveWith(int32_t points, int32_t stadiums) {
+    PlayerBlob blob(sdk::Pid(kBen), &city.db, nullptr);
+    blob.CopyFrom(city.device.Blob());
+    const auto home = std::make_shared<CityData>(*blob.Cities["0"]);
+    home->Placed.Set(PlayerNameCache::kMinigameBuilding, stadiums);
+    blob.Cities.Set("0", home);
+    blob.Rep.Set(now, points);
+    return blob.Serialize();
+  }
+  ChatMessagePtr says(int64_t sender, const char* text, const char* name = nullptr) {
+    ChatMessage message{.Sender = sdk::Pid(sender), .Text = text, .Metadata = Value::map({{"MessageType", 0}})};
+    if (name) message.Metadata.asMap().set("_prefName", name);
+    return std::make_shared<const ChatMessage>(std::move(message));
+  }
+
+  kit::District city{{"H#S"}};
+  const int32_t now = AcknowledgeContest::GetContestNum(base::OffsetDate::utc(base::utcNow()));
+  backend::Backend backend{{.seedCitizens = false}, backend::allServices()};
+  kit::Connection line{backend.url()};
+  const Observable<sdk::Pid> self{sdk::Pid(kAda)};
+  const Observable<int64_t> device{1};
+  LocalPlayerInfo player{city.db, nullptr, self, device};
+  ChatManager chats{self, std::make_shared<sdk::ConversationService>(line.client), nullptr};
+  ChatModel& team = *chats.GetChat(ChatManager::kTempTallmastConversationId);
+  ChatModel& notices = *chats.GetChat(ChatManager::kTempNameChangeConversationId);
+  Shelf shelf;
+  PlayerNameCache players{{.ProtoDB = city.db,
+                           .LocalPlayer = player,
+                           .Storage = shelf,
+                           .Board = city.board,
+                           .Chats = chats,
+                           .Host = city.host}};
+};
+
+TEST_F(Neighbours, AreCalledWhatTheyWantToBeCalled) {
+  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
+  team.Messages.AddRange(std::vector{says(kBen, "hello", "Old"), says(kBen, "hello again", "New")});
+  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Old") << "the first word tells only who is unknown";
+  notices.Messages.AddRange(std::vector{says(kBen, "NameChange", "Ben"), says(kBen, "NameChange", "Benjamin")});
+  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Benjamin");
+  notices.Messages.Add(says(kBen, "NameChange", ""));
+  EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
+}
+
+TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
+  shelf.saves = {{kBen, saveWith(40, 1)}, {kCleo, saveWith(70, 0)}};
+  shelf.left_out = {20000000005};
+  for (int64_t player = kBen; player < kBen + 12; ++player) players.AddPlayer(player);
+  EXPECT_FALSE(players.AreContestsReady());
+  city.stage.frames(30);
+  EXPECT_TRUE(players.AreContestsReady());
+  EXPECT_EQ(shelf.batches, (std::vector<size_t>{5, 5, 2}));
+  EXPECT_TRUE(players.GetPlayerMinigame(kBen, "0").Value());
+  EXPECT_FALSE(players.GetPlayerMinigame(kCleo, "0").Value());
+  EXPECT_EQ(players.GetContest().GetRank(kBen), 2);
+
+  shelf.saves[kBen] = saveWith(90, 1);
+  notices.Messages.Add(says(kBen, "ScoreChange"));
+  city.stage.frames(5);
+  EXPECT_EQ(players.GetContest().GetRank(kBen), 1);
+
+  // Without the services it gives up soon, and goes on when they answer again.
+  shelf.failures = 2;
+  shelf.batches.clear();
+  players.AddPlayer(20000000100);
+  city.stage.frames(30);
+  EXPECT_EQ(shelf.batches.size(), 2u);
+  EXPECT_FALSE(players.AreContestsReady());
+  team.Messages.AddRange(std::vector<ChatMessagePtr>());
+  city.stage.frames(10);
+  EXPECT_TRUE(players.AreContestsReady());
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,422 @@
+// A player's first minutes, played with a finger on the shipped content.
+#include "game/play/city/player_city.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/layers.h"
+#include "engine/ui/rect.h"
+#include "game/city/agents/car.h"
+#include "game/city/agents/car_tap_reminder.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/city/city_life.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/play/merge/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_controller.h"
+#include "game/view/life/mood.h"
+#include "game/view/shown_board.h"
+#include "tests/kit/scene/fingers.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+class Play : public testing::Test {
+ protected:
+  Play() {
+    root = start.root;
+    eye = start.stage.app->world().first<GameboardCameraController>()->object().get<engine::Camera>();
+  }
+
+  void tapButton(std::string_view path) {
+    start.HearOut();
+    stage.frames(30);  // until it stands still
+    engine::SceneObject* button = start.stage.app->world().find(path);
+    ASSERT_TRUE(button && button->active()) << path;
+    const engine::Box box = button->get<engine::Rect>()->box();
+    const glm::vec3 middle = button->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
+    fingers.tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
+  }
+  glm::vec2 at(int32_t x, int32_t y) {
+    return eye->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f});
+  }
+  void carry(TileCoordinates from, TileCoordinates to) {
+    start.HearOut();
+    const glm::vec2 start = at(from.x, from.y), end = at(to.x, to.y);
+    fingers.down(start);
+    stage.frames(60);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    for (const float share : {0.3f, 0.7f, 1.0f}) {
+      fingers.move(glm::mix(start, end, share));
+      stage.frame();
+    }
+    fingers.up(end);
+    stage.frames(120);
+  }
+  // How far the city comes to a finger that takes hold of this tile and waits at the right edge of the screen.
+  float broughtAlong(TileCoordinates tile) {
+    start.HearOut();
+    const glm::vec2 edge = glm::vec2(engine::screenSize()) * glm::vec2(0.97f, 0.5f);
+    const auto looked = [this] { return root->GameboardCameraSystem->FocusPoint.Value(); };
+    const glm::vec2 before = looked();
+    fingers.down(at(tile.x, tile.y));
+    stage.frames(60);
+    fingers.move(edge);
+    stage.frames(30);
+    const glm::vec2 after = looked();
+    fingers.up(edge);
+    stage.frames(30);
+    const glm::vec3 right = eye->transform().right();  // a finger that only drags the board takes it the other way
+    return glm::dot(after - before, glm::vec2(right.x, right.z));
+  }
+  std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
+
+  kit::PlayedCity start;
+  kit::Stage& stage = start.stage;
+  kit::Fingers fingers{stage};
+  ModelRoot* root = nullptr;
+  engine::Camera* eye = nullptr;
+};
+
+TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
+  tapButton("Build");
+  tapButton("Tools/Road");
+  fingers.tap(at(-7, 0));
+  fingers.tap(at(-6, 0));
+  EXPECT_EQ(standing(-7, 0), "BuildingEmpty");  // only planned
+  tapButton("Tools/Apply");
+  stage.frames(30);
+  EXPECT_EQ(standing(-7, 0), "BuildingRoad_0");
+  EXPECT_EQ(root->LocalPlayerInfo->Blob.CompletedQuest.Value(), "Quest001");
+
+  tapButton("Build");
+  tapButton("Tools/Home");
+  fingers.tap(at(-5, 0));
+  fingers.tap(at(-4, 0));
+  tapButton("Tools/Apply");
+  EXPECT_EQ(standing(-5, 0), "BuildingHomeBasic_0");
+
+  // A long press lifts it; where the finger lets go it stands, or becomes one with its twin.
+  stage.frames(600, 0.1);  // while they are built
+  auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
+  ASSERT_TRUE(home);
+  EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "who has just moved in shows how he feels";
+  carry({-5, 0}, {-5, -1});
+  EXPECT_EQ(standing(-5, 0), "BuildingEmpty");
+  EXPECT_EQ(standing(-5, -1), "BuildingHomeBasic_0");
+  carry({-5, -1}, {-4, 0});
+  EXPECT_EQ(standing(-5, -1), "BuildingEmpty");
+  EXPECT_EQ(standing(-4, 0), "BuildingHomeBasic_1");
+
+  // People drive to the shop; what they leave there waits for a tap.
+  const TileCoordinates shop(-8, -2);
+  const auto waiting = [&] { return root->GameboardModel->TapToCollectData.TryGetValue(shop.index); };
+  start.HearOut();
+  for (int i = 0; i < 6000 && !waiting(); ++i) stage.frame(0.1);
+  ASSERT_TRUE(waiting());
+  const int32_t coins = root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin");
+  fingers.tap(at(shop.x, shop.y));
+  stage.frame();
+  EXPECT_GT(root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"), coins);
+  EXPECT_FALSE(root->GameboardModel->City()->TapToCollect.contains(shop.index));
+}
+
+TEST_F(Play, LookingAroundIsTheGiftOfTheFirstQuest) {
+  const GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  const auto dragged = [&] {
+    const glm::vec2 before = camera.FocusPoint.Value(), middle = glm::vec2(engine::screenSize()) / 2.0f;
+    fingers.drag(middle, middle * 1.6f, 12);
+    stage.frames(60);
+    return glm::distance(camera.FocusPoint.Value(), before);
+  };
+  const glm::vec2 begins = camera.FocusPoint.Value();
+  EXPECT_EQ(dragged(), 0);
+  fingers.tap(at(-8, -2));
+  stage.frames(60);
+  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), begins), 1) << "the game may still show him a house";
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(90);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), begins), 0.01f) << "but he is brought back from there";
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  EXPECT_GT(dragged(), 0.5f);
+}
+
+TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f, rests = at(-8, -2);
+  const auto pulled = [&] { return glm::distance(at(-8, -2), rests); };
+  fingers.down(middle);
+  stage.frame();
+  for (float way = 30; way <= 300; way += 30) {
+    fingers.move(middle + glm::vec2(way, 0));
+    stage.frame();
+  }
+  EXPECT_GT(pulled(), 5);
+  EXPECT_LT(pulled(), 150) << "it is not dragged along";
+  fingers.up(middle + glm::vec2(300, 0));
+  stage.frames(90);
+  EXPECT_LT(pulled(), 0.1f);
+
+  for (const int finger : {0, 1}) fingers.down(middle, finger);
+  stage.frame();
+  fingers.move(middle + glm::vec2(0, 300), 1);
+  stage.frame();
+  EXPECT_GT(pulled(), 2) << "two fingers feel it, too";
+  for (const int finger : {0, 1}) fingers.up(middle, finger);
+  stage.frames(90);
+  EXPECT_LT(pulled(), 0.1f);
+}
+
+// Wherever a finger drags the city, and from any height: a third of what one sees below the counters is land.
+TEST_F(Play, NobodyIsLedAwayToBarePaper) {
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  const auto& controller = *eye->object().get<GameboardCameraController>();
+  const glm::vec2 size(engine::screenSize()), middle = size / 2.0f;
+  for (const float zoom : {0.4f, 0.76f, 1.0f}) {
+    root->GameboardCameraSystem->Zoom.SetValue(zoom);
+    for (const glm::vec2 way : {glm::vec2(1, 0), {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
+      start.HearOut();
+      for (int i = 0; i < 8; ++i) fingers.drag(middle - way * middle * 0.6f, middle + way * middle * 0.6f, 12);
+      stage.frames(60);
+      int land = 0, all = 0;
+      for (float x = 0.05f; x < 1; x += 0.1f) {
+        for (float y = 0.05f; y < 0.75f; y += 0.1f, ++all) {
+          const auto ground = controller.groundAt(size * glm::vec2(x, y));
+          if (!ground) continue;
+          const TileCoordinates tile(static_cast<int32_t>(std::floor(ground->x)),
+                                     static_cast<int32_t>(std::floor(ground->z)));
+          land += root->GameboardModel->Get(tile) && root->LandSubdivisionSystem->IsUnlocked(tile.index);
+        }
+      }
+      EXPECT_GT(land * 100 / all, 30) << zoom << " " << way.x << " " << way.y;
+    }
+  }
+}
+
+TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  tapButton("Build");
+  tapButton("Tools/Road");
+  EXPECT_GT(broughtAlong({-4, 1}), 0.2f);
+  EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
+}
+
+TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // whoever came so far may lift buildings
+  stage.frames(120);
+  EXPECT_GT(broughtAlong({-8, -2}), 0.2f);
+}
+
+TEST_F(Play, TheBoardFollowsAFingerThatMeansIt) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const TileCoordinates shop(-8, -2);
+  camera.LookAtMe({shop.x, shop.y}, 0.1f);
+  stage.frames(30);
+  const glm::vec2 pressed = at(shop.x, shop.y);
+  fingers.down(pressed);
+  stage.frame();
+  const auto follows = [&](float pixels) {
+    fingers.move(pressed + glm::vec2(pixels, 0));
+    stage.frame();
+    return at(shop.x, shop.y).x - pressed.x;
+  };
+  EXPECT_NEAR(follows(10), 3.9f, 0.3f) << "it may only have trembled";
+  EXPECT_NEAR(follows(60), 60, 0.5f);
+  for (float way = 90; way < 400; way += 30) follows(way);
+  const glm::vec2 left = camera.FocusPoint.Value();
+  fingers.up(pressed + glm::vec2(390, 0));
+  stage.frames(40);
+  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), left), 0.2f) << "it glides on";
+  EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the shop under the finger was not meant";
+  const glm::vec2 rests = camera.FocusPoint.Value();
+  stage.frames(10);
+  EXPECT_EQ(camera.FocusPoint.Value(), rests);
+}
+
+TEST_F(Play, AFingerNearTheHorizonDoesNotThrowTheEyeIntoTheHills) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const auto* settings = eye->object().below<GameboardCameraSettings>();
+  camera.Zoom.SetValue(1);
+  camera.SetPitch(1);
+  stage.frames(30);
+  const glm::vec2 size(engine::screenSize());
+  for (const float from : {0.98f, 0.75f, 0.6f}) {  // of the height: the sky, the last houses, the middle of the city
+    glm::vec2 finger = size * glm::vec2(0.5f, from), before = camera.FocusPoint.Value();
+    fingers.down(finger);
+    for (; finger.y > size.y * 0.1f; finger.y -= 20) {
+      fingers.move(finger);
+      stage.frame();
+      const glm::vec2 now = camera.FocusPoint.Value();
+      EXPECT_LT(glm::distance(now, std::exchange(before, now)), 1.5f) << from;
+      EXPECT_LT(glm::distance(now, settings->ClampFocusPoint(now)), 3.01f) << from;
+    }
+    fingers.up(finger);
+    stage.frames(60);
+  }
+}
+
+// A lorry that has called somewhere before anybody could see it has nothing left to throw there.
+TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
+  PlayerBlob& save = root->LocalPlayerInfo->Blob;
+  for (const char* flag : {"cars", "recalculating"}) save.Flags.Set(flag, 1);
+  for (const int32_t plot : root->GameboardModel->empty) {
+    const TileCoordinates tile(plot);
+    if (!root->LandSubdivisionSystem->IsUnlocked(plot) || !root->GameboardModel->IsRoad(tile + TileCoordinates(0, 1)))
+      continue;
+    root->GameboardModel->City()->TileDict.Set(plot, std::make_shared<TileData>("BuildingFactory_0", 5));
+    break;
+  }
+  const Car* lorry = nullptr;
+  const auto hasCalled = [&] {
+    for (const CitySim::AgentPtr& agent : root->CitySim->Agents()) {
+      lorry = dynamic_cast<const Car*>(&*agent);
+      if (lorry && !lorry->Interactions().empty() && lorry->OnTheWay() > lorry->Interactions().back().time + 1)
+        return true;
+    }
+    return false;
+  };
+  for (int i = 0; i < 9000 && !hasCalled(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(hasCalled());
+  const size_t events = lorry->Timeline.Count();
+  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().follow(*root);
+  stage.frame();
+  EXPECT_LE(lorry->Timeline.Count(), events);
+}
+
+// Of each kind of ground, and where a lesson shows another place: it moves, and it sounds.
+TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
+  const TileCoordinates shop(-8, -2);
+  const TileSet onlyShop{shop.index};
+  const InputLimits::Roots onlyButton{engine::Ref<engine::SceneObject>(&engine::makeObject("Button"))};
+  InputLimits& limits = InputSystem::Instance().Limits;
+  struct Case {
+    const char* what;
+    glm::vec3 eye, turned;
+    const TileSet* tiles;
+    const InputLimits::Roots* buttons;
+    const char* effect;
+  };
+  const glm::vec3 overStreet{-3.02f, 9, 1.5f}, overSea{-40, 9, 0}, down{89, 0, 0};
+  for (const Case& one :
+       {Case{"street", overStreet, down, nullptr, nullptr, "TapLand(Clone)"},
+        Case{"sea", overSea, down, nullptr, nullptr, "TapWater(Clone)"},
+        Case{"sky", overStreet, {-60, 0, 0}, nullptr, nullptr, "TapSky(Clone)"},
+        Case{"beside the place that is shown", overStreet, down, &onlyShop, nullptr, "TapLand(Clone)"},
+        Case{"beside the button that is shown", overStreet, down, nullptr, &onlyButton, "TapLand(Clone)"}}) {
+    start.HearOut();
+    limits.HintTiles = [&] { return one.tiles; };
+    limits.HintUI = [&] { return one.buttons; };
+    eye->transform().setPosition(one.eye);
+    eye->transform().setEuler(one.turned);
+    fingers.tap(glm::vec2(engine::screenSize()) / 2.0f);
+    engine::SceneObject* answer = stage.app->world().find(one.effect);
+    EXPECT_TRUE(answer) << one.what;
+    if (answer) engine::destroyNow(answer);
+  }
+  limits.HintTiles = {}, limits.HintUI = {};
+}
+
+TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
+  PlayerBlob& save = root->LocalPlayerInfo->Blob;
+  save.CompletedQuest.SetValue("Quest012");  // whoever came so far may tap them
+  for (const char* flag : {"camera", "cars", "recalculating"}) save.Flags.Set(flag, 1);
+  const auto& life = *stage.app->world().first<CityLife>();
+  const auto bubbleOver = [&](const engine::SceneObject& car) {
+    const auto all = stage.app->world().all<GuitarPick>();
+    return std::ranges::any_of(all, [&](const GuitarPick* pick) { return pick->Owner.get() == &car; });
+  };
+  const auto& hint = *root->City->CarTapReminder;
+  for (int i = 0; i < 9000 && !hint.TaggedCar(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(hint.TaggedCar());
+  stage.frames(2);
+  const engine::Ref<engine::SceneObject> car(life.ViewOf(*hint.TaggedCar()));
+  ASSERT_TRUE(car);
+  EXPECT_TRUE(bubbleOver(*car));
+  root->City->CarTapReminder->ConsumeCarTapReminder();
+  stage.frames(2);
+  EXPECT_FALSE(bubbleOver(*car));
+
+  for (int cars = 0; cars < 9; ++cars)
+    root->CitySim->UseCar(TileCoordinates(-5, 2).index);  // among many cars comes one
+  CitySim::AgentPtr truck;
+  const auto onRoad = [&] {
+    for (const CitySim::AgentPtr& agent : root->CitySim->Agents())
+      if (agent->Kind() == AgentKind::MovingTruck && !agent->IsHidden()) truck = agent;
+    return truck != nullptr;
+  };
+  for (int i = 0; i < 9000 && !onRoad(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(truck);
+  stage.frames(20);
+  const engine::SceneObject& shown = *life.ViewOf(*truck);
+  const float stands = shown.transform().position().y;
+  stage.app->world().first<CityLife>()->Touch(*truck);
+  float highest = 0;
+  for (int i = 0; i < 30; ++i) {
+    stage.frame();
+    EXPECT_TRUE(shown.active()) << "its people are out, but it is still to be seen";
+    highest = std::max(highest, shown.transform().position().y);
+  }
+  EXPECT_GT(highest, stands + 0.05f);
+}
+
+TEST_F(Play, TheEyeGoesWithACarUntilTheToolsAreOut) {
+  for (const char* flag : {"camera", "cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
+  const auto& life = *stage.app->world().first<CityLife>();
+  CitySim::AgentPtr car;
+  const auto drives = [&] {
+    for (const CitySim::AgentPtr& agent : root->CitySim->Agents())
+      if (agent->Kind() == AgentKind::Car && agent->OnTheWay() < 2) car = agent;
+    return car != nullptr;
+  };
+  for (int i = 0; i < 9000 && !drives(); ++i) stage.frame(0.05);
+  ASSERT_TRUE(car);
+  start.HearOut();
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.followTransform = engine::Ref<engine::SceneObject>(life.ViewOf(*car));
+  stage.frames(60);
+  EXPECT_TRUE(camera.followTransform);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), camera.ClampFocusPoint(car->Sample().position)), 0.1f);
+  ShowBuildTools();
+  stage.frames(10);
+  EXPECT_TRUE(life.ViewOf(*car)) << "it drives on";
+  EXPECT_FALSE(camera.followTransform);
+}
+
+TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
+  const TileCoordinates shop(-8, -2);
+  const TileSet onlyShop{shop.index}, onlyOther{TileCoordinates(-8, 2).index};
+  const InputLimits::Roots city{InputSystem::Instance().CatchAllObject};
+  InputLimits& limits = InputSystem::Instance().Limits;
+  struct Case {
+    const char* what;
+    const TileSet* tiles;
+    const InputLimits::Roots* screen;
+    bool sky, opens;
+  };
+  for (const Case& one : {Case{"the sky", nullptr, nullptr, true, false},
+                          Case{"another tile is shown", &onlyOther, nullptr, false, false},
+                          Case{"a button is shown", nullptr, &city, false, false},
+                          Case{"this tile is shown", &onlyShop, nullptr, false, true}}) {
+    start.HearOut();
+    limits.HintTiles = [&] { return one.tiles; };
+    limits.HintUI = [&] { return one.screen; };
+    const glm::vec2 finger = at(shop.x, shop.y);
+    const glm::vec3 stands = eye->transform().localEuler();
+    if (one.sky) eye->transform().setLocalEuler({-60, 0, 0});
+    fingers.tap(finger);
+    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), one.opens) << one.what;
+    eye->transform().setLocalEuler(stands);
+  }
+  limits.HintTiles = {}, limits.HintUI = {};
+}
+
+}  // namespace
+}  // namespace game

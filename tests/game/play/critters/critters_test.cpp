@@ -1,0 +1,155 @@
+#include "game/play/critters/gameboard_view_critters.h"
+
+#include <gtest/gtest.h>
+
+#include "game/city/city_systems.h"
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/agents.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Animals : kit::PlayedCity {
+  GameboardViewCritters& view = dynamic_cast<GameboardViewCritters&>(*root->City->CritterSystem->View());
+  const ProtoCritter& kind(const char* id) const { return *root->ProtoDB->GetDataByTypeAndId<ProtoCritter>(id); }
+  void frames(int count, double seconds) {
+    for (int i = 0; i < count; ++i) stage.frame(seconds);
+  }
+};
+
+TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  const TileCoordinates park(board.empty.items().front());
+  city.root->BuildModeModel->Set(park, std::make_shared<TileData>("BuildingPark_0", 1));
+  city.root->BuildModeModel->ApplyPlanning({});
+  city.frames(10, 0.1);
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(board.empty.items().back()));
+  const auto ducks = engine::World::current().all<Animal>();
+  ASSERT_EQ(ducks.size(), 1u);
+  const engine::Ref<Animal> duck(ducks[0]);
+  for (int tap = 0; tap < 2; ++tap) {
+    duck->OnPointerClicked();
+    duck->OnPointerClicked();  // it is still pleased
+    city.frames(10, 0.05);
+  }
+  city.frames(40, 0.1);
+  EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
+  EXPECT_EQ(board.Get(park)->Xp, 1);
+  ASSERT_TRUE(duck);
+  EXPECT_TRUE(duck->State().IsInPark);
+  const glm::vec3 at = duck->transform().position();
+  EXPECT_EQ(TileCoordinates(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))), park);
+}
+
+TEST(Critters, AnAnimalThatWasWonBeforeThereWasAParkGoesToTheFirstOne) {
+  Animals city;
+  const std::vector<int32_t> free = city.root->GameboardModel->empty.items();
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(free.back()));
+  const engine::Ref<Animal> duck(engine::World::current().first<Animal>());
+  ASSERT_TRUE(duck);
+  const auto tap = [&] {
+    duck->OnPointerClicked();
+    city.frames(10, 0.05);
+  };
+  for (int i = 0; i < 3; ++i) tap();
+  EXPECT_FALSE(duck->State().IsInPark);
+  city.root->BuildModeModel->Set(TileCoordinates(free.front()), std::make_shared<TileData>("BuildingPark_0", 1));
+  city.root->BuildModeModel->ApplyPlanning({});
+  city.frames(10, 0.1);
+  ASSERT_TRUE(duck);
+  tap();
+  tap();  // it is on its way
+  city.frames(40, 0.1);
+  EXPECT_TRUE(duck->State().IsInPark);
+}
+
+TEST(Critters, LiveInTheirParkWhereverItIsShown) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  const TileCoordinates first(board.empty.items().front()), second(board.empty.items().back());
+  const auto put = [&](TileCoordinates tile, const char* building, const char* animal) {
+    const auto data = std::make_shared<TileData>(building, 1);
+    data->CritterId = animal;
+    board.City()->TileDict.Set(tile.index, data);
+  };
+  const auto homes = [&] {
+    city.frames(3, 0.02);
+    std::vector<TileCoordinates> found;
+    for (const Animal* animal : engine::World::current().all<Animal>()) {
+      const glm::vec3 at = animal->transform().position();
+      found.emplace_back(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z)));
+    }
+    return found;
+  };
+  put(first, "BuildingPark_2", "critter_duck");
+  EXPECT_EQ(homes(), std::vector{first});
+  put(first, "BuildingEmpty", "");
+  put(second, "BuildingPark_2", "critter_duck");
+  EXPECT_EQ(homes(), std::vector{second}) << "it moves with its park";
+  board.Forgotten.raise();
+  board.OnGameboardInitialized.raise();
+  EXPECT_EQ(homes(), std::vector{second}) << "the city is shown anew after a visit";
+}
+
+TEST(Critters, AnAnimalLeapsWhileTheLandTurnsOverUnderIt) {
+  Animals city;
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), {-3, 6});
+  const Animal* duck = engine::World::current().first<Animal>();
+  ASSERT_TRUE(duck);
+  const engine::Transform& seen = duck->object().find("Model")->transform();
+  const float stands = seen.position().y;
+  city.root->LandSubdivisionSystem->OnSubdivisionUnlocked("meadow");
+  float highest = 0;
+  for (int i = 0; i < 300; ++i) {
+    city.stage.frame(1.0 / 60);
+    highest = std::max(highest, seen.position().y);
+  }
+  EXPECT_GT(highest, stands + 1);
+  EXPECT_NEAR(seen.localPosition().y, stands, 1e-3f);
+}
+
+TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
+  Animals city;
+  ProtoCritter kind = city.kind("hotairballoon_medium");
+  kind.NumTaps = 3;
+  kind.Rewards = {{"Coin", 100, 100}};
+  city.view.SpawnHotAirBalloon(kind, {0, 0}, true);
+  auto& balloon = dynamic_cast<HotAirBalloon&>(*city.view.ActiveBalloon());
+  EXPECT_EQ(balloon.GetGoldForTap(1), 20);
+  EXPECT_EQ(balloon.GetGoldForTap(3), 60);
+  for (int tap = 0; tap < 3; ++tap) {
+    balloon.OnPointerClicked();
+    city.frames(20, 0.05);
+  }
+  EXPECT_TRUE(balloon.HasPopped());
+  EXPECT_EQ(balloon.GetGoldForTap(4), 2);
+  EXPECT_EQ(balloon.GetGoldForTap(40), 20);
+  city.frames(600, 0.1);
+  EXPECT_FALSE(city.view.ActiveBalloon()) << "it has flown away";
+}
+
+TEST(ParkOffset, KeepsAnimalsOffWhatStandsThere) {
+  const glm::vec3 point(0.2f, 0, -0.3f);
+  EXPECT_EQ(ParkOffset::RotatePoint(point, 0), glm::vec3(0.3f, 0, 0.2f));
+  EXPECT_EQ(ParkOffset::RotatePoint(point, 2), glm::vec3(-0.3f, 0, -0.2f));
+  EXPECT_EQ(ParkOffset::RotatePoint(point, 3), glm::vec3(-0.2f, 0, 0.3f));
+  ParkOffset park;
+  park.Colliders = {{{0, 0, 0}, {0.2f, 0, 0}}};
+  const ProtoCritter duck;
+  for (int i = 0; i < 200; ++i) {
+    CritterState state(duck);
+    state.Start = {4.1f, 0, -2.9f};
+    if (!park.GetValidWalkTarget(state)) continue;
+    const glm::vec3 end = state.Target - glm::vec3(4.5f, 0, -2.5f);
+    ASSERT_GT(glm::length(end), 0.2f);
+    const glm::vec3 way = state.Target - state.Start, middle = glm::vec3(4.5f, 0, -2.5f) - state.Start;
+    ASSERT_GT(glm::length(glm::cross(way, middle)) / glm::length(way), 0.199f) << "it would walk through the pond";
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,228 @@
+#include "engine/device/screen.h"
+#include "engine/draw/camera.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/safely.h"
+#include "engine/scene/world.h"
+#include "engine/ui/card.h"
+#include "engine/ui/label.h"
+#include "engine/ui/opacity_group.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/play/hud/coin_wallet.h"
+#include "game/play/hud/collect_score.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/words.h"
+#include "game/transactions/actions/set_blob_flag.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/pickups/flag_disabler.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/ui/pickups/reward_run.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Hud : testing::Test {
+  kit::PlayedCity city;
+  const Observable<int32_t>& coins = city.root->GameboardModel->GetInventoryObservable("Coin");
+  engine::SceneObject& flights = *city.root->UIContext->DooberRoot;
+
+  // As an action does it, while the counters wait for the icons.
+  std::shared_ptr<DooberWorker> earn(int32_t amount, std::function<void()> done) {
+    auto run = std::make_shared<DooberWorker>(DooberWorker::Winnings{{"Coin", amount}});
+    run->Run([&](const std::string&) { return city.find("HUD"); }, {}, std::move(done));
+    auto& save = city.root->LocalPlayerInfo->Blob.Inventory;
+    save.Set("Coin", save["Coin"] + amount);
+    return run;
+  }
+};
+
+TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
+  const int32_t before = coins.Value();
+  bool done = false;
+  earn(1000, [&] {
+    done = true;
+    EXPECT_EQ(coins.Value(), before + 1000);
+  });
+  EXPECT_EQ(coins.Value(), before);
+  size_t most = 0;
+  for (int frame = 0; frame < 400 && !done; ++frame) {
+    const int32_t last = coins.Value();
+    city.stage.frame();
+    most = std::max(most, flights.children().size());
+    EXPECT_GE(coins.Value(), last);
+    if (frame == 40) engine::destroy(engine::Ref<engine::SceneObject>(flights.children().front()));  // one is lost
+  }
+  EXPECT_TRUE(done);
+  EXPECT_GT(most, 5u);
+  city.stage.frames(2);
+  EXPECT_EQ(coins.Value(), city.root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin"));
+
+  earn(3, {});
+  city.stage.frame();
+  EXPECT_EQ(flights.children().size(), 1u);
+}
+
+TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {
+  auto& flags = city.root->LocalPlayerInfo->Blob.Flags;
+  // As every screen follows the save.
+  const base::Subscription screen =
+      flags.CollectionModified.on(engine::safely([] { throw base::NoObject("the label has another name"); }));
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  const auto result = city.root->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", 3)).value();
+  EXPECT_TRUE(result->IsSuccess()) << result->ToString();
+  EXPECT_EQ(flags["seen"], 3);
+  engine::sendFaultsTo({});
+  EXPECT_NE(told.find("hud_test.cpp:"), std::string::npos) << told;
+}
+
+TEST_F(Hud, CoinsSparkleAndPeopleAreCounted) {
+  const auto& wallet = *city.find("HUD/Safe/TopBar/Coins")->get<CoinWalletViewModel>();
+  GameboardModel& board = *city.root->GameboardModel;
+  board.AddCurrency("Coin", 5);
+  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 25);
+  city.stage.frame(0.1);
+  board.AddCurrency("Coin", 5);
+  EXPECT_FLOAT_EQ(wallet.GetCoinParticleRate(), 20) << "what comes meanwhile is no new burst";
+
+  board.Population.SetValue(99'999);
+  const std::string shown = city.find("HUD/Safe/TopBar/People/Amount")->get<engine::Label>()->text();
+  EXPECT_NE(shown.find("100.0"), std::string::npos) << shown;
+}
+
+TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
+  const engine::SceneObject& gift = *city.find("HUD/Safe/TopBar/People/Gift");
+  auto& reached = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
+  EXPECT_FALSE(gift.active());
+  city.root->GameboardModel->Population.SetValue(60);
+  EXPECT_TRUE(gift.active());
+  city.stage.frames(2);
+  reached.SetValue(1);
+  EXPECT_FALSE(gift.active());
+  HUDTween::Show("BuildTip");
+  city.stage.frame();
+  HUDTween::Hide("BuildTip");
+  EXPECT_FALSE(gift.active()) << "whoever closes the tools has earned nothing";
+  reached.SetValue(0);
+  EXPECT_TRUE(gift.active()) << "the server has refused it";
+}
+
+TEST_F(Hud, WhatThePlayerHasNotReachedIsNotThere) {
+  engine::SceneObject& original = engine::World::makeTemplate("Books");
+  original.add<FlagDisabler>().flag = "books";
+  const engine::SceneObject& books = engine::copy(original, city.find("HUD"));
+  engine::World::forget(original);
+  auto& flags = city.root->LocalPlayerInfo->Blob.Flags;
+  EXPECT_FALSE(books.activeSelf());
+  flags.Set("books", 1);
+  EXPECT_TRUE(books.activeSelf());
+  flags.Remove("books");
+  EXPECT_FALSE(books.activeSelf());
+}
+
+TEST_F(Hud, APrizeOfBillionsShowsToTheLastCoin) {
+  const Observable<float> left{1};
+  auto& score = engine::makeObject("Prize").add<CollectScore>();
+  score.Show("Coin", 2'147'483'647, nullptr, &left);
+  EXPECT_EQ(score.GetAmount(), 2'147'483'647);
+}
+
+TEST_F(Hud, ThePurseShowsWhatAPlanWouldTake) {
+  const auto filled = [&](const std::string& part) {
+    return city.find("HUD/Safe/TopBar/Coins/Fill/" + part)->get<engine::Bar>()->amount();
+  };
+  const engine::SceneObject& tooLittle = *city.find("HUD/Safe/TopBar/Coins/TooLittle");
+  const TileCoordinates place(-5, -1);
+  city.root->BuildModeModel->Set(place, std::make_shared<TileData>("BuildingHomeBasic_0", place.index));
+  city.stage.frames(60);
+  EXPECT_LT(filled("Left"), filled("Spent"));
+  EXPECT_FALSE(tooLittle.activeSelf());
+  city.root->GameboardModel->AddCurrency("Coin", -coins.Value());
+  EXPECT_TRUE(tooLittle.activeSelf());
+}
+
+TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
+  engine::SceneObject& place = engine::makeObject("Panels", city.find("Panels"));
+  place.add<engine::Rect>().setSizeDelta({100, 10});
+  auto& panels = place.add<HUDPanels>();
+  const auto panel = [&](const char* id, float height, const char* parent) -> engine::Rect& {
+    engine::SceneObject& original = engine::World::makeTemplate(id);
+    original.add<engine::Rect>().setSizeDelta({100, height});
+    auto& made = original.add<HUDPanel>();
+    made.id = id;
+    made.parent = parent;
+    engine::SceneObject& shown = engine::copy(original, &place);
+    engine::World::forget(original);
+    return *shown.get<engine::Rect>();
+  };
+  const engine::Rect &child = panel("child", 2, "parent"), &parent = panel("parent", 3, "");
+  const float edge = place.get<engine::Rect>()->corners()[0].y;
+  const auto above = [&](const engine::Rect& rect) { return rect.corners()[0].y - edge; };
+  panels.InSpeed = 5;  // a second for the way
+  HUDPanels::Show("child");
+  city.stage.frame(0.001);
+  EXPECT_NEAR(above(child), -2, 0.1);
+  EXPECT_NEAR(above(parent), -5, 0.1);
+  city.stage.frames(12, 0.1);
+  EXPECT_NEAR(above(child), 3, 0.01);
+  EXPECT_NEAR(above(parent), 0, 0.01);
+  EXPECT_TRUE(panels.Showing("parent"));
+}
+
+TEST_F(Hud, ASliderTiltsTheEye) {
+  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  auto& slider = engine::makeObject("Tilt", city.find("HUD")).add<engine::Slider>();
+  UIRootViewModel& hud = *UIRootViewModel::Instance();
+  hud.tiltSlider = slider;
+  hud.onStarted();  // as if it had been written in its template
+  const float before = eye.GetPitchPercent();
+  EXPECT_FLOAT_EQ(slider.value(), before);
+  slider.set(before < 0.5f ? 0.8f : 0.2f);
+  EXPECT_FLOAT_EQ(eye.GetPitchPercent(), slider.value());
+}
+
+// They would shine through its words.
+TEST_F(Hud, NewsWaitUntilNoDialogCoversTheCity) {
+  engine::SceneObject& house = engine::makeObject("House");
+  auto& coins = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", house);
+  coins.Initialize("CarTapFlyoff_Coin", 12);
+  auto& found = SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", house);
+  found.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
+  const engine::Ref<engine::SceneObject> earned(coins.object()), news(found.object());
+  const auto seen = [&] { return float(city.root->UIContext->FlyoffRoot->get<engine::OpacityGroup>()->alpha); };
+  ShowSettings();
+  city.stage.frames(240);
+  EXPECT_EQ(seen(), 0);
+  EXPECT_FALSE(earned);
+  ASSERT_TRUE(news);
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(60);
+  EXPECT_EQ(seen(), 1);
+  EXPECT_TRUE(news);
+  city.stage.frames(120);
+  EXPECT_FALSE(news);
+}
+
+TEST_F(Hud, CountersStayClearOfTheNotch) {
+  const auto top = [&] {
+    city.stage.frames(2);
+    const auto& rect = *city.find("HUD/Safe/TopBar/Settings")->get<engine::Rect>();
+    const glm::vec3 corner = rect.object().transform().toWorld(glm::vec3(rect.box().high, 0));
+    return engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(corner).y;
+  };
+  const float plain = top();
+  engine::screen().setInsets({0, 0, 0, 120});
+  EXPECT_NEAR(plain - top(), 120, 1);
+  engine::screen().setInsets(glm::vec4(0));
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,51 @@
+#include "game/play/inspect/building_rates.h"
+
+#include <gtest/gtest.h>
+
+#include "base/data/random.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/inspect/turning.h"
+#include "tests/kit/town/town.h"
+
+namespace game {
+namespace {
+
+// What the bubbles of all buildings promise together for an hour.
+std::map<std::string, float> promisedBy(kit::Town& town) {
+  std::map<std::string, float> promised;
+  for (const auto& [index, tile] : *town.board.data()) {
+    if (tile->Offset != TileReference::O) continue;
+    const BuildingRates rates(town.db, town.board, town.device.Blob(), town.rates, TileCoordinates(index));
+    for (const auto* earnings : {&rates.fromGuests, &rates.fromCars}) {
+      for (const auto& one : *earnings) promised[one.item->id] += one.perHour;
+    }
+  }
+  return promised;
+}
+
+// The bank pays the same while the player is away, and in the streets he earns it, but for chance.
+TEST(Inspect, PromisesWhatAnHourBrings) {
+  base::chance() = base::Random(7);  // the same hour each time
+  kit::Town town(40, 2, true);
+  town.rates.Recalculate();
+  town.LiveUntilRatesAreKnown();
+  const std::map<std::string, float> promised = promisedBy(town);
+  ASSERT_GT(promised.at("Coin"), 100);
+  const auto& paid = town.board.City()->AverageCurrencyPerHour;
+  std::map<std::string, int64_t> before;
+  for (const auto& [item, amount] : promised) {
+    EXPECT_NEAR(paid.Items().valueOr(item, 0), amount, 1 + amount * 1e-4) << item;
+    before[item] = town.Collected(item);
+  }
+  town.Live(3600);
+  for (const auto& [item, amount] : promised)
+    EXPECT_NEAR(static_cast<float>(town.Collected(item) - before[item]), amount, 10 + amount * 0.08f) << item;
+}
+
+TEST(Inspect, ShowsNoShareOfACoin) {
+  for (const auto& [amount, shown] : std::map<float, int32_t>{{0, 0}, {0.9f, 0}, {1, 1}, {2.1f, 3}, {36.0001f, 36}})
+    EXPECT_EQ(Hourly(amount), shown) << amount;
+}
+
+}  // namespace
+}  // namespace game

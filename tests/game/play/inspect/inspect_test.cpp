@@ -1,0 +1,246 @@
+#include <gtest/gtest.h>
+
+#include "game/city/agents/city_sim.h"
+#include "game/data/save/player_blob.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/inspect/building_bubble.h"
+#include "game/play/inspect/citizen_card.h"
+#include "game/play/inspect/glow.h"
+#include "game/play/inspect/inspect_panel.h"
+#include "game/play/inspect/inspect_screen.h"
+#include "game/play/inspect/show.h"
+#include "game/play/inspect/turning.h"
+#include "game/shell/local_player_info.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+#include "tests/kit/district/district.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+using kit::District;
+
+// ---- turning
+// ---------------------------------------------------------------------------------------------------------
+
+// "A" is two tiles long; it lies along x from (1, 0) on.
+struct Turning {
+  std::vector<std::string> map;
+  std::vector<std::string> changes;  // tile, building, part, rotation
+};
+
+TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
+  const auto longHouse = [](ContentMaker& content) {
+    auto& house = content.add<ProtoBuilding>("BuildingLong");
+    house.ZoneData.emplace().Type = ZoneType::HOME;
+    house.ConstructionData.X = 1, house.ConstructionData.Z = 2;
+  };
+  for (const auto& [map, changes] : std::vector<Turning>{
+           {{"....", "...."}, {"2,0 BuildingEmpty 0 0", "1,0 BuildingLong 0 1", "1,1 BuildingLong 2 0"}},
+           {{"....", ".#.."}, {"1,0 BuildingLong 0 2"}},
+           {{"...."}, {"1,0 BuildingLong 0 2"}}}) {
+    District city(map, longHouse);
+    city.Show();
+    const auto tile = std::make_shared<TileData>("BuildingLong", 0);
+    city.device.Processor()
+        .CommitAsync(std::make_shared<ModifyCity>(
+            city.board.CityId.Value(),
+            std::vector<ModifyCityAction>{{1, 0, tile},
+                                          {2, 0, std::make_shared<TileData>("BuildingLong", TileReference::X)}}))
+        .value();
+    std::vector<std::string> found;
+    for (const ModifyCityAction& one : TurnedBuilding(city.db, city.board, {1, 0}))
+      found.push_back(std::to_string(one.X) + "," + std::to_string(one.Z) + " " + one.Data->Id.value_or("") + " " +
+                      std::to_string(static_cast<int>(one.Data->Offset)) + " " + std::to_string(one.Data->Rotation));
+    EXPECT_EQ(found, changes) << map.back();
+  }
+}
+
+// ---- how joy travels
+// -------------------------------------------------------------------------------------------------
+
+std::vector<std::string> told(const std::vector<Glow>& lights) {
+  std::vector<std::string> all;
+  for (const Glow& one : lights) {
+    constexpr const char* kKinds[] = {"road", "arm", "house"};
+    const auto place = [](TileCoordinates tile) { return " " + std::to_string(tile.x) + "," + std::to_string(tile.y); };
+    all.push_back(std::to_string(static_cast<int>(one.time * 100)) + " " + kKinds[static_cast<size_t>(one.kind)] +
+                  place(one.at) + (one.kind == Glow::Kind::Arm ? place(one.towards) : "") + " " +
+                  std::to_string(one.level));
+  }
+  std::ranges::sort(all);
+  return all;
+}
+
+TEST(Inspect, LightsTheWayFromAParkToTheDoors) {
+  District city({"P##", ".H."});
+  city.Show();
+  city.happiness.FloodHappiness();
+  const std::vector<std::string> lights{"0 arm 1,0 0,0 5", "0 road 2,0 0",  // where the light ends it stays dark
+                                        "25 road 1,0 5",   "50 arm 1,0 1,1 5", "50 arm 2,0 1,0 5", "50 house 1,1 0"};
+  EXPECT_EQ(told(GlowOfAllParks(city.board, city.happiness)), lights);
+  EXPECT_EQ(told(GlowOfPark(city.board, city.happiness, {0, 0})), lights);
+}
+
+// ---- the screen
+// ------------------------------------------------------------------------------------------------------
+
+class Inspecting : public testing::Test {
+ protected:
+  void look(TileCoordinates tile) {
+    root.GameboardInputSystem->Inspect(tile);
+    stage.frames(70);
+  }
+  void close() {
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
+  InspectPanelViewModel& panel() {
+    return *HUDPanels::Instance()->Find("InspectPanel")->object().get<InspectPanelViewModel>();
+  }
+  base::OptText paintOf(TileCoordinates tile) { return root.GameboardModel->Get(tile)->PaletteId; }
+
+  kit::PlayedCity city;
+  kit::Stage& stage = city.stage;
+  ModelRoot& root = *city.root;
+  const TileCoordinates shop{-8, -2};
+};
+
+TEST_F(Inspecting, LeavesTheCityAsItWas) {
+  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  const float zoom = camera.Zoom.Value();
+  look(shop);
+  ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "BuildingInspect");
+  EXPECT_EQ(HUDPanels::Instance()->GetTopId(), "InspectPanel");
+  EXPECT_GT(camera.ExtraZoom.Value(), 0);
+  engine::PointerEvent finger;
+  for (const float pixels : {2.0f, 3.0f}) {  // a trembling finger means nothing
+    finger.delta = {pixels, 0};
+    root.GameboardInputSystem->OnDrag.raise(shop, finger);
+    stage.frames(30);
+    EXPECT_EQ(ToDoList::Busy(), pixels == 2) << pixels;
+  }
+  stage.frames(60);
+  EXPECT_FALSE(root.GameboardInputSystem->Inspecting());
+  EXPECT_FALSE(panel().object().active());
+  EXPECT_EQ(camera.Zoom.Value(), zoom);
+  EXPECT_EQ(camera.ExtraZoom.Value(), 0);
+  EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
+}
+
+TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
+  constexpr TileCoordinates kPark(-5, 0), kBeside(-5, 1);
+  root.TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(
+          root.GameboardModel->CityId.Value(),
+          std::vector<ModifyCityAction>{{kPark.x, kPark.y, std::make_shared<TileData>("BuildingPark_0", 7)}}))
+      .value();
+  stage.frames(120);
+  const RoadGlow& lights = root.ShownBoard->glow;
+  root.GameboardInputSystem->Inspect(kPark);
+  int frames = 0;
+  for (; frames < 200 && lights.LevelOf(kBeside) == 0; ++frames) stage.frame(0.01);
+  EXPECT_NEAR(frames, 100, 4);  // the wait, the first tile, and the step to the next one
+  auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
+  EXPECT_EQ(bubble.SliderText(), "<sprite name=\"xpcritter\"> 0/8");
+  EXPECT_EQ(bubble.CityScore(), 2);
+  close();
+  EXPECT_EQ(lights.LevelOf(kBeside), 0);
+
+  root.GameboardInputSystem->Inspect(kPark);
+  for (int i = 0; i < 50; ++i) stage.frame(0.01);
+  ToDoList::Instance().Controller()->OnBackButton();
+  for (frames = 0; frames < 100 && ToDoList::Busy(); ++frames) stage.frame(0.01);
+  EXPECT_NEAR(frames, 5, 2);  // half lit, it takes half the time to fade
+}
+
+TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
+  struct Lesson final : GameController {
+    std::string Name() const override { return "Lesson"; }
+    int32_t GetPriority() const override { return HIGH; }
+    void Enter() override {}
+  };
+  const auto lesson = std::make_shared<Lesson>();
+  ToDoList::OuterInstance().Add(lesson);
+  look(shop);
+  EXPECT_FALSE(ToDoList::Busy());
+  lesson->Exit();
+  look(shop);
+  EXPECT_TRUE(ToDoList::Busy());
+}
+
+TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
+  look(shop);
+  auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
+  ASSERT_TRUE(paints.Show(root, shop));  // as if the player had won the paint
+  const std::string chosen = paints.GetPalettes().back();
+  ASSERT_NE(paintOf(shop), chosen);
+  paints.OnPaintSelect(chosen);
+  EXPECT_NE(paintOf(shop), chosen);  // it may still be another
+  panel().OnRotateButton();
+  EXPECT_EQ(paintOf(shop), chosen);  // turned, it is built anew
+  close();
+  EXPECT_EQ(paintOf(shop), chosen);
+  // Nothing of it is left for the next building that is looked at.
+  const TileCoordinates other(-8, 2);
+  const base::OptText before = paintOf(other);
+  look(other);
+  close();
+  EXPECT_EQ(paintOf(other), before);
+}
+
+// The player has gone on with it on another device.
+TEST_F(Inspecting, PaintsNothingInACityThatTakesThePlaceOfThisOne) {
+  look(shop);
+  auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
+  ASSERT_TRUE(paints.Show(root, shop));
+  const base::OptText before = paintOf(shop);
+  paints.OnPaintSelect(paints.GetPalettes().back());
+  auto& cities = root.LocalPlayerInfo->Blob.Cities;
+  const std::string id = root.GameboardModel->CityId.Value();
+  cities.Set(id, std::make_shared<CityData>(*cities[id]));
+  stage.frames(120);
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_EQ(paintOf(shop), before);
+}
+
+TEST_F(Inspecting, AHeroWaitsUntilHeIsSentOrLeftAlone) {
+  const auto data = std::make_shared<CitizenData>();
+  data->Id = "CitizenGardener", data->Number = 1;
+  root.LocalPlayerInfo->Blob.Citizens.Add(data);
+  Heroes& heroes = root.CitySim->Heroes;
+  heroes.PickAllCitizens = true;
+  const auto out = [&]() -> std::shared_ptr<Citizen> {
+    for (const auto& [number, hero] : heroes.Wandering()) {
+      if (hero->IsPicked() && !hero->IsHidden() && !ToDoList::Busy()) return hero;
+    }
+    return nullptr;
+  };
+  for (int i = 0; i < 8000 && !out(); ++i) {
+    if (i % 100 == 0) heroes.Wanted();
+    stage.frame(0.05);
+  }
+  const std::shared_ptr<Citizen> hero = out();
+  ASSERT_TRUE(hero);
+  root.GameboardInputSystem->InspectCitizen(hero);
+  const glm::vec2 place = hero->Sample().position;
+  stage.frames(70);
+  EXPECT_EQ(hero->Sample().position, place);
+  engine::SceneObject* card =
+      UIContext::Instance().DialogRoot->below<InspectCitizenViewModel>()->object().find("Actions");
+  auto* wish = card->below<InspectCitizenActionCell>();
+  ASSERT_TRUE(wish);
+  EXPECT_EQ(wish->GetRewardAmount(), 1);
+  wish->OnButtonPressed();  // the town has no park
+  EXPECT_TRUE(wish->ShouldShowRequirements());
+  EXPECT_EQ(wish->GetTypeRequirement(), "RoutingTag_PARK");
+  close();
+  EXPECT_FALSE(root.GameboardInputSystem->Inspecting());
+  EXPECT_NE(hero->Sample().position, place);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,149 @@
+// What buildings have to say, over the shipped city.
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "engine/scene/world.h"
+#include "engine/ui/label.h"
+#include "game/city/city_systems.h"
+#include "game/city/complaints/complaint_system.h"
+#include "game/data/save/player_records.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/shell/local_player_info.h"
+#include "game/ui/pickups/flyoff.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Markers : testing::Test, kit::PlayedCity {
+  std::vector<std::string> shown() {
+    stage.frames(30);
+    std::vector<std::string> names;
+    for (const GuitarPick* pick : engine::World::current().all<GuitarPick>()) names.emplace_back(pick->object().name());
+    return names;
+  }
+  int32_t aHome() {
+    for (const auto& [tile, data] : root->GameboardModel->City()->TileDict.Items())
+      if (data->Id.value_or("").starts_with("BuildingHome")) return tile;
+    return 0;
+  }
+  void tap() {
+    engine::PointerEvent event;
+    engine::World::current().all<GuitarPick>().front()->OnPointerClicked(event);
+  }
+};
+
+TEST_F(Markers, AComplaintIsHeardUntilAllIsWell) {
+  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
+  EXPECT_EQ(shown().size(), 0u);
+  ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
+  system.SpawnComplaint.raise(aHome());
+  EXPECT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
+  tap();  // it says why
+  system.CloseComplaint.raise(aHome());
+  EXPECT_EQ(shown().size(), 0u);
+}
+
+TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
+  const auto action = std::make_shared<CitizenActionData>();
+  action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
+  action->EndTime = base::OffsetDate::utc(base::utcNow()).plus(base::TimeSpan::exact(5));
+  root->GameboardModel->CitizenActions.Add(action);
+  ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick"});
+  const auto rising = [] { return engine::World::current().all<FlyoffTextSimple>().size(); };
+  tap();
+  EXPECT_EQ(rising(), 0u) << "its time is not over";
+  for (int i = 0; i < 60; ++i) stage.frame(0.1);
+  tap();
+  tap();
+  EXPECT_EQ(rising(), 1u);
+}
+
+TEST_F(Markers, EachVisitOfTheSameNeighbourIsTold) {
+  const int32_t home = aHome();
+  for (int32_t left = 2; left > 0; --left) {
+    root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
+    ASSERT_EQ(shown(), std::vector<std::string>{"VisitGuitarPick"}) << left;
+    tap();
+    stage.frame();
+    EXPECT_EQ(engine::World::current().all<FlyoffTextVisitor>().size(), static_cast<size_t>(3 - left));
+  }
+}
+
+TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
+  const int32_t home = aHome();
+  const std::vector<std::string> bubble{"BuildingCollectGuitarPick"};
+  root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
+  ASSERT_EQ(shown(), bubble);
+  tap();
+  stage.frame();
+  const auto city = root->GameboardModel->City();
+  const auto more = std::make_shared<TapToCollectData>();
+  more->Payload.set("Coin", 7);
+  city->TapToCollect.set(home, more);
+  city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::SET, home, "Coin", 7);
+  EXPECT_EQ(shown().size(), 0u);
+  for (int i = 0; i < 60; ++i) stage.frame(0.1);
+  ASSERT_EQ(shown(), bubble);
+  root->GameboardInputSystem->OnPickedUp.raise(TileCoordinates(home));  // lifting it takes them, too
+  EXPECT_EQ(shown().size(), 0u);
+}
+
+// From far above, bubbles of neighbours would cover each other: one speaks for all, and a complaint goes first.
+TEST_F(Markers, BubblesMakeRoomForEachOther) {
+  GameboardModel& board = *root->GameboardModel;
+  const TileCoordinates home(aHome());
+  const TileCoordinates neighbours[] = {home, home + TileCoordinates(1, 0), home + TileCoordinates(0, 1)};
+  for (const TileCoordinates tile : neighbours) board.GetTapToCollectObservable(tile.index).Set("Coin", 12);
+  const auto seen = [&](float zoom) {
+    root->GameboardCameraSystem->Zoom.SetValue(zoom);
+    stage.frames(60);
+    std::vector<const GuitarPick*> visible;
+    for (const GuitarPick* pick : engine::World::current().all<GuitarPick>())
+      if (pick->Content->activeSelf()) visible.push_back(pick);
+    return visible;
+  };
+  EXPECT_EQ(seen(1).size(), 3u);
+  ASSERT_EQ(seen(0).size(), 1u);
+  const engine::SceneObject* number = seen(0).front()->object().find("Face/Others");
+  ASSERT_TRUE(number && number->activeSelf());
+  EXPECT_EQ(number->below<engine::Label>()->text(), "3");
+
+  root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
+  const TileCoordinates sad = home + TileCoordinates(1, 1);
+  root->City->ComplaintSystemHappiness->SpawnComplaint.raise(sad.index);
+  ASSERT_EQ(seen(0).size(), 1u);
+  EXPECT_EQ(seen(0).front()->object().name(), "ComplaintGuitarPickHappiness");
+  root->City->ComplaintSystemHappiness->CloseComplaint.raise(sad.index);
+
+  ASSERT_EQ(seen(0).size(), 1u);
+  engine::PointerEvent event;
+  const_cast<GuitarPick*>(seen(0).front())->OnPointerClicked(event);
+  stage.frames(2);
+  EXPECT_EQ(seen(0).size(), 0u) << "its tap was for all";
+}
+
+// Which one that is must not change from one start of the game to the next.
+TEST_F(Markers, OfBubblesAtTheSamePlaceTheOldestStays) {
+  engine::SceneObject& post = engine::makeObject("Post");
+  std::vector<engine::Ref<GuitarPick>> bubbles;
+  const auto spawn = [&] {
+    GuitarPick& one = GuitarPick::Spawn("BuildingCollectGuitarPick");
+    one.Follow = one.Owner = engine::Ref<engine::SceneObject>(&post);
+    bubbles.emplace_back(&one);
+  };
+  for (int i = 0; i < 4; ++i) spawn();
+  for (int i = 0; i < 4; ++i) {
+    stage.frames(60);
+    for (size_t one = 0; one < bubbles.size(); ++one) EXPECT_EQ(bubbles[one]->Content->activeSelf(), one == 0) << i;
+    engine::destroy(engine::Ref<engine::SceneObject>(&bubbles.front()->object()));
+    bubbles.erase(bubbles.begin());
+    stage.frames(2);
+    spawn();  // perhaps in the memory of the one that has gone
+  }
+}
+
+}  // namespace
+}  // namespace game

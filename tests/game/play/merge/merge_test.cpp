@@ -1,0 +1,290 @@
+// Buildings in the player's hand, over the shipped city.
+#include <gtest/gtest.h>
+
+#include "base/tasks/clock.h"
+#include "engine/draw/mesh_renderer.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/project.h"
+#include "game/data/save/player_blob.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/merge/build_all_controller.h"
+#include "game/play/merge/build_mode_view_model.h"
+#include "game/play/merge/merge_controller.h"
+#include "game/play/merge/merge_handle.h"
+#include "game/play/merge/show.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/screens/show.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Merging : testing::Test, kit::PlayedCity {
+  // What the player did, as the statistics tell it: the deed, how, and how much of it.
+  std::vector<std::string> told;
+  const base::Subscription counted = CountTracked().on([this](const CountStat& stat) {
+    const std::string deed = stat.class_.value_or("");
+    if (stat.counter == "game_action" && !deed.starts_with("Building"))
+      told.push_back(deed + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
+  });
+  std::string standing(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
+  void takeOut(const char* building, TileCoordinates tile) {
+    auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
+    screen.TakeOut(std::make_shared<TileData>(building, 7), tile);
+    stage.frames(60);
+  }
+};
+
+TEST_F(Merging, WhatComesOutOfTheStoreStaysWhenTheNextOneComes) {
+  constexpr TileCoordinates kFree(-5, -1), kLocked(-3, 5);
+  ShowStorage();
+  stage.frames(60);
+  takeOut("BuildingPark_0", kFree);
+  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+  takeOut("BuildingPostOffice", kLocked);
+  EXPECT_EQ(standing(kFree), "BuildingPark_0");
+  takeOut("BuildingWaterTower", {-4, -1});  // the one before hangs where it may not stand, and goes back into its box
+  EXPECT_EQ(standing(kLocked), "BuildingEmpty");
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(60);
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_EQ(standing(kFree), "BuildingPark_0");
+}
+
+TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
+  constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  MergeHandleViewModel* held = MergeHandleViewModel::Active();
+  ASSERT_TRUE(held);
+  root->GameboardInputSystem->OnClick.raise(kFree);
+  EXPECT_EQ(held->Held().Target(), kFree);
+  ShowOutOfCurrency(5);
+  stage.frames(120);
+  ASSERT_EQ(held, MergeHandleViewModel::Active());
+  EXPECT_EQ(held->Held().Target(), kHome);
+  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
+  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+// The player has gone on with it on another device.
+TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
+  constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  root->GameboardInputSystem->OnClick.raise(kFree);
+  auto& cities = root->LocalPlayerInfo->Blob.Cities;
+  const std::string id = root->GameboardModel->CityId.Value();
+  cities.Set(id, std::make_shared<CityData>(*cities[id]));
+  stage.frames(120);
+  EXPECT_FALSE(MergeHandleViewModel::Active());
+  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges());
+  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
+  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+}
+
+TEST_F(Merging, PutBackItIsSeenThere) {
+  constexpr TileCoordinates kHome(-5, 2);
+  for (const bool turned : {false, true}) {
+    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+    ShowMerge();
+    stage.frames(60);
+    ASSERT_TRUE(MergeHandleViewModel::Active());
+    if (turned) MergeHandleViewModel::Active()->RotateButton();
+    stage.frames(60);
+    MergeHandleViewModel::Active()->ConfirmButton();
+    stage.frames(60);
+    ASSERT_TRUE(root->ShownBoard->city.GetBuilding(kHome));
+    EXPECT_TRUE(root->ShownBoard->city.GetBuilding(kHome)->active()) << turned;
+  }
+}
+
+TEST_F(Merging, WhoeverMovesKeepsHisLooks) {
+  const auto look = [&](TileCoordinates tile) {
+    std::vector<const void*> shapes;
+    root->ShownBoard->city.GetBuilding(tile)->each<engine::MeshFilter>(
+        [&](const engine::MeshFilter& part) { shapes.push_back(&*part.mesh()); });
+    return std::pair(root->GameboardModel->Get(tile)->PaletteId, shapes);
+  };
+  constexpr TileCoordinates kHome(-5, 2), kShop(-8, -2);
+  const auto home = look(kHome), shop = look(kShop);
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  root->GameboardInputSystem->OnClick.raise(kShop);
+  stage.frames(60);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  MergeHandleViewModel::Active()->ConfirmButton();
+  stage.frames(60);
+  EXPECT_EQ(look(kShop), home);
+  EXPECT_EQ(look(kHome), shop);
+}
+
+TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
+  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  eye.HeldByTutorial = {};
+  engine::PointerEvent finger;
+  finger.position = {1, 1};
+  const glm::vec2 before = eye.FocusPoint.Value();
+  eye.Press();
+  for (int frame = 0; frame < 600; ++frame) eye.EdgeDrag(finger);
+  EXPECT_NE(eye.FocusPoint.Value(), before);
+  EXPECT_EQ(eye.FocusPoint.Value(), eye.ClampFocusPoint(eye.FocusPoint.Value()));
+}
+
+// Five in a row; the city banks what its screen has promised, and the statistics hear of every deed once.
+TEST_F(Merging, FiveBecomeThree) {
+  std::vector<ModifyCityAction> row;
+  for (int32_t x = -7; x < -3; ++x) row.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
+  root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
+      .value();
+  PlayerBlob& blob = root->LocalPlayerInfo->Blob;
+  blob.CompletedQuest.SetValue("Quest003");  // he has learned to merge
+  HearOut();
+  blob.Inventory.Set("Coin", 320);
+  EXPECT_THROW(root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+
+  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-7, 0}, nullptr};
+  ShowMerge();
+  stage.frames(30);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  root->GameboardInputSystem->OnClick.raise({-6, 0});
+  EXPECT_EQ(MergeHandleViewModel::Active()->numMergeTargets.Value(), 5);
+  EXPECT_EQ(MergeHandleViewModel::Active()->Held().MergeCost(), 300);
+  stage.frames(240);  // it falls by itself
+  std::string found;
+  for (int32_t x = -7; x < -2; ++x) found += standing({x, 0}).back();
+  EXPECT_EQ(found, "y111y");
+  EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), 20);
+  EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
+}
+
+TEST_F(Merging, AGiftIsCountedOnce) {
+  root->BuildModeModel->TargetBuilding =
+      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
+  ShowMerge();
+  stage.frames(60);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  MergeHandleViewModel::Active()->ConfirmButton();
+  if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // too late
+  stage.frames(60);
+  EXPECT_EQ(standing({-5, -1}), "BuildingPark_0");
+  EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "apply - 1"}));
+}
+
+TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
+  constexpr TileCoordinates kSite(-5, 0);
+  const auto site = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
+  site->ConstructionTime = base::OffsetDate::utc(base::utcNow()).plusSeconds(36000);
+  root->TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
+                                                 std::vector<ModifyCityAction>{{kSite.x, kSite.y, site}}))
+      .value();
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest003");  // he has learned to merge
+  HearOut();
+  GameboardInputSystem& input = *root->GameboardInputSystem;
+  int said = 0;
+  const base::Subscription heard = input.HeldTooEarly.on([&](TileCoordinates) { ++said; });
+  const auto rest = [&](int frames) {
+    input.PointerPressed(kSite, {});
+    for (int frame = 0; frame < frames; ++frame) {
+      input.PointerHeld();
+      stage.frame();
+    }
+    input.PointerReleased();
+    return said;
+  };
+  EXPECT_EQ(rest(5), 0);  // a tap
+  EXPECT_EQ(rest(60), 1);
+}
+
+TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
+  std::vector<std::string> used;
+  const base::Subscription heard = CountTracked().on([&](const CountStat& stat) {
+    if (stat.phylum == "add") used.push_back(stat.kingdom.value_or("") + " " + stat.class_.value_or("-"));
+  });
+  ShowBuildTools();
+  stage.frames(60);
+  const auto use = [&](BuildModeType tool, ZoneType zone, TileCoordinates tile) {
+    root->BuildModeModel->ClearPlanning();
+    root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{tool, zone});
+    root->GameboardInputSystem->OnClick.raise(tile);
+  };
+  use(BuildModeType::ERASE, ZoneType::EMPTY, {-5, 2});
+  use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 1});  // a road that goes
+  use(BuildModeType::ROAD, ZoneType::ROAD, {-5, 0});
+  EXPECT_EQ(used, (std::vector<std::string>{"erase BuildingHomeBasic_0", "road -"}));
+}
+
+TEST_F(Merging, ThePlanIsToldInWords) {
+  ShowBuildTools();
+  stage.frames(30);
+  const auto* box = find("Tools")->get<BuildModeViewModel>();
+  ASSERT_TRUE(box);
+  BuildModeModel& plan = *root->BuildModeModel;
+  plan.Set({-5, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  EXPECT_EQ(box->GetPlanned(), "1 home");
+  plan.Set({-4, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+  plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
+  EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot freed");
+}
+
+TEST_F(Merging, WhoeverIsShownTheToolsDoesNotLoseThemByTheBackKey) {
+  ShowBuildTools();
+  stage.frames(60);
+  InputLimits& limits = InputSystem::Instance().Limits;
+  const InputLimits::Roots hinted;
+  const auto before = std::exchange(limits.HintUI, [&] { return &hinted; });
+  for (int press = 0; press < 2; ++press) {  // leave the game? No.
+    root->BackButtonStack->OnBackButton();
+    stage.frames(60);
+  }
+  limits.HintUI = before;
+  ASSERT_TRUE(ToDoList::Busy());
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "BuildAll");
+  EXPECT_FALSE(dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller()).IsClosing());
+}
+
+TEST_F(Merging, AProjectPutsItsBuildingIntoTheHand) {
+  const auto* project = root->ProtoDB->GetDataByTypeAndId<ProtoProject>("ProjectDuckPond");
+  ASSERT_TRUE(project);
+  ShowProjectComplete(*project);
+  for (int second = 0; second < 10 && !MergeHandleViewModel::Active(); ++second) {
+    stage.frames(60);
+    if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  EXPECT_EQ(MergeHandleViewModel::Active()->Held().Data().Id, project->BuildingReward->BuildingId);
+}
+
+TEST_F(Merging, AGreatFindIsToldOnce) {
+  const ProtoBuilding& found = ProtoBuilding::Find(*root->ProtoDB, "BuildingPark_2");
+  ASSERT_TRUE(found.ConstructionData.Celebrate);
+  root->BuildModeModel->Discovered.raise({-5, -1}, found);
+  int told = 0;
+  for (int frame = 0; frame < 600; ++frame) {
+    if (frame % 120 == 119 && ToDoList::Busy()) {
+      ++told;
+      ToDoList::Instance().Controller()->OnBackButton();
+    }
+    stage.frame();
+  }
+  EXPECT_EQ(told, 1);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,106 @@
+// A game in the player's own city, with his real save behind it.
+#include "game/play/minigame/pachinko.h"
+
+#include "game/city/board/gameboard_model.h"
+#include "game/play/minigame/day.h"
+#include "game/play/minigame/minigame_system.h"
+#include "game/shell/local_player_info.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Pachinko : testing::Test {
+  kit::PlayedCity city;
+  PlayerBlob& blob = city.root->LocalPlayerInfo->Blob;
+
+  MinigamePachinko* open() {
+    ShowMinigame(0, "Pachinko");
+    city.stage.frames(3);
+    return city.stage.app->world().first<MinigamePachinko>();
+  }
+  int32_t stored(std::string_view key) {
+    const auto* game = blob.Minigames.TryGetValue("Pachinko");
+    const auto* value = game ? (*game)->find(key) : nullptr;
+    return value ? value->Value() : -1;
+  }
+  // Until the ball has found a door; turns that win nothing are played again.
+  void win(MinigamePachinko& game) {
+    do {
+      if (game.GetState() == MinigamePachinko::State::MULLIGAN) game.Restore();
+      city.stage.frames(20);
+      game.Drop();
+      while (game.GetState() == MinigamePachinko::State::PLAYING) city.stage.frame();
+    } while (game.GetState() == MinigamePachinko::State::MULLIGAN);
+  }
+};
+
+TEST_F(Pachinko, WhatABallHasWonIsStoredBeforeAnybodySeesIt) {
+  MinigamePachinko* game = open();
+  ASSERT_TRUE(game);
+  win(*game);
+  int32_t sum = 0;
+  for (const auto& [item, amount] : game->Winnings()) sum += amount.Value();
+  const int32_t coins = stored("Coin"), points = stored("EPYellow");
+  EXPECT_GT(coins + points, 0);
+  EXPECT_EQ((coins + points) % sum, 0);
+  EXPECT_EQ(stored("usedBalls"), 1);
+
+  city.root->BackButtonStack->OnBackButton();  // in the middle of the result
+  city.stage.frames(30);
+  ASSERT_FALSE(city.stage.app->world().first<MinigamePachinko>());
+  game = open();
+  EXPECT_EQ(game->GetBalls(), 2);
+  EXPECT_EQ(stored("Coin"), coins);
+
+  game->Drop();
+  city.root->BackButtonStack->OnBackButton();  // while it falls: that ball is lost, and nothing else
+  city.stage.frames(30);
+  game = open();
+  EXPECT_EQ(game->GetBalls(), 1);
+  EXPECT_EQ(stored("Coin"), coins);
+}
+
+TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
+  const auto play = [&](int64_t host) {
+    ShowMinigame(host, "PachinkoVisit");
+    city.stage.frames(3);
+    const auto* game = city.stage.app->world().first<MinigamePachinko>();
+    std::vector<std::string> prizes = game->Winnings().keys();
+    city.root->BackButtonStack->OnBackButton();
+    city.stage.frames(30);
+    return prizes;
+  };
+  const auto paysOf = [](int64_t host) {
+    return MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(MinigameDay::Today(), host));
+  };
+  int64_t other = 1001;
+  while (paysOf(other) == paysOf(1000)) ++other;
+  const auto first = play(1000);
+  EXPECT_EQ(play(other), first);
+}
+
+TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
+  MinigamePachinko* game = open();
+  const int32_t before = blob.GetInventoryAmount("Coin");
+  for (int ball = 0; ball < 3; ++ball) {
+    win(*game);
+    // The server has sent the save anew meanwhile.
+    if (ball == 1)
+      blob.Minigames.Set("Pachinko", std::make_shared<MinigameWinnings>(**blob.Minigames.TryGetValue("Pachinko")));
+    game->Next();
+    if (ball < 2) city.stage.frames(10);
+  }
+  const int32_t won = stored("Coin");
+  city.stage.frames(60);
+  ASSERT_TRUE(ToDoList::Instance().Controller());
+  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
+  city.root->BackButtonStack->OnBackButton();  // also takes them
+  city.stage.frames(300);
+  EXPECT_EQ(blob.GetInventoryAmount("Coin"), before + won);
+  EXPECT_EQ(stored("Coin"), -1);
+  EXPECT_GT(city.root->MinigameSystem->GetCooldownSeconds("Pachinko"), 500);
+}
+
+}  // namespace
+}  // namespace game

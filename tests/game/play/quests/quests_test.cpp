@@ -1,0 +1,553 @@
+#include "base/data/random.h"
+#include "engine/scene/faults.h"
+#include "engine/scene/frame_time.h"
+#include "engine/ui/label.h"
+#include "engine/ui/opacity_group.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
+#include "game/input/input_system.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_panels.h"
+#include "game/play/hud/hud_tween.h"
+#include "game/play/inspect/show.h"
+#include "game/play/merge/show.h"
+#include "game/play/quests/advisor.h"
+#include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/project_books.h"
+#include "game/play/quests/quest_card.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/sound.h"
+#include "game/shell/statistics.h"
+#include "game/social/show.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/context/ui_context.h"
+#include "game/ui/screens/modal_controller.h"
+#include "game/ui/screens/scrim.h"
+#include "game/ui/screens/show.h"
+#include "game/view/audio/sound_system.h"
+#include "tests/kit/scene/fingers.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+using State = QuestViewModel::State;
+
+struct Quests : testing::Test {
+  explicit Quests(bool story = false) : city(story) {}
+  kit::PlayedCity city;
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  const IProtoDatabase& db = *city.root->ProtoDB;
+  QuestViewModel& card = *QuestViewModel::Instance();
+  const Observable<int32_t>& coins = city.root->GameboardModel->GetInventoryObservable("Coin");
+
+  // As an action does it.
+  void reachGoal() {
+    const ProtoQuest* quest = nullptr;
+    QuestHelper::ForceComplete(save, db, quest);
+  }
+  // The save was changed by hand: the next action begins from here.
+  void changed() { EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error); }
+  std::string top() const {
+    const GameController* screen = ToDoList::Instance().Controller();
+    return screen ? screen->Name() : "";
+  }
+  bool until(const std::function<bool()>& there) {
+    city.run(there);
+    return there();
+  }
+};
+
+TEST_F(Quests, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
+  reachGoal();
+  city.HearOut();  // the second: 140 coins and room
+  ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest002");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  const int32_t before = coins.Value();
+  reachGoal();
+  EXPECT_EQ(save.Inventory["Coin"], before + 140);
+  EXPECT_EQ(coins.Value(), before) << "the gift has not landed";
+  EXPECT_EQ(card.GetProgress(), card.GetGoal());
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+}
+
+TEST_F(Quests, TheFanfareComesWithTheStampAndOnlyOnce) {
+  const auto fanfare = [&] { return city.root->SoundSystem->IsSoundEventPlaying("QuestComplete"); };
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.stage.frames(30);
+  EXPECT_TRUE(fanfare());
+  ASSERT_TRUE(until([&] { return !fanfare(); }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
+  city.stage.frames(2);
+  EXPECT_FALSE(fanfare());
+}
+
+TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
+  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  const auto before = std::exchange(end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}});
+  const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
+    if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
+  });
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  reachGoal();
+  city.HearOut();
+  engine::sendFaultsTo({});
+  end = before;
+  EXPECT_NE(told.find("Quest001"), std::string::npos) << told;
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+}
+
+TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
+  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  const auto before = std::exchange(
+      end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}, {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});
+  reachGoal();
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  end = before;
+}
+
+// In passing, above the city, and gone again before the card comes.
+TEST_F(Quests, SomebodyMaySpeakInPassing) {
+  auto& beginning = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest002"))->Intro;
+  const auto before = std::exchange(beginning, {{ProtoQuestSequenceType::ADVISOR_POP_OPEN, "", 2, {}},
+                                                {ProtoQuestSequenceType::ADVISOR_POP_CLOSE, "", 0, {}},
+                                                {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}});
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "AdvisorPopPanel"; }));
+  const auto* speech = HUDPanels::Instance()->Find("AdvisorPopPanel")->object().below<AdvisorPopViewModel>();
+  ASSERT_TRUE(speech);
+  EXPECT_EQ(speech->Text(), "Quest002_intro");
+  EXPECT_EQ(speech->AdvisorName(), "AdvisorFern_name");
+  ASSERT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
+  EXPECT_TRUE(until([&] { return HUDPanels::Instance()->GetTopId() == "CityPanel"; }));
+  beginning = before;
+}
+
+// A beginning may take its time, but not the player's: it goes on at once when he has done what it asks for.
+TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
+  const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
+    return const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>(id))->Intro;
+  };
+  const std::vector<ProtoQuestSequence> slow = {{ProtoQuestSequenceType::WAIT, "", 3.5f, {}},
+                                                {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}};
+  const auto second = std::exchange(beginning("Quest002"), slow), third = std::exchange(beginning("Quest003"), slow);
+  const auto secondsUntilOpen = [&](const char* quest, double reachedAfter) {
+    reachGoal();
+    until([&] { return top() == "AdvisorScene"; });
+    ToDoList::Instance().Controller()->OnBackButton();
+    until([&] { return card.GetDirectiveKey() == quest + std::string("_directive"); });
+    const double from = engine::frameTime().now;
+    until([&] { return card.GetState() == State::OPEN || engine::frameTime().now > from + reachedAfter; });
+    if (card.GetState() != State::OPEN) reachGoal();
+    until([&] { return card.GetState() == State::OPEN; });
+    return engine::frameTime().now - from;
+  };
+  EXPECT_NEAR(secondsUntilOpen("Quest002", 10), 3.5, 0.1);
+  city.stage.frames(1);
+  EXPECT_LT(card.GetRootPosition().x, -card.contentOpenX / 2) << "it slides in";
+  city.stage.frames(40);
+  const float x = card.GetRootPosition().x;
+  city.stage.frames(10);
+  EXPECT_EQ(card.GetRootPosition().x, x) << "within half a second";
+  EXPECT_NEAR(secondsUntilOpen("Quest003", 1.5), 1.5, 0.1);
+  beginning("Quest002") = second, beginning("Quest003") = third;
+}
+
+// One action may end a quest while the one before is still being celebrated.
+TEST_F(Quests, NoneIsForgottenWhenTwoEndAtOnce) {
+  std::vector<std::string> told;
+  reachGoal();
+  reachGoal();
+  for (int frame = 0; frame < 3000 && (ToDoList::Busy() || card.IsTelling()); ++frame) {
+    if (top() == "AdvisorScene") {
+      const std::string shown = card.GetDirectiveKey();
+      if (told.empty() || told.back() != shown) told.push_back(shown);
+      ToDoList::Instance().Controller()->OnBackButton();
+    }
+    city.stage.frame();
+  }
+  EXPECT_EQ(told, (std::vector<std::string>{"Quest001_directive", "Quest002_directive", "Quest003_directive"}));
+  EXPECT_FALSE(card.IsCompletePending());
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
+}
+
+// The server's save takes the place of the player's: first all of it is gone, then it is there again, field by field.
+TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
+  save.DiscoveredIds.Add("EPYellow");
+  until([&] { return top() == "ProjectCompleteDialog"; });
+  ToDoList::Instance().Controller()->OnBackButton();
+  reachGoal();
+  city.HearOut();
+  ASSERT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  const std::string second = save.Serialize();
+  save.Deserialize(second, true);
+  for (int frame = 0; frame < 60; ++frame) {
+    city.stage.frame();
+    ASSERT_EQ(top(), "");
+  }
+  reachGoal();
+  city.HearOut();
+  ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
+  save.Deserialize(second, true);  // that was lost
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  city.HearOut();
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  reachGoal();
+  EXPECT_TRUE(card.IsCompletePending()) << "and is celebrated like the first time";
+}
+
+// Nobody waits for a story to end: goals are reached while others are celebrated, while screens are open and while the
+// server's save takes the place of the player's.
+TEST_F(Quests, EachIsToldOnceWhateverIsGoingOn) {
+  save.DiscoveredIds.Add("EPYellow");
+  std::map<std::string, int> told;
+  const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
+    if (stat.counter == "ftue_automated" && stat.phylum == "outro" && stat.class_ == "0")
+      ++told[stat.kingdom.value_or("")];
+  });
+  const auto accepted = [this] {  // changed by hand
+    try {
+      city.root->TransactionProcessor->InitializeLastProcessedChecksum();
+    } catch (const base::Error&) {
+    }
+  };
+  TileCoordinates home;
+  for (const auto& [index, tile] : city.root->GameboardModel->City()->TileDict) {
+    if (tile->Id == "BuildingHomeBasic_0") home = TileCoordinates(index);
+  }
+  std::string synced = save.Serialize();
+  const std::function<void()> deeds[] = {
+      [&] { reachGoal(), accepted(); },
+      [&] { synced = save.Serialize(); },
+      [&] {  // what the server has not seen yet runs again on its save
+        const ProtoQuest* now = QuestHelper::GetQuest(save, db);
+        save.Deserialize(synced, true);
+        while (QuestHelper::GetQuest(save, db) != now) reachGoal();
+        accepted();
+      },
+      [] { ShowSettings(); },
+      [] { ShowDailyTasks(); },
+      [] { ShowBuildTools(); },
+      [] { ShowVisit(1, "0", ""); },
+      [&] { ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow")); },
+      [&] { ShowBuildingInspect(home); },
+      [&] { card.Explain(); }};
+  const auto goBack = [] {
+    if (GameController* screen = ToDoList::Instance().Controller()) screen->OnBackButton();
+  };
+  const char* seed = std::getenv("CITY_SEED");
+  base::Random random(seed ? std::strtoull(seed, nullptr, 10) : 7);
+  for (int i = 0; i < 300; ++i) {
+    const int32_t deed = random.between(0, 2 * static_cast<int32_t>(std::size(deeds)));
+    deed < static_cast<int32_t>(std::size(deeds)) ? deeds[deed]() : goBack();
+    city.stage.frames(random.between(0, 90));
+  }
+  for (int i = 0; i < 200 && (ToDoList::Busy() || card.IsTelling()); ++i) goBack(), city.stage.frames(30);
+  city.HearOut();
+  const ProtoQuest* now = QuestHelper::GetQuest(save, db);
+  ASSERT_TRUE(now);
+  EXPECT_EQ(card.GetDirectiveKey(), now->id + "_directive");
+  EXPECT_EQ(card.GetState(), State::OPEN);
+  EXPECT_TRUE(card.TakesBuildingTaps());
+  std::map<std::string, int> once;
+  for (const auto* quest = db.GetDataByTypeAndId<ProtoQuest>("Quest001"); quest != now;
+       quest = db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))
+    once[quest->id] = 1;
+  EXPECT_GT(once.size(), 5u);
+  EXPECT_EQ(told, once);
+  EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "nothing stays frozen";
+}
+
+TEST_F(Quests, ScreensPushTheCardAsideAndBringItBack) {
+  ASSERT_EQ(card.GetState(), State::OPEN);
+  city.stage.frames(60);
+  const float x = card.GetRootPosition().x;
+  card.ForceOffscreen();
+  card.ForceOffscreen();
+  city.stage.frames(60);
+  EXPECT_EQ(card.GetRootPosition().x, x - card.contentOpenX);
+  card.ForceOnscreen();
+  city.stage.frames(60);
+  EXPECT_EQ(card.GetRootPosition().x, x);
+  EXPECT_EQ(card.GetState(), State::OPEN);
+}
+
+TEST_F(Quests, AGreatMomentRightAfterAnAdvisorHasTheScreenToItself) {
+  ShowAdvisorScene(*db.GetDataByTypeAndId<ProtoQuest>("Quest002"), "intro");
+  ShowAnnouncement(AnnouncementType::CityScore);
+  ASSERT_EQ(top(), "AdvisorScene");
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  EXPECT_FALSE(HUDTween::Showing("BuildButton"));
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top().empty(); }));
+  EXPECT_TRUE(HUDTween::Showing("BuildButton"));
+}
+
+TEST_F(Quests, AJoyIsBrightAndNothingStandsInItsLight) {
+  const auto dark = [] {
+    return DialogScrimSystem::Instance().ScrimState.Value() == DialogScrimSystem::State::Dialogs;
+  };
+  const auto signs = [] {
+    const auto* group = UIContext::Instance().GuitarPickRoot->get<engine::OpacityGroup>();
+    return group ? group->alpha : 1.0f;
+  };
+  const ProtoQuest& quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
+  for (const bool done : {false, true}) {
+    ShowAdvisorScene(quest, done ? "outro" : "intro");
+    ASSERT_EQ(top(), "AdvisorScene");
+    EXPECT_EQ(dark(), !done);
+    EXPECT_EQ(signs(), done ? 0 : 1);
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty() && !dark(); }));
+    EXPECT_EQ(signs(), 1);
+  }
+}
+
+TEST_F(Quests, NothingIsAskedForThatIsBeingBuiltAlready) {
+  reachGoal();
+  city.HearOut();  // two cottages
+  changed();
+  city.stage.frames(5);
+  ASSERT_TRUE(city.find("Hand"));
+  const auto build = [&](int32_t x) {
+    BuildModeModel& plan = *city.root->BuildModeModel;
+    plan.Set({x, 2}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
+    plan.ApplyPlanning({});
+    city.stage.frames(5);
+  };
+  build(-4);
+  EXPECT_TRUE(city.find("Hand")) << "one is missing";
+  build(-6);
+  EXPECT_FALSE(city.find("Hand"));
+}
+
+// Whoever has merged his way to a town house before somebody wishes for one hears the wish, and has fulfilled it.
+TEST_F(Quests, WhatOnlyMergingMakesMayStandAlready) {
+  const auto& town = city.root->GameboardModel->City()->TileDict;
+  const auto home = std::ranges::find_if(town, [](const auto& one) { return one.second->Id == "BuildingHomeBasic_0"; });
+  home->second->Id = "BuildingHomeBasic_2";
+  save.CompletedQuest.SetValue("Quest016");
+  reachGoal();
+  changed();
+  ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest018");
+  city.HearOut();
+  EXPECT_TRUE(until([&] { return QuestHelper::GetQuest(save, db)->id == "Quest019"; }));
+}
+
+TEST_F(Quests, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
+  auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
+  quest.MakeZoneHints = {{-6, 3, ""}, {-5, 3, ""}};
+  struct Tools : GameController {
+    std::string Name() const override { return "BuildAll"; }
+    int32_t GetPriority() const override { return MID; }
+    void Enter() override {}
+  };
+  const auto tools = std::make_shared<Tools>();
+  ToDoList::Instance().Add(tools);
+  city.stage.frames(2);
+  const QuestHints& hints = *QuestHints::Instance();
+  ASSERT_TRUE(hints.EnabledTiles());
+  EXPECT_TRUE(hints.IsQuestWaitingForGameboardInteraction());
+  BuildModeModel& plan = *city.root->BuildModeModel;
+  const auto lay = [&](int32_t x, int32_t z) {
+    plan.Set({x, z}, std::make_shared<TileData>("BuildingRoad_0", 0));
+    return plan.AnyChanges({x, z});
+  };
+  EXPECT_FALSE(lay(-3, 3));
+  EXPECT_TRUE(lay(-6, 3));
+  plan.TilesChanged.raise();
+  EXPECT_FALSE(hints.EnabledTiles()->contains(TileCoordinates::Index(-6, 3))) << "it is done";
+  EXPECT_TRUE(lay(-5, 3));
+  tools->Exit();
+  city.stage.frames(2);
+  EXPECT_FALSE(hints.EnabledTiles()) << "outside of the tools everything is free";
+  quest.MakeZoneHints.clear();
+}
+
+// ---- the tasks of the day ------------------------------------------------------------------------------------------
+
+TEST_F(Quests, TasksArePaidOnceAndTheChestClosesTheDay) {
+  for (int i = 0; i < 3; ++i) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = "task_score", task->RewardId = "reward_coins_250";
+    task->Requirement = 3, task->StartAmount = 5;
+    task->Progress.SetValue(i == 0 ? 2 : 3);
+    save.DailyTasks.push_back(task);
+  }
+  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()).plusSeconds(-18.5 * 3600));
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+  city.stage.frames(5);
+  auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+  EXPECT_NEAR(dialog.GetDailyTaskSeconds(), 19800, 2);
+  const auto rows = dialog.object().all<DailyTaskCellViewModel>();
+  ASSERT_EQ(rows.size(), 3u);
+  EXPECT_EQ(rows[0]->GetCurrentProgress(), 7);
+  EXPECT_EQ(rows[0]->GetTargetProgress(), 8);
+  EXPECT_EQ(rows[0]->GetState(), DailyTaskCellViewModel::State::NORMAL);
+  rows[0]->Collect();
+  EXPECT_FALSE(save.DailyTasks[0]->Collected.Value());
+
+  save.DailyTasks[0]->Progress.SetValue(3);
+  changed();
+  const int32_t before = save.Inventory["Coin"];
+  for (auto* row : rows) {
+    EXPECT_EQ(row->GetState(), DailyTaskCellViewModel::State::READY);
+    row->Collect();
+    row->Collect();
+  }
+  ASSERT_TRUE(until([&] { return dialog.GetDailyTaskState() == DynamicQuestDialogViewModel::DailyTaskState::READY; }));
+  EXPECT_EQ(save.Inventory["Coin"], before + 750);
+  dialog.DailyTaskCollectCrate();
+  dialog.DailyTaskCollectCrate();
+  ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
+  EXPECT_GT(save.Inventory["Coin"], before + 750);
+  EXPECT_TRUE(until([&] { return top().empty(); })) << "it closes by itself";
+}
+
+// "Show me a house": the road before it stands first in the list of what was built.
+TEST_F(Quests, ATaskLeadsToWhereItCanBeDone) {
+  for (const char* goal : {"task_paint", "task_merge"}) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = goal, task->Requirement = 3;
+    save.DailyTasks = {task, task, task};
+    save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+    ShowDailyTasks();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    city.stage.frames(5);
+    auto& dialog = *city.find("Dialogs")->below<DynamicQuestDialogViewModel>();
+    dialog.object().below<DailyTaskCellViewModel>()->OpenRewardTooltip();
+    ASSERT_TRUE(dialog.CanShowTooltipCTA()) << goal;
+    dialog.TooltipConfirm();
+    ASSERT_TRUE(until([&] { return top() == "BuildingInspect"; })) << goal;
+    const auto tile = city.root->GameboardInputSystem->inspectCoords.Value();
+    ASSERT_TRUE(tile) << goal;
+    EXPECT_EQ(city.root->GameboardModel->Get(*tile)->ZoneType(db), ZoneType::HOME) << goal;
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top().empty(); }));
+  }
+}
+
+// Whoever comes back a day later to fetch what he has earned must not find it gone.
+TEST_F(Quests, ANewDayPaysForWhatWasDoneOnTheOld) {
+  for (int i = 0; i < 3; ++i) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = "task_score", task->RewardId = "reward_coins_250", task->Requirement = 3;
+    task->Progress.SetValue(i == 2 ? 2 : 3);
+    save.DailyTasks.push_back(task);
+  }
+  const auto yesterday = base::OffsetDate::utc(base::utcNow()).plusSeconds(-25 * 3600);
+  save.DailyTaskStartTime.SetValue(yesterday);
+  changed();
+  const int32_t before = save.Inventory["Coin"];
+  ShowDailyTasks();
+  ASSERT_TRUE(until([&] { return save.DailyTaskStartTime.Value() != yesterday; }));
+  city.stage.frames(5);
+  EXPECT_EQ(save.Inventory["Coin"], before + 500);
+  EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
+}
+
+TEST_F(Quests, EachTaskThatIsDoneIsToldOnce) {
+  for (const char* goal : {"task_score", "task_merge"}) {
+    save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
+    save.DailyTasks.back()->GoalId = goal, save.DailyTasks.back()->Requirement = 3;
+  }
+  save.Flags.Set("dailytasks", 1);
+  save.DailyTaskStartTime.SetValue(base::OffsetDate::utc(base::utcNow()));
+  const auto tells = [&](double seconds) {
+    city.stage.frames(static_cast<int>(seconds * 60));
+    return HUDTween::Showing("DynamicQuestToast");
+  };
+  EXPECT_FALSE(tells(3));
+  save.DailyTasks[0]->Progress.SetValue(3);
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
+  save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet
+  EXPECT_TRUE(tells(1));
+  EXPECT_FALSE(tells(6));
+}
+
+// ---- projects ------------------------------------------------------------------------------------------------------
+
+// A finger on a book turns to the next; only one beside it reaches the city, which closes them.
+TEST_F(Quests, ASwipeTurnsToTheNextBook) {
+  for (const char* points : {"EPYellow", "EPGreen"}) {
+    save.DiscoveredIds.Add(points);
+    until([&] { return top() == "ProjectCompleteDialog"; });
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(30);
+  }
+  ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  city.stage.frames(60);
+  const auto& books = *city.find("Panels")->below<EnhancementDialogViewModel>();
+  kit::Fingers fingers(city.stage);
+  fingers.tap({540, 700});
+  fingers.drag({800, 700}, {300, 700});
+  city.stage.frames(60);
+  ASSERT_EQ(top(), "EnhancementDialog");
+  EXPECT_EQ(books.CurrentFocus(), "ScheduleGreen");
+  fingers.tap({1040, 1500});
+  EXPECT_TRUE(until([&] { return top().empty(); }));
+}
+
+// It may be the very thing that somebody has asked for. His thanks come first, and do not close the tools again.
+TEST_F(Quests, AProjectThatMakesRoomLeadsToTheTools) {
+  reachGoal();
+  ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  ToDoList::Instance().Controller()->OnBackButton();
+  city.HearOut();
+  city.stage.frames(5);
+  EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
+  EXPECT_EQ(top(), "BuildAll");
+  EXPECT_EQ(city.root->BuildModeModel->BuildZone.Value(), ZoneType::SHOP);
+}
+
+TEST_F(Quests, AProjectIsPaidForAndItsBookTurnsThePage) {
+  save.DiscoveredIds.Add("EPYellow");
+  city.HearOut();
+  until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
+  if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
+  city.stage.frames(30);
+  const auto* schedule = db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow");
+  ShowProjectBooks(schedule);
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  city.stage.frames(60);
+  auto* offer = city.find("Panels")->below<EnhancementContentViewModel>();
+  ASSERT_TRUE(offer);
+  EXPECT_FALSE(offer->MeetsAllRequirements());
+  offer->TryCompleteProject();
+  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
+  save.Inventory.Set("EPYellow", 100);
+  save.Inventory.Set("Coin", 500);
+  changed();
+  city.stage.frames(2);
+  ASSERT_TRUE(offer->MeetsAllRequirements());
+  offer->TryCompleteProject();
+  offer->TryCompleteProject();
+  ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
+  EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
+  EXPECT_EQ(save.Inventory["Coin"], 500 - db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost);
+}
+
+}  // namespace
+}  // namespace game

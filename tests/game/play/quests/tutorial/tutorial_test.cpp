@@ -1,0 +1,102 @@
+#include "engine/scene/faults.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/play/quests/tutorial/ftue_controller.h"
+#include "game/play/quests/tutorial/ftue_system.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/statistics.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/ui/widgets/tooltip.h"
+#include "tests/kit/screens/played_city.h"
+
+namespace game {
+namespace {
+
+struct Tutorial : testing::Test {
+  kit::PlayedCity city;
+  FTUESystem& system = *city.root->FTUESystem;
+  PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
+  ProtoFTUE lesson, next;
+  std::vector<std::string> counted;
+  base::Subscription count = CountTracked().on([this](const CountStat& stat) {
+    if (stat.counter == "ftue") counted.push_back(stat.phylum.value_or("") + stat.genus.value_or(""));
+  });
+
+  Tutorial() {
+    lesson.id = "ftue_rate_tip", lesson.startState = ProtoFTUEStartState::Any;
+    next.id = "ftue_daily_tip", next.startState = ProtoFTUEStartState::Any, next.spawnsFrom = lesson.id;
+  }
+  void step(ProtoFTUE& of, const char* type, float seconds = 0) {
+    ProtoAction action;
+    action.actionType = type, action.durationSeconds = seconds;
+    action.locator = "Coins", action.body = "TipRate";
+    of.actions.push_back(action);
+  }
+  bool runs() const { return ToDoList::OuterInstance().Controller() != nullptr; }
+};
+
+TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
+  step(lesson, "LogMessage");
+  step(lesson, "WaitForDurationSeconds", 0.1f);
+  step(lesson, "ShowTooltip");  // here the player has had enough
+  step(lesson, "WaitForDurationSeconds", 100);
+  step(lesson, "HideTooltip");
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
+  system.TryStart(lesson);
+  city.stage.frames(20);
+  ASSERT_TRUE(runs());
+  ASSERT_TRUE(Tooltip::Shown());
+  EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::Suspended);
+  system.SkipActiveFTUE();
+  city.stage.frames(10);
+  EXPECT_FALSE(Tooltip::Shown());
+  EXPECT_EQ(counted, (std::vector<std::string>{"step0", "step1", "skip2", "skip4"}));
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  city.stage.frames(10);
+  EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(next.id)) << "the one that waited for it has followed";
+  EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
+}
+
+TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
+  const ProtoFTUE* first = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
+  save.Flags.Set(first->flag, 1);
+  EXPECT_THROW(city.root->TransactionProcessor->InitializeLastProcessedChecksum(), base::Error);  // changed by hand
+  city.stage.frames(5);
+  ASSERT_TRUE(runs());
+  city.HearOut();
+  ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
+  save.Deserialize(save.Serialize(), true);  // everything is gone for a moment
+  city.stage.frames(5);
+  EXPECT_FALSE(runs());
+}
+
+// Whatever a template lacks, the player never stands before a closed door.
+TEST_F(Tutorial, StepsThatFindNothingPassAtOnce) {
+  for (const char* type : {"ShowArrow", "ShowDialog", "ShowFocusRect", "NobodyKnowsThis", "HideArrow", "HideDialog"})
+    step(lesson, type);
+  for (ProtoAction& action : lesson.actions) action.locator = "Nowhere";
+  system.TryStart(lesson);
+  city.stage.frames(20);
+  EXPECT_FALSE(runs());
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+}
+
+// Otherwise the screen stays locked, and nothing that he does from then on is saved.
+TEST_F(Tutorial, AStepThatFailsIsPassedOver) {
+  for (int i = 0; i < 3; ++i) step(lesson, "WaitForDurationSeconds", 0.1f);
+  const base::Subscription broken = CountTracked().on([](const CountStat& stat) {
+    if (stat.counter == "ftue" && stat.genus == "1") throw base::NoObject("the second step");
+  });
+  std::string told;
+  engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
+  system.TryStart(lesson);
+  city.stage.frames(60);
+  engine::sendFaultsTo({});
+  EXPECT_NE(told.find(lesson.id), std::string::npos) << told;
+  EXPECT_FALSE(runs());
+  EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
+  EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
+}
+
+}  // namespace
+}  // namespace game
