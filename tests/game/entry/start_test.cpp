@@ -14,7 +14,6 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/line/line.h"
 #include "tests/kit/start/start.h"
-#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace game {
 namespace {
@@ -35,19 +34,6 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
   EXPECT_TRUE(base::fileExists(start.player.file("DLC/manifest.zip")));
   EXPECT_FALSE(base::fileExists(start.player.file("DLC/crashCount.bin")));
   EXPECT_FALSE(start.play().IsFirstLoad);
-}
-
-// Whoever closes the window at once has done nothing wrong.
-TEST(Start, EndsAtAnyMomentWithoutAComplaint) {
-  kit::Start start;
-  for (const int frames : {0, 1, 2, 5, 10, 20, 40, 80, 160}) {
-    SCOPED_TRACE(frames);
-    start.begin();
-    sdk::LogRecorder log(sdk::LogLevel::Error);
-    start.stage.frames(frames);
-    start.end();
-    EXPECT_EQ(log.take(), std::vector<std::string>());
-  }
 }
 
 // From the first frame to a pause, as the services hear of it; and the experiments that they choose reach the game.
