@@ -159,7 +159,8 @@ TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
     EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), held) << progress << next;
   }
   blob.ProjectScheduleProgress.Set("gone", 1);
-  EXPECT_THROW(BuffHelper::GetBuffIds(db, blob), base::NotFound);
+  EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), (Ids{"buff_p1", "buff_p2", "buff_p3"}))
+      << "a release may have dropped it";
 }
 
 TEST_F(GoalsTest, ALevelCostsWhatItIsMadeOf) {
