@@ -103,11 +103,15 @@ std::string Accounts::newCode(const std::string& id, bool forStranger) {
   const int64_t now = base::utcNow().unixSeconds();
   if (!codes_.contains(id)) {
     if (forStranger) strangers_.push_back(id);
-    for (; strangers_.size() > kMostStrangers; strangers_.pop_front()) codes_.erase(strangers_.front());
+    for (; strangers_.size() > kMostStrangers; strangers_.pop_front()) {
+      const auto oldest = codes_.find(strangers_.front());
+      if (oldest != codes_.end() && !oldest->second.isKnown) codes_.erase(oldest);
+    }
     if (codes_.size() > 2 * kMostStrangers)
       std::erase_if(codes_, [now](const auto& entry) { return entry.second.since + 2 * kCodeSeconds < now; });
   }
   Codes& codes = codes_[id];
+  codes.isKnown = codes.isKnown || !forStranger;
   dropOld(codes, now);
   if (codes.made >= kCodesAtOnce && !codes.open.empty()) return codes.open.back().first;
   ++codes.made;

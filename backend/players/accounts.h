@@ -76,6 +76,7 @@ class Accounts : public Service {
     std::vector<std::pair<std::string, int64_t>> open;  // and until when; here and below in seconds since 1970
     int64_t since = 0;
     int made = 0, guesses = 0;
+    bool isKnown = false;  // somebody here has to do with the address
   };
   static void dropOld(Codes& codes, int64_t now);
   std::map<std::string, Codes> codes_;
