@@ -11,7 +11,7 @@ using game::wire::Field;
 using game::wire::Message;
 
 constexpr size_t kLongestText = 2000, kLongestList = 20000;
-constexpr int32_t kMostNames = 6000;
+constexpr int32_t kMostNames = 3000;
 
 bool isLarge(const Message& message, const void* object);
 
