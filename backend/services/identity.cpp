@@ -77,10 +77,12 @@ class Identity : public Service {
       if (!user) refuse("qis.request.denied", "There were too many tries. Wait a moment.");
       read = {read.type, *user, read.secret, true};
     }
-    if (read.type == "SSO") {  // stands for any login of its player
+    if (read.type == "SSO") {  // stands for any login that its player has proved
       const sdk::Pid player(numberIn(read.secret.substr(0, read.secret.find('.'))).value_or(0));
-      const StoredLogin* own = accounts_.signOnToken(player) == read.secret ? accounts_.loginOf(player) : nullptr;
-      if (own) read = {own->Type, own->Id, read.secret, true};
+      if (accounts_.signOnToken(player) != read.secret) return read;
+      for (const StoredLogin* own : accounts_.loginsOf(player)) {
+        if (own->Verified) return {own->Type, own->Id, read.secret, true};
+      }
     }
     return read;
   }

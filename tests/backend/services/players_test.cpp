@@ -150,6 +150,10 @@ TEST_F(PlayersServices, LetNobodyTakeAnAddressThatIsNotHis) {
   EXPECT_EQ(player(identity("PUT", "account/attach", attach, token(mina))), player(mina));
   EXPECT_EQ(player(identity("POST", "account/recover", mail("mina@example.org", codeFor("mina@example.org")))),
             player(mina));
+  const Value signOn = Value::map({{"type", "SSO"}, {"secret", stranger["data"]["sso_token"]["token"]}});
+  EXPECT_EQ(category(identity("POST", "account/recover", Value::map({{"login", signOn}}))),
+            "qis.account.accountNotFound")
+      << "his own sign-on token opens nothing of hers";
   const Value told = identity("PUT", "account/info", mail("mina@example.org"));
   EXPECT_EQ(base::writeJson(told["data"]).find(player(mina)), std::string::npos) << "without a proof";
 
