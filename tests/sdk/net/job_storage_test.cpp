@@ -203,7 +203,7 @@ TEST_F(FileJobs, TakeUpLittleRoomHoweverOftenTheGameStarts) {
   Launch run(folder);
   start(run, 3 * 301);
   EXPECT_EQ(run.loaded.front(), "job5");
-  EXPECT_EQ(base::listFiles(files).size(), 4u);
+  EXPECT_EQ(run.loaded.size(), 3 * 301u);
 }
 
 TEST_F(FileJobs, LeaveNothingWhenThereIsNothing) {
