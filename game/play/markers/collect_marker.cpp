@@ -25,7 +25,8 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr size_t kMost = 6;  // at once, the richest first: more would hide the city
+constexpr size_t kMost = 4;         // at once, the richest first: more would hide the city
+constexpr int32_t kLeastCoins = 8;  // fewer are not worth the way there
 constexpr const char* kTemplate = "BuildingCollectGuitarPick";
 
 using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
@@ -161,7 +162,8 @@ class BuildingCollectPicks final : public IBuildingPickType {
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
-      if (sum > 0) rich.emplace_back(-sum, tile);
+      const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+      if (sum > coins || coins >= kLeastCoins) rich.emplace_back(-sum, tile);
     }
     std::ranges::sort(rich);
     std::vector<int32_t> tiles;
