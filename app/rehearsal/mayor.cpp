@@ -145,7 +145,10 @@ bool Mayor::fetch() {
     if (ready && tries("gift " + at(site), 6)) return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   for (const auto& [tile, held] : board().City()->TapToCollect) {
-    if (!held->Payload.empty() && tries("fetch " + at(tile), 200)) return does("tap " + at(tile) + "; wait 1s");
+    int32_t sum = 0;
+    for (const auto& [id, amount] : held->Payload) sum += amount;
+    constexpr int32_t kWorthIt = 10;  // fewer have no bubble yet
+    if (sum >= kWorthIt && tries("fetch " + at(tile), 200)) return does("tap " + at(tile) + "; wait 1s");
   }
   return false;
 }

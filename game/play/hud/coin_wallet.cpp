@@ -13,7 +13,7 @@
 namespace game {
 
 static const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
-static constexpr float kPaidAtOnce = 0.3f, kPaidShown = 2;  // seconds
+static constexpr float kPaidAtOnce = 0.3f;  // seconds
 
 void CoinWalletViewModel::onStarted() {
   root_ = ModelRoot::Current();

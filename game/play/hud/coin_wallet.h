@@ -52,8 +52,9 @@ class CoinWalletViewModel final : public ViewModelBase {
   int32_t visibleSpeed_ = 0;
   float speedDelta_ = 0, highlightTime_ = 1e9f;
   float effectTime_ = -1, coinEffectMaxPerSecond_ = 0;
+  static constexpr float kPaidShown = 2;  // seconds
   int32_t paid_ = 0;
-  float paidTime_ = 1e9f;
+  float paidTime_ = kPaidShown;
 };
 
 }  // namespace game

@@ -158,12 +158,13 @@ class BuildingCollectPicks final : public IBuildingPickType {
   bool CanSpawn() const override { return !board_.visiting(); }
 
   std::vector<int32_t> GetTileIndices() const override {
+    const bool all = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);  // they come without a tap
     std::vector<std::pair<int32_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-      if (sum > coins || coins >= kLeastCoins) rich.emplace_back(-sum, tile);
+      if (sum > coins || coins >= (all ? 1 : kLeastCoins)) rich.emplace_back(-sum, tile);
     }
     std::ranges::sort(rich);
     std::vector<int32_t> tiles;
