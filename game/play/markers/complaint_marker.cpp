@@ -1,4 +1,6 @@
 // A building has a sad face over it. A tap lets it say why; another one sends it away.
+#include <glm/geometric.hpp>
+
 #include "base/data/per_run.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -10,6 +12,8 @@
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/ui/binding/view_model.h"
+#include "game/ui/context/ui_context.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -29,6 +33,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
     if (expanded.Value()) return;
     CollapseAll.raise();
     expanded.SetValue(true);
+    showWhole();
     track("click");
   }
   void HandleHidden() {
@@ -39,6 +44,16 @@ class ComplaintDataController final : public engine::Component, public engine::I
   static inline base::Event<> CollapseAll;
 
  private:
+  // Its words stand above the house: below the middle of the screen nothing covers them.
+  void showWhole() const {
+    constexpr float kBehind = 1.2f, kSeconds = 0.4f;
+    const auto& eye = UIContext::Instance().CityCamera;
+    const glm::vec3 ahead = eye ? eye->transform().forward() : glm::vec3(0);
+    const glm::vec2 flat(ahead.x, ahead.z);
+    const TileCoordinates at(tileIndex);
+    const glm::vec2 behind = glm::length(flat) > 0 ? glm::normalize(flat) * kBehind : flat;
+    ModelRoot::Instance().GameboardCameraSystem->LookAtMe(glm::vec2(at.x, at.y) + 0.5f + behind, kSeconds);
+  }
   void track(const char* what) const {
     const GameboardModel& board = *ModelRoot::Instance().GameboardModel;
     const TilePtr tile = board.Get(tileIndex);
