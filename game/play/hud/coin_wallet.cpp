@@ -81,6 +81,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
     return tick(true, false);
   }
   if (now == before) return;
+  if (paidTime_ < kPaidAtOnce && now - before >= paid_) paidTime_ = kPaidShown;  // a save was read anew: nothing was paid
   // What comes while coins still sparkle keeps them going, without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);

@@ -76,8 +76,7 @@ TEST(Story, CarriesAPlayerThroughThreeWeeks) {
     tell(day, one, "Day " + std::to_string(number));
     EXPECT_LT(stuck(day), 3) << "on day " << number;
     idle = day.quests.empty() ? idle + 1 : 0;
-    ASSERT_TRUE(!one.Quest() || idle < 5)
-        << one.Quest()->id << " keeps him for days";
+    ASSERT_TRUE(!one.Quest() || idle < 5) << one.Quest()->id << " keeps him for days";
     if (number > 7 && number <= 14) secondWeek += one.CoinsAnHour();
   }
   if (days < 22 || std::getenv("CITY_VISITS")) return;
