@@ -81,7 +81,10 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
     return tick(true, false);
   }
   if (now == before) return;
-  if (paidTime_ < kPaidAtOnce && now - before >= paid_) paidTime_ = kPaidShown;  // a save was read anew: nothing was paid
+  if (paidTime_ < kPaidAtOnce && now - before >= paid_) {  // a save was read anew: nothing was paid
+    paidTime_ = kPaidShown;
+    NotifyPropertyChanged("GetPaidTime");
+  }
   // What comes while coins still sparkle keeps them going, without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);
