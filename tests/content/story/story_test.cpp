@@ -25,8 +25,9 @@ void list(const char* title, const std::map<std::string, Amount>& amounts, doubl
 
 void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   if (!std::getenv("CITY_STORY")) return;
-  std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people\n", when.c_str(), one.CoinsAnHour(),
-              one.Purse(), one.Board().CityScore.Value(), one.Board().Population.Value());
+  std::printf("%s: %d coins an hour, a purse of %d, score %d, %d people, %d%% of the homes happy\n", when.c_str(),
+              one.CoinsAnHour(), one.Purse(), one.Board().CityScore.Value(), one.Board().Population.Value(),
+              one.HappyHomes());
   list("quests done, by minutes of play", day.quests, kMinute);
   list("coins", day.income);
   list("minutes of waiting", day.waited, kMinute);
