@@ -8,6 +8,7 @@
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/critters/critter_system.h"
+#include "game/city/happiness/happiness_system.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
@@ -85,6 +86,7 @@ void Resident::Leave(double seconds) {
   stage_.frame(kFrame);
   world_.Phone.Kill();
   world_.Clock->advance(seconds);
+  sinceBall_ += seconds;
   world_.Phone.Start();
   const int32_t before = Blob().Inventory["Coin"];
   start();
@@ -99,6 +101,13 @@ void Resident::earned(const char* how, int32_t before) {
 int32_t Resident::Coins() { return Board().GetInventoryObservable("Coin").Value(); }
 int32_t Resident::Purse() { return BuffHelper::GetMaxGold(db, Blob()); }
 int32_t Resident::CoinsAnHour() { return Board().City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
+
+int32_t Resident::HappyHomes() {
+  const TileSet homes = Board().GetTilesByType(ZoneType::HOME);
+  const auto happy =
+      std::ranges::count_if(homes, [&](int32_t home) { return city_->HappinessSystem->GetHappiness(home) > 0; });
+  return static_cast<int32_t>(100 * happy / std::max<int64_t>(1, std::ranges::distance(homes)));
+}
 
 void Resident::Play(double seconds) {
   for (; seconds > 0; seconds -= kFinger) {

@@ -36,6 +36,7 @@ class Resident {
   int32_t Coins();
   int32_t Purse();        // what it can hold
   int32_t CoinsAnHour();  // as the bank reckons
+  int32_t HappyHomes();   // of a hundred
 
   struct Day {
     std::map<std::string, double> quests;  // those done, with the seconds that he had played by then
