@@ -12,7 +12,7 @@
 #include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/detached.h"
-#include "game/view/building_tap.h"
+#include "game/view/building_action.h"
 #include "game/view/color_palette.h"
 #include "game/view/construction_state.h"
 #include "game/view/springs_up.h"

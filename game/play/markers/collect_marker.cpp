@@ -35,11 +35,15 @@ class BuildingCollectDataController final : public engine::Component, public eng
   void SetData(GameboardModel& board, int32_t tile) {
     board_ = &board;
     tile_ = tile;
-    leaving_ = earnings().Collecting.on(engine::safely([this](TileCoordinates from) {
-      if (from.index == tile_) letThemFly();
-    }));
   }
   BoardWallet::Rewards& Rewards() const { return board_->GetTapToCollectObservable(tile_); }
+
+  // Also when a gift of the city has made the tap needless.
+  void onCreated() override {
+    leaving_ = earnings().Collecting.on(engine::safely([this](TileCoordinates from) {
+      if (board_ && from.index == tile_) letThemFly();
+    }));
+  }
 
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   // `tells`: with the sum over the roof; not while something greater goes on there.
