@@ -66,6 +66,7 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
 
   // A gift makes taps needless, also for what waits already.
   town.device.Blob().CompletedQuest.SetValue("begun");
+  town.device.Processor().InitializeLastProcessedChecksum();
   town.live(2);
   EXPECT_GE(town.device.Blob().GetInventoryAmount("Coin"), 1000 + coins);
   EXPECT_FALSE(town.board.TapToCollectData.ContainsKey(District::at(4, 0)));
