@@ -5,13 +5,15 @@
 #include "base/data/sum.h"
 #include "base/tasks/clock.h"
 #include "game/city/loot/loot_tables.h"
+#include "game/data/records/currencies.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
+#include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/processor/detached.h"
 
 namespace game {
 
 namespace {
-constexpr float kCollectFrequency = 5;                           // seconds
+constexpr float kCollectFrequency = 5, kLookFrequency = 1;       // seconds
 constexpr float kLeastDraws = 1'000'000, kMost = 2'000'000'000;  // content may say anything
 
 int32_t wholeOf(float amount) {
@@ -79,6 +81,31 @@ void CityEarnings::show(CollectReason reason, const std::string& item, int32_t a
 void CityEarnings::Update(float seconds) {
   collectTime_ += seconds;
   if (collectTime_ > kCollectFrequency) CollectAccumulatedGold();
+  if ((lookTime_ += seconds) > kLookFrequency) collectNeedlessTaps();
+}
+
+void CityEarnings::Collect(TileCoordinates tile) {
+  const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
+  if (!waiting || (*waiting)->Items().empty()) return;
+  Collecting.raise(tile);
+  bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile,
+                                                     base::OffsetDate::utc(base::utcNow())));
+}
+
+void CityEarnings::collectNeedlessTaps() {
+  lookTime_ = 0;
+  if (board_.visiting() || suspended_.held() || board_.OfflineEarningsWait()) return;
+  std::vector<std::string_view> needless;
+  for (const Currency& one : kCurrencies) {
+    if (board_.IsAutoCollectEnabled(one.id)) needless.push_back(one.id);
+  }
+  if (needless.empty()) return;
+  std::vector<TileCoordinates> tiles;
+  for (const auto& [tile, waiting] : board_.TapToCollectData) {
+    if (std::ranges::any_of(needless, [&](std::string_view id) { return waiting->Items().valueOr(id, 0) > 0; }))
+      tiles.emplace_back(tile);
+  }
+  for (const TileCoordinates tile : tiles) Collect(tile);
 }
 
 void CityEarnings::Reset() {

@@ -32,6 +32,10 @@ class CityEarnings {
   // Items are followed through their loot tables first.
   void Grant(const Earner& earner, const std::string& item, float amount);
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});  // by the player
+  // What waits at a building goes to the player: at his tap, or by itself once a gift has made taps needless. Whoever
+  // shows it hears of it first.
+  void Collect(TileCoordinates tile);
+  base::Event<TileCoordinates> Collecting;
   void CollectAccumulatedGold();
   void Update(float seconds);
   void Reset();  // another city: what was not banked is none of its business
@@ -45,6 +49,7 @@ class CityEarnings {
   Payload expand(const std::string& item, float amount);
   void show(CollectReason reason, const std::string& item, int32_t amount);
   void bank(std::shared_ptr<Transaction> action);
+  void collectNeedlessTaps();
 
   const CitySession& session_;
   GameboardModel& board_;
@@ -52,6 +57,7 @@ class CityEarnings {
   base::OrderedMap<CollectReason, Payload> acc_;
   base::OrderedMap<int32_t, Payload> tapToCollect_;
   float collectTime_ = 0;  // since the last banking
+  float lookTime_ = 0;     // since the last look for gifts
   base::HoldCounter suspended_;
 };
 

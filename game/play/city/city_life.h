@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "engine/draw/camera.h"
-#include "game/city/agents/agent_pool.h"
+#include "game/view/life/agent_pool.h"
 
 namespace game {
 

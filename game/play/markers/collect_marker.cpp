@@ -1,10 +1,9 @@
 #include "game/play/markers/collect_marker.h"
 
-#include "base/tasks/clock.h"
-#include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/roles.h"
+#include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/loot.h"
@@ -13,8 +12,6 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/transactions/actions/collect_tap_to_collect_currency.h"
-#include "game/transactions/processor/detached.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -42,28 +39,34 @@ class BuildingCollectDataController final : public engine::Component, public eng
   }
   BoardWallet::Rewards& Rewards() const { return board_->GetTapToCollectObservable(tile_); }
 
-  // A gift of the city may have made the tap needless meanwhile.
-  void onUpdate() override {
-    if ((sinceLook_ += engine::frameTime().delta) < kLookSeconds) return;
-    sinceLook_ = 0;
-    const auto* acc = waiting();
-    if (acc && std::ranges::any_of((*acc)->Items().keys(),
-                                   [this](const auto& id) { return board_->IsAutoCollectEnabled(id); }))
-      HandleClick();
+  // Also when a gift of the city has made the tap needless.
+  void onCreated() override {
+    leaving_ = earnings().Collecting.on(engine::safely([this](TileCoordinates from) {
+      if (board_ && from.index == tile_) letThemFly();
+    }));
   }
 
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   // `tells`: with the sum over the roof; not while something greater goes on there.
   bool HandleClick(bool tells = true) {
+    tells_ = tells;
+    if (!collecting_ && board_) earnings().Collect(TileCoordinates(tile_));
+    return true;
+  }
+
+ private:
+  static CityEarnings& earnings() { return ModelRoot::Instance().CitySim->Earnings; }
+
+  void letThemFly() {
     const auto* acc = waiting();
-    if (!acc || (*acc)->Items().empty() || collecting_) return true;
-    collecting_ = true;
+    if (!acc || std::exchange(collecting_, true)) return;
     RaiseAudio("BuildingCoinTap");
     // The counters stand still until the icons have landed; the save has everything at once.
     const auto run = std::make_shared<DooberWorker>((*acc)->Items());
     const engine::Ref<SceneObject> from(&object());
     const int32_t coins = (*acc)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-    if (tells && coins > 0) SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
+    if (tells_ && coins > 0)
+      SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CarTapFlyoff_Coin", coins);
     run->Run([from](const std::string&) { return from.get(); }, {}, {});
     // The city goes on earning while they fly. What then waits gets a marker of its own.
     earnsAgain_ = Rewards().CollectionModified.on(engine::safely([from](const auto&) {
@@ -74,15 +77,8 @@ class BuildingCollectDataController final : public engine::Component, public eng
     }));
     GuitarPick::Kill(object());
     count();
-    const auto paused = std::make_shared<base::Hold>(board_->PauseGoldAccumulation());
-    CommitDetached(ModelRoot::Instance().TransactionProcessor,
-                   std::make_shared<CollectTapToCollectCurrency>(board_->CityId.Value(), TileCoordinates(tile_),
-                                                                 base::OffsetDate::utc(base::utcNow())),
-                   [paused] {});
-    return true;
   }
 
- private:
   void count() const {
     const ModelRoot& root = ModelRoot::Instance();
     const TilePtr tile = board_->Get(TileCoordinates(tile_));
@@ -95,12 +91,10 @@ class BuildingCollectDataController final : public engine::Component, public eng
                 .genus = std::to_string(board_->CityScore.Value())});
   }
   const Waiting* waiting() const { return board_ ? board_->TapToCollectData.TryGetValue(tile_) : nullptr; }
-  static constexpr double kLookSeconds = 1;
   GameboardModel* board_ = nullptr;
   int32_t tile_ = 0;
-  bool collecting_ = false;
-  base::Subscription earnsAgain_;
-  double sinceLook_ = 0;
+  bool collecting_ = false, tells_ = true;
+  base::Subscription leaving_, earnsAgain_;
 };
 
 class BuildingCollectViewModel final : public ViewModelBase {

@@ -48,9 +48,6 @@ struct AttachConflict {
   friend bool operator==(const AttachConflict&, const AttachConflict&) = default;
 };
 using AttachError = std::variant<AttachConflict, LoginErrorInfo>;
-inline std::string toText(const AttachError& error) {
-  return std::visit([](const auto& either) { return either.ToString(); }, error);
-}
 
 using LoginResult = Result<AccountDetails, LoginErrorInfo>;
 using AttachResult = Result<AccountDetails, AttachError>;

@@ -1,11 +1,11 @@
 // Options, eithers, caches, checks, queries and the like.
-#include "sdk/core/either.h"
-#include "sdk/core/option.h"
 #include "sdk/core/result.h"
 #include "sdk/forms/assert.h"
 #include "sdk/forms/auto_cache.h"
 #include "sdk/forms/command_line.h"
+#include "sdk/forms/either.h"
 #include "sdk/forms/enum_utils.h"
+#include "sdk/forms/option.h"
 #include "sdk/forms/property_notifier.h"
 #include "sdk/forms/string_util.h"
 #include "sdk/forms/unit.h"
@@ -38,6 +38,7 @@ TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
   EXPECT_EQ((Either<int, std::string>(5).ToString()), "Either(Left(5))");
   EXPECT_NE((Either<int, int>::Left(5)), (Either<int, int>::Right(5)));
 
+  EXPECT_EQ((Either<base::OptText, int>(base::OptText()).ToString()), "Either(Left())");
   EXPECT_EQ((Result<Unit, Flag>::Success({}).ToString()), "Success: ()");
 
   PropertyUpdatedNotifier<std::string> notifier;

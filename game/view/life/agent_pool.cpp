@@ -1,4 +1,4 @@
-#include "game/city/agents/agent_pool.h"
+#include "game/view/life/agent_pool.h"
 
 #include "engine/scene/assets.h"
 #include "engine/scene/faults.h"
