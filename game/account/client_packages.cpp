@@ -10,6 +10,7 @@
 #include "sdk/device/kiln_thread_dispatcher.h"
 #include "sdk/services/authentication/network_stand_in.h"
 #include "sdk/services/player_id/player_id_client.h"
+#include "sdk/tasks/logging/config.h"
 
 namespace game {
 
@@ -180,6 +181,7 @@ void ClientPackages::Update(float seconds) {
   if (ServerVersion) versions_->SetServer(ServerVersion());
   if (cooldown_ > 0) cooldown_ -= seconds;
   if (LoggedIn.Value() && !client_->HasUserAuth()) {  // he has logged out, and may be about to log in as another
+    sdk::Config::SetPlayerId({});
     LoggedIn.SetValue(false);
     cooldown_ = LoginCooldownSeconds;
   }
@@ -272,6 +274,7 @@ void ClientPackages::refresh() {
   forgotten_ = false;
   if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
+  sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some rules of the log are for single players
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
   LoggedIn.SetValue(true);

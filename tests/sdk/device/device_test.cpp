@@ -145,7 +145,7 @@ TEST_F(Device, RoutinesEndTheirTasks) {
 
   const base::TaskSource<int> never;
   auto& host = engine::makeObject("host");
-  const auto waiting = host.start(KilnTaskUtil::ToKilnCoroutine(never.task(), TimeSpan::seconds(1)));
+  const auto waiting = host.start(KilnTaskUtil::ToKilnCoroutineInternal(never.task(), TimeSpan::seconds(1)));
   stage_.frames(9, 0.1);
   EXPECT_TRUE(waiting.running());
   stage_.frames(4, 0.1);
