@@ -1,21 +1,14 @@
 #include "base/data/json.h"
 
-#include <array>
 #include <charconv>
 #include <cmath>
 
 #include "base/data/json_memory.h"
+#include "base/data/json_scan.h"
 #include "base/text/number.h"
 
 namespace base {
 namespace {
-
-// What stands in a text as it is: no quote, no backslash, no control character.
-constexpr auto kPlain = [] {
-  std::array<bool, 256> plain{};
-  for (size_t c = 0x20; c < plain.size(); ++c) plain[c] = c != '"' && c != '\\';
-  return plain;
-}();
 
 class Reader {
  public:
@@ -52,7 +45,7 @@ class Reader {
 
   void skipSpace() {
     for (;;) {
-      while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
+      while (at_ < end_ && isJsonBlank(*at_)) ++at_;
       if (!limits_.comments || end_ - at_ < 2 || *at_ != '/') return;
       if (at_[1] == '/') {
         while (at_ < end_ && *at_ != '\n') ++at_;
@@ -91,7 +84,7 @@ class Reader {
         if (word("null")) return nullptr;
         break;
       default:
-        if (peek() == '-' || (peek() >= '0' && peek() <= '9')) return number();
+        if (peek() == '-' || isJsonDigit(peek())) return number();
     }
     fail(at_ == end_ ? "the text ends in the middle of a value" : "expected a value");
   }
@@ -146,64 +139,25 @@ class Reader {
     }
   }
 
-  void plain() {
-    while (at_ < end_ && kPlain[static_cast<unsigned char>(*at_)]) ++at_;
-  }
-
   CompactText text() {
     const char* from = ++at_;
-    plain();
-    if (peek() == '"' && at_ < end_) return memory_.text(std::string_view(from, at_++ - from));
+    at_ = endOfPlainJson<true>(at_, end_);
+    if (at_ < end_ && *at_ == '"') return memory_.text(std::string_view(from, at_++ - from));
     std::string built(from, at_ - from);
     for (;;) {
       if (at_ == end_) fail("a text without end");
       const char c = *at_;
       if (c == '"') return ++at_, CompactText(built);
       if (static_cast<unsigned char>(c) < 0x20) fail("a control character in a text");
-      if (c != '\\') {
-        from = at_;
-        plain();
-        built.append(from, at_ - from);
-        continue;
+      if (c == '\\') {
+        const JsonEscape escape(++at_, end_);
+        if (!escape.known) fail(escape.at == at_ ? "an unknown escape" : "\\u needs four digits");
+        appendUnit(built, escape.unit);
+        at_ = escape.at;
       }
-      ++at_;
-      switch (peek()) {
-        case '"':
-          built += '"';
-          break;
-        case '\\':
-          built += '\\';
-          break;
-        case '/':
-          built += '/';
-          break;
-        case 'b':
-          built += '\b';
-          break;
-        case 'f':
-          built += '\f';
-          break;
-        case 'n':
-          built += '\n';
-          break;
-        case 'r':
-          built += '\r';
-          break;
-        case 't':
-          built += '\t';
-          break;
-        case 'u': {
-          uint32_t unit = 0;
-          if (end_ - at_ < 5 || std::from_chars(at_ + 1, at_ + 5, unit, 16).ptr != at_ + 5)
-            fail("\\u needs four digits");
-          appendUnit(built, static_cast<char16_t>(unit));
-          at_ += 4;
-          break;
-        }
-        default:
-          fail("an unknown escape");
-      }
-      ++at_;
+      from = at_;
+      at_ = endOfPlainJson<true>(at_, end_);
+      built.append(from, at_ - from);
     }
   }
 
@@ -211,7 +165,7 @@ class Reader {
     const char* from = at_;
     if (*at_ == '-') ++at_;
     const char* digits = at_;
-    while (at_ < end_ && *at_ >= '0' && *at_ <= '9') ++at_;
+    while (at_ < end_ && isJsonDigit(*at_)) ++at_;
     if (at_ == digits) fail("expected a digit");
     if (*digits == '0' && at_ - digits > 1) fail("a number with a leading zero");
     const bool whole = at_ == end_ || (*at_ != '.' && *at_ != 'e' && *at_ != 'E');
@@ -222,14 +176,14 @@ class Reader {
     }
     if (*at_ == '.') {
       const char* places = ++at_;
-      while (at_ < end_ && *at_ >= '0' && *at_ <= '9') ++at_;
+      while (at_ < end_ && isJsonDigit(*at_)) ++at_;
       if (at_ == places) fail("expected a digit behind the point");
     }
     if (at_ < end_ && (*at_ == 'e' || *at_ == 'E')) {
       ++at_;
       if (at_ < end_ && (*at_ == '+' || *at_ == '-')) ++at_;
       const char* power = at_;
-      while (at_ < end_ && *at_ >= '0' && *at_ <= '9') ++at_;
+      while (at_ < end_ && isJsonDigit(*at_)) ++at_;
       if (at_ == power) fail("expected a digit in the exponent");
     }
     double value = 0;

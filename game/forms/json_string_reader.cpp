@@ -1,5 +1,6 @@
 #include "game/forms/json_string_reader.h"
 
+#include "base/data/json_scan.h"
 #include "base/text/format.h"
 #include "base/text/number.h"
 
@@ -9,8 +10,8 @@ namespace {
 
 constexpr int kDepthLimit = 512;
 
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
+constexpr auto isBlank = base::isJsonBlank;
+constexpr auto isDigit = base::isJsonDigit;
 
 }  // namespace
 
@@ -71,7 +72,7 @@ bool JsonStringReader::readNull() {
 
 std::string_view JsonStringReader::word() const {
   const std::string_view rest = input_.substr(at_);
-  return rest.substr(0, rest.find_first_of(" \t\r\n\",:[]{}"));
+  return rest.substr(0, base::endOfJsonWord(rest.data(), rest.data() + rest.size()) - rest.data());
 }
 
 std::optional<bool> JsonStringReader::ReadBool() {
@@ -130,18 +131,6 @@ std::optional<int64_t> JsonStringReader::ReadInt64() {
   return value;
 }
 
-char16_t JsonStringReader::readEscapedUnit() {
-  unsigned unit = 0;
-  for (int i = 0; i < 4; ++i, ++at_) {
-    if (at_ >= input_.size()) throw UnexpectedEndOfInputException("string");
-    const char c = input_[at_];
-    const char lower = static_cast<char>(c | 0x20);
-    if (!isDigit(c) && (lower < 'a' || lower > 'f')) throw base::Error("Invalid characters in \\u#### sequence.");
-    unit = unit * 16 + static_cast<unsigned>(isDigit(c) ? c - '0' : lower - 'a' + 10);
-  }
-  return static_cast<char16_t>(unit);
-}
-
 // Without a text the string is only passed over.
 void JsonStringReader::readText(std::string* text) {
   for (++at_; at_ < input_.size();) {
@@ -151,15 +140,16 @@ void JsonStringReader::readText(std::string* text) {
       if (text) text->push_back(c);
       continue;
     }
-    if (at_ >= input_.size()) break;
-    const char escape = input_[at_++];
-    constexpr std::string_view kEscapes = "\"\\/bfnrt", kMeanings = "\"\\/\b\f\n\r\t";
-    if (escape == 'u') {
-      const char16_t unit = readEscapedUnit();
-      if (text) base::appendUnit(*text, unit);
-    } else if (const size_t known = kEscapes.find(escape); known != std::string_view::npos && text) {
-      text->push_back(kMeanings[known]);
-    }
+    const char* const end = input_.data() + input_.size();
+    const base::JsonEscape escape(input_.data() + at_, end);
+    if (escape.known) {
+      if (text) base::appendUnit(*text, escape.unit);
+      at_ = escape.at - input_.data();
+    } else if (escape.at == end) {
+      break;
+    } else if (input_[at_++] == 'u') {
+      throw base::Error("Invalid characters in \\u#### sequence.");
+    }  // an unknown escape vanishes
   }
   throw UnexpectedEndOfInputException("string");
 }

@@ -141,7 +141,6 @@ class JsonStringReader {
   bool readNull();
   std::string_view word() const;  // up to the next delimiter
   void readText(std::string* text);
-  char16_t readEscapedUnit();
 
   std::string_view input_;
   size_t at_ = 0;

@@ -16,8 +16,6 @@
 
 namespace game {
 
-static constexpr const char* kPrize = "BuildingHighrise";
-
 // Beside the road that is nearest to what the player sees.
 static TileCoordinates placeForPrize(const ModelRoot& root) {
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
@@ -50,7 +48,7 @@ class ContestResultsViewModel final : public ScreenModel {
                                      "ContestResultRankOther"};
     return kKeys[static_cast<int32_t>(ChatMessageViewModel::OrdinalOf(rank_))];
   }
-  std::string GetPrize() const { return GetMode() == Mode::PRIZE ? kPrize : ""; }
+  std::string GetPrize() const { return GetMode() == Mode::PRIZE ? AcknowledgeContest::Trophy : ""; }
 
   void Show(int32_t rank) { rank_ = rank; }
   void OnButtonPressed() {
@@ -58,8 +56,8 @@ class ContestResultsViewModel final : public ScreenModel {
     if (GetMode() == Mode::NO_PRIZE) return;
     const ModelRoot& root = ModelRoot::Instance();
     const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
-    root.BuildModeModel->TargetBuilding = {placeForPrize(root), std::make_shared<TileData>(kPrize, seed),
-                                           "effects/ready"};
+    root.BuildModeModel->TargetBuilding = {
+        placeForPrize(root), std::make_shared<TileData>(AcknowledgeContest::Trophy, seed), "effects/ready"};
     ShowMerge();  // it hangs in the hand
   }
 

@@ -9,7 +9,7 @@
 #include "game/transactions/actions/change_player_name.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/screens/screen.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 

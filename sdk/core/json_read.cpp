@@ -1,8 +1,7 @@
-#include <bit>
 #include <charconv>
-#include <cstring>
 
 #include "base/data/json_memory.h"
+#include "base/data/json_scan.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
 #include "sdk/core/json.h"
@@ -14,28 +13,6 @@ using base::CompactText;
 using base::Value;
 
 constexpr int kDepth = 512;
-
-// Where a word ends: blanks, brackets, commas, colons and quotes.
-constexpr auto kWordBreak = [] {
-  std::array<bool, 256> breaks{};
-  for (const char c : {' ', '\t', '\n', '\r', '{', '}', '[', ']', ',', ':', '"'})
-    breaks[static_cast<unsigned char>(c)] = true;
-  return breaks;
-}();
-
-// The next quote or backslash, eight bytes at a time.
-const char* endOfPlain(const char* at, const char* end) {
-  constexpr uint64_t ones = 0x0101010101010101, tops = ones << 7;
-  const auto zeros = [](uint64_t word) { return (word - ones) & ~word & tops; };
-  for (; end - at >= 8; at += 8) {
-    uint64_t word;
-    std::memcpy(&word, at, 8);
-    if (const uint64_t hits = zeros(word ^ ones * '"') | zeros(word ^ ones * '\\'))
-      return at + (std::countr_zero(hits) >> 3);
-  }
-  while (at < end && *at != '"' && *at != '\\') ++at;
-  return at;
-}
 
 enum class Token {
   None,
@@ -80,7 +57,7 @@ class Parser {
  private:
   // Brackets, quotes, colons and numbers stay unread; the rest is consumed.
   Token next() {
-    while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
+    while (at_ < end_ && base::isJsonBlank(*at_)) ++at_;
     if (at_ == end_) return Token::None;
     switch (*at_) {
       case '"':
@@ -111,7 +88,7 @@ class Parser {
 
   std::string_view word() {
     const char* from = at_;
-    while (at_ < end_ && !kWordBreak[static_cast<unsigned char>(*at_)]) ++at_;
+    at_ = base::endOfJsonWord(at_, end_);
     return {from, static_cast<size_t>(at_ - from)};
   }
 
@@ -174,7 +151,7 @@ class Parser {
   bool string(CompactText& result) {
     if (at_ < end_) ++at_;
     const char* from = at_;
-    at_ = endOfPlain(at_, end_);
+    at_ = base::endOfPlainJson(at_, end_);
     if (at_ == end_) return false;
     if (*at_ == '"') {
       result = memory_.text(std::string_view(from, at_++ - from));
@@ -183,7 +160,7 @@ class Parser {
     std::string text(from, at_ - from);
     for (;;) {
       from = at_;
-      at_ = endOfPlain(at_, end_);
+      at_ = base::endOfPlainJson(at_, end_);
       text.append(from, at_ - from);
       if (at_ == end_) return false;
       if (*at_++ == '"') {
@@ -191,47 +168,15 @@ class Parser {
         return true;
       }
       if (at_ == end_) return false;
-      switch (*at_++) {
-        case '"':
-          text += '"';
-          break;
-        case '\\':
-          text += '\\';
-          break;
-        case '/':
-          text += '/';
-          break;
-        case 'b':
-          text += '\b';
-          break;
-        case 'f':
-          text += '\f';
-          break;
-        case 'n':
-          text += '\n';
-          break;
-        case 'r':
-          text += '\r';
-          break;
-        case 't':
-          text += '\t';
-          break;
-        case 'u':
-          base::appendUnit(text, unit());
-          break;
-        default:
-          break;  // an unknown escape vanishes
-      }
+      const base::JsonEscape escape(at_, end_);
+      if (escape.known) {
+        base::appendUnit(text, escape.unit);
+        at_ = escape.at;
+      } else if (*at_++ == 'u') {
+        if (end_ - at_ < 4) throw base::OutOfRange("A \\u escape is cut off.");
+        throw base::BadFormat("A \\u escape needs four hexadecimal digits.");
+      }  // an unknown escape vanishes
     }
-  }
-
-  char16_t unit() {
-    if (end_ - at_ < 4) throw base::OutOfRange("A \\u escape is cut off.");
-    uint16_t unit = 0;
-    if (std::from_chars(at_, at_ + 4, unit, 16).ptr != at_ + 4)
-      throw base::BadFormat("A \\u escape needs four hexadecimal digits.");
-    at_ += 4;
-    return unit;
   }
 
   Value number() {

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/data/json_scan.h"
 #include "base/text/format.h"
 #include "base/text/number.h"
 #include "base/text/text.h"
@@ -32,8 +33,6 @@ bool isWideBlank(unsigned char first, unsigned char second) {
 bool endsWord(unsigned char c) {
   return isBlank(c) || c == 0xC2 || c == '{' || c == '}' || c == '[' || c == ']' || c == ',' || c == ':' || c == '"';
 }
-
-bool isDigit(unsigned char c) { return c >= '0' && c <= '9'; }
 
 double power(int exponent) {
   static const auto table = [] {
@@ -203,8 +202,8 @@ std::optional<JsonString> JsonReader::ReadString() {
 JsonString JsonReader::string() {
   const size_t from = position_;
   for (;;) {
-    position_ = text_.find_first_of("\"\\", position_);
-    if (position_ == std::string_view::npos) at(position_ = text_.size());
+    position_ = base::endOfPlainJson(text_.data() + position_, text_.data() + text_.size()) - text_.data();
+    if (position_ == text_.size()) at(position_);
     if (text_[position_++] == '"') return JsonString(text_.substr(from, position_ - 1 - from));
     at(position_++);
   }
@@ -217,16 +216,16 @@ double JsonReader::number() {
   const bool negative = at(place) == '-';
   if (negative) ++place;
   double value = 0;
-  for (; isDigit(at(place)); ++place) value = value * 10 + (text_[place] - '0');
+  for (; base::isJsonDigit(at(place)); ++place) value = value * 10 + (text_[place] - '0');
   int scale = 0;
   if (at(place) == '.') {
-    for (++place; isDigit(at(place)); ++place, --scale) value = value * 10 + (text_[place] - '0');
+    for (++place; base::isJsonDigit(at(place)); ++place, --scale) value = value * 10 + (text_[place] - '0');
   }
   if (at(place) == 'e' || at(place) == 'E') {
     const char sign = static_cast<char>(at(++place));
     if (sign == '+' || sign == '-') ++place;
     uint32_t exponent = 0;  // wraps
-    for (; isDigit(at(place)); ++place) exponent = exponent * 10 + (text_[place] - '0');
+    for (; base::isJsonDigit(at(place)); ++place) exponent = exponent * 10 + (text_[place] - '0');
     scale = static_cast<int>(static_cast<uint32_t>(scale) + (sign == '-' ? 0 - exponent : exponent));
   }
   if (!endsWord(at(place))) {

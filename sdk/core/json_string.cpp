@@ -1,5 +1,4 @@
-#include <charconv>
-
+#include "base/data/json_scan.h"
 #include "base/text/text.h"
 #include "sdk/core/json_excerpt.h"
 #include "sdk/core/json_reader.h"
@@ -33,49 +32,20 @@ void eachUnit(std::string_view raw, F&& take) {
       }
       continue;
     }
-    const size_t escape = at + 1;
-    if (escape >= raw.size()) throw base::OutOfRange("A text ends inside an escape.");
-    char16_t unit = 0;
-    switch (raw[escape]) {
-      case '"':
-      case '/':
-      case '\\':
-        unit = raw[escape];
-        break;
-      case 'b':
-        unit = '\b';
-        break;
-      case 'f':
-        unit = '\f';
-        break;
-      case 'n':
-        unit = '\n';
-        break;
-      case 'r':
-        unit = '\r';
-        break;
-      case 't':
-        unit = '\t';
-        break;
-      case 'u': {
-        uint16_t number = 0;
-        if (escape + 5 > raw.size()) throw base::OutOfRange("A text ends inside an escape.");
-        const char* stop = std::from_chars(&raw[escape] + 1, &raw[escape] + 5, number, 16).ptr;
-        const size_t end = stop - raw.data();
-        if (end != escape + 5) {
-          throw base::BadArgument("Invalid hex character at position " + std::to_string(end) +
-                                  ".  String: " + detail::excerpt(raw, end));
-        }
-        unit = number;
-        at += 4;
-        break;
+    const char *const from = raw.data() + at + 1, *const end = raw.data() + raw.size();
+    const base::JsonEscape escape(from, end);
+    const size_t place = escape.at - raw.data();
+    if (!escape.known) {
+      if (from == end || (*from == 'u' && end - from < 5)) throw base::OutOfRange("A text ends inside an escape.");
+      if (*from == 'u') {
+        throw base::BadArgument("Invalid hex character at position " + std::to_string(place) +
+                                ".  String: " + detail::excerpt(raw, place));
       }
-      default:
-        throw base::BadArgument("Invalid escape sequence '" + std::string(1, raw[escape]) + "' at pos " +
-                                std::to_string(escape) + ".  String: " + detail::excerpt(raw, escape));
+      throw base::BadArgument("Invalid escape sequence '" + std::string(1, *from) + "' at pos " +
+                              std::to_string(place) + ".  String: " + detail::excerpt(raw, place));
     }
-    at += 2;
-    if (!take(unit)) return;
+    at = place;
+    if (!take(escape.unit)) return;
   }
 }
 

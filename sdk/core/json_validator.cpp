@@ -1,4 +1,5 @@
 // Copies JSON text into a writer, checking it and laying it out as it goes.
+#include "base/data/json_scan.h"
 #include "base/error/error.h"
 #include "base/text/format.h"
 #include "sdk/core/json_excerpt.h"
@@ -7,9 +8,8 @@
 namespace sdk {
 namespace {
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool isHex(char c) { return isDigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'f'); }
-bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
+constexpr auto isDigit = base::isJsonDigit;
+constexpr auto isBlank = base::isJsonBlank;
 
 }  // namespace
 
@@ -143,7 +143,8 @@ class JsonValidator {
   template <class K>
   void escape(K& keep) {
     const char letter = s_[at_ + 1];
-    if (std::string_view("\"\\/bfnrtu").find(letter) == std::string_view::npos) {
+    const base::JsonEscape escape(s_.data() + at_ + 1, s_.data() + s_.size());
+    if (!escape.known && letter != 'u') {
       keep();
       failAt(letter, "Unexpected escape sequence \\{0} in JSON string at index {1}.  String: {2}");
     }
@@ -153,12 +154,11 @@ class JsonValidator {
       keep();
       fail("Unexpected end of string where hex digit is expected in serialized JSON string at index {0}.  String: {1}");
     }
-    for (int i = 0; i < 4; ++i) {
-      if (isHex(s_[++at_])) continue;
-      keep();
-      failAt(s_[at_],
-             "Unexpected character {0} where hex digit expected in serialized JSON string at index {1}.  String: {2}");
-    }
+    at_ = escape.at - s_.data();
+    if (escape.known) return void(--at_);
+    keep();
+    failAt(s_[at_],
+           "Unexpected character {0} where hex digit expected in serialized JSON string at index {1}.  String: {2}");
   }
 
   void number() {

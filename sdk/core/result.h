@@ -14,7 +14,6 @@
 
 #include "base/data/event.h"
 #include "sdk/core/error_info.h"
-#include "sdk/core/option.h"
 #include "sdk/core/preconditions.h"
 
 namespace sdk {
@@ -145,7 +144,7 @@ class Result<TSuccess, TError> : public Result<TError> {
   }
 
   std::string ToString() const {
-    return this->PeekSuccessful() ? "Success: " + detail::shownValue(value()) : Result<>::ToString();
+    return this->PeekSuccessful() ? "Success: " + PrintUtil::ConvertToPlainString(value()) : Result<>::ToString();
   }
 
  private:

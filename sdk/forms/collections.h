@@ -11,8 +11,8 @@
 #include "base/data/ordered.h"
 #include "base/error/error.h"
 #include "sdk/core/collections_util.h"
-#include "sdk/core/option.h"
 #include "sdk/core/record_json.h"
+#include "sdk/forms/option.h"
 
 namespace sdk::forms {
 

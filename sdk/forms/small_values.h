@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-#include "sdk/core/either.h"
-#include "sdk/core/option.h"
+#include "sdk/forms/either.h"
+#include "sdk/forms/option.h"
 
 namespace sdk {
 

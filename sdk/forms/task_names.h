@@ -4,14 +4,9 @@
 #include <coroutine>
 
 #include "base/tasks/pool.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/forms/continuations.h"
 
 namespace sdk {
-
-template <class T, class F>
-auto CallbackAndForwardErrors(const Task<T>& task, F callback) {
-  return CallbackOrForwardErrors(task, std::move(callback));
-}
 
 // The function gets the ended task, however it has ended.
 template <class T, class F>

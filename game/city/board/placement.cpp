@@ -2,6 +2,7 @@
 #include "game/city/board/footprint.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/building.h"
+#include "game/data/records/currencies.h"
 
 namespace game {
 
@@ -10,14 +11,8 @@ bool GameboardModel::AreComplaintsEnabled() const {
 }
 
 bool GameboardModel::IsAutoCollectEnabled(std::string_view currencyId) const {
-  static constexpr std::pair<std::string_view, BuffType> buffs[] = {
-      {"Coin", BuffType::AUTO_COLLECT_COINS},         {"EPYellow", BuffType::AUTO_COLLECT_EP_YELLOW},
-      {"EPGreen", BuffType::AUTO_COLLECT_EP_GREEN},   {"EPPink", BuffType::AUTO_COLLECT_EP_PINK},
-      {"EPViolet", BuffType::AUTO_COLLECT_EP_VIOLET}, {"EPWhite", BuffType::AUTO_COLLECT_EP_WHITE}};
-  for (const auto& [id, buff] : buffs) {
-    if (id == currencyId) return buffed(buff) > 0;
-  }
-  return true;
+  const Currency* currency = findCurrency(currencyId);
+  return !currency || buffed(currency->collectsItself) > 0;
 }
 
 int32_t GameboardModel::GetZoneLimit(ZoneType type) const {

@@ -5,13 +5,13 @@
 #include "game/city/loot/loot_tables.h"
 #include "game/city/rates/run.h"
 #include "game/data/records/building.h"
+#include "game/data/records/currencies.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/processor/detached.h"
 
 namespace game {
 
 namespace {
-constexpr const char* kReported[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
 constexpr const char* kReports = "recalculating";  // the player's flag: from now on rates are stored
 constexpr float kLeastProgress = 0.001f;
 
@@ -113,7 +113,8 @@ void CitySimFast::grant(int32_t tile, const std::string& item, float times, bool
 void CitySimFast::report() {
   std::vector<CurrencyPair> payload;
   const LootTables loot(db_, board_.Blob() ? *board_.Blob() : session_.LocalBlob);
-  for (const char* id : kReported) payload.push_back({id, loot.Unlocked(id) ? wholeAmount(acc_.valueOr(id, 0.0f)) : 0});
+  for (const Currency& one : kCurrencies)
+    payload.push_back({one.id, loot.Unlocked(one.id) ? wholeAmount(acc_.valueOr(one.id, 0.0f)) : 0});
   acc_.clear();
   if (session_.LocalBlob.Flags.Items().valueOr(kReports, 0) > 0 && !board_.visiting()) {
     ++reporting_;

@@ -4,11 +4,10 @@
 
 #include "game/city/board/gameboard_model.h"
 #include "game/city/loot/loot_tables.h"
+#include "game/data/records/currencies.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {
-
-static constexpr const char* kOrder[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
 
 BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& board, const PlayerBlob& player,
                              const CitySimFast& sim, TileCoordinates tile) {
@@ -42,7 +41,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
     for (const auto* drops : {&tour->LootDepart, &tour->LootArrive, &tour->LootArriveCar, &tour->LootReturn})
       openAll(fromTrip, *drops);
   }
-  for (const char* id : kOrder) {
+  for (const auto& [id, buff] : kCurrencies) {
     const ProtoCityItem* item = loot.Unlocked(id);
     if (!item) continue;
     const float door = atTheDoor.valueOr(id, 0.0f), each = fromGuest.valueOr(id, 0.0f) + (guests > 0 ? door : 0);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/tasks/clock.h"
+#include "game/data/records/currencies.h"
 #include "game/data/save/subtractive_random.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 
@@ -32,23 +33,17 @@ std::span<const std::string> MinigameDay::MinigameIds() {
   return ids;
 }
 
-std::span<const std::string> MinigameDay::CurrencyOrder() {
-  static const std::array<std::string, 6> order{"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite"};
-  return order;
-}
-
 const std::string& MinigameDay::GetMinigameForPlayer(int32_t seed) {
   return MinigameIds()[randomFor(seed).Next() % MinigameIds().size()];
 }
 
 std::array<std::string, 2> MinigameDay::GetCurrenciesForPlayer(int32_t seed) {
-  const auto order = CurrencyOrder();
   SubtractiveRandom random = randomFor(seed);
   random.Next();  // chose the game
-  const size_t first = random.Next() % order.size();
-  size_t second = random.Next() % order.size();
-  if (second == first) second = (second + 1) % order.size();
-  return {order[first], order[second]};
+  const size_t first = random.Next() % std::size(kCurrencies);
+  size_t second = random.Next() % std::size(kCurrencies);
+  if (second == first) second = (second + 1) % std::size(kCurrencies);
+  return {kCurrencies[first].id, kCurrencies[second].id};
 }
 
 }  // namespace game

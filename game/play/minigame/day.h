@@ -22,7 +22,6 @@ struct MinigameDay {
   static std::array<std::string, 2> GetCurrenciesForPlayer(int32_t seed);  // never the same twice
 
   static std::span<const std::string> MinigameIds();
-  static std::span<const std::string> CurrencyOrder();  // in which prizes are shown
 };
 
 }  // namespace game

@@ -8,6 +8,7 @@
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
+#include "game/data/records/currencies.h"
 #include "game/data/records/project.h"
 #include "game/play/minigame/day.h"
 #include "game/shell/local_player_info.h"
@@ -106,8 +107,8 @@ void MinigamePachinko::buildScores() {
     if (anchor) engine::destroyChildren(*anchor);
   }
   const MinigameWinnings* state = Saved();
-  for (const std::string& item : MinigameDay::CurrencyOrder()) {
-    if (state->contains(item)) totals_[item];  // all of them first: they keep their places from then on
+  for (const Currency& one : kCurrencies) {
+    if (state->contains(one.id)) totals_[one.id];  // all of them first: they keep their places from then on
   }
   for (const auto& [item, total] : totals_) {
     add(scorePrefab, scoreAnchor, item, total);

@@ -9,7 +9,6 @@ namespace {
 constexpr int32_t kDuration = 259200;  // three days in seconds
 constexpr int32_t kFirst = 39;
 constexpr int32_t kKept = 6;  // contests whose points are remembered
-constexpr const char* kTrophy = "BuildingHighrise";
 
 double secondsSinceFirst(const base::OffsetDate& time) { return (time - AcknowledgeContest::Epoch).totalSeconds(); }
 
@@ -38,8 +37,8 @@ Outcome AcknowledgeContest::Process(Turn& turn) {
   const int32_t current = GetContestNum(Timestamp);
   forgetBefore(blob.Rep, current - kKept);
   forgetBefore(blob.LastSeenRank, current - kKept);
-  if (blob.ContestAck < ContestNum && Place == 1 && isStored(turn.db, kTrophy)) {
-    blob.Storage.Set(kTrophy, blob.Storage.Items().valueOr(kTrophy, 0) + 1);
+  if (blob.ContestAck < ContestNum && Place == 1 && isStored(turn.db, Trophy)) {
+    blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
   }
   blob.ContestAck = ContestNum;
   return turn.done();

@@ -13,6 +13,8 @@ struct AcknowledgeContest final : TimedAction<Loss::Major> {
   AcknowledgeContest(int32_t contestNum, int32_t place, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), ContestNum(contestNum), Place(place) {}
 
+  static constexpr const char* Trophy = "BuildingHighrise";  // what the winner gets, and is promised
+
   // Contests last three days and are numbered. Their count begins on 2 January 2020, at 17:00 UTC.
   static constexpr base::OffsetDate Epoch = base::OffsetDate::utc(int64_t{637'135'812'000'000'000});
   static int32_t GetContestNum(const base::OffsetDate& time);

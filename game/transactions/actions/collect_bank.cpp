@@ -2,7 +2,7 @@
 
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
-#include "game/data/records/buff.h"
+#include "game/data/records/currencies.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -13,24 +13,11 @@ int32_t earned(int32_t perHour, const CityData& city, const base::OffsetDate& no
   return base::saturated<int32_t>((now - city.LastBankTime.Value()).totalHours() * perHour);
 }
 
-struct AutoCollect {
-  std::string_view currency;
-  BuffType buff;
-};
-constexpr AutoCollect kAutoCollect[] = {
-    {"Coin", BuffType::AUTO_COLLECT_COINS},         {"EPYellow", BuffType::AUTO_COLLECT_EP_YELLOW},
-    {"EPGreen", BuffType::AUTO_COLLECT_EP_GREEN},   {"EPPink", BuffType::AUTO_COLLECT_EP_PINK},
-    {"EPViolet", BuffType::AUTO_COLLECT_EP_VIOLET}, {"EPWhite", BuffType::AUTO_COLLECT_EP_WHITE}};
-
 }  // namespace
 
 bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId) {
-  for (const AutoCollect& known : kAutoCollect) {
-    if (known.currency == currencyId) {
-      return BuffHelper::Apply(db, blob, known.buff, 0) > 0;
-    }
-  }
-  return true;
+  const Currency* currency = findCurrency(currencyId);
+  return !currency || BuffHelper::Apply(db, blob, currency->collectsItself, 0) > 0;
 }
 
 base::OrderedMap<std::string, int32_t> CollectBank::GetBank(const IProtoDatabase& db, const PlayerBlob& blob,

@@ -1,5 +1,6 @@
 #include "game/transactions/processor/operation_context.h"
 
+#include "game/transactions/processor/conversation_context.h"
 #include "game/transactions/processor/transaction_result.h"
 
 namespace game {
@@ -114,18 +115,26 @@ base::Task<bool> BlobContext::WriteOtherBlobs(sdk::IStorageService& storage) {
 
 OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& session,
                                    PlayerBlob& primary)
-    : log_(log), session_(session), blobs_(session, log, &primary), conversations_(session, log) {
+    : log_(log),
+      session_(session),
+      blobs_(session, log, &primary),
+      conversations_(std::make_unique<game::ConversationContext>(session, log)) {
   if (session.IsServer()) throw base::BadArgument("Only use this constructor on the client.");
 }
 
 OperationContext::OperationContext(game::OperationLog& log, const game::TransactionContext& session)
-    : log_(log), session_(session), blobs_(session, log, nullptr), conversations_(session, log) {
+    : log_(log),
+      session_(session),
+      blobs_(session, log, nullptr),
+      conversations_(std::make_unique<game::ConversationContext>(session, log)) {
   if (!session.IsServer()) throw base::BadArgument("Only use this constructor on the server.");
 }
 
+OperationContext::~OperationContext() = default;
+
 base::Task<> OperationContext::FetchRequestedData() {
   const auto blobs = blobs_.FetchRequestedData();  // both are under way together
-  const auto conversations = conversations_.FetchRequestedData();
+  const auto conversations = conversations_->FetchRequestedData();
   co_await base::within(life_, blobs);
   co_await base::within(life_, conversations);
 }

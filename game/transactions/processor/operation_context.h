@@ -14,10 +14,11 @@
 #include "base/tasks/life.h"
 #include "game/data/save/operation_log.h"
 #include "game/data/save/player_blob.h"
-#include "game/transactions/processor/conversation_context.h"
 #include "game/transactions/processor/transaction_context.h"
 
 namespace game {
+
+class ConversationContext;
 
 class BlobContext {
  public:
@@ -81,11 +82,12 @@ class OperationContext {
   OperationContext(game::OperationLog& log, const game::TransactionContext& session, PlayerBlob& primary);
   // On the server.
   OperationContext(game::OperationLog& log, const game::TransactionContext& session);
+  ~OperationContext();
 
   game::OperationLog& OperationLog() { return log_; }
   const game::TransactionContext& TransactionContext() const { return session_; }
   game::BlobContext& BlobContext() { return blobs_; }
-  game::ConversationContext& ConversationContext() { return conversations_; }
+  game::ConversationContext& ConversationContext() { return *conversations_; }
   base::Task<> FetchRequestedData();
   // For whatever an action waits for: the operation may be gone before that comes.
   base::LifeRef Life() const { return life_; }
@@ -94,7 +96,7 @@ class OperationContext {
   game::OperationLog& log_;
   const game::TransactionContext& session_;
   game::BlobContext blobs_;
-  game::ConversationContext conversations_;
+  const std::unique_ptr<game::ConversationContext> conversations_;
   base::Life life_;
 };
 

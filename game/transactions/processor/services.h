@@ -5,8 +5,11 @@
 #include <string>
 
 #include "base/data/value.h"
-#include "sdk/services/conversation/conversation_service.h"
 #include "sdk/services/storage/storage_service.h"
+
+namespace sdk {
+class IConversationService;
+}
 
 namespace game {
 

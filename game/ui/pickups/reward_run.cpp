@@ -4,6 +4,7 @@
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/currencies.h"
 #include "game/data/records/daily_task.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -18,7 +19,16 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr const char* kCurrencyOrder[] = {"Coin", "EPYellow", "EPGreen", "EPViolet", "EPPink", "EPWhite", "Rep"};
+// As the counters stand: what the city earns, then the yellow stars of the player himself.
+const std::vector<const char*>& order() {
+  static const std::vector<const char*> all = [] {
+    std::vector<const char*> ids;
+    for (const Currency& one : kCurrencies) ids.push_back(one.id);
+    ids.push_back("Rep");
+    return ids;
+  }();
+  return all;
+}
 constexpr int32_t kNoCap = 10000, kMostIcons = 50, kPerIcon = 5;
 
 int32_t questCap(const ModelRoot& root, const std::string& item) {
@@ -62,7 +72,7 @@ std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
 
 DooberWorker::DooberWorker(Winnings winnings, std::string overrideId)
     : root_(ModelRoot::Instance()), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
-  for (const char* id : kCurrencyOrder) {
+  for (const char* id : order()) {
     int32_t* amount = winnings_.find(id);
     if (!amount) continue;
     *amount = std::min(*amount, capOf(root_, id));
@@ -83,7 +93,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor) {
   const UIContext& context = UIContext::Instance();
   const auto* container = context.DooberRoot ? context.DooberRoot->get<DooberParamContainer>() : nullptr;
   if (!container) return all;
-  for (const char* id : kCurrencyOrder) {
+  for (const char* id : order()) {
     if (!kinds_.count(id)) continue;
     const DooberParams* authored = container->GetDooberParamsByName(overrideId_.empty() ? id : overrideId_);
     if (!authored) continue;

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <variant>
 
 #include "base/data/names.h"
 #include "base/text/number.h"
@@ -24,6 +25,12 @@ class PrintUtil {
   // "(null)", the text itself, "[ { a=1 }, { b=2 } ]" for maps, "[ { 1 } { 2 } ]" for other collections.
   template <class T>
   static std::string ConvertToString(const T& value);
+  // The same, but null leaves its place empty.
+  template <class T>
+  static std::string ConvertToPlainString(const T& value) {
+    std::string text = ConvertToString(value);
+    return text == NullResult ? std::string() : text;
+  }
 
   template <class C>
   static std::string CollectionToString(const C& items);
@@ -74,6 +81,8 @@ std::string PrintUtil::ConvertToString(const T& value) {
     return std::string(std::string_view(value));
   } else if constexpr (std::is_same_v<T, base::Value>) {
     return ofValue(value);
+  } else if constexpr (requires { std::variant_size<T>::value; }) {
+    return std::visit([](const auto& held) { return ConvertToString(held); }, value);
   } else if constexpr (std::is_invocable_v<const T&>) {
     return ConvertToString(value());  // a text that is only made when the line is written
   } else if constexpr (requires { value.begin() == value.end(); }) {

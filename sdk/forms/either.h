@@ -24,8 +24,8 @@ class Either {
     return held_.index() == 0 ? funcLeft(std::get<0>(held_)) : funcRight(std::get<1>(held_));
   }
   std::string ToString() const {
-    return Match([](const TLeft& left) { return "Either(Left(" + PrintUtil::ConvertToString(left) + "))"; },
-                 [](const TRight& right) { return "Either(Right(" + PrintUtil::ConvertToString(right) + "))"; });
+    return Match([](const TLeft& left) { return "Either(Left(" + PrintUtil::ConvertToPlainString(left) + "))"; },
+                 [](const TRight& right) { return "Either(Right(" + PrintUtil::ConvertToPlainString(right) + "))"; });
   }
   friend bool operator==(const Either&, const Either&) = default;
 

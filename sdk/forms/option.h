@@ -12,15 +12,6 @@
 
 namespace sdk {
 
-namespace detail {
-// As log lines show it, but null leaves its place empty.
-template <class T>
-std::string shownValue(const T& value) {
-  std::string text = PrintUtil::ConvertToString(value);
-  return text == PrintUtil::NullResult ? std::string() : text;
-}
-}  // namespace detail
-
 template <class T>
 class Option {
  public:
@@ -62,7 +53,7 @@ class Option {
     return Exists(std::move(predicate)) ? *this : Option();
   }
 
-  std::string ToString() const { return set_ ? "Some(" + detail::shownValue(value_) + ")" : "None"; }
+  std::string ToString() const { return set_ ? "Some(" + PrintUtil::ConvertToPlainString(value_) + ")" : "None"; }
 
   // Walks over no value or one.
   const T* begin() const { return &value_; }
