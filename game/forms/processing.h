@@ -6,6 +6,7 @@
 #include <string>
 
 #include "base/error/error.h"
+#include "game/data/records/loot.h"
 #include "game/transactions/processor/operation_context.h"
 
 namespace game {
@@ -29,8 +30,12 @@ class ResultCodeException : public base::Error {
   const int32_t StatusCode;
 };
 
-// Goods of a store and other chests need no further work, nor do the texts under which an item is counted.
+inline std::string LevelUpLocKey(const ProtoInventoryItem& item) { return item.NameLocKey() + "_levelup"; }
+
+// Goods of a store and other chests need no further work, nor do the texts under which an item is counted;
+// an action has no effects beside the save that could be undone.
 struct Processing {
+  static base::Task<> UndoSideEffects(Transaction&, OperationContext&) { return base::finished(); }
   static void ProcessIapChests(PlayerBlob&) {}
   static void ProcessOtherChests(PlayerBlob&) {}
   static void SetInventoryItemEconStatFields(const IProtoDatabase&, const std::string&, std::string& /*currency*/,

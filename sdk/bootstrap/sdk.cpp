@@ -1,5 +1,6 @@
 #include "sdk/bootstrap/packages.h"
 
+#include "sdk/core/authoritative_thread.h"
 #include "sdk/core/device_info.h"
 #include "sdk/device/console_appender.h"
 #include "sdk/device/kiln_preferences.h"
@@ -123,6 +124,8 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
   if (!Preconditions::NotNull(settings, "settings")) return;
   settings_ = std::move(settings);
+  MarkAuthoritativeThread();
+  DeviceInfo::InitCachedValues();  // later readers stand on any thread
   for (const Step& step : kSteps) {
     if (FeaturesEnabledSwitch::Current().*step.enabled) {
       step.build(*this);
