@@ -26,7 +26,10 @@ TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
   languages.ChangeLocale("de_DE");
   device.run([&] { return blob.Locale.Value() == "de_DE"; });
 
+  // A save from a time in which these quests gave less.
+  root.TransactionProcessor->Batcher.Clear();
   blob.CompletedQuest.SetValue("Quest020");
+  root.TransactionProcessor->InitializeLastProcessedChecksum();
   ASSERT_TRUE(EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob));
   root.ProtoDB->LoadCustom([](ProtoDatabase::DataMap&) { return true; });
   device.run([&] { return !EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob); });

@@ -73,7 +73,7 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
   sdk.WhenReady([&](const ServiceSession& session) { order.push_back(session.PlayerId().ToString()); });
   Log<TheSdk>::Error("nobody is logged in yet");
   const auto logging = sdk.Authentication()->Flow()->Login(true);
-  run([&] { return logging.ended() && !backend.received("logs").empty(); });
+  run([&] { return logging.ended() && !backend.received("loggingDevices").empty(); });
   EXPECT_EQ(order, (std::vector<std::string>{"session QisGameAccount",
                                              logging.value().SuccessValue().GameAccount->PlayerId.ToString()}));
   EXPECT_EQ(backend.received("logs").front()["message"].asText(), "nobody is logged in yet");
