@@ -20,6 +20,15 @@ base::Task<std::optional<sdk::MultiBlobDataResult>> FetchUtil::ReadMulti(sdk::IS
   co_return read;
 }
 
+base::Task<PullResult> DiscardLocalChanges(ClientTransactionProcessor& processor) {
+  // What is only on trial cannot be given up here.
+  if (processor.GetSuspendStateWithoutWaiting() == SuspendState::NotSuspended) {
+    sdk::Log<ClientTransactionProcessor>::Error("DiscardLocalChanges");
+    processor.Batcher.Clear();
+  }
+  return processor.PullAsync(true);
+}
+
 void RequestProtoExpressions(OperationContext& operationContext) {
   const TransactionContext& session = operationContext.TransactionContext();
   ProtoExpressionBaseEvalContext& expressions = session.ExpressionContext();

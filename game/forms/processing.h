@@ -7,7 +7,7 @@
 
 #include "base/error/error.h"
 #include "game/data/records/loot.h"
-#include "game/transactions/processor/operation_context.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
 
@@ -22,6 +22,9 @@ struct FetchUtil {
 
 // Gives the session's expressions the player and the definitions, where they have none.
 void RequestProtoExpressions(OperationContext& operationContext);
+
+// Gives up what was not sent: the server's save takes the place of this one. Not while another operation is under way.
+base::Task<PullResult> DiscardLocalChanges(ClientTransactionProcessor& processor);
 
 class ResultCodeException : public base::Error {
  public:

@@ -2,6 +2,7 @@
 #include "sdk/forms/device_info_wrapper.h"
 #include "sdk/forms/reflection.h"
 #include "sdk/forms/task_names.h"
+#include "sdk/forms/tcp_wrapper.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
@@ -70,6 +71,32 @@ TEST(OldNamesOfTasks, FindTypesAndFunctions) {
   EXPECT_EQ(std::any_cast<size_t>(count(std::vector<std::any>(2))), 2u);
   EXPECT_FALSE(ReflectionHelper::TryResolveStaticMethod("Game.Tools", "Weigh", count));
   EXPECT_FALSE(count);
+}
+
+TEST(OldNamesOfTasks, PutAnotherConnectionUnderATransport) {
+  struct Paper final : TcpWrapperBase {
+    explicit Paper(std::string* written) : written(written) {}
+    bool Connected() const override { return true; }
+    Task<> Connect(std::string, int port) override {
+      return port == 1 ? base::faulted(base::Error("no")) : base::finished();
+    }
+    Task<std::string> Read(size_t) override { return base::finished(*written); }
+    Task<> Write(std::string bytes) override { return *written += bytes, base::finished(); }
+    void Close() override { *written = "closed"; }
+    std::string* written;
+  };
+  struct Papers final : TcpWrapperFactoryBase {
+    std::unique_ptr<TcpWrapperBase> CreateNewTcpClient() override { return std::make_unique<Paper>(&written); }
+    std::string written;
+  } papers;
+  const auto transport = forms::TcpTransportFactory().CreateTransport(papers);
+  EXPECT_EQ(transport->Connect("city", 1).value().ErrorInfo()->Message, "Error connecting to city:1");
+  EXPECT_TRUE(transport->Connect("city", 2).value().IsSuccessful());
+  EXPECT_TRUE(transport->Write("hello").value().IsSuccessful());
+  EXPECT_EQ(transport->Read(9).value().Bytes, "hello");
+  transport->Dispose();
+  EXPECT_EQ(papers.written, "closed");
+  EXPECT_EQ(transport->Read(9).value().ErrorInfo()->Message, "TcpTransport is disposed");
 }
 
 TEST(OldNamesOfTasks, WrapTheDevice) {
