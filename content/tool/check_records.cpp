@@ -97,6 +97,20 @@ class FieldChecks {
   const ProtoData* record_ = nullptr;
 };
 
+// A chest that gives nothing, or something without a name, would stay closed.
+void checkChests(const IProtoDatabase& db, Faults& faults) {
+  for (const ProtoChestLootTable& chest : db.GetDataByType<ProtoChestLootTable>()) {
+    const auto named = [](const ProtoFixedLootInfo& drop) { return !drop.ItemName.empty(); };
+    DataValidatorTestResult drops({.ProtoDB = &db, .ValidationTargetName = "FixedDrops", .ProtoDataContext = &chest},
+                                  "ChestLootTableValidator");
+    drops.TrackAssert(!chest.FixedDrops.empty() || !chest.RandomDrops.empty(), "there is nothing in this chest");
+    drops.TrackAssert(std::ranges::all_of(chest.FixedDrops, named), "each must name its item");
+    for (const ProtoRandomLootInfoList& group : chest.RandomDrops)
+      drops.TrackAssert(std::ranges::all_of(group.protoRandomLootInfos, named), "each random one must name its item");
+    faults.add(drops);
+  }
+}
+
 void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& faults) {
   if (!needed.isMap()) return;
   for (const auto& [kind, ids] : needed.asMap()) {
@@ -183,28 +197,14 @@ void checkCitizens(const IProtoDatabase& db, Faults& faults) {
   }
 }
 
-// A chest that gives nothing, or something without a name, would stay closed.
-void checkChest(const IProtoDatabase& db, const ProtoChestLootTable& chest, Faults& faults) {
-  const auto test = [&](const char* field) {
-    return DataValidatorTestResult({.ProtoDB = &db, .ValidationTargetName = field, .ProtoDataContext = &chest},
-                                   "ChestLootTableValidator");
-  };
-  const auto named = [](const ProtoFixedLootInfo& drop) { return !drop.ItemName.empty(); };
-  DataValidatorTestResult fixed = test("FixedDrops"), random = test("RandomDrops");
-  fixed.TrackAssert(!chest.FixedDrops.empty() || !chest.RandomDrops.empty(), "there is nothing in this chest");
-  fixed.TrackAssert(std::ranges::all_of(chest.FixedDrops, named), "each must name its item");
-  for (const ProtoRandomLootInfoList& group : chest.RandomDrops) {
-    float sum = 0;
-    for (const ProtoFixedLootInfo& drop : group.protoRandomLootInfos) sum += drop.Random ? drop.Random->DropRate : 0;
-    random.TrackAssert(std::abs(sum - 1) <= 0.001f, "the rates of a group must add up to 1");
-    random.TrackAssert(std::ranges::all_of(group.protoRandomLootInfos, named), "each must name its item");
-  }
-  faults.add(fixed);
-  faults.add(random);
-}
-
 void checkLoot(const IProtoDatabase& db, Faults& faults) {
-  for (const ProtoChestLootTable& chest : db.GetDataByType<ProtoChestLootTable>()) checkChest(db, chest, faults);
+  for (const ProtoChestLootTable& chest : db.GetDataByType<ProtoChestLootTable>()) {
+    for (const ProtoRandomLootInfoList& group : chest.RandomDrops) {
+      float sum = 0;
+      for (const ProtoFixedLootInfo& drop : group.protoRandomLootInfos) sum += drop.Random ? drop.Random->DropRate : 0;
+      if (std::abs(sum - 1) > 0.001f) faults.add(chest.id, "RandomDrops", "the rates of a group must add up to 1");
+    }
+  }
   // An item that its own table hands out would expand for ever.
   for (const ProtoCityItem& item : db.GetDataByType<ProtoCityItem>()) {
     std::set<std::string> seen;
@@ -526,6 +526,7 @@ std::set<std::string> resourcePaths(const ProtoDatabase& db) {
 void checkRecords(const ProtoDatabase& db, const base::Value& needed, Faults& faults) {
   FieldChecks fields(db, faults);
   for (const ProtoData& record : db.GetDataByType<ProtoData>()) fields.check(record);
+  checkChests(db, faults);
   checkNeeded(db, needed, faults);
   checkBuildings(db, faults);
   checkCities(db, faults);
