@@ -29,56 +29,87 @@ using Form = Codec::Form;
 
 namespace {
 
-// Every text that is an id must lead to a record of its kind. Paths are gathered.
-class References {
+// What the field tables know of their fields must hold: every id leads to a record of its kind, every sound has a file.
+// Paths are gathered.
+class FieldChecks {
  public:
-  References(const IProtoDatabase& db, Faults& faults) : db_(db), faults_(faults) {}
+  FieldChecks(const IProtoDatabase& db, Faults& faults) : db_(db), faults_(faults) {}
   std::set<std::string> paths;
 
   void check(const ProtoData& record) {
     const Message::Subtype* kind = wire::messageOf<ProtoData>().subtypeOf(&record);
-    if (kind) walk(record.id, "", *kind->message, kind->down(const_cast<ProtoData*>(&record)));
+    record_ = &record;
+    if (kind) walk("", *kind->message, kind->down(const_cast<ProtoData*>(&record)));
   }
 
  private:
-  void walk(const std::string& id, const std::string& path, const Message& message, void* object) {
+  void walk(const std::string& path, const Message& message, void* object) {
     for (const Field& field : message.fields) {
       const std::string name =
           field.marks & wire::kSubtype ? path : path + (path.empty() ? "" : ".") + std::string(field.entry->name);
-      visit(id, name, factsOf(*field.entry), *field.codec, field.in(object));
+      visit(name, factsOf(*field.entry), *field.codec, field.in(object));
     }
   }
 
-  void visit(const std::string& id, const std::string& path, const FieldFacts& facts, const Codec& codec, void* value) {
-    if (codec.form == Form::Message) return walk(id, path, *codec.message, value);
+  void visit(const std::string& path, const FieldFacts& facts, const Codec& codec, void* value) {
+    if (codec.form == Form::Message) return walk(path, *codec.message, value);
     if (codec.form == Form::Held) {
-      if (void* held = codec.holder->get(value)) visit(id, path, facts, *codec.element, held);
+      if (void* held = codec.holder->get(value)) visit(path, facts, *codec.element, held);
     } else if (codec.form == Form::List) {
+      if (facts.soundList) sounds(path, *static_cast<const std::vector<std::string>*>(value));
       for (size_t i = 0, size = codec.holder->size(value); i < size; ++i) {
-        visit(id, path + "[" + std::to_string(i) + "]", facts, *codec.element, codec.holder->at(value, i));
+        visit(path + "[" + std::to_string(i) + "]", facts, *codec.element, codec.holder->at(value, i));
       }
     } else if (codec.form == Form::Text && facts.refersTo) {
-      reference(id, path, *static_cast<const std::string*>(value), facts.refersTo());
+      reference(path, *static_cast<const std::string*>(value), facts.refersTo());
     } else if (codec.form == Form::Text && facts.resourcePath) {
       const auto& asset = *static_cast<const std::string*>(value);
       if (!asset.empty()) paths.insert(asset);
     }
   }
 
-  void reference(const std::string& id, const std::string& path, const std::string& to, const base::Type& kind) {
+  DataValidatorTestResult test(const std::string& path, std::string_view check) const {
+    return {{.ProtoDB = &db_, .ValidationTargetName = path, .ProtoDataContext = record_}, check};
+  }
+
+  void reference(const std::string& path, const std::string& to, const base::Type& kind) {
     if (to.empty()) return;
     const auto* target = db_.GetDataByTypeAndId<ProtoData>(to);
-    const bool fits = target && (&kind == &base::typeOf<ProtoData>() || target->typeName() == kind.shortName());
-    if (fits) return;
-    const std::string wanted(&kind == &base::typeOf<ProtoData>() ? "record" : kind.shortName());
-    faults_.add(id, path,
-                target ? "\"" + to + "\" is a " + std::string(target->typeName()) + ", not a " + wanted
-                       : "there is no " + wanted + " \"" + to + "\"");
+    const bool any = &kind == &base::typeOf<ProtoData>();
+    const std::string wanted(any ? "record" : kind.shortName());
+    DataValidatorTestResult found = test(path, "ProtoIdReferenceValidator");
+    found.TrackAssert(target, "there is no " + wanted + " \"" + to + "\"");
+    if (target)
+      found.TrackAssert(any || target->typeName() == kind.shortName(),
+                        "\"" + to + "\" is a " + std::string(target->typeName()) + ", not a " + wanted);
+    faults_.add(found);
+  }
+
+  void sounds(const std::string& path, const std::vector<std::string>& files) {
+    DataValidatorTestResult found = test(path, "SoundListValidator");
+    found.TrackAssert(!files.empty(), "names no file, so nothing would be heard");
+    for (const std::string& file : files) found.TrackAssert(!file.empty(), "has a file without a name");
+    faults_.add(found);
   }
 
   const IProtoDatabase& db_;
   Faults& faults_;
+  const ProtoData* record_ = nullptr;
 };
+
+// A chest that gives nothing, or something without a name, would stay closed.
+void checkChests(const IProtoDatabase& db, Faults& faults) {
+  for (const ProtoChestLootTable& chest : db.GetDataByType<ProtoChestLootTable>()) {
+    const auto named = [](const ProtoFixedLootInfo& drop) { return !drop.ItemName.empty(); };
+    DataValidatorTestResult drops({.ProtoDB = &db, .ValidationTargetName = "FixedDrops", .ProtoDataContext = &chest},
+                                  "ChestLootTableValidator");
+    drops.TrackAssert(!chest.FixedDrops.empty() || !chest.RandomDrops.empty(), "there is nothing in this chest");
+    drops.TrackAssert(std::ranges::all_of(chest.FixedDrops, named), "each must name its item");
+    for (const ProtoRandomLootInfoList& group : chest.RandomDrops)
+      drops.TrackAssert(std::ranges::all_of(group.protoRandomLootInfos, named), "each random one must name its item");
+    faults.add(drops);
+  }
+}
 
 void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& faults) {
   if (!needed.isMap()) return;
@@ -497,14 +528,15 @@ void checkOverrides(const IProtoDatabase& db, Faults& faults) {
 
 std::set<std::string> resourcePaths(const ProtoDatabase& db) {
   Faults faults;
-  References references(db, faults);
-  for (const ProtoData& record : db.GetDataByType<ProtoData>()) references.check(record);
-  return std::move(references.paths);
+  FieldChecks fields(db, faults);
+  for (const ProtoData& record : db.GetDataByType<ProtoData>()) fields.check(record);
+  return std::move(fields.paths);
 }
 
 void checkRecords(const ProtoDatabase& db, const base::Value& needed, Faults& faults) {
-  References references(db, faults);
-  for (const ProtoData& record : db.GetDataByType<ProtoData>()) references.check(record);
+  FieldChecks fields(db, faults);
+  for (const ProtoData& record : db.GetDataByType<ProtoData>()) fields.check(record);
+  checkChests(db, faults);
   checkNeeded(db, needed, faults);
   checkBuildings(db, faults);
   checkCities(db, faults);

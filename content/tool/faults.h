@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/data/ordered.h"
+#include "game/data/records/validation.h"
 
 namespace content {
 
@@ -26,6 +27,12 @@ class Faults {
     lines_.push_back(line.append(": ").append(what));
   }
   void add(std::string line) { lines_.push_back(std::move(line)); }
+  void add(const game::DataValidatorTestResult& test) {
+    for (const auto* found : {&test.Failures, &test.Errors}) {
+      for (const std::string& what : *found)
+        add(test.Context.ProtoId().value_or(""), test.Context.ValidationTargetName, what);
+    }
+  }
 
   const std::vector<std::string>& lines() const { return lines_; }
   bool empty() const { return lines_.empty(); }

@@ -18,6 +18,7 @@
 #include "sdk/services/profanity/profanity_service.h"
 #include "sdk/services/storage/storage_client.h"
 #include "sdk/services/track/package.h"
+#include "sdk/tasks/logging/config.h"
 
 namespace game {
 
@@ -196,6 +197,7 @@ void ClientPackages::Update(float seconds) {
     sdk::LogExceptions(renewToken());
   }
   if (LoggedIn.Value() && !client_->HasUserAuth()) {  // he has logged out, and may be about to log in as another
+    sdk::Config::SetPlayerId({});
     LoggedIn.SetValue(false);
     cooldown_ = LoginCooldownSeconds;
   }
@@ -302,6 +304,7 @@ void ClientPackages::refresh() {
   lasts_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
   if (std::exchange(anew_, false) || !held_.HoldsCity()) KeepAccount();
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
+  sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some rules of the log are for single players
   Pid.SetValue(session->PlayerId());
   AuthCredentialsDeviceId.SetValue(session->DeviceIdentifier().value_or(0));
   LoggedIn.SetValue(true);

@@ -1,6 +1,8 @@
 #include "game/account/purchased_goods.h"
 
 #include "base/tasks/clock.h"
+#include "game/data/records/loot.h"
+#include "game/transactions/actions/chest_claim.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/services/payments/purchaser/purchaser.h"
@@ -10,6 +12,8 @@ namespace game {
 
 using Log = sdk::Log<PurchasedGoods>;
 static constexpr double kRetrySeconds = 60;
+
+static base::OffsetDate now() { return base::OffsetDate::utc(base::utcNow()); }
 
 PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientTransactionProcessor& processor)
     : purchaser_(purchaser), processor_(processor) {
@@ -22,9 +26,9 @@ PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientT
 
 base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode) {
   for (;;) {
-    const auto action = std::make_shared<GrantPurchasedGoods>(
-        purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::OffsetDate::utc(base::utcNow()));
-    const auto granting = processor_.CommitAsync(action);
+    const auto action = std::make_shared<GrantPurchasedGoods>(purchase, productCode,
+                                                              purchaser_.GetDiagnosticInfo().ActiveStoreName, now());
+    const auto granting = commit(action);
     TransactionResultPtr result = co_await base::within(life_, granting);
     bool agreed = false;
     if (GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {
@@ -40,9 +44,45 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
       const std::string why = result ? base::nameOf(result->ResultType) : "The server has refused it.";
       co_return Log::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode, why);
     }
-    if (agreed) co_return purchaser_.FinishTransaction(purchase);
+    if (agreed) {
+      const auto opening = OpenChests();
+      co_await base::within(life_, opening);
+      co_return purchaser_.FinishTransaction(purchase);
+    }
     const auto waiting = base::delay(kRetrySeconds);
     co_await base::within(life_, waiting);
+  }
+}
+
+// A player holds each kind of chest once: another purchase of the same goods waits until the one before is opened.
+base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
+  const auto turn = chests_.take();
+  const base::Hold held = co_await base::within(life_, turn);
+  const auto opening = open();
+  co_await base::within(life_, opening);
+  const auto granting = processor_.CommitAsync(grant);
+  co_return co_await base::within(life_, granting);
+}
+
+base::Task<> PurchasedGoods::OpenChests() {
+  const auto turn = chests_.take();
+  const base::Hold held = co_await base::within(life_, turn);
+  const auto opening = open();
+  co_await base::within(life_, opening);
+}
+
+// Only what was paid for: other chests wait for what they reward.
+base::Task<> PurchasedGoods::open() {
+  const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
+  std::vector<std::string> bought;
+  for (const base::OptText& id : blob.GrantedChests.Items()) {
+    const auto* chest = blob.protodb()->GetDataByTypeAndId<ProtoChestLootTable>(id.value_or(""));
+    if (chest && chest->ChestType == ChestType::IAP) bought.push_back(chest->id);
+  }
+  for (const std::string& id : bought) {
+    const auto claiming = processor_.CommitAsync(std::make_shared<ChestClaim>(id, now()));
+    const TransactionResultPtr result = co_await base::within(life_, claiming);
+    if (!result->IsSuccess()) Log::Error("The chest {0} stays closed: {1}", id, result->ToString());
   }
 }
 

@@ -1,6 +1,8 @@
 // Gives the player what he has paid for in a store. The store hears that a purchase is finished only when the game
 // server has agreed; until then it tells of it again with every start. So the player gets it once, whatever comes
 // between.
+//
+// The goods come in a chest, which is opened as soon as the server has agreed.
 #pragma once
 
 #include <set>
@@ -8,6 +10,7 @@
 
 #include "base/data/event.h"
 #include "base/tasks/life.h"
+#include "base/tasks/lock.h"
 
 namespace sdk::payments {
 class InAppPurchaser;
@@ -17,17 +20,25 @@ struct PurchaseEventArgs;
 namespace game {
 
 class ClientTransactionProcessor;
+class Transaction;
+class TransactionResult;
 
 class PurchasedGoods {
  public:
   PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientTransactionProcessor& processor);
 
+  // Also what an earlier run of the game has left closed: once the save is there.
+  base::Task<> OpenChests();
+
  private:
   base::Task<> grant(std::string purchase, std::string productCode);
+  base::Task<std::shared_ptr<TransactionResult>> commit(std::shared_ptr<Transaction> grant);
+  base::Task<> open();
 
   sdk::payments::InAppPurchaser& purchaser_;
   ClientTransactionProcessor& processor_;
   std::set<std::string> underWay_;
+  base::AsyncLock chests_;
   base::Subscription bought_;
   base::Life life_;
 };

@@ -3,6 +3,7 @@
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/account/purchased_goods.h"
+#include "game/account/save_upkeep.h"
 #include "game/account/synchronisation.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
@@ -96,6 +97,7 @@ struct Session::Parts {
   GameSounds gameSounds;
   KilnSimulationTimeScheduler simulationScheduler;
   Synchronisation synchronisation;
+  SaveUpkeep upkeep{processor, protoDB};
   StatManager stats{protoDB, player.Blob};
   SessionStartStats startStats{
       protoDB, player, processor, [this] { return packages.IsOnline(); },
@@ -242,6 +244,8 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.FTUESystem = &parts_->tutorials.emplace(Root);
   parts_->cityStands = Root.GameboardModel->OnGameboardInitialized.on(engine::safely([parts = parts_.get()] {
     const auto once = std::move(parts->cityStands);
+    parts->upkeep.Begin();
+    if (parts->purchasedGoods) sdk::LogExceptions(parts->purchasedGoods->OpenChests());
     parts->tutorials->Begin();
   }));
 }

@@ -161,7 +161,7 @@ void PerformanceSystem::calibrateTier(float fps) {
 
 // Only in levels; the picture never gets finer again by itself.
 void PerformanceSystem::calibrateLevel(float fps) {
-  if (state_ != State::Game) return;
+  if (state_ != State::Game || holdsLevel_) return;
   const float least = CurrentDevicePerfLevel == DPL_Low ? 22.5f : CurrentDevicePerfLevel == DPL_Lowest ? 0.0f : 54.0f;
   const bool poor = fps < least;
   if (!poor && (CurrentDevicePerfLevel == DPL_High || fps <= std::max(least, 22.5f))) {

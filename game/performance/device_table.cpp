@@ -29,6 +29,8 @@ const ProtoDevicePerformance* PerformanceSystem::findDevice() {
     device_.LowResImpactText = known.useLowResImpactText;
     device_.ReducedAudio = known.useReducedAudio;
     device_.HasNotch = known.hasNotch;
+    holdsLevel_ = known.lockDPL;
+    CurrentQualityLevel = known.qualityLevel;
     wantedDpi_ = static_cast<float>(known.DPICap);
     tableLevel_ = DevicePerformanceLevel(known.devicePerformanceLevel);
     detectedId_ = id == name ? id : model;

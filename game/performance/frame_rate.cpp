@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
@@ -14,6 +13,7 @@
 #include "game/data/records/setting.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
+#include "sdk/core/qorvane_util.h"
 
 namespace game {
 
@@ -86,7 +86,7 @@ void FrameRateSystem::Update(bool tracking, bool interactive) {
 void FrameRateSystem::TestPosition(const glm::vec2& touch) {
   const glm::vec2 corner = glm::vec2(engine::screenSize()) * 0.95f;
   if (touch.x <= corner.x || touch.y <= corner.y) return;
-  taps_.push_back(base::OffsetDate::utc(base::utcNow()).unixSeconds());
+  taps_.push_back(sdk::QorvaneUtil::CurrentUnix());
   if (std::cmp_less(taps_.size(), db_.SettingAsInt("taptoggle_debug_numpresses"))) return;
   const auto longest = static_cast<double>(AsFloat(db_.GetSetting("taptoggle_debug_time")));
   if (static_cast<double>(taps_.back() - taps_.front()) > longest) return void(taps_.erase(taps_.begin()));

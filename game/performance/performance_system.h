@@ -31,6 +31,7 @@ class PerformanceSystem {
 
   // ---- what others adapt to ----
   DevicePerformanceLevel CurrentDevicePerfLevel = DevicePerformanceLevel::DPL_High;
+  ProtoQualityLevel CurrentQualityLevel = ProtoQualityLevel::QUALITY_HIGH;  // of a device that the definitions know
   DevicePerformanceLevel GetDefaultDpl() const;
   DevicePerformanceLevel GetDefaultOrCurrentDpl(bool useDefault) const {
     return useDefault ? GetDefaultDpl() : CurrentDevicePerfLevel;
@@ -117,6 +118,7 @@ class PerformanceSystem {
                          tableLevel_ = DevicePerformanceLevel::DPL_High;
   std::string detectedId_ = "NotFound";
   const ProtoDevicePerformance* matched_ = nullptr;
+  bool holdsLevel_ = false;  // this device keeps its level, however late its frames come
 
   DeviceClass device_;
   std::vector<Tier> tiers_;

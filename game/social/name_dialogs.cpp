@@ -1,13 +1,13 @@
-// How the player wants to be called by his neighbours. The name stays on this device; the others hear of it in the
-// chat.
+// How the player wants to be called by his neighbours. They hear of it in the chat, and his city is called after him.
 #include "engine/scene/safely.h"
 #include "engine/ui/widgets/text_field.h"
-#include "game/account/client_packages.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/words.h"
 #include "game/social/show.h"
+#include "game/transactions/actions/change_player_name.h"
+#include "game/transactions/processor/detached.h"
 #include "game/ui/screens/screen.h"
 #include "sdk/tasks/task.h"
 
@@ -38,9 +38,11 @@ class NameChangeViewModel final : public ScreenModel {
       return OnInputChanged();
     }
     asking_ = true;
-    const auto judging = ModelRoot::Instance().ClientPackages->ContainsProfanity(name, playersCulture().language());
+    const auto judging = ChangeNameHelper::ValidateName(ModelRoot::Instance().TransactionContext,
+                                                        ChangeNameHelper::NameCategory::PlayerName, name,
+                                                        playersCulture().language(), life_);
     judging.onEnd([self = engine::Ref<NameChangeViewModel>(this), judging, name] {
-      if (self) self->take(name, judging.done() && judging.value().value_or(false));
+      if (self) self->take(name, judging.done() && !judging.value()->IsSuccess());
     });
   }
   void CloseDialog() { Close(); }
@@ -50,10 +52,13 @@ class NameChangeViewModel final : public ScreenModel {
     asking_ = false;
     if (refused) return SetProperty(refused_, true, "IsRefused");
     PlayerPrefsManager::PreferredName.Set(name);
+    CommitDetached(ModelRoot::Instance().TransactionProcessor,
+                   std::make_shared<ChangePlayerName>(name, playersCulture().language()));
     if (const auto screen = Controller.lock()) screen->Close();
   }
   bool asking_ = false, refused_ = false;
   base::Subscription edited_;
+  base::Life life_;
 };
 
 namespace {

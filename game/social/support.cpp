@@ -1,6 +1,5 @@
 #include "game/social/support.h"
 
-#include "base/tasks/clock.h"
 #include "engine/device/window.h"
 #include "game/account/client_packages.h"
 #include "game/shell/model_root.h"
@@ -9,6 +8,7 @@
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
+#include "sdk/core/qorvane_util.h"
 #include "sdk/net/service_client.h"
 #include "sdk/tasks/logging/log.h"
 #include "sdk/tasks/task.h"
@@ -58,11 +58,10 @@ Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags,
     for (const std::string& text : texts) all.asList().push_back(text);
     return all;
   };
-  Value configuration =
-      Value::map({{"metadata", Value::map({{"tags", list({kGameTag, "android"})},
-                                           {"qid", std::to_string(player)},
-                                           {"Last Played Date", static_cast<int64_t>(base::utcNow().unixSeconds())},
-                                           {"Origin", isFeedback ? "feedback" : "ticket"}})}});
+  Value configuration = Value::map({{"metadata", Value::map({{"tags", list({kGameTag, "android"})},
+                                                             {"qid", std::to_string(player)},
+                                                             {"Last Played Date", sdk::QorvaneUtil::CurrentUnix()},
+                                                             {"Origin", isFeedback ? "feedback" : "ticket"}})}});
   if (!tags.empty())
     configuration.asMap().set("tagFilter", Value::map({{"operator", tagOperator}, {"tags", list(tags)}}));
   return configuration;

@@ -1,5 +1,6 @@
 #include "sdk/bootstrap/packages.h"
 
+#include "sdk/core/authoritative_thread.h"
 #include "sdk/core/device_info.h"
 #include "sdk/device/console_appender.h"
 #include "sdk/device/kiln_preferences.h"
@@ -123,6 +124,8 @@ const ZarediVireve::Step ZarediVireve::kSteps[] = {
 ZarediVireve::ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings) {
   if (!Preconditions::NotNull(settings, "settings")) return;
   settings_ = std::move(settings);
+  MarkAuthoritativeThread();
+  DeviceInfo::InitCachedValues();  // later readers stand on any thread
   for (const Step& step : kSteps) {
     if (FeaturesEnabledSwitch::Current().*step.enabled) {
       step.build(*this);
@@ -204,13 +207,13 @@ void ZarediVireve::releaseCommon() {
 void ZarediVireve::buildLog() {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   const LogSettings& log = settings_->LogSettings;
-  log_ =
-      std::make_shared<RemoteLog>(RemoteLog::Options{.client = servicesCommon_->Client(),
-                                                     .mainThread = threadDispatcher_,
-                                                     .storagePath = log.StoragePath,
-                                                     .matchPattern = log.SplunkLoggingMatchPattern.value_or(""),
-                                                     .level = log.SplunkLoggingLevel,
-                                                     .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate)});
+  log_ = std::make_shared<RemoteLog>(RemoteLog::Options{.client = servicesCommon_->Client(),
+                                                        .mainThread = threadDispatcher_,
+                                                        .storagePath = log.StoragePath,
+                                                        .matchPattern = log.SplunkLoggingMatchPattern.value_or(""),
+                                                        .level = log.SplunkLoggingLevel,
+                                                        .sampleRate = static_cast<double>(log.SplunkLoggingSampleRate),
+                                                        .engineVersion = settings_->AnalyticsSettings.EngineVersion});
 }
 
 void ZarediVireve::buildTrack() {

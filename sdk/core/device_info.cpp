@@ -7,6 +7,7 @@
 #include "base/data/guid.h"
 #include "base/error/error.h"
 #include "base/text/date.h"
+#include "sdk/core/authoritative_thread.h"
 #include "sdk/core/preconditions.h"
 #include "sdk/tasks/logging/type_registry.h"
 
@@ -33,7 +34,8 @@ State& state() {
 }
 
 // What happens to an answer.
-enum Keep { Never, Accepted, Always };  // `Always`: also the stand-in for an answer that was no use
+// `Always`: also the stand-in for an answer that was no use. `Private`: not even in the log.
+enum Keep { Private, Never, Accepted, Always };
 
 // Why an answer is refused; empty: it is good.
 std::string_view refuseNull(const OptText& value) { return value ? "" : " returned null."; }
@@ -69,7 +71,7 @@ void store(std::string_view name, std::any value) {
 template <class Answer, class V>
 V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::string_view (*refuse)(const Answer&),
        V standIn) {
-  if (keep != Never) {
+  if (keep >= Accepted) {
     if (auto known = cached<V>(name)) return *known;
   }
   const auto instance = DeviceInfo::BaseInstance();
@@ -88,9 +90,10 @@ V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::s
         value = static_cast<V>(answer);
       }
       // A screen or memory of size 0 may still become known.
-      bool worthKeeping = keep != Never;
+      bool worthKeeping = keep >= Accepted;
       if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && value > 0;
       if (worthKeeping) store(name, value);
+      if (keep == Private) return value;
       InfoLog::Trace("{0}.{1}" + std::string(worthKeeping ? " {2} cached." : " returned {2}."), instance->TypeName(),
                      name, value);
       return value;
@@ -130,7 +133,7 @@ std::string DeviceInfo::TimeZone() { return text("TimeZone", &DeviceInfoBase::Ti
 std::string DeviceInfo::GoogleAdvertisingId() {
   return text("GoogleAdvertisingId", &DeviceInfoBase::GoogleAdvertisingId);
 }
-std::string DeviceInfo::DeviceName() { return text("DeviceName", &DeviceInfoBase::DeviceName); }
+std::string DeviceInfo::DeviceName() { return text("DeviceName", &DeviceInfoBase::DeviceName, Private); }
 
 sdk::FormFactor DeviceInfo::FormFactor() {
   if (const auto known = cached<sdk::FormFactor>("FormFactor")) return *known;
@@ -180,14 +183,18 @@ std::shared_ptr<DeviceInfoBase> DeviceInfo::BaseInstance() {
     const std::lock_guard guard(state().lock);
     if (state().instance) return state().instance;
   }
+  MarkAuthoritativeThread();
   auto made = TypeRegistry::TryResolve<DeviceInfoBase>(name);
-  if (!made) {
+  const bool known = made != nullptr;
+  if (!known) {
     made = std::make_shared<DeviceInfoDefault>();
     InfoLog::Error("Attempt to reflect {0} failed.  Returning DeviceInfoDefault.", name);
+  }
+  InfoLog::Trace("DeviceInfo instance created: {0}.", made->TypeName());
+  if (!known) {
     InfoLog::Error(
         "Running on an unrecognized platform for DeviceInfo.  Using the default implementation; some values returned "
-        "by DeviceInfo "
-        "will be inaccurate.");
+        "by DeviceInfo will be inaccurate.");
   }
   const std::lock_guard guard(state().lock);
   if (!state().instance) state().instance = std::move(made);
@@ -196,6 +203,7 @@ std::shared_ptr<DeviceInfoBase> DeviceInfo::BaseInstance() {
 
 void DeviceInfo::InitializeWithCustomImplementation(std::shared_ptr<DeviceInfoBase> newValue) {
   if (!Preconditions::NotNull(newValue, "newValue")) return;
+  MarkAuthoritativeThread();
   {
     const std::lock_guard guard(state().lock);
     state().instance = newValue;
@@ -229,10 +237,17 @@ std::optional<bool> DeviceInfo::OverrideIsTablet() {
 }
 
 void DeviceInfo::SetOverrideIsTablet(std::optional<bool> value) {
-  const std::lock_guard guard(state().lock);
-  state().overrideIsTablet = value;
-  state().cache.erase("FormFactor");
+  {
+    const std::lock_guard guard(state().lock);
+    state().overrideIsTablet = value;
+    state().cache.erase("FormFactor");
+  }
+  InfoLog::Trace("{0}.OverrideIsTablet set to {1}.", DeviceInfoLog::FullName, value ? (*value ? "True" : "False") : "");
 }
+
+static thread_local bool isAuthoritativeThread = false;
+void MarkAuthoritativeThread() { isAuthoritativeThread = true; }
+bool IsAuthoritativeThread() { return isAuthoritativeThread; }
 
 base::OptText DeviceInfoDefault::LocaleCode() {
   const std::string name = base::Culture::current().name();

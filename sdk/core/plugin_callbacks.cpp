@@ -4,10 +4,17 @@
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
 #include "sdk/core/preconditions.h"
+#include "sdk/core/record_json.h"
 
 namespace sdk {
 
 using Bridge = Log<PluginCallbacks>;
+
+// A bare text may be a token.
+static std::string shown(const base::Value& value) {
+  if (value.isNull()) return {};
+  return value.isText() ? "***" : logText(value);
+}
 
 PluginCallbackResult::PluginCallbackResult(std::string callbackId, base::Value data, base::Value error) {
   if (!Preconditions::NotNullOrEmpty(callbackId)) return;
@@ -81,8 +88,8 @@ void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
   if (!callback) {
     return Bridge::Warn(
         "Callback with ID {0} cannot be found. This may have been unregistered purposely, but notifying just in case "
-        "not.",
-        *id);
+        "not. Called with data: {1}, error: {2}",
+        *id, shown(data), shown(error));
   }
   (*callback)(PluginCallbackResult(*id, data, error));
   Bridge::Trace("Plugin callback with id: {0} invoked", *id);

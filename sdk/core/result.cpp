@@ -28,7 +28,9 @@ std::string ErrorInfo<>::ToString() const {
 }
 
 base::Any Result<>::ErrorValue() const {
-  return Preconditions::False(PeekSuccessful()) ? ErrorInfo()->Error : base::Any();
+  if (!Preconditions::False(PeekSuccessful())) return {};
+  const sdk::ErrorInfo<>::Inner& info = ErrorInfo();
+  return info ? info->Error : base::Any();
 }
 
 base::Event<const Result<>&>& Result<>::AnyError() {

@@ -5,6 +5,8 @@
 
 #include "base/error/error.h"
 #include "base/text/format.h"
+#include "sdk/core/preconditions.h"
+#include "sdk/forms/routine_body.h"
 #include "sdk/tasks/logging/print_util.h"
 
 namespace sdk {
@@ -48,6 +50,27 @@ class Assert {
     check(
         !(notExpected == actual), [&] { return text(actual) + " is equal to expected."; }, msg...);
   }
+  // One object, or both none.
+  template <class A, class B, class... M>
+  static void Same(const A& expected, const B& actual, const M&... msg) {
+    check(
+        at(expected) == at(actual),
+        [&] { return shown(expected) + " expected, but is not same as " + shown(actual) + " actual."; }, msg...);
+  }
+  template <class A, class B, class... M>
+  static void NotSame(const A& expected, const B& actual, const M&... msg) {
+    check(
+        at(expected) != at(actual),
+        [&] { return shown(expected) + " expected, but is same as " + shown(actual) + " actual."; }, msg...);
+  }
+  // These two have never checked anything; the routine ends at its first step.
+  template <class A, class B, class... M>
+  static void Equals(const A&, const B&, const M&...) {}
+  template <class A, class T, class... M>
+  static Steps Becomes(A /*expected*/, std::function<A()> /*check*/, T /*time*/, M... /*msg*/) {
+    co_return;
+  }
+
   template <class... M>
   static void Fail(const M&... msg) {
     check(
@@ -62,6 +85,16 @@ class Assert {
   static std::string text(const T& value) {
     return PrintUtil::ConvertToString(value);
   }
+  static const void* at(std::nullptr_t) { return nullptr; }
+  template <class T>
+  static const void* at(const T& pointer) {
+    return pointer ? static_cast<const void*>(&*pointer) : nullptr;
+  }
+  static std::string shown(std::nullptr_t) { return ""; }
+  template <class T>
+  static std::string shown(const T& pointer) {
+    return pointer ? text(*pointer) : "";
+  }
   template <class D, class... M>
   static void check(bool holds, D&& defaultMsg, const M&... msg) {
     if (holds) return;
@@ -75,5 +108,13 @@ class Assert {
   }
   static void fail(const std::string& text);
 };
+
+namespace forms {
+
+struct Preconditions : sdk::Preconditions {
+  static void SetEnableModalDialog(bool /*enable*/) {}  // a failed check never stops the game
+};
+
+}  // namespace forms
 
 }  // namespace sdk

@@ -4,6 +4,7 @@
 #include <limits>
 #include <mutex>
 #include <unordered_map>
+#include <vector>
 
 namespace sdk {
 
@@ -22,6 +23,18 @@ class AutoCache {
     if (cache_.size() < capacity_) cache_.emplace(key, value);
     return value;
   }
+  std::vector<K> Keys() const {
+    const std::lock_guard guard(lock_);
+    std::vector<K> keys;
+    for (const auto& entry : cache_) keys.push_back(entry.first);
+    return keys;
+  }
+  std::vector<V> Values() const {
+    const std::lock_guard guard(lock_);
+    std::vector<V> values;
+    for (const auto& entry : cache_) values.push_back(entry.second);
+    return values;
+  }
   void Flush() {
     const std::lock_guard guard(lock_);
     cache_.clear();
@@ -30,7 +43,7 @@ class AutoCache {
  private:
   const std::function<V(const K&)> load_;
   const size_t capacity_;
-  std::mutex lock_;
+  mutable std::mutex lock_;
   std::unordered_map<K, V, Hash> cache_;
 };
 

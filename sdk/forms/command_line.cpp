@@ -63,8 +63,11 @@ std::string line(const std::string& text) {
 
 CommandLineResults CommandLine::Run(const std::string& command, const std::vector<std::string>& arguments) {
   constexpr const char* tooLong = "Command line argument string is too long!";
-  if (!Preconditions::True(base::units(base::join(arguments, " ")) <= kMaxCommandLine, tooLong))
-    throw base::BadArgument(tooLong);
+  if (!Preconditions::True(base::units(base::join(arguments, " ")) <= kMaxCommandLine, tooLong)) {
+    CommandLineResults refused;
+    refused.Exception = std::make_exception_ptr(base::BadArgument(tooLong));
+    return refused;
+  }
   Pipe out, err;
   std::vector<char*> argv{const_cast<char*>(command.c_str())};
   for (const std::string& argument : arguments) argv.push_back(const_cast<char*>(argument.c_str()));
@@ -92,6 +95,7 @@ CommandLineResults CommandLine::Run(const std::string& command, const std::vecto
 CommandLineResults CommandLine::RunAndThrowOnError(const std::string& command,
                                                    const std::vector<std::string>& arguments) {
   CommandLineResults results = Run(command, arguments);
+  if (results.Exception) std::rethrow_exception(results.Exception);
   if (results.ExitCode != 0) throw base::Error(results.CombinedOutput);
   return results;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -8,15 +9,17 @@ namespace sdk {
 struct CommandLineResults {
   int ExitCode = 0;
   std::string StdOut, StdErr;
-  std::string CombinedOutput;  // both, each with one line break at its end
+  std::string CombinedOutput;    // both, each with one line break at its end
+  std::exception_ptr Exception;  // why nothing was run
 };
 
 // Runs a program without a shell and waits for it. For tools; the game itself runs none.
 struct CommandLine {
   static constexpr size_t kMaxCommandLine = 1536;
 
-  // Throws BadArgument for too long arguments and IoError when the program cannot be started.
+  // Too long arguments are refused with an exception in the results. Throws IoError when the program cannot be started.
   static CommandLineResults Run(const std::string& command, const std::vector<std::string>& arguments);
+  // Throws what was refused, and the output of a program that fails.
   static CommandLineResults RunAndThrowOnError(const std::string& command, const std::vector<std::string>& arguments);
 };
 

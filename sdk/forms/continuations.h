@@ -104,7 +104,7 @@ Task<> CallbackOrLogIfUnsuccessful(const Task<R>& task, Logger& logger, std::str
         const bool success = ended.value().IsSuccessful();
         if (!success) {
           logger.Error("Task '{0}' has completed, but with unsuccessful result. {1}", loggedIfErrors,
-                       ended.value().ErrorInfo()->ToString());
+                       ended.value().ErrorInfo() ? ended.value().ErrorInfo()->ToString() : "");
         }
         return success;
       });

@@ -1,8 +1,49 @@
 #include "sdk/forms/custom_coroutine.h"
 
 #include "sdk/core/preconditions.h"
+#include "sdk/core/time_util.h"
 
 namespace sdk {
+
+namespace {
+// The routine of each body that has one.
+std::mutex createdLock;
+std::map<const RoutineBody*, std::weak_ptr<CustomCoroutine>>& createdEnumerators() {
+  static auto* created = new std::map<const RoutineBody*, std::weak_ptr<CustomCoroutine>>;
+  return *created;
+}
+}  // namespace
+
+CustomCoroutine::CustomCoroutine(std::shared_ptr<RoutineBody> body)
+    : body_(std::move(body)), startTime_(TimeUtil::CurrentTime()) {}
+
+CustomCoroutine::Ptr CustomCoroutine::Wrap(const std::shared_ptr<RoutineBody>& thisEnum) {
+  const std::lock_guard guard(createdLock);
+  std::weak_ptr<CustomCoroutine>& known = createdEnumerators()[thisEnum.get()];
+  if (Ptr routine = known.lock()) return routine;
+  Ptr routine(new CustomCoroutine(thisEnum));
+  known = routine;
+  return routine;
+}
+
+void CustomCoroutine::forget() const {
+  Ptr held;  // goes after the lock: it may be the last to hold that routine
+  const std::lock_guard guard(createdLock);
+  const auto known = createdEnumerators().find(body_.get());
+  if (known == createdEnumerators().end()) return;
+  // Another may have taken its place already.
+  held = known->second.lock();
+  if (!held || held.get() == this) createdEnumerators().erase(known);
+}
+
+bool CustomCoroutine::IsTimeout() const {
+  return timeout_.ticks > 0 && TimeUtil::CurrentTime() - startTime_ > timeout_.totalSeconds();
+}
+
+bool CustomCoroutine::MoveNext() {
+  run();
+  return !executed_;
+}
 
 std::string CoroutineStack::ToString() const {
   std::string text = "Coroutine stack trace:\n";
@@ -17,8 +58,12 @@ void CustomCoroutine::Start() {
   resume();
 }
 
+void CustomCoroutine::invoke(std::function<void()> action) const {
+  settings_ ? settings_->ThreadDispatcher->Invoke(std::move(action)) : action();
+}
+
 void CustomCoroutine::resume() {
-  settings_->ThreadDispatcher->Invoke([self = shared_from_this()] { self->run(); });
+  invoke([self = shared_from_this()] { self->run(); });
 }
 
 void CustomCoroutine::run() {
@@ -33,7 +78,9 @@ bool CustomCoroutine::step() {
     {
       const auto before = std::exchange(settings_->Running, weak_from_this());
       const base::Hold restore([&] { settings_->Running = before; });
+      OnRunStart.raise();
       more = body_->MoveNext();
+      OnRunEnd.raise();
     }
     if (!more) return Stop(), false;
     const Yielded& current = body_->Current();
@@ -47,15 +94,21 @@ bool CustomCoroutine::step() {
   }
 }
 
+bool CustomCoroutine::startChild(Ptr child) {
+  child_ = std::move(child);
+  child_->parent_ = weak_from_this();
+  if (!child_->started_) child_->settings_ = settings_;
+  ChildStarted.raise(*child_);
+  child_->startedByParent_ = true;
+  child_->Start();
+  child_->startedByParent_ = false;
+  return child_->executed_ && !executed_;
+}
+
 bool CustomCoroutine::goOn(const Yielded& current) {
-  if (const auto* body = std::get_if<std::shared_ptr<RoutineBody>>(&current); body && *body) {
-    child_ = std::make_shared<CustomCoroutine>(*body, settings_);
-    child_->parent_ = weak_from_this();
-    child_->startedByParent_ = true;
-    child_->Start();
-    child_->startedByParent_ = false;
-    return child_->executed_ && !executed_;
-  }
+  if (const auto* routine = std::get_if<Ptr>(&current); routine && *routine) return startChild(*routine);
+  if (const auto* body = std::get_if<std::shared_ptr<RoutineBody>>(&current); body && *body)
+    return startChild(Wrap(*body));
   if (const auto* error = std::get_if<std::exception_ptr>(&current)) return Stop(*error), false;
   if (const auto* task = std::get_if<base::Task<>>(&current); task && *task) {
     const auto notify = std::make_shared<WaitForNotify>();
@@ -77,6 +130,8 @@ bool CustomCoroutine::goOn(const Yielded& current) {
   }
   if (executed_) return false;
   if (wait_->IsDone()) return true;
+  if (const auto own = std::dynamic_pointer_cast<ICoroutineWaitWithCRObject>(wait_))
+    return own->SetCoroutineObject(shared_from_this()), false;
   wait_->NotifyWhenDone(
       [weak = weak_from_this()] {
         if (const auto self = weak.lock()) self->resume();
@@ -86,13 +141,13 @@ bool CustomCoroutine::goOn(const Yielded& current) {
 }
 
 void CustomCoroutine::Stop(std::exception_ptr error) {
-  settings_->ThreadDispatcher->Invoke([self = shared_from_this(), error = std::move(error)] { self->finish(error); });
+  invoke([self = shared_from_this(), error = std::move(error)] { self->finish(error); });
 }
 
 void CustomCoroutine::finish(std::exception_ptr error) {
   if (std::exchange(executed_, true)) return;
   const auto self = shared_from_this();
-  settings_->Live.erase(self);
+  if (settings_) settings_->Live.erase(self);
   timer_.reset();
   if (wait_) wait_->Cancel();
   if (child_ && !child_->executed_) child_->finish(nullptr);
@@ -105,10 +160,11 @@ void CustomCoroutine::finish(std::exception_ptr error) {
     handled_ = false;
   }
   finish_.clear();
+  forget();
   const auto parent = parent_.lock();
   if (error_ && !handled_) {
     if (parent) return parent->Stop(error_);
-    if (settings_->Unhandled) return settings_->Unhandled(error_, stack_);
+    if (settings_ && settings_->Unhandled) return settings_->Unhandled(error_, stack_);
     return Log<CustomCoroutine>::Error(error_, "Unhandled coroutine exception: {0}", stack_.ToString());
   }
   if (parent && !startedByParent_ && !parent->executed_) parent->run();
@@ -116,7 +172,7 @@ void CustomCoroutine::finish(std::exception_ptr error) {
 
 CustomCoroutine& CustomCoroutine::OnFinished(Finish callback) {
   if (executed_) {
-    settings_->ThreadDispatcher->Invoke([callback = std::move(callback), error = error_] { callback(error); });
+    invoke([callback = std::move(callback), error = error_] { callback(error); });
   } else {
     finish_.push_back(std::move(callback));
   }
@@ -224,13 +280,19 @@ Coroutines::Coroutines(std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
 
 std::shared_ptr<CustomCoroutine> Coroutines::Make(std::shared_ptr<RoutineBody> coroutine) {
   if (!Preconditions::False(disposed_, "disposed") || !Preconditions::NotNull(coroutine, "coroutine")) return nullptr;
-  return std::make_shared<CustomCoroutine>(std::move(coroutine), settings_);
+  auto made = CustomCoroutine::Wrap(coroutine);
+  if (!made->Started()) made->settings_ = settings_;
+  return made;
 }
 
 std::shared_ptr<CustomCoroutine> Coroutines::Begin(std::shared_ptr<RoutineBody> coroutine) {
   auto made = Make(std::move(coroutine));
   if (made) made->Start();
   return made;
+}
+
+std::shared_ptr<CustomCoroutine> Coroutines::Begin(std::shared_ptr<CustomCoroutine> coroutine) {
+  return coroutine ? Begin(coroutine->WrappedEnum()) : nullptr;
 }
 
 std::shared_ptr<RoutineBody> Coroutines::Exclusive() { return std::make_shared<ExclusiveBody>(settings_, exclusive_); }

@@ -46,55 +46,76 @@ struct CoroutineSettings {
 class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
  public:
   static constexpr std::string_view FullName = "Qorvane.Core.CustomCoroutines.CustomCoroutine";
-  using Settings = std::shared_ptr<CoroutineSettings>;
   using Finish = std::function<void(const std::exception_ptr&)>;
-  CustomCoroutine(std::shared_ptr<RoutineBody> body, Settings settings)
-      : body_(std::move(body)), settings_(std::move(settings)) {}
+  using Ptr = std::shared_ptr<CustomCoroutine>;
 
-  void Start();  // once
+  // The one routine of a body, until it has ended. It takes the settings of what starts it.
+  static Ptr Wrap(const std::shared_ptr<RoutineBody>& thisEnum);
+  ~CustomCoroutine() { forget(); }
+
+  void Start();     // once
+  bool MoveNext();  // false once it has ended; else it waits
   void Stop(std::exception_ptr error = nullptr);
+
+  base::Event<> OnRunStart, OnRunEnd;  // around each step of the body
+  base::Event<CustomCoroutine&> ChildStarted;
 
   // Called on the dispatcher when it ends, or at once if it has.
   CustomCoroutine& OnFinished(Finish callback);
   CustomCoroutine& Finally(std::function<void()> callback) {
     return OnFinished([callback = std::move(callback)](const std::exception_ptr&) { callback(); });
   }
-  // Takes errors of this type; the routine that waits for this one then goes on.
-  template <class E>
-  CustomCoroutine& TryCatch(std::function<void(const E&)> callback) {
+  // Takes errors of this type, with the stack if the callback wants it; the routine that waits for this one then goes
+  // on.
+  template <class E, class F>
+  CustomCoroutine& TryCatch(F callback) {
     return OnFinished([this, callback = std::move(callback)](const std::exception_ptr& error) {
       if (!error || handled_) return;
       try {
         std::rethrow_exception(error);
       } catch (const E& known) {
-        callback(known);
+        if constexpr (std::is_invocable_v<F&, const E&, const CoroutineStack&>)
+          callback(known, stack_);
+        else
+          callback(known);
         handled_ = true;
       } catch (...) {
       }
     });
   }
   CustomCoroutine& SetTimeout(base::TimeSpan time);  // zero: none
+  base::TimeSpan Timeout() const { return timeout_; }
+  bool IsTimeout() const;  // since it was made
 
   bool Started() const { return started_; }
   bool Executed() const { return executed_; }
   const std::exception_ptr& ExceptionThrown() const { return error_; }
   const CoroutineStack& Stack() const { return stack_; }  // once it has ended
-  std::shared_ptr<CustomCoroutine> Parent() const { return parent_.lock(); }
+  Ptr Parent() const { return parent_.lock(); }
+  const Ptr& Child() const { return child_; }
+  const std::shared_ptr<RoutineBody>& WrappedEnum() const { return body_; }
   std::string ToString() const { return body_->Name(); }
 
  private:
+  friend class Coroutines;
+  using Settings = std::shared_ptr<CoroutineSettings>;
+  explicit CustomCoroutine(std::shared_ptr<RoutineBody> body);
+  void forget() const;
+  bool startChild(Ptr child);
   bool step();  // false: it waits or has ended
   bool goOn(const Yielded& current);
-  void resume();  // through the dispatcher
+  void invoke(std::function<void()> action) const;  // through the dispatcher
+  void resume();
   void run();
   void finish(std::exception_ptr error);
   void startTimer();
   CoroutineStack stackNow() const;
 
   const std::shared_ptr<RoutineBody> body_;
-  const Settings settings_;
+  const float startTime_;
+  Settings settings_;  // none until something starts it
   std::weak_ptr<CustomCoroutine> parent_;
-  std::shared_ptr<CustomCoroutine> child_;
+  Ptr child_;
   std::shared_ptr<ICoroutineWait> wait_;
   std::vector<Finish> finish_;
   std::exception_ptr error_;
@@ -102,6 +123,49 @@ class CustomCoroutine : public std::enable_shared_from_this<CustomCoroutine> {
   std::shared_ptr<ITimer> timer_;
   base::TimeSpan timeout_;
   bool started_ = false, executed_ = false, handled_ = false, startedByParent_ = false;
+};
+
+// The same for a body that was not wrapped yet: to be yielded, or begun.
+//
+//   co_yield CoroutineExtensions::SetTimeout(fetch(client), base::TimeSpan::seconds(5));
+struct CoroutineExtensions {
+  using Body = std::shared_ptr<RoutineBody>;
+  using Ptr = CustomCoroutine::Ptr;
+
+  static Ptr SetTimeout(const Body& body, base::TimeSpan time) {
+    return with(body, [&](CustomCoroutine& routine) { routine.SetTimeout(time); });
+  }
+  template <class F>
+  static Ptr OnTimeout(const Body& body, base::TimeSpan time, F callback) {
+    return with(body, [&](CustomCoroutine& routine) {
+      routine.SetTimeout(time).TryCatch<CoroutineTimeoutException>(std::move(callback));
+    });
+  }
+  static Ptr Finally(const Body& body, std::function<void()> callback) {
+    return with(body, [&](CustomCoroutine& routine) { routine.Finally(std::move(callback)); });
+  }
+  static Ptr OnFinished(const Body& body, CustomCoroutine::Finish callback) {
+    return with(body, [&](CustomCoroutine& routine) { routine.OnFinished(std::move(callback)); });
+  }
+  template <class E, class F>
+  static Ptr TryCatch(const Body& body, F catchCallback) {
+    return with(body, [&](CustomCoroutine& routine) { routine.TryCatch<E>(std::move(catchCallback)); });
+  }
+  // True however the task ends.
+  template <class T>
+  static base::Task<bool> IgnoreExceptions(const base::Task<T>& task) {
+    const base::TaskSource<bool> ended;
+    task.onEnd([ended] { ended.tryDone(true); });
+    return ended.task();
+  }
+
+ private:
+  template <class F>
+  static Ptr with(const Body& body, F change) {
+    Ptr routine = CustomCoroutine::Wrap(body);
+    change(*routine);
+    return routine;
+  }
 };
 
 // Starts routines with common settings.
@@ -115,6 +179,7 @@ class Coroutines {
   // A routine that has not started yet, for handlers and a timeout; none when disposed.
   std::shared_ptr<CustomCoroutine> Make(std::shared_ptr<RoutineBody> coroutine);
   std::shared_ptr<CustomCoroutine> Begin(std::shared_ptr<RoutineBody> coroutine);
+  std::shared_ptr<CustomCoroutine> Begin(std::shared_ptr<CustomCoroutine> coroutine);  // unless it has started
   // To be yielded: waits while another routine of the same name holds this, else the one that yields it does until it
   // ends.
   std::shared_ptr<RoutineBody> Exclusive();
@@ -127,6 +192,24 @@ class Coroutines {
   std::shared_ptr<CoroutineSettings> settings_;
   std::shared_ptr<std::map<std::string, std::weak_ptr<CustomCoroutine>>> exclusive_;
   bool disposed_ = false;
+};
+
+class ICoroutinesPackage {
+ public:
+  virtual ~ICoroutinesPackage() = default;
+  virtual sdk::Coroutines& Coroutines() = 0;
+};
+
+class CoroutinesPackage : public ICoroutinesPackage {
+ public:
+  explicit CoroutinesPackage(std::shared_ptr<ThreadDispatcherBase> threadDispatcher,
+                             std::vector<std::shared_ptr<ICoroutineAdapter>> adapters = {})
+      : coroutines_(std::move(threadDispatcher), std::move(adapters)) {}
+  sdk::Coroutines& Coroutines() override { return coroutines_; }
+  void Dispose() { coroutines_.Dispose(); }
+
+ private:
+  sdk::Coroutines coroutines_;
 };
 
 // Seconds, counted by the dispatcher's timers.

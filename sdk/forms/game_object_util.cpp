@@ -28,7 +28,7 @@ void Xform::SetParent(SceneObject& object, SceneObject& parent) {
   pose.ApplyTo(object);
 }
 
-SceneObject* GameObjectUtil::copied(std::string_view prefab, const std::optional<std::string>& name) {
+SceneObject* GameObjectUtil::CreatePrefabObject(std::string_view prefab, const std::optional<std::string>& name) {
   const auto original = engine::load<SceneObject>(prefab);
   if (!original) return nullptr;
   SceneObject& object = engine::copy(*original);
@@ -50,6 +50,18 @@ SceneObject* GameObjectUtil::CreateFromPrefab(std::string_view prefabName, Scene
 void GameObjectUtil::DestroyChildren(SceneObject& parent) {
   const std::vector<SceneObject*> children(parent.children().begin(), parent.children().end());
   for (size_t i = children.size(); i-- > 0;) engine::destroyNow(engine::Ref<SceneObject>(*children[i]));
+}
+
+SpriteRenderer* GameObjectUtil::CloneSprite(SceneObject& sourceObject, SceneObject& newObject) {
+  auto* source = sourceObject.get<SpriteRenderer>();
+  if (!source) return nullptr;
+  auto& copy = newObject.add<SpriteRenderer>();
+  copy.SetSprite(source->Sprite());
+  copy.SetColor(source->Color());
+  copy.order = source->order;
+  newObject.setParent(sourceObject.parent());
+  Xform(sourceObject.transform()).ApplyTo(newObject);
+  return &copy;
 }
 
 namespace {
@@ -88,6 +100,7 @@ void SpriteUtil::SetSortingOrder(const engine::Ref<SceneObject>& sprite, int sor
   if (!sprite) return;
   sprite->transform().setLocalPosition(
       GetSlopeLocalPosition(sprite->transform().localPosition(), sortingOrder, offset));
+  if (auto* renderer = sprite->get<SpriteRenderer>()) renderer->order = 0;
 }
 
 void SpriteUtil::SetPositionWithSortingOrder(engine::Transform& transform, int sortingOrder) {
@@ -98,6 +111,24 @@ void SpriteUtil::SetPositionWithSortingOrder(engine::Transform& transform, int s
 
 int SpriteUtil::GetSortingOrder(const engine::Ref<SceneObject>& sprite) {
   return sprite ? static_cast<int>(sprite->transform().localPosition().z) : 0;
+}
+
+SpriteRenderer& SpriteUtil::CreateSpriteRendererObject(const engine::Sprite& sprite) {
+  auto& renderer = engine::makeObject(sprite.name).add<SpriteRenderer>();
+  renderer.SetSprite(sprite);
+  return renderer;
+}
+
+void SpriteUtil::SetColor(const engine::Ref<SceneObject>& sprite, const engine::Color& color) {
+  if (auto* renderer = sprite ? sprite->get<SpriteRenderer>() : nullptr) renderer->SetColor(color);
+}
+
+void SpriteUtil::FitSpriteToRect(SceneObject& sprite, const Rect& rect, float z) {
+  const auto* renderer = sprite.get<SpriteRenderer>();
+  if (!renderer || !renderer->Sprite().texture) return;
+  const glm::vec2 size = rect.max - rect.min, corner(renderer->Bounds().high);
+  sprite.transform().setLocalPosition({rect.min, z});
+  sprite.transform().setLocalScale({size / corner, 1});
 }
 
 }  // namespace sdk

@@ -8,6 +8,8 @@
 #include <string_view>
 
 #include "engine/scene/world.h"
+#include "sdk/forms/sprite_renderer.h"
+#include "sdk/forms/vector_util.h"
 
 namespace sdk {
 
@@ -29,9 +31,12 @@ struct GameObjectUtil {
   // so on.
   static engine::SceneObject* CreateFromPrefab(std::string_view prefabName, engine::SceneObject* parent = nullptr,
                                                const std::optional<std::string>& name = std::nullopt);
+  // The same, which without a name keeps its template's.
+  static engine::SceneObject* CreatePrefabObject(std::string_view prefab,
+                                                 const std::optional<std::string>& name = std::nullopt);
   template <class T>
   static T* CreatePrefabScript(std::string_view prefab, const std::optional<std::string>& name = std::nullopt) {
-    engine::SceneObject* object = copied(prefab, name);
+    engine::SceneObject* object = CreatePrefabObject(prefab, name);
     return object ? object->get<T>() : nullptr;
   }
   // A new object with this component, at its parent's place.
@@ -43,19 +48,23 @@ struct GameObjectUtil {
   }
   static void DestroyChildren(engine::SceneObject& parent);  // at once, from the last to the first
 
+  // A second sprite like this one, beside it.
+  static SpriteRenderer* CloneSprite(engine::SceneObject& sourceObject, engine::SceneObject& newObject);
+
   // Hides every effect that shows, and shows again what the last such call has hidden.
   static void DisableParticleSystems();
   static void EnableParticleSystems();
 
   // Parents first, inactive ones too.
+  template <class T>
+  static void GetComponentsInChildren(engine::SceneObject& object, std::vector<T*>& components) {
+    object.each<T>([&](T& one) { components.push_back(&one); }, engine::Search::All);
+  }
   template <class F>
   static void RecurseGameObjects(engine::SceneObject& object, F&& action) {
     action(object);
     for (size_t i = 0; i < object.children().size(); ++i) RecurseGameObjects(*object.children()[i], action);
   }
-
- private:
-  static engine::SceneObject* copied(std::string_view prefab, const std::optional<std::string>& name);
 };
 
 // Flat pictures lie the deeper the higher they stand: |y / 25| - 2.4, plus their layer.
@@ -67,6 +76,11 @@ struct SpriteUtil {
   static void SetSortingOrder(const engine::Ref<engine::SceneObject>& sprite, int sortingOrder, float offset = 0);
   static void SetPositionWithSortingOrder(engine::Transform& transform, int sortingOrder);  // the layer counts whole
   static int GetSortingOrder(const engine::Ref<engine::SceneObject>& sprite);
+
+  static SpriteRenderer& CreateSpriteRendererObject(const engine::Sprite& sprite);
+  static void SetColor(const engine::Ref<engine::SceneObject>& sprite, const engine::Color& color);
+  // Into the rectangle, by its upper corner; nothing happens without a picture.
+  static void FitSpriteToRect(engine::SceneObject& sprite, const Rect& rect, float z);
 };
 
 }  // namespace sdk

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -14,12 +15,19 @@ namespace sdk {
 //   while (writer.MoveNext()) co_yield NextFrame();
 //   store(writer.Text());
 //
-// The value must not change meanwhile: a changed map makes the next step throw.
+// The value should not change meanwhile. A map that does is left as it stands, without its closing bracket, and
+// `Current` says why until the next step.
 class JsonCoroutine {
  public:
   explicit JsonCoroutine(base::Value obj, base::TimeSpan slice = {5 * base::TimeSpan::kMillisecond});
-  bool MoveNext();  // false when the text is complete
+  bool makeHumanReadable = false;  // as Json::SerializeHumanReadable has it; to be set before the first step
+  bool MoveNext();                 // false when the text is complete
+  const std::exception_ptr& Current() const { return error_; }
   const std::string& Text() const { return text_; }
+
+  // Reads like Json::Deserialize, but less kindly: a text that ends inside an object or list throws OutOfRange, and a
+  // number without a point BadFormat when it has an exponent.
+  static base::Value Deserialize(std::string_view json);
 
  private:
   struct Level {
@@ -29,10 +37,15 @@ class JsonCoroutine {
   };
   void write(const base::Value& value);
   void step();
+  void newLine();
 
   const base::TimeSpan slice_;
+  base::Value root_;
+  bool begun_ = false;
   std::string text_;
   std::vector<Level> open_;
+  int depth_ = 0;  // of objects
+  std::exception_ptr error_;
 };
 
 }  // namespace sdk

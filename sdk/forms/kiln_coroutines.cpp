@@ -1,6 +1,7 @@
 #include "sdk/forms/kiln_coroutines.h"
 
 #include "sdk/device/host.h"
+#include "sdk/tasks/logging/log.h"
 
 namespace sdk {
 namespace {
@@ -8,33 +9,10 @@ namespace {
 class YieldRunner : public engine::Component {};
 
 engine::Routine waitFor(engine::Wait wait, std::function<void()> done) {
+  Log<YieldInstructionWrapper>::Trace("Waiting for Kiln instruction: {0}", static_cast<int>(wait.kind()));
   co_yield wait;
   done();
 }
-
-class YieldInstructionWrapper : public ICoroutineWait {
- public:
-  YieldInstructionWrapper(engine::Wait wait, engine::Component& runner) {
-    auto body = waitFor(std::move(wait), [state = state_] {
-      state->done = true;
-      if (state->callback) state->callback();
-    });
-    routine_ = runner.start(std::move(body));
-  }
-  bool IsDone() const override { return state_->done; }
-  void Cancel() override { routine_.stop(); }
-  void NotifyWhenDone(std::function<void()> callback, ThreadDispatcherBase&) override {
-    state_->callback = std::move(callback);
-  }
-
- private:
-  struct State {
-    bool done = false;
-    std::function<void()> callback;
-  };
-  const std::shared_ptr<State> state_ = std::make_shared<State>();
-  engine::RoutineRef routine_;
-};
 
 // Nothing, or one of the engine's waits.
 template <class... W>
@@ -53,8 +31,8 @@ class KilnCoroutineAdapter : public ICoroutineAdapter {
     if (std::holds_alternative<std::monostate>(value)) {
       wait = engine::Wait();
     } else if (const auto* other = std::get_if<base::Any>(&value)) {
-      wait =
-          engineWait<engine::Wait, engine::NextFrame, engine::Seconds, engine::RealSeconds, engine::AfterDraw>(*other);
+      wait = engineWait<engine::Wait, engine::NextFrame, engine::Seconds, engine::RealSeconds, engine::AfterDraw,
+                        std::shared_ptr<engine::Operation>>(*other);
     }
     if (!wait) return nullptr;
     if (!runner_) runner_ = makeHost<YieldRunner>("Kiln Coroutine Runner").object();
@@ -70,6 +48,34 @@ engine::Routine follow(std::shared_ptr<CustomCoroutine> routine) {
 }
 
 }  // namespace
+
+YieldInstructionWrapper::YieldInstructionWrapper(engine::Wait wait, engine::Component& runner) {
+  static int64_t last = 0;
+  const int64_t number = ++last;
+  auto body = waitFor(std::move(wait), [state = state_, number] {
+    state->done = true;
+    CoroutineEnded().raise(number);
+    if (state->callback) state->callback();
+  });
+  CoroutineStarted().raise(number);
+  routine_ = runner.start(std::move(body));
+}
+
+void YieldInstructionWrapper::FinishNow() {
+  Cancel();
+  state_->done = true;
+  if (state_->callback) state_->callback();
+}
+
+base::Event<int64_t>& YieldInstructionWrapper::CoroutineStarted() {
+  static auto* event = new base::Event<int64_t>;
+  return *event;
+}
+
+base::Event<int64_t>& YieldInstructionWrapper::CoroutineEnded() {
+  static auto* event = new base::Event<int64_t>;
+  return *event;
+}
 
 std::shared_ptr<ICoroutineAdapter> KilnCoroutines::CreateAdapter() { return std::make_shared<KilnCoroutineAdapter>(); }
 

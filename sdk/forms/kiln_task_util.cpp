@@ -3,7 +3,7 @@
 #include "sdk/core/preconditions.h"
 #include "sdk/core/time_util.h"
 #include "sdk/device/host.h"
-#include "sdk/tasks/task_util.h"
+#include "sdk/forms/reflection.h"
 
 namespace sdk {
 namespace {
@@ -15,17 +15,49 @@ engine::Ref<engine::Component>& runner() {
   return runner;
 }
 
-int live = 0;
-
-// Counts a routine for as long as its frame exists.
-std::shared_ptr<void> counted() {
-  ++live;
-  return std::shared_ptr<void>(nullptr, [](void*) { --live; });
+engine::Component& madeRunner() {
+  static base::Subscription cleanup = TaskUtil::OnCleanup().on([] { KilnTaskUtil::Cleanup(); });
+  if (!runner()) runner() = makeHost<KilnTaskRunnerComponent>("Kiln Task Runner");
+  return *runner();
 }
 
-// The last parameter lives as long as the routine does.
-engine::Routine run(engine::Routine routine, base::TaskSource<> source, base::CancelToken token,
-                    std::shared_ptr<void>) {
+// A routine that the engine steps, and others may, too.
+struct Wrapper {
+  explicit Wrapper(engine::Routine routine) : routine(std::move(routine)) {}
+  bool step() {
+    if (ended || stepping) return !ended;
+    stepping = true;
+    const base::Hold restore([this] { stepping = false; });
+    return !(ended = !routine.step());
+  }
+  engine::Routine routine;
+  bool ended = false, stepping = false;
+};
+
+std::vector<std::weak_ptr<Wrapper>>& wrappers() {
+  static std::vector<std::weak_ptr<Wrapper>> all;
+  return all;
+}
+
+// Counts for as long as somebody steps it; none at the limit.
+std::shared_ptr<Wrapper> wrapped(engine::Routine routine) {
+  std::erase_if(wrappers(), [](const auto& one) {
+    const auto held = one.lock();
+    return !held || held->ended;
+  });
+  const auto live = static_cast<int>(wrappers().size());
+  if (!Preconditions::False(live >= KilnTaskUtil::MaxKilnCoroutines, "Too many Kiln coroutines are created {0}", live))
+    return nullptr;
+  auto wrapper = std::make_shared<Wrapper>(std::move(routine));
+  wrappers().push_back(wrapper);
+  return wrapper;
+}
+
+engine::Routine follow(std::shared_ptr<Wrapper> wrapper) {
+  while (wrapper && wrapper->step()) co_yield wrapper->routine.current();
+}
+
+engine::Routine report(engine::Routine routine, base::TaskSource<> source, base::CancelToken token) {
   for (;;) {
     bool more = false;
     try {
@@ -40,22 +72,7 @@ engine::Routine run(engine::Routine routine, base::TaskSource<> source, base::Ca
   source.tryDone();
 }
 
-}  // namespace
-
-base::Task<> KilnTaskUtil::RunKilnCoroutine(engine::Routine routine, base::CancelToken token) {
-  if (!Preconditions::False(live >= MaxKilnCoroutines, "Too many Kiln coroutines are created {0}", live)) {
-    return base::faulted(base::BadOperation("Too many Kiln coroutines are created."));
-  }
-  static base::Subscription cleanup = TaskUtil::OnCleanup().on([] { Cleanup(); });
-  if (!runner()) runner() = makeHost<KilnTaskRunnerComponent>("Kiln Task Runner");
-  base::TaskSource<> source;
-  const auto cancelled = std::make_shared<base::Subscription>(token.onCancel([source] { source.tryCancel(); }));
-  source.task().onEnd([cancelled] { cancelled->end(); });
-  runner()->start(run(std::move(routine), source, std::move(token), counted()));
-  return source.task();
-}
-
-engine::Routine KilnTaskUtil::until(std::function<bool()> ended, std::optional<base::TimeSpan> timeout) {
+engine::Routine lasting(std::function<bool()> ended, std::optional<base::TimeSpan> timeout) {
   const base::Date start = TimeUtil::CurrentDateTime();
   while (!ended()) {
     co_yield engine::NextFrame();
@@ -63,9 +80,70 @@ engine::Routine KilnTaskUtil::until(std::function<bool()> ended, std::optional<b
   }
 }
 
+}  // namespace
+
+base::Task<> KilnTaskUtil::RunKilnCoroutine(engine::Routine routine, base::CancelToken token) {
+  base::TaskSource<> source;
+  const auto wrapper = wrapped(report(std::move(routine), source, token));
+  if (!wrapper) return base::faulted(base::BadOperation("Too many Kiln coroutines are created."));
+  const auto cancelled = std::make_shared<base::Subscription>(token.onCancel([source] { source.tryCancel(); }));
+  source.task().onEnd([cancelled] { cancelled->end(); });
+  madeRunner().start(follow(wrapper));
+  return source.task();
+}
+
+engine::Routine KilnTaskUtil::until(std::function<bool()> ended, std::optional<base::TimeSpan> timeout) {
+  return follow(wrapped(lasting(std::move(ended), timeout)));
+}
+
+engine::RoutineRef KilnTaskUtil::start(std::function<bool()> ended, std::optional<base::TimeSpan> timeout) {
+  auto wrapper = wrapped(lasting(std::move(ended), timeout));
+  if (!wrapper) throw base::BadOperation("Too many Kiln coroutines are created.");
+  return madeRunner().start(follow(std::move(wrapper)));
+}
+
+void KilnTaskUtil::PumpKilnCoroutines() {
+  const auto all = wrappers();
+  for (const auto& one : all)
+    if (const auto wrapper = one.lock()) wrapper->step();
+}
+
 void KilnTaskUtil::Cleanup() {
   if (runner()) engine::destroyNow(engine::Ref<engine::SceneObject>(runner()->object()));
   runner() = nullptr;
+  wrappers().clear();
 }
+
+namespace forms {
+
+static constexpr const char* kName = "Qorvane.Core.Tasks.KilnTaskUtil";
+
+std::any TaskUtil::HandOffToKilnTaskUtil(const std::string& methodName, const std::vector<std::any>& args) {
+  ReflectionHelper::Method method;
+  return ReflectionHelper::TryResolveStaticMethod(kName, methodName, method) ? method(args) : std::any();
+}
+
+void registerKilnTaskUtil() {
+  using Arguments = std::span<const std::any>;
+  using Timeout = std::optional<base::TimeSpan>;
+  const auto add = [](const char* name, ReflectionHelper::Method method) {
+    ReflectionHelper::AddMethod(kName, name, std::move(method));
+  };
+  add("ToKilnCoroutine", [](Arguments a) -> std::any {
+    return KilnTaskUtil::ToKilnCoroutine(std::any_cast<base::Task<>>(a[0]), std::any_cast<Timeout>(a[1]));
+  });
+  add("ToKilnCoroutineInternal", [](Arguments a) -> std::any {
+    return std::make_shared<engine::Routine>(
+        KilnTaskUtil::ToKilnCoroutineInternal(std::any_cast<base::Task<>>(a[0]), std::any_cast<Timeout>(a[1])));
+  });
+  add("PumpKilnCoroutines", [](Arguments) -> std::any { return KilnTaskUtil::PumpKilnCoroutines(), std::any(); });
+  add("RunKilnCoroutine", [](Arguments a) -> std::any {
+    return KilnTaskUtil::RunKilnCoroutine(std::move(*std::any_cast<TaskUtil::RoutinePtr>(a[0])),
+                                          std::any_cast<base::CancelToken>(a[1]));
+  });
+  add("Cleanup", [](Arguments) -> std::any { return KilnTaskUtil::Cleanup(), std::any(); });
+}
+
+}  // namespace forms
 
 }  // namespace sdk

@@ -21,6 +21,7 @@
 
 namespace sdk {
 
+class CustomCoroutine;
 class ThreadDispatcherBase;
 class RoutineBody;
 
@@ -34,9 +35,16 @@ class ICoroutineWait {
                               ThreadDispatcherBase& threadDispatcher) = 0;  // on any thread
 };
 
-// Nothing, a wait, another routine, a task, an error, or a value that only an adapter understands.
+// A wait that resumes the routine itself.
+class ICoroutineWaitWithCRObject : public ICoroutineWait {
+ public:
+  virtual void SetCoroutineObject(std::shared_ptr<CustomCoroutine> coroutine) = 0;
+};
+
+// Nothing, a wait, another routine (with handlers of its own or without), a task, an error, or a value that only an
+// adapter understands.
 using Yielded = std::variant<std::monostate, std::shared_ptr<ICoroutineWait>, std::shared_ptr<RoutineBody>,
-                             base::Task<>, std::exception_ptr, base::Any>;
+                             std::shared_ptr<CustomCoroutine>, base::Task<>, std::exception_ptr, base::Any>;
 
 class RoutineBody {
  public:
@@ -78,7 +86,8 @@ class Steps {
         current = std::shared_ptr<ICoroutineWait>(std::forward<T>(value));
       } else if constexpr (std::is_convertible_v<V, std::shared_ptr<RoutineBody>>) {
         current = std::shared_ptr<RoutineBody>(std::forward<T>(value));
-      } else if constexpr (std::is_same_v<V, std::exception_ptr>) {
+      } else if constexpr (std::is_same_v<V, std::exception_ptr> ||
+                           std::is_same_v<V, std::shared_ptr<CustomCoroutine>>) {
         current = std::forward<T>(value);
       } else {
         current = base::Any(std::forward<T>(value));

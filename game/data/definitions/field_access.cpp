@@ -192,6 +192,16 @@ void GeneratedSerializerOverrides::OverrideValue(ProtoData& record, std::string_
   if (const Place place = placeOf(record, path); place.codec) store(place, value);
 }
 
+Any GeneratedSerializerOverrides::valueIn(const Message& message, void* object, std::string_view path) {
+  const Place place = placeIn(message, object, path);
+  return place.codec ? Any::copyOf(*place.codec->type, place.value) : Any();
+}
+
+void GeneratedSerializerOverrides::overrideIn(const Message& message, void* object, std::string_view path,
+                                              const Any& value) {
+  if (const Place place = placeIn(message, object, path); place.codec) store(place, value);
+}
+
 std::unique_ptr<ProtoData> GeneratedSerializerOverrides::GeneratedClone(const ProtoData& record) {
   const Message::Subtype* kind = wire::messageOf<ProtoData>().subtypeOf(&record);
   if (!kind || kind->message->type == &base::typeOf<ProtoDataOverride>()) return nullptr;

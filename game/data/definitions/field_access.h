@@ -8,9 +8,11 @@
 
 #include <memory>
 #include <string_view>
+#include <type_traits>
 
 #include "base/data/any.h"
 #include "game/data/records/proto_data.h"
+#include "game/data/wire/message.h"
 
 namespace game {
 
@@ -24,6 +26,20 @@ class GeneratedSerializerOverrides {
   // An independent copy of everything that is stored, with the id. What fix-ups fill in is not copied. None for the
   // records that describe overrides.
   static std::unique_ptr<ProtoData> GeneratedClone(const ProtoData& record);
+
+  // Of one class alone, which is named: GetValue<TileData>(tile, "11"). The path begins with the class's own numbers.
+  template <class T>
+  static base::Any GetValue(const std::type_identity_t<T>& object, std::string_view path) {
+    return valueIn(wire::messageOf<T>(), const_cast<std::remove_const_t<T>*>(&object), path);
+  }
+  template <class T>
+  static void OverrideValue(std::type_identity_t<T>& object, std::string_view path, const base::Any& value) {
+    overrideIn(wire::messageOf<T>(), &object, path, value);
+  }
+
+ private:
+  static base::Any valueIn(const wire::Message& message, void* object, std::string_view path);
+  static void overrideIn(const wire::Message& message, void* object, std::string_view path, const base::Any& value);
 };
 
 }  // namespace game

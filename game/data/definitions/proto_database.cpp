@@ -4,6 +4,7 @@
 
 #include "base/io/files.h"
 #include "game/data/definitions/proto_database_file.h"
+#include "game/data/definitions/setting_redirect.h"
 #include "game/data/records/register_records.h"
 #include "game/data/records/setting.h"
 #include "game/data/wire/generated_serializer.h"
@@ -165,7 +166,13 @@ void ProtoDatabase::RestoreOriginalOverrideValues() {
   Changed.raise();
 }
 
+std::function<const ProtoSetting*(std::string_view key)>& GetSettingRedirect() {
+  static auto* redirect = new std::function<const ProtoSetting*(std::string_view key)>;
+  return *redirect;
+}
+
 const ProtoSetting* ProtoDatabase::GetSetting(std::string_view key) const {
+  if (const ProtoSetting* other = GetSettingRedirect() ? GetSettingRedirect()(key) : nullptr) return other;
   return GetDataByTypeAndId<ProtoSetting>(key);
 }
 

@@ -9,6 +9,7 @@ struct FieldFacts {
   const base::Type& (*refersTo)() = nullptr;  // a text that is the id of a record of this kind
   base::EnumTable flags = {};                 // a number whose bits have names
   bool resourcePath = false;                  // a text that is the path of an asset
+  bool soundList = false;                     // texts that are names of sound files
 };
 
 template <class T>
@@ -16,6 +17,7 @@ inline constexpr FieldFacts kRefersTo{&base::typeOf<T>};
 template <class E>
 inline constexpr FieldFacts kFlagsOf{nullptr, base::Names<E>::list};
 inline constexpr FieldFacts kResourcePath{nullptr, {}, true};
+inline constexpr FieldFacts kSoundList{.soundList = true};
 
 inline const FieldFacts& factsOf(const base::Entry& entry) {
   static constexpr FieldFacts none;

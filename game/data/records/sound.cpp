@@ -2,7 +2,7 @@
 
 #include "game/data/records/field_facts.h"
 
-CITY_TABLE(ProtoSound, field<&T::soundFiles>("soundFiles").wire(2), field<&T::loop>("loop").wire(3),
+CITY_TABLE(ProtoSound, field<&T::soundFiles>("soundFiles").wire(2).about(&kSoundList), field<&T::loop>("loop").wire(3),
            field<&T::group>("group").wire(5), field<&T::comment>("comment").wire(6),
            field<&T::throwawayChance>("throwawayChance").wire(7), field<&T::priority>("priority").wire(8),
            field<&T::MusicDuckingVolume>("MusicDuckingVolume").wire(9),

@@ -272,7 +272,13 @@ constexpr BlobField field(const char* key, const char* name) {
   row.copy = [](PlayerBlob& to, const PlayerBlob& from) { copy(to.*member, from.*member); };
   if constexpr (counted)
     row.sum = [](const PlayerBlob& blob, const char* name, OperationLog* log) {
-      return ChecksumHelper::GetChecksum(blob.*member, name, log);
+      const auto& held = blob.*member;
+      // Most fields count by their values; only a switch has a line of its own for that.
+      using Held = std::decay_t<decltype(held)>;
+      if constexpr (requires { held.Value(); } && !std::is_same_v<Held, Observable<bool>>)
+        return ChecksumHelper::GetChecksum(held.Value(), name, log);
+      else
+        return ChecksumHelper::GetChecksum(held, name, log);
     };
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) { return forget(blob.*member, latest); };
   return row;

@@ -47,7 +47,9 @@ struct ChecksumHelper {
 
   template <class T>
   static int32_t GetChecksum(const Observable<T>& value, std::string_view field, Log log) {
-    return GetChecksum(value.Value(), field, log);
+    const int32_t sum = GetChecksum(value.Value(), field, log);
+    total(field, sum, log);
+    return sum;
   }
   template <class T>
   static int32_t GetChecksum(const std::shared_ptr<T>& value, std::string_view field, Log log) {

@@ -15,7 +15,11 @@ class CustomPlayerInfo {
   std::string Name, Avatar, Locale;
   ObservableDictionary<std::string, int32_t> PlayerStats;
   base::OffsetDate LastLogin;
+  // His team, for whoever looks it up.
+  int64_t GuildId = 0;
+  base::OptText GuildName, GuildIcon;
 
+  void RaiseDataUpdated() { DataUpdated.raise(); }
   bool IsExpired(int32_t expireSeconds) const;
 
  private:

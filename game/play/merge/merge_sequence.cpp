@@ -144,6 +144,14 @@ void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone,
   }
 }
 
+// No two merges in a row sound quite alike.
+void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
+  const std::string id = MergeSound(db, merged);
+  const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
+  const float step = sound ? base::chance().between(sound->pitchMin, sound->pitchMax) : 0;
+  RaiseAudio({.id = id, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
+}
+
 engine::Routine play(std::shared_ptr<Merge> merge) {
   ModelRoot& root = *merge->root;
   HeldBuilding& held = *merge->held;
@@ -160,7 +168,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
   const base::Hold quiet =
       isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();
-  RaiseAudio(MergeSound(db, building));
+  playMergeSound(db, building);
 
   const glm::vec3 middle = footprintCentre(target, building, held.Rotation());
   std::vector<Guest> guests;

@@ -9,6 +9,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/notifications/notification_manager.h"
+#include "sdk/core/qorvane_util.h"
 
 namespace game {
 namespace {
@@ -46,7 +47,8 @@ struct Planner {
          .uniqueId = id,
          .trackData = kind.id,
          .statCategory = kind.category,
-         .triggerTimeSeconds = WhenAwake(static_cast<int64_t>(base::deviceUtc().unixSeconds() + delay)),
+         .triggerTimeSeconds = WhenAwake(
+             static_cast<int64_t>(base::deviceUtc().unixSeconds() + sdk::QorvaneUtil::CurrentTimeOffset() + delay)),
          .title = T("Notifs", key + "_Title", words),
          .message = T("Notifs", key + "_Body", words)});
   }

@@ -6,6 +6,7 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/social/notifications/phone_reminders.h"
+#include "sdk/core/qorvane_util.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -55,7 +56,7 @@ void NotificationManager::ClearPhone() {
 
 void NotificationManager::OnApplicationPause(bool paused) {
   ClearPhone();
-  const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds());
+  const auto now = static_cast<int64_t>(base::deviceUtc().unixSeconds()) + sdk::QorvaneUtil::CurrentTimeOffset();
   paused ? leave(now) : comeBack(now);
 }
 

@@ -23,6 +23,7 @@ struct CheatLevelUpCitizens final : Cheat<Loss::Major> {
 
  protected:
   Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
 };
 
 // No citizens any more.
@@ -31,6 +32,7 @@ struct CheatWipeCitizens final : Cheat<Loss::Major> {
 
  protected:
   Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
 };
 
 // More people in one home of the city.

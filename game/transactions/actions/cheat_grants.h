@@ -16,6 +16,7 @@ struct CheatInventoryItem final : Cheat<Loss::DevCheat> {
 
  protected:
   Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
 };
 
 // Buildings put into storage.
@@ -30,6 +31,7 @@ struct CheatGrantStorageItem final : Cheat<Loss::Major> {
 
  protected:
   Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
 };
 
 // A chest to open.

@@ -12,6 +12,7 @@ struct CheatSkipQuests final : Cheat<Loss::DevCheat> {
 
  protected:
   Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
 };
 
 // Forgets that one tutorial, or all, were finished.
@@ -26,6 +27,7 @@ struct CheatResetFTUEs final : Cheat<Loss::DevCheat> {
 
  protected:
   Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
 };
 
 // Moves a project schedule to one of its choices.
@@ -79,6 +81,7 @@ struct CheatSetTimestampCheckingMode final : Cheat<Loss::DevCheat> {
 
  protected:
   Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
 };
 
 }  // namespace game

@@ -15,6 +15,7 @@ struct CheatSetBlob final : Cheat<Loss::DevCheat> {
 
  protected:
   Outcome Process(Turn& turn) override;
+  bool needsDefinitions() const override { return false; }
 };
 
 // Keeps a copy of the player's save on the server under a name. On the device nothing happens.

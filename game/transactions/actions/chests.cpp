@@ -9,14 +9,27 @@ namespace game {
 
 Outcome ChestTransactionHelper::ValidateAndGrantChest(Turn& turn, const std::string& chestId,
                                                       const base::OffsetDate& timestamp) {
+  const Outcome valid = ValidateChest(turn.db, turn.blob, chestId);
+  if (!valid.result()->IsSuccess()) return valid;
+  turn.checkpoint();
+  return GrantChest(turn, chestId, timestamp);
+}
+
+Outcome ChestTransactionHelper::ValidateChest(const IProtoDatabase& db, const PlayerBlob& blob,
+                                              const std::string& chestId) {
+  if (!db.GetDataByTypeAndId<ProtoChestLootTable>(chestId)) return {TransactionResultType::UnknownProtoDataID, chestId};
+  return ValidateChestGrantedInPlayerBlob(blob, chestId);
+}
+
+Outcome ChestTransactionHelper::ValidateChestGrantedInPlayerBlob(const PlayerBlob& blob, const std::string& chestId) {
+  if (blob.GrantedChests.Contains(chestId)) return TransactionResultType::Success;
+  return {TransactionResultType::ChestValidationFailed, "GrantedChests does not contain " + chestId};
+}
+
+Outcome ChestTransactionHelper::GrantChest(Turn& turn, const std::string& chestId, const base::OffsetDate& timestamp) {
   PlayerBlob& blob = turn.blob;
   const auto* chest = turn.db.GetDataByTypeAndId<ProtoChestLootTable>(chestId);
   if (!chest) return {TransactionResultType::UnknownProtoDataID, chestId};
-  if (!blob.GrantedChests.Contains(chestId)) {
-    return {TransactionResultType::ChestValidationFailed, "GrantedChests does not contain " + chestId};
-  }
-  turn.checkpoint();
-
   const ChestProtoExpressionEvalContext context(turn.session.ExpressionContext().FunctionTable, &blob, &turn.db,
                                                 timestamp);
   const auto roll = ChestLootTableHelper::RollChestLootTable(chest, blob, context);
@@ -33,11 +46,15 @@ Outcome ChestTransactionHelper::ValidateAndGrantChest(Turn& turn, const std::str
   }
   blob.GrantedChests.Remove(chestId);
   for (const auto& [item, amount] : roll) {
-    blob.AddInventoryAmount(item->id, amount, chest->ChestType == ChestType::IAP);
+    GrantItem(blob, item->id, amount, chest->ChestType == ChestType::IAP);
   }
   auto result = std::make_shared<ChestClaimTransactionResult>();
   result->GrantedItems = roll;
   return turn.done(std::move(result));
+}
+
+void ChestTransactionHelper::GrantItem(PlayerBlob& blob, const std::string& itemId, int32_t amount, bool paid) {
+  blob.AddInventoryAmount(itemId, amount, paid);
 }
 
 bool ChestTransactionHelper::IsFreeChestEnabled(const IProtoDatabase& db) {

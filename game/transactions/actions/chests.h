@@ -20,8 +20,14 @@ struct ChestClaimTransactionResult final : TransactionResult {
 };
 
 struct ChestTransactionHelper {
-  // Refuses, or passes the checkpoint and rolls the chest. A roll that gives nothing has still used up its turn.
+  // Refuses, or passes the checkpoint and rolls the chest.
   static Outcome ValidateAndGrantChest(Turn& turn, const std::string& chestId, const base::OffsetDate& timestamp);
+
+  static Outcome ValidateChest(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& chestId);
+  static Outcome ValidateChestGrantedInPlayerBlob(const PlayerBlob& blob, const std::string& chestId);
+  // A roll that gives nothing has still used up its turn.
+  static Outcome GrantChest(Turn& turn, const std::string& chestId, const base::OffsetDate& timestamp);
+  static void GrantItem(PlayerBlob& blob, const std::string& itemId, int32_t amount, bool paid);
   static bool IsFreeChestEnabled(const IProtoDatabase& db);
 };
 

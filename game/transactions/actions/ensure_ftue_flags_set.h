@@ -9,6 +9,8 @@ struct EnsureFTUEFlagsSet final : Action<Loss::Trivial> {
   EnsureFTUEFlagsSet() = default;
 
   static void SetCompletedFTUEFlags(const IProtoDatabase& db, PlayerBlob& blob);
+  // Whether running this would change anything: a later release may give a flag to a quest that is done already.
+  static bool AreFlagsMissing(const IProtoDatabase& db, const PlayerBlob& blob);
 
   std::string ToString() const override { return shown("EnsureFTUEFlagsSet"); }
 

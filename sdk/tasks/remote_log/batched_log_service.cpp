@@ -14,7 +14,10 @@ Task<LogBatchResult> accepted(size_t count) {
   return base::finished(LogBatchResult(std::move(results)));
 }
 
-std::string errorOfResult(const Result<>& result) { return result.ErrorInfo()->ToString(); }
+std::string errorOfResult(const Result<>& result) {
+  const auto& error = result.ErrorInfo();
+  return error ? error->ToString() : std::string();
+}
 
 }  // namespace
 

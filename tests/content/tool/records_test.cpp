@@ -110,6 +110,8 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
                "Subdivisions": [{"SubdivisionId": "east", "Tiles": [[0, 0]], "SignCoordinate": [1, 0]}]},
       "box": {"type": "ProtoCityItem", "LootTable": "boxes"},
       "boxes": {"type": "ProtoCityLootTable", "FixedDrops": [{"ItemId": "box"}]},
+      "hush": {"type": "ProtoSound"},
+      "chest": {"type": "ProtoChestLootTable", "FixedDrops": [{"Amount": 5}], "RandomDrops": [{"protoRandomLootInfos": []}]},
       "exp": {"type": "ProtoDataOverride", "protoObjectId": "home", "overrideFieldIndex": "400~2~99"}
     })"),
                          records, faults);
@@ -119,11 +121,14 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
   EXPECT_EQ(faults.lines(), (Lines{
                                 "a.json: home.OutingData.LootDrops[0].ItemId: there is no ProtoCityItem \"Coins\"",
                                 "a.json: home.TapSound: \"villa\" is a ProtoBuilding, not a ProtoSound",
+                                "a.json: hush.soundFiles: names no file, so nothing would be heard",
+                                "a.json: chest.FixedDrops: each must name its item",
                                 "the game needs the ProtoCityItem \"Coin\"",
                                 "a.json: villa.ZoneData.Weight: the first building of a zone must be its heaviest",
                                 "a.json: home.ConstructionData.UpgradeTo: \"villa\" does not lead back here",
                                 "a.json: city.StartingBuildings: 2,0 lies outside the city",
                                 "a.json: city.Subdivisions.east: the sign does not stand on its land",
+                                "a.json: chest.RandomDrops: the rates of a group must add up to 1",
                                 "a.json: box.LootTable: leads back to the item itself",
                                 "a.json: exp.overrideFieldIndex: leads to no field of [ProtoBuilding : \"home\"]",
                             }));

@@ -85,6 +85,7 @@ class Bought : public testing::Test {
     kit::waitUntil(until, [&] { line_->step(); });
   }
   int32_t given() { return device_->Blob().PurchaseHistory.Count(); }
+  int32_t gold() { return device_->Blob().GetInventoryAmount("gold"); }
 
   const sdk::Pid anna_{int64_t{20000000001}};
   const base::TempFolder folder_;
@@ -111,7 +112,15 @@ TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
     Game game(*this);
     run([&] { return game.finished > 0; });
     EXPECT_EQ(given(), 1);
-    EXPECT_EQ(device_->Blob().GrantedChests.Items(), std::vector<base::OptText>{"chest_gold"});
+    EXPECT_FALSE(device_->Blob().GrantedChests.Contains("chest_gold"));
+    EXPECT_EQ(gold(), 100) << "50 to begin with, 50 bought";
+
+    // Twice at once: the second does not take the place of the first.
+    for (int i = 0; i < 2; ++i) sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
+    run([&] { return game.finished == 3; });
+    EXPECT_EQ(gold(), 200);
+    line_->wait(device_->Processor().SynchronizeAsync());
+    EXPECT_EQ(gold(), 200) << "the server agrees";
     EXPECT_FALSE(device_->Processor().Batcher.GetFirstTransaction());
   }
 }

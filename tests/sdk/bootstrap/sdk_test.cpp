@@ -66,16 +66,18 @@ TEST_F(TheSdk, BuildsWhatIsSwitchedOnAndTellsTheRest) {
 TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
   backend::Backend backend({}, backend::allServices());
   settings.CommonSettings.QorvaneServiceUrl = backend.url();
+  settings.AnalyticsSettings.EngineVersion = "1.0";
   std::vector<std::string> order;
   settings.AcquiredSessionDelegate = [&](Snid network) { order.push_back("session " + base::nameOf(network)); };
   ZarediVireve sdk(settings.Build());
   sdk.WhenReady([&](const ServiceSession& session) { order.push_back(session.PlayerId().ToString()); });
   Log<TheSdk>::Error("nobody is logged in yet");
   const auto logging = sdk.Authentication()->Flow()->Login(true);
-  run([&] { return logging.ended() && !backend.received("logs").empty(); });
+  run([&] { return logging.ended() && !backend.received("loggingDevices").empty(); });
   EXPECT_EQ(order, (std::vector<std::string>{"session QisGameAccount",
                                              logging.value().SuccessValue().GameAccount->PlayerId.ToString()}));
   EXPECT_EQ(backend.received("logs").front()["message"].asText(), "nobody is logged in yet");
+  EXPECT_EQ(backend.received("loggingDevices").front()["KilnVersion"].asText(), "1.0");
 }
 
 // The player may have paid while the store's own screen was in front.

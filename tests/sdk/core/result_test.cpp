@@ -47,6 +47,7 @@ TEST(Result, WrongSideGivesDefaultAndLogs) {
   const auto undescribed = Result<Code>::Error(Result<Code>::Info());
   EXPECT_FALSE(undescribed.IsSuccessful());
   EXPECT_EQ(undescribed.ErrorValue(), Code::None);
+  EXPECT_FALSE(Result<>::Error(ErrorInfo<>::Inner()).ErrorValue());
 }
 
 TEST(Result, CombinesAndMaps) {

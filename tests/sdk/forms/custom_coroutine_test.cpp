@@ -41,6 +41,11 @@ Steps yields(Trace& trace, T value) {
   trace.push_back("went on");
 }
 
+Steps waitsFor(Trace& trace, std::shared_ptr<CustomCoroutine> other) {
+  co_yield other;
+  trace.push_back("went on");
+}
+
 Steps alone(Coroutines& routines, Trace& trace, std::string name, double seconds) {
   auto turn = routines.Exclusive();
   co_yield turn;
@@ -114,4 +119,24 @@ TEST_F(Routines, ExclusiveOnesWaitForTheHolder) {
   EXPECT_EQ(trace_, (Trace{"first", "second"}));
   routines_.Begin(alone(routines_, trace_, "third", 2));  // the second does not hold it
   EXPECT_EQ(trace_.back(), "third");
+}
+
+TEST_F(Routines, BodiesTakeHandlersBeforeTheyBegin) {
+  int steps = 0;
+  const std::shared_ptr<RoutineBody> body = child(trace_, 1, true);
+  const auto routine = CoroutineExtensions::TryCatch<base::BadOperation>(
+      body, [&](const base::BadOperation&, const CoroutineStack& stack) { trace_.push_back(stack.ToString()); });
+  EXPECT_EQ(CustomCoroutine::Wrap(body), routine);
+  const auto counted = routine->OnRunEnd.on([&] { ++steps; });
+  routines_.Begin(waitsFor(trace_, routine));
+  pass(1.1);
+  EXPECT_EQ(trace_, (Trace{"child", "Coroutine stack trace:\n **\tchild\n\twaitsFor\n", "went on"}));
+  EXPECT_EQ(steps, 1);  // the second step has thrown
+  EXPECT_NE(CustomCoroutine::Wrap(body), routine);
+
+  routines_.Begin(CoroutineExtensions::OnTimeout(child(trace_, 9, false), base::TimeSpan::seconds(2),
+                                                 [&](const CoroutineTimeoutException&) { trace_.push_back("late"); }));
+  pass(2.1);
+  EXPECT_EQ(trace_.back(), "late");
+  EXPECT_TRUE(CoroutineExtensions::IgnoreExceptions(base::faulted(base::BadOperation("lost"))).value());
 }

@@ -43,7 +43,7 @@ TEST(KilnRoutines, RoutinesEndTheirTasks) {
 
   const base::TaskSource<int> never;
   auto& host = engine::makeObject("host");
-  const auto waiting = host.start(KilnTaskUtil::ToKilnCoroutine(never.task(), TimeSpan::seconds(1)));
+  const auto waiting = host.start(KilnTaskUtil::ToKilnCoroutineInternal(never.task(), TimeSpan::seconds(1)));
   stage.frames(9, 0.1);
   EXPECT_TRUE(waiting.running());
   stage.frames(4, 0.1);

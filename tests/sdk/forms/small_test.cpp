@@ -84,7 +84,8 @@ TEST(CommandLine, ReadsBothStreamsAtOnce) {
   EXPECT_EQ(result.StdOut, "a\n");
   EXPECT_EQ(result.StdErr.size(), 200'000u);
   EXPECT_EQ(CommandLine::Run("echo", {"$HOME;"}).CombinedOutput, "$HOME;\n");
-  EXPECT_THROW(CommandLine::Run("echo", {std::string(1537, 'x')}), base::BadArgument);
+  EXPECT_TRUE(CommandLine::Run("echo", {std::string(1537, 'x')}).Exception);
+  EXPECT_THROW(CommandLine::RunAndThrowOnError("echo", {std::string(1537, 'x')}), base::BadArgument);
   EXPECT_THROW(CommandLine::Run("/no/such/program", {}), base::IoError);
   EXPECT_THROW(CommandLine::RunAndThrowOnError("false", {}), base::Error);
 }

@@ -1,0 +1,33 @@
+#include "game/account/save_upkeep.h"
+
+#include "engine/scene/safely.h"
+#include "game/shell/words.h"
+#include "game/transactions/actions/change_player_locale.h"
+#include "game/transactions/actions/ensure_ftue_flags_set.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/detached.h"
+
+namespace game {
+
+void SaveUpkeep::Begin() {
+  tellLanguage();
+  if (const LocalizationPackage* words = Localization())
+    following_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { tellLanguage(); }));
+  grantFlags();
+  following_ += db_.IsLoaded().Changed.on(engine::safely([this] { grantFlags(); }));
+}
+
+void SaveUpkeep::tellLanguage() {
+  const LocalizationPackage* words = Localization();
+  if (!words) return;
+  const std::string& code = words->LocaleSelector().CurrentLocale()->Code;
+  if (processor_.PrimaryPlayerBlob.Locale.Value() != code)
+    CommitDetached(&processor_, std::make_shared<ChangePlayerLocale>(code));
+}
+
+void SaveUpkeep::grantFlags() {
+  if (db_.IsLoaded().Value() && EnsureFTUEFlagsSet::AreFlagsMissing(db_, processor_.PrimaryPlayerBlob))
+    CommitDetached(&processor_, std::make_shared<EnsureFTUEFlagsSet>());
+}
+
+}  // namespace game

@@ -1,0 +1,195 @@
+#include "game/forms/data_marks.h"
+
+#include <unordered_map>
+
+#include "game/data/records/agents.h"
+#include "game/data/records/building.h"
+#include "game/data/records/city.h"
+#include "game/data/records/enhancement.h"
+#include "game/data/records/experiment.h"
+#include "game/data/records/field_facts.h"
+#include "game/data/records/loot.h"
+#include "game/data/records/presentation.h"
+#include "game/data/records/project.h"
+#include "game/data/records/quest.h"
+#include "game/data/records/register_records.h"
+#include "game/data/records/setting.h"
+#include "game/data/records/sound.h"
+#include "game/data/records/tutorial.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+namespace {
+
+// The sheet that lists the records of a kind; its column "id" holds what other sheets may name.
+std::string_view sheetOf(const base::Type& kind) {
+  static const std::unordered_map<std::string_view, std::string_view> sheets{
+      {"ProtoBuilding", "BuildingListSheet"},
+      {"ProtoSound", "SoundListSheet"},
+      {"ProtoCar", "CarListSheet"},
+      {"ProtoFTUE", "FTUEListSheet"},
+      {"ProtoPrefab", "ProtoPrefabListSheet"},
+      {"ProtoCitizenRarity", "CitizenRarityListSheet"},
+      {"ProtoCitizen", "CitizenListSheet"},
+      {"ProtoCityItem", "CityItemListSheet"},
+      {"ProtoBuff", "BuffListSheet"},
+      {"ProtoCityLootTable", "CityLootTableListSheet"},
+      {"ProtoCritter", "CritterListSheet"},
+      {"ProtoAdvisor", "AdvisorListSheet"},
+      {"ProtoEnhancementTrack", "EnhancementTrackListSheet"},
+      {"ProtoChestLootTable", "ChestLootTableListSheet"},
+      {"ProtoProject", "ProjectListSheet"},
+      {"ProtoQuest", "QuestListSheet"}};
+  const auto found = sheets.find(kind.shortName());
+  return found == sheets.end() ? std::string_view() : found->second;
+}
+
+template <class T, class... A>
+std::shared_ptr<const Attribute> mark(A&&... arguments) {
+  return std::make_shared<const T>(std::forward<A>(arguments)...);
+}
+
+const std::unordered_map<std::string, Attributes>& ownMarks() {
+  static const auto marks = [] {
+    std::unordered_map<std::string, Attributes> all{
+        {"ProtoAction", {mark<ProtoActionValidator>()}},
+        {"ProtoChestLootTable", {mark<ChestLootTableValidator>()}},
+        {"ProtoDataOverride", {mark<ProtoDataOverrideValidator>(), mark<ProtoSkipOverrideCodeGenAttribute>()}},
+        {"ProtoData.id", {mark<SpreadsheetColumnIndex>()}},
+        {"ProtoBuilding.MyTags", {mark<SpreadsheetIgnore>()}},
+        {"ProtoCityItem.NameLocKey", {mark<SpreadsheetIgnore>()}},
+        {"ProtoCityItem.DescriptionLocKey", {mark<SpreadsheetIgnore>()}},
+        {"ProtoInventoryItem.NameLocKey", {mark<SpreadsheetIgnore>()}},
+        {"ProtoInventoryItem.DescriptionLocKey", {mark<SpreadsheetIgnore>()}},
+        {"ProtoSetting.comment", {mark<SpreadsheetStrip>()}},
+        {"ProtoSound.comment",
+         {mark<SpreadsheetStrip>(),
+          mark<SpreadsheetColumnNames>(std::vector<std::string>{"comment (triggered at/by)"})}},
+        {"ProtoSound.soundFiles", {mark<SpreadsheetColumnNames>("soundFile", 1)}},
+        {"ProtoCitizen.Family", {mark<EnumFlagsAttribute>(base::Names<RoutingTag>::list)}}};
+    // Lists and parts that have a sheet of their own in the authors' files.
+    static constexpr std::pair<std::string_view, std::string_view> kSubtables[] = {
+        {"ProtoActionSequenceMacro.actions", "Actions"},
+        {"ProtoBuff.GeneralData", "General Effects"},
+        {"ProtoBuff.TileData", "Tile Effects"},
+        {"ProtoBuilding.ConstructionData", "Construction"},
+        {"ProtoBuilding.ZoneData", "Cake"},
+        {"ProtoBuilding.OutingData", "Outing"},
+        {"ProtoBuilding.RoutingData", "Routing"},
+        {"ProtoChestLootTable.FixedDrops", "Fixed Drops"},
+        {"ProtoChestLootTable.RandomDrops", "Random Drops"},
+        {"ProtoCity.StartingBuildings", "StartingBuildings"},
+        {"ProtoCity.Subdivisions", "Subdivisions"},
+        {"ProtoSubdivision.Tiles", "Tiles"},
+        {"ProtoCityLootTable.FixedDrops", "Fixed"},
+        {"ProtoCityLootTable.WeightedDrops", "Weighted"},
+        {"ProtoEnhancementTrack.Enhancements", "Enhancements"},
+        {"ProtoFTUE.actions", "Actions"},
+        {"ProtoPopulationMilestones.Milestones", "Milestones"},
+        {"ProtoProject.DescriptionIcons", "DescriptionIcons"},
+        {"ProtoProjectSchedule.ProjectChoices", "ProjectChoices"},
+        {"ProtoQuestSequence.stats", "Stats Tracking"},
+        {"ProtoQuest.Hints", "HintsByName"},
+        {"ProtoQuest.MakeZoneHints", "MakeZoneHints"},
+        {"ProtoQuest.CityHints", "CityHints"},
+        {"ProtoQuest.Rewards", "Rewards"},
+        {"ProtoQuest.Gestures", "Gestures"},
+        {"ProtoQuest.Intro", "Intro"},
+        {"ProtoQuest.Outro", "Outro"},
+        {"ProtoRandomLootInfoList.protoRandomLootInfos", "Random Drop Entries"}};
+    for (const auto& [member, sheet] : kSubtables)
+      all[std::string(member)].push_back(mark<SpreadsheetSubtable>(std::string(sheet)));
+    return all;
+  }();
+  return marks;
+}
+
+// All members of the records and of what stands inside them.
+using Members = std::unordered_map<std::string, const base::Entry*>;
+
+void gather(const wire::Message& message, Members& members) {
+  const std::string name(message.type->shortName());
+  if (!members.emplace(name, nullptr).second) return;
+  for (const wire::Message::Subtype& subtype : message.subtypes) gather(*subtype.message, members);
+  for (const wire::Field& field : message.fields) {
+    members.emplace(name + "." + std::string(field.entry->name), field.entry);
+    const wire::Codec* codec = field.codec;
+    while (codec->element) codec = codec->element;
+    if (codec->message) gather(*codec->message, members);
+  }
+}
+
+const Members& members() {
+  static const Members all = [] {
+    registerRecords();
+    Members found;
+    gather(wire::messageOf<ProtoData>(), found);
+    // Not stored with a record, but known to the sheets.
+    for (const char* name : {"ProtoData.id", "ProtoCityItem.NameLocKey", "ProtoCityItem.DescriptionLocKey",
+                             "ProtoInventoryItem.NameLocKey", "ProtoInventoryItem.DescriptionLocKey"})
+      found.emplace(name, nullptr);
+    return found;
+  }();
+  return all;
+}
+
+// Three members are named from sheets whose tools do not check the reference.
+bool isUnchecked(std::string_view member) {
+  return member == "ProtoChestType.ChestFTUEId" || member == "ProtoCitizenAction.LootItem" ||
+         member == "ProtoCityLootDrop.ItemId";
+}
+
+void addFacts(const std::string& member, const FieldFacts& facts, Attributes& marks) {
+  if (facts.refersTo) {
+    const base::Type& kind = facts.refersTo();
+    // Words that fly up name their sound without a sheet.
+    const std::string_view sheet = member == "ProtoImpactText.audio" ? std::string_view() : sheetOf(kind);
+    if (!sheet.empty()) marks.push_back(mark<SpreadsheetReference>("id", "", std::string(sheet)));
+    if (!isUnchecked(member)) marks.push_back(mark<ProtoIdReferenceValidator>(kind, false, nullptr));
+  }
+  if (!facts.flags.empty() && member != "ProtoBuilding.MyTags") marks.push_back(mark<EnumFlagsAttribute>(facts.flags));
+  if (facts.resourcePath) marks.push_back(mark<ResourcePathValidator>());
+  if (facts.soundList) marks.push_back(mark<SoundListValidator>());
+}
+
+}  // namespace
+
+ProtoSettingIntegerListValidator::ProtoSettingIntegerListValidator(bool required, const base::Type* altDataType)
+    : ProtoIdReferenceValidator(base::typeOf<ProtoSetting>(), required, altDataType) {}
+
+bool ProtoValidateNonNegativeInt32::Eval(const base::Any& value) const {
+  const auto* number = value.as<int32_t>();
+  if (!number) throw base::WrongType("The value is no whole number of 32 bits.");
+  return *number >= 0;
+}
+
+std::string OverrideViaUnixTimestampAttribute::GetterConversionFunctionText() const {
+  return "std::to_string({0}.unixSeconds())";
+}
+std::string OverrideViaUnixTimestampAttribute::SetterConversionFunctionText() const {
+  return "base::OffsetDate::fromUnixSeconds(sdk::Convert<int64_t>({0}))";
+}
+const base::Type& OverrideViaUnixTimestampAttribute::TypeForOverrideEditor() const {
+  return base::typeOf<std::string>();
+}
+
+Attributes AttributeHelper::all(const std::string& member) {
+  Attributes marks;
+  if (const auto own = ownMarks().find(member); own != ownMarks().end()) marks = own->second;
+  if (const auto found = members().find(member); found != members().end() && found->second)
+    addFacts(member, factsOf(*found->second), marks);
+  return marks;
+}
+
+std::vector<std::string> AttributeHelper::MarkedMembers() {
+  std::vector<std::string> names;
+  for (const auto& [member, marks] : ownMarks()) names.push_back(member);
+  return names;
+}
+
+bool AttributeHelper::IsMember(std::string_view mi) { return members().contains(std::string(mi)); }
+
+void AttributeHelper::logAbsent() { sdk::Log<AttributeHelper>::Error("WTF?  You're passing in a null MemberInfo?"); }
+
+}  // namespace game

@@ -1,0 +1,158 @@
+// What the authors' sheets and tools know about a record's members: from which sheet and column a value comes, to what
+// it refers, how it is checked. A member goes by the name "ProtoBuilding.CarType", a whole class by "ProtoAction".
+//
+//   AttributeHelper::GetCustomAttribute<SpreadsheetReference>("ProtoBuilding.CarType")->GetFormattedReference()
+//   // "CarListSheet:Sheet1:id"
+//
+// Most marks follow from the facts of the field tables (field_facts.h), which the build of the content checks.
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/data/any.h"
+#include "game/data/records/validation.h"
+
+namespace game {
+
+struct Attribute {
+  virtual ~Attribute() = default;
+};
+
+// ---- sheets ----
+
+struct SpreadsheetReference : Attribute {
+  SpreadsheetReference(std::string columnName, std::string tableName, std::string sheetName)
+      : SheetName(std::move(sheetName)),
+        TableName(tableName.empty() ? "Sheet1" : std::move(tableName)),
+        ColumnName(std::move(columnName)) {}
+  std::string SheetName, TableName, ColumnName;
+  std::string GetFormattedReference() const { return SheetName + ":" + TableName + ":" + ColumnName; }
+};
+struct SpreadsheetSubtable : Attribute {
+  explicit SpreadsheetSubtable(std::string sheetName) : SheetName(std::move(sheetName)) {}
+  std::string SheetName;
+};
+struct SpreadsheetColumnNames : Attribute {
+  explicit SpreadsheetColumnNames(std::vector<std::string> names) : Names(std::move(names)) {}
+  SpreadsheetColumnNames(std::string name, int32_t offset) : Names{std::move(name)}, Offset(offset) {}
+  std::vector<std::string> Names;
+  int32_t Offset = 0;
+};
+struct SpreadsheetColumnIndex : Attribute {
+  int32_t index = 0;
+};
+struct SpreadsheetOnDeserialized : Attribute {
+  SpreadsheetOnDeserialized(std::string className, std::string functionName)
+      : ClassName(std::move(className)), FunctionName(std::move(functionName)) {}
+  std::string ClassName, FunctionName;
+};
+struct SpreadsheetStrip : Attribute {};
+struct SpreadsheetIgnore : Attribute {};
+struct EnumFlagsAttribute : Attribute {
+  explicit EnumFlagsAttribute(base::EnumTable type) : Type(type) {}
+  base::EnumTable Type;
+};
+
+// ---- checks ----
+
+struct DataValidatorAttribute : Attribute {};
+struct ProtoIdReferenceValidator : DataValidatorAttribute {
+  ProtoIdReferenceValidator() = default;
+  ProtoIdReferenceValidator(const base::Type& /*dataType*/, bool /*required*/, const base::Type* /*altDataType*/) {}
+  ProtoIdReferenceValidator(std::string_view /*prefix*/, std::string_view /*suffix*/) {}
+};
+struct ProtoIdArrayReferenceValidator : DataValidatorAttribute {
+  ProtoIdArrayReferenceValidator() = default;
+  ProtoIdArrayReferenceValidator(const base::Type& /*dataType*/, const base::Type* /*altDataType*/) {}
+};
+struct ProtoSettingIntegerListValidator : ProtoIdReferenceValidator {
+  explicit ProtoSettingIntegerListValidator(bool required = false, const base::Type* altDataType = nullptr);
+};
+template <class T>
+struct RangeValidator : DataValidatorAttribute {
+  RangeValidator() = default;
+  RangeValidator(T min, T max) : Min(min), Max(max) {}
+  T Min = 0, Max = std::numeric_limits<T>::max();
+};
+using IntRangeValidator = RangeValidator<int32_t>;
+using FloatRangeValidator = RangeValidator<float>;
+struct SpriteValidator : DataValidatorAttribute {
+  explicit SpriteValidator(bool required = true) : required(required) {}
+  bool required;
+};
+struct StringReferenceValidator : DataValidatorAttribute {
+  StringReferenceValidator(std::string_view /*packageId*/, int32_t /*maxLen*/, bool /*optional*/) {}
+};
+struct CustomMethodValidator : DataValidatorAttribute {
+  explicit CustomMethodValidator(std::string_view /*failureMessage*/ = {}) {}
+};
+struct ColorHexValidator : DataValidatorAttribute {};
+struct ResourcePathValidator : DataValidatorAttribute {};
+struct ResourcePathArrayValidator : DataValidatorAttribute {};
+struct SoundListValidator : DataValidatorAttribute {};
+struct ProtoSoundValidator : DataValidatorAttribute {};
+struct ProtoInventoryItemValidator : DataValidatorAttribute {};
+struct ChestLootTableValidator : DataValidatorAttribute {};
+struct ProtoActionValidator : DataValidatorAttribute {};
+struct ProtoDataOverrideValidator : DataValidatorAttribute {};
+
+struct ProtoValidate : Attribute {
+  virtual bool Eval(const base::Any& value) const = 0;
+};
+struct ProtoValidateNonNegativeInt32 : ProtoValidate {
+  bool Eval(const base::Any& value) const override;  // throws WrongType for anything but an int32_t
+};
+
+// ---- experiments ----
+
+struct ProtoSkipOverrideCodeGenAttribute : Attribute {};  // a class whose fields no experiment can reach
+// How an editor of experiments shows a field and takes it back.
+struct ProtoCustomOverrideAttribute : Attribute {
+  virtual std::string GetterConversionFunctionText() const = 0;
+  virtual std::string SetterConversionFunctionText() const = 0;
+  virtual const base::Type& TypeForOverrideEditor() const = 0;
+};
+struct OverrideViaUnixTimestampAttribute : ProtoCustomOverrideAttribute {
+  std::string GetterConversionFunctionText() const override;
+  std::string SetterConversionFunctionText() const override;
+  const base::Type& TypeForOverrideEditor() const override;
+};
+
+// ---- reading them ----
+
+using Attributes = std::vector<std::shared_ptr<const Attribute>>;
+
+struct AttributeHelper {
+  // The first mark of the kind, or null. An absent member is logged.
+  template <class T>
+  static std::shared_ptr<const T> GetCustomAttribute(const base::OptText& mi) {
+    if (!mi) return logAbsent(), nullptr;
+    for (const auto& mark : all(*mi))
+      if (auto found = std::dynamic_pointer_cast<const T>(mark)) return found;
+    return nullptr;
+  }
+  // Members that have a mark of their own beside what the field tables say.
+  static std::vector<std::string> MarkedMembers();
+  // Whether a record or something inside one has this member.
+  static bool IsMember(std::string_view mi);
+
+ private:
+  static Attributes all(const std::string& member);
+  static void logAbsent();
+};
+
+// The outcome of one mark on one target.
+struct MarkTestResult : DataValidatorTestResult {
+  template <class T>
+  MarkTestResult(DataValidationContext context, std::shared_ptr<const T> attribute)
+      : DataValidatorTestResult(std::move(context), base::typeOf<T>().shortName()),
+        ValidationAttribute(std::move(attribute)) {}
+  std::shared_ptr<const DataValidatorAttribute> ValidationAttribute;
+};
+
+}  // namespace game

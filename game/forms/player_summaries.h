@@ -1,0 +1,35 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "game/data/save/player_summary_cache.h"
+
+namespace sdk {
+class IGuildsService;
+struct GuildBlob;
+}  // namespace sdk
+
+namespace game::forms {
+
+// For callers that know the players' team already: what a summary holds comes from storage all the same.
+class PlayerSummaryCache : public game::PlayerSummaryCache {
+ public:
+  using Pids = std::vector<sdk::Pid>;
+  PlayerSummaryCache(sdk::IStorageService& storage, const IProtoDatabase& protodata, sdk::IGuildsService*)
+      : game::PlayerSummaryCache(storage, protodata) {}
+
+  using game::PlayerSummaryCache::GetPlayerSummaries;
+  using game::PlayerSummaryCache::GetPlayerSummary;
+  base::Task<CustomPlayerInfoPtr> GetPlayerSummary(sdk::Pid playerId, bool checkCache, const sdk::GuildBlob*) {
+    return GetPlayerSummary(playerId, checkCache);
+  }
+  base::Task<Summaries> GetPlayerSummaries(Pids playerIds, const sdk::GuildBlob*) {
+    return GetPlayerSummaries(std::move(playerIds), true);
+  }
+  base::Task<Summaries> GetPlayerSummaries(Pids playerIds, bool checkCache, const sdk::GuildBlob*, const Pids&) {
+    return GetPlayerSummaries(std::move(playerIds), checkCache);
+  }
+};
+
+}  // namespace game::forms

@@ -1,0 +1,42 @@
+#include "game/forms/processing.h"
+
+namespace game {
+
+base::Task<std::optional<sdk::MultiBlobDataResult>> FetchUtil::ReadMulti(sdk::IStorageService& service,
+                                                                         OperationContext& operationContext,
+                                                                         Blobs blobsToFill) {
+  const ClientServerType side = operationContext.TransactionContext().ClientServer();
+  const PlayerBlob* primary = operationContext.BlobContext().GetPrimaryPlayerBlobOrNull();
+  std::vector<sdk::BlobId> wanted;
+  for (const auto& [id, blob] : blobsToFill)
+    if (blob->ShouldFetch(side, primary)) wanted.push_back(id);
+  if (wanted.empty()) co_return std::nullopt;
+  const base::LifeRef life = operationContext.Life();
+  const auto reading = service.GetBlobs(std::move(wanted), false, false);
+  const sdk::MultiBlobDataResult read = co_await base::within(life, reading);
+  if (!read.IsSuccessful()) throw base::Error("Failed to fetch blobs");
+  for (const auto& [id, result] : read.SuccessValue())
+    if (const auto* blob = blobsToFill.find(id)) (*blob)->HandleFetchResult(result);
+  co_return read;
+}
+
+base::Task<PullResult> DiscardLocalChanges(ClientTransactionProcessor& processor) {
+  // What is only on trial cannot be given up here.
+  if (processor.GetSuspendStateWithoutWaiting() == SuspendState::NotSuspended) {
+    sdk::Log<ClientTransactionProcessor>::Error("DiscardLocalChanges");
+    processor.Batcher.Clear();
+  }
+  return processor.PullAsync(true);
+}
+
+void RequestProtoExpressions(OperationContext& operationContext) {
+  const TransactionContext& session = operationContext.TransactionContext();
+  ProtoExpressionBaseEvalContext& expressions = session.ExpressionContext();
+  if (!expressions.PlayerBlob) {
+    operationContext.BlobContext().RequestPrimaryPlayerBlob();
+    expressions.PlayerBlob = &operationContext.BlobContext().GetPrimaryPlayerBlobOrThrow();
+  }
+  if (!expressions.ProtoDB) expressions.ProtoDB = &session.ProtoDB();
+}
+
+}  // namespace game

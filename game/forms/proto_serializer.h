@@ -1,0 +1,91 @@
+// The serializer as a thing to hand around: its failures are results instead of exceptions.
+//
+//   const auto read = ProtoSerializer().Deserialize<CurrencyPair>(bytes);
+//   if (read.IsSuccessful()) use(*read.SuccessValue().DeserializedObject);
+#pragma once
+
+#include <istream>
+#include <iterator>
+#include <memory>
+#include <ostream>
+#include <string>
+#include <string_view>
+
+#include "game/data/wire/generated_serializer.h"
+#include "sdk/core/result.h"
+#include "sdk/localization/package_file.h"
+#include "sdk/tasks/logging/log.h"
+
+namespace game {
+
+using sdk::localization::DeserializationError;
+
+// A class that gives a field another type on the way.
+class IProtoConverter {
+ public:
+  virtual ~IProtoConverter() = default;
+  virtual std::string GetReadString(const std::string& valueStr) = 0;
+  virtual std::string GetWriteString(const std::string& valueStr) = 0;
+  virtual const base::Type& GetFieldType() = 0;
+};
+
+template <class T>
+struct ProtoDeserialized {
+  std::shared_ptr<T> DeserializedObject;  // none when the message holds nothing that is known
+};
+
+class ProtoSerializer {
+ public:
+  static constexpr std::string_view FullName = "Qorvane.Core.ProtoBuf.ProtoSerializer";
+  template <class T>
+  using Read = sdk::Result<ProtoDeserialized<T>, DeserializationError>;
+
+  template <class T>
+  std::string Serialize(const T& value) const {
+    sdk::Log<ProtoSerializer>::Trace("Serializing protobuf object of type: {0}", base::typeOf<T>().shortName());
+    return GeneratedSerializer::Serialize(value);
+  }
+  template <class T>
+  void Serialize(const T& value, std::ostream& stream) const {
+    const std::string bytes = Serialize(value);
+    stream.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  }
+
+  template <class T>
+  Read<T> Deserialize(std::string_view buffer) const {
+    sdk::Log<ProtoSerializer>::Trace("Deserializing protobuf object of type: {0}", base::typeOf<T>().shortName());
+    try {
+      return Read<T>::Success({held(GeneratedSerializer::Deserialize<T>(buffer))});
+    } catch (const std::exception&) {
+      return Read<T>::Error(DeserializationError::InvalidFormat, "Unable to deserialize protocol buffer.", nullptr,
+                            std::current_exception());
+    }
+  }
+  template <class T>
+  Read<T> Deserialize(std::istream& stream) const {
+    return Deserialize<T>(std::string(std::istreambuf_iterator<char>(stream), {}));
+  }
+
+  // What travels, to be read by people: on one line, or with a line for each field.
+  template <class T>
+  std::string Display(const T& value, bool compact) const {
+    return display(wire::messageOf<T>(), &value, compact);
+  }
+
+ private:
+  template <class T>
+  static std::shared_ptr<T> held(std::unique_ptr<T> object) {
+    return object;
+  }
+  template <class T>
+  static std::shared_ptr<T> held(T value) {
+    return std::make_shared<T>(std::move(value));
+  }
+  static std::string display(const wire::Message& message, const void* value, bool compact);
+};
+
+struct Extensions {
+  static const std::vector<uint8_t>& ToByteArray(const std::vector<uint8_t>& foo) { return foo; }
+};
+
+}  // namespace game

@@ -1,0 +1,61 @@
+// More kinds of values for what is done with a save: sums, log lines and plain values. The classes have the names of
+// those that the game uses, and all that those can.
+#pragma once
+
+#include "game/data/save/blob_modification_logger.h"
+#include "game/data/save/checksum.h"
+#include "game/data/save/save_values.h"
+#include "game/data/schedule/time_based_int64.h"
+#include "sdk/services/guilds/guild_records.h"
+
+namespace game::forms {
+
+struct ChecksumHelper : game::ChecksumHelper {
+  using game::ChecksumHelper::GetChecksum;
+  static int32_t GetChecksum(const sdk::GuildId& value, std::string_view field, Log log) {
+    return GetChecksum(std::to_string(value.Value()), field, log);
+  }
+};
+
+class BlobModificationLogger : public game::BlobModificationLogger {
+ public:
+  BlobModificationLogger(const PlayerBlob& blob, OperationLog& log)
+      : game::BlobModificationLogger(blob, log), log_(log) {}
+
+  // The value must outlive the logger.
+  void Setup(const TimeBasedInt64& value, std::string name) {
+    watched_ += value.ChangedExplicitly.on([this, &value, name = std::move(name)] {
+      log_.AppendLineFormat(sdk::LogLevel::Info, "{0} = {1}", name, value.ToString());
+    });
+  }
+  template <class T>
+  static void LogIfDifferent(OperationLog& log, std::string_view logFormatString, std::string name, const T& oldValue,
+                             const T& newValue) {
+    if (!(oldValue == newValue)) log.AppendLineFormat(sdk::LogLevel::Info, logFormatString, std::move(name), newValue);
+  }
+
+ private:
+  OperationLog& log_;
+  base::Subscriptions watched_;
+};
+
+struct SaveValues : game::SaveValues {
+  // No field of a save is a fraction.
+  [[noreturn]] static std::optional<float> ExtractFloat(Dict, Key) {
+    throw base::BadOperation("Specified method is not supported.");
+  }
+
+  static base::Value SerializeDateTimeOffset(const std::optional<base::OffsetDate>& dateTime) {
+    return dateTime ? base::Value(dateText(*dateTime)) : base::Value();
+  }
+  static void AddToDictionary(base::ValueMap& dict, Key key, base::Value value) { dict.set(key, std::move(value)); }
+  static void AddToDictionary(base::ValueMap& dict, Key key, const std::optional<base::OffsetDate>& value) {
+    dict.set(key, SerializeDateTimeOffset(value));
+  }
+  template <class T>
+  static void AddToDictionary(base::ValueMap& dict, Key key, const Observable<T>& value) {
+    AddToDictionary(dict, key, value.Value());
+  }
+};
+
+}  // namespace game::forms

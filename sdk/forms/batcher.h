@@ -1,0 +1,64 @@
+// The batcher with its simpler callbacks.
+#pragma once
+
+#include "sdk/tasks/batcher.h"
+
+namespace sdk::forms {
+
+// Says at its end whether the batch must come again.
+template <class TJob>
+using RunJobRetryDelegate = std::function<void(const std::vector<TJob>& jobs, std::function<void(bool)> callback)>;
+// Only says that it has ended.
+template <class TJob>
+using RunJobDelegate = std::function<void(const std::vector<TJob>& jobs, std::function<void()> callback)>;
+
+template <class TJob>
+class Batcher : public sdk::Batcher<TJob> {
+ public:
+  using Jobs = typename sdk::Batcher<TJob>::Jobs;
+  using Done = typename sdk::Batcher<TJob>::Done;
+  using sdk::Batcher<TJob>::Batcher;
+
+  Batcher(std::shared_ptr<IHeartBeat> heartBeat, RunJobRetryDelegate<TJob> runJob,
+          std::shared_ptr<BatcherSettings> settings = nullptr)
+      : sdk::Batcher<TJob>(std::move(heartBeat), withRetry(std::move(runJob)), std::move(settings)) {}
+  Batcher(std::shared_ptr<IHeartBeat> heartBeat, RunJobDelegate<TJob> runJob,
+          std::shared_ptr<BatcherSettings> settings = nullptr)
+      : sdk::Batcher<TJob>(std::move(heartBeat), withoutRetry(std::move(runJob)), std::move(settings)) {}
+
+  // Empties the queue batch by batch, each when the walk comes to it. The caller answers for the jobs.
+  auto DrainBatches() {
+    struct Walk {
+      struct End {};
+      struct Iterator {
+        Batcher* batcher;
+        Jobs jobs;
+        const Jobs& operator*() const { return jobs; }
+        Iterator& operator++() { return jobs = batcher->DrainBatch(), *this; }
+        bool operator==(End) const { return jobs.empty(); }
+      };
+      Batcher* batcher;
+      Iterator begin() const { return {batcher, batcher->DrainBatch()}; }
+      End end() const { return {}; }
+    };
+    return Walk{this};
+  }
+
+ private:
+  static typename sdk::Batcher<TJob>::RunJob withRetry(RunJobRetryDelegate<TJob> runJob) {
+    if (!runJob) return nullptr;
+    return [runJob = std::move(runJob)](const Jobs& jobs, Done done) {
+      runJob(jobs, [done = std::move(done)](bool again) {
+        done(again ? BatchRetryType::CountedRetry : BatchRetryType::None);
+      });
+    };
+  }
+  static typename sdk::Batcher<TJob>::RunJob withoutRetry(RunJobDelegate<TJob> runJob) {
+    if (!runJob) return nullptr;
+    return [runJob = std::move(runJob)](const Jobs& jobs, Done done) {
+      runJob(jobs, [done = std::move(done)] { done(BatchRetryType::None); });
+    };
+  }
+};
+
+}  // namespace sdk::forms

@@ -1,0 +1,158 @@
+// Walks over sequences and dictionaries as older programs write them. Where a sequence may be missing, hand over a
+// pointer: null is none.
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+#include "base/data/ordered.h"
+#include "base/error/error.h"
+#include "sdk/core/collections_util.h"
+#include "sdk/core/record_json.h"
+#include "sdk/forms/option.h"
+
+namespace sdk::forms {
+
+namespace detail {
+
+template <class S>
+const auto* sequence(const S& given) {
+  if constexpr (requires { *given; })
+    return given ? &*given : nullptr;
+  else
+    return &given;
+}
+template <class S>
+const auto& needed(const S& given, const char* name) {
+  const auto* there = sequence(given);
+  if (!there) throw base::BadArgument(std::string("Value cannot be null. Parameter name: ") + name);
+  return *there;
+}
+template <class S>
+using Item = std::decay_t<decltype(*sequence(std::declval<const S&>())->begin())>;
+
+}  // namespace detail
+
+struct CollectionsUtil : sdk::CollectionsUtil {
+  using sdk::CollectionsUtil::GetDictionaryOrDefault;
+  // Every entry as a T, null as its default; another type throws.
+  template <class T>
+  static base::OrderedMap<std::string, T> GetDictionaryOrDefault(Dict dict, Key key) {
+    base::OrderedMap<std::string, T> values;
+    const base::Value found = GetDictionary(dict, key);
+    if (!found.isMap()) return values;
+    for (const auto& [name, value] : found.asMap()) values.set(name.str(), fromJson<T>(value).value_or(T()));
+    return values;
+  }
+
+  template <class T>
+  static std::vector<T> Yield(T value) {
+    return {std::move(value)};
+  }
+  template <class S>
+  static bool IsEmpty(const S& enumerable) {
+    return CountElements(enumerable) == 0;
+  }
+  template <class S>
+  static int32_t CountElements(const S& enumerable) {
+    int32_t count = 0;
+    if (const auto* items = detail::sequence(enumerable))
+      for (auto at = items->begin(); at != items->end(); ++at) ++count;
+    return count;
+  }
+  template <class S>
+  static auto ToArrayNoLinq(const S& source) {
+    std::vector<detail::Item<S>> all;
+    for (const auto& item : detail::needed(source, "source")) all.push_back(item);
+    return all;
+  }
+  // `comparison` is below 0 when its first argument comes first. Of equal ones the earliest.
+  template <class S>
+  static auto MinNoLinq(const S& source,
+                        const std::function<int32_t(const detail::Item<S>&, const detail::Item<S>&)>& comparison) {
+    const auto& items = detail::needed(source, "source");
+    if (!comparison) throw base::BadArgument("Value cannot be null. Parameter name: comparison");
+    const detail::Item<S>* least = nullptr;
+    for (const auto& item : items)
+      if (!least || comparison(item, *least) < 0) least = &item;
+    return least ? Option<detail::Item<S>>::Some(*least) : Option<detail::Item<S>>();
+  }
+  // Of a list its very range, which must lie inside; of anything else what lies there.
+  template <class S>
+  static auto GetRange(const S& enumerable, int32_t index, int32_t count) {
+    std::vector<detail::Item<S>> range;
+    if constexpr (requires { enumerable[size_t{0}]; }) {
+      if (index < 0 || count < 0 || std::cmp_greater(int64_t{index} + count, enumerable.size()))
+        throw base::OutOfRange("The range lies outside the list.");
+    }
+    int64_t at = 0;
+    for (const auto& item : enumerable) {
+      if (at >= index && at < int64_t{index} + count) range.push_back(item);
+      ++at;
+    }
+    return range;
+  }
+  template <class A, class B>
+  static bool SequenceEqual(const A& seq1, const B& seq2) {
+    auto one = seq1.begin();
+    auto two = seq2.begin();
+    for (; one != seq1.end() && two != seq2.end(); ++one, ++two)
+      if (!(*one == *two)) return false;
+    return one == seq1.end() && two == seq2.end();
+  }
+  // Both missing are the same, too.
+  template <class M>
+  static bool SameContents(const M& dict1, const M& dict2) {
+    const auto *one = detail::sequence(dict1), *two = detail::sequence(dict2);
+    if (!one || !two) return one == two;
+    if (one->size() != two->size()) return false;
+    for (const auto& [key, value] : *one) {
+      const auto* other = two->find(key);
+      if (!other || !(value == *other)) return false;
+    }
+    return true;
+  }
+  // Shows later changes.
+  template <class M>
+  static std::shared_ptr<const M> AsReadOnly(std::shared_ptr<M> dictionary) {
+    return dictionary;
+  }
+  template <class M, class F>
+  static auto MapValues(const M& source, F lambda) {
+    const auto& items = detail::needed(source, "source");
+    using Map = std::decay_t<decltype(items)>;
+    using Value = std::decay_t<std::invoke_result_t<F&, const typename Map::mapped_type&>>;
+    base::OrderedMap<typename Map::key_type, Value> mapped;
+    for (const auto& [key, value] : items) mapped.set(key, lambda(value));
+    return mapped;
+  }
+};
+
+struct DictionaryExtensions {
+  // How many went.
+  template <class M, class P>
+  static int32_t RemoveAll(M& dictionary, P predicate) {
+    std::vector<typename M::key_type> gone;
+    for (const auto& entry : dictionary)
+      if (predicate(entry)) gone.push_back(entry.first);
+    for (const auto& key : gone) dictionary.remove(key);
+    return static_cast<int32_t>(gone.size());
+  }
+};
+
+struct EnumerableExtensions {
+  template <class S>
+  static auto EmptyIfNull(const S& sequence) {
+    const auto* items = detail::sequence(sequence);
+    return items ? *items : std::decay_t<decltype(*items)>();
+  }
+  template <class S>
+  static auto ToHashSet(const S& collection) {
+    return std::unordered_set<detail::Item<S>>(collection.begin(), collection.end());
+  }
+};
+
+}  // namespace sdk::forms

@@ -1,0 +1,73 @@
+#include "sdk/forms/deep_copy.h"
+
+#include <map>
+
+namespace sdk {
+namespace {
+
+using base::Shape;
+using base::Type;
+
+// By the object that was copied: the pointer that holds the copy, and the pointer's type.
+using Known = std::map<const void*, std::pair<const Type*, const void*>>;
+
+void separate(const Type& type, void* value, Known& known);
+
+// The copy of the pointer still leads to the original's object.
+void separatePointer(const Type& type, void* pointer, Known& known) {
+  void* shared = type.holder->get(pointer);
+  if (!shared) return;
+  const Type& element = type.holder->element();
+  if (const auto found = known.find(shared); found != known.end() && found->second.first == &type)
+    return type.assign(pointer, found->second.second);
+  void* made = type.holder->add ? type.holder->add(pointer) : nullptr;
+  if (!made || !element.assign) return type.holder->clear(pointer);
+  element.assign(made, shared);
+  known.insert_or_assign(shared, std::pair(&type, static_cast<const void*>(pointer)));
+  separate(element, made, known);
+}
+
+void separate(const Type& type, void* value, Known& known) {
+  if (type.shape == Shape::Pointer) return separatePointer(type, value, known);
+  if (type.shape == Shape::Record) {
+    for (const base::Record::Member& member : type.record()->members)
+      if (member.entry->kind == base::Entry::Kind::Field) separate(member.entry->type(), member.value(value), known);
+  } else if (type.shape == Shape::Optional) {
+    if (void* held = type.holder->get(value)) separate(type.holder->element(), held, known);
+  } else if (type.shape == Shape::List) {
+    for (size_t i = 0, size = type.holder->size(value); i < size; ++i)
+      separate(type.holder->element(), type.holder->at(value, i), known);
+  } else if (type.shape == Shape::Map) {
+    struct Walk {
+      const Type& element;
+      Known& known;
+    } walk{type.holder->element(), known};
+    type.holder->each(value, &walk, [](void* context, const void*, void* item) {
+      auto& [element, known] = *static_cast<Walk*>(context);
+      separate(element, item, known);
+    });
+  } else if (type.shape == Shape::Other && type.name.starts_with("std::function<")) {
+    type.destroy(value);
+    type.make(value);
+  }
+}
+
+}  // namespace
+
+void ObjectExtensions::separate(const Type& type, void* copy) {
+  Known known;
+  sdk::separate(type, copy, known);
+}
+
+bool ArrayTraverse::Step() {
+  for (size_t i = 0; i < lengths_.size(); ++i) {
+    if (Position[i] < lengths_[i] - 1) {
+      ++Position[i];
+      std::fill_n(Position.begin(), i, 0);
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace sdk

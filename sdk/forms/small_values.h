@@ -1,0 +1,65 @@
+// Small holders of values that routines and lists of older programs pass around.
+#pragma once
+
+#include <functional>
+#include <utility>
+#include <vector>
+
+#include "sdk/forms/either.h"
+#include "sdk/forms/option.h"
+
+namespace sdk {
+
+// A place that somebody else fills in.
+template <class T>
+class Ref {
+ public:
+  bool IsSet = false;
+  const T& Value() const { return value_; }
+  void SetValue(T value) {
+    value_ = std::move(value);
+    IsSet = true;
+  }
+
+ private:
+  T value_{};
+};
+
+// Pairs in the order in which they came; a key may come twice.
+template <class TKey, class TValue>
+struct KeyValueList : std::vector<std::pair<TKey, TValue>> {
+  void Add(TKey key, TValue value) { this->emplace_back(std::move(key), std::move(value)); }
+};
+
+// The pairs whose option holds something, without the option.
+template <class C>
+auto FlattenValues(const C& data) {
+  using Key = std::decay_t<decltype(data.begin()->first)>;
+  using Value = std::decay_t<decltype(data.begin()->second.Value())>;
+  KeyValueList<Key, Value> values;
+  for (const auto& [key, option] : data) {
+    if (option.IsSet()) values.Add(key, option.Value());
+  }
+  return values;
+}
+
+// Options as keys: equal by their values alone.
+template <class T>
+struct ValueEqualityComparer {
+  bool Equals(const Option<T>& a, const Option<T>& b) const { return a == b; }
+  size_t GetHashCode(const Option<T>& option) const { return std::hash<Option<T>>()(option); }
+};
+template <class T>
+constexpr ValueEqualityComparer<T> ValueComparer() {
+  return {};
+}
+
+}  // namespace sdk
+
+template <class L, class R>
+struct std::hash<sdk::Either<L, R>> {
+  size_t operator()(const sdk::Either<L, R>& either) const {
+    return either.Match([](const L& left) { return std::hash<L>()(left); },
+                        [](const R& right) { return std::hash<R>()(right); });
+  }
+};

@@ -1,0 +1,34 @@
+// Chains of tasks under further names of older callers.
+#pragma once
+
+#include <coroutine>
+
+#include "base/tasks/pool.h"
+#include "sdk/forms/continuations.h"
+
+namespace sdk {
+
+// The function gets the ended task, however it has ended.
+template <class T, class F>
+auto ContinueWithGeneric(const Task<T>& task, F continuationFunction) {
+  return Callback(task, std::move(continuationFunction));
+}
+
+template <class T>
+void LogExceptionsVoid(const Task<T>& task) {
+  LogExceptions(task);
+}
+
+// `co_await SynchronizationContextRemover()`: what follows, and all its waits, belong to no thread any more.
+struct SynchronizationContextRemover {
+  SynchronizationContextRemover GetAwaiter() const { return *this; }
+  bool IsCompleted() const { return !base::MainThread::exists() || !base::MainThread::isCurrent(); }
+  void OnCompleted(base::Job continuation) const { base::Pool::post(std::move(continuation)); }
+  void GetResult() const {}
+
+  bool await_ready() const { return IsCompleted(); }
+  void await_suspend(std::coroutine_handle<> frame) const { OnCompleted(frame); }
+  void await_resume() const { GetResult(); }
+};
+
+}  // namespace sdk

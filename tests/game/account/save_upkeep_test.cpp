@@ -1,0 +1,57 @@
+// What the player's save has to know of its player and of the latest content.
+#include <gtest/gtest.h>
+
+#include "engine/scene/messages.h"
+#include "engine/ui/widgets/text_field.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/words.h"
+#include "game/social/show.h"
+#include "game/transactions/actions/ensure_ftue_flags_set.h"
+#include "game/transactions/processor/client_transaction_processor.h"
+#include "tests/kit/start/start.h"
+
+namespace game {
+namespace {
+
+struct Kept : testing::Test {
+  kit::Start device;
+  ModelRoot& root = device.play();
+  PlayerBlob& blob = root.TransactionProcessor->PrimaryPlayerBlob;
+};
+
+TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
+  device.run([&] { return blob.Locale.Value() == "en_US"; });
+  auto& languages = Localization()->LocaleSelector();
+  languages.RegisterLocale(std::make_shared<const sdk::localization::Locale>("de_DE"));
+  languages.ChangeLocale("de_DE");
+  device.run([&] { return blob.Locale.Value() == "de_DE"; });
+
+  // A save from a time in which these quests gave less.
+  root.TransactionProcessor->Batcher.Clear();
+  blob.CompletedQuest.SetValue("Quest020");
+  root.TransactionProcessor->InitializeLastProcessedChecksum();
+  ASSERT_TRUE(EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob));
+  root.ProtoDB->LoadCustom([](ProtoDatabase::DataMap&) { return true; });
+  device.run([&] { return !EnsureFTUEFlagsSet::AreFlagsMissing(*root.ProtoDB, blob); });
+}
+
+TEST_F(Kept, ANameThatNobodyElseMayHaveIsRefused) {
+  ShowNameChange();
+  engine::TextField* field = nullptr;
+  device.run([&] {
+    const auto fields = engine::World::current().all<engine::TextField>();
+    return !fields.empty() && (field = fields.front());
+  });
+  const auto submit = [&](const char* name) {
+    field->setText(name);
+    for (auto* object = &field->object(); object && engine::send(object, "OnSubmit") == 0;) object = object->parent();
+    device.stage.frames(20);
+    return PlayerPrefsManager::PreferredName.Value();
+  };
+  EXPECT_EQ(submit("A d m i n"), "");
+  EXPECT_EQ(submit("Ann"), "Ann");
+  device.run([&] { return blob.PlayerName.Value() == "Ann"; });
+}
+
+}  // namespace
+}  // namespace game

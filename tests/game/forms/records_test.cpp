@@ -1,0 +1,109 @@
+// Old names around the definitions.
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "game/data/definitions/field_access.h"
+#include "game/data/progress/currency_pair.h"
+#include "game/data/records/agents.h"
+#include "game/data/save/player_blob.h"
+#include "game/forms/buffs.h"
+#include "game/forms/data_marks.h"
+#include "game/forms/database_fields.h"
+#include "game/forms/proto_serializer.h"
+#include "game/forms/tuple.h"
+#include "tests/game/data/definitions/content.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace {
+
+using namespace game;
+
+TEST(OldRecords, SerializeWithResults) {
+  const CurrencyPair pair{"gold", 4};
+  const ProtoSerializer serializer;
+  std::stringstream stream;
+  serializer.Serialize(pair, stream);
+  const auto read = serializer.Deserialize<CurrencyPair>(stream);
+  ASSERT_TRUE(read.IsSuccessful());
+  EXPECT_EQ(read.SuccessValue().DeserializedObject->Amount, 4);
+  EXPECT_EQ(serializer.Display(pair, true), "CurrencyPair { Id: gold Amount: 4 }");
+  EXPECT_EQ(serializer.Display(pair, false), "CurrencyPair {\n  Id: gold\n  Amount: 4\n}");
+
+  const auto broken = serializer.Deserialize<CurrencyPair>("\x0a\x7f");
+  EXPECT_EQ(broken.ErrorValue(), DeserializationError::InvalidFormat);
+  EXPECT_EQ(broken.ErrorInfo()->Message, "Unable to deserialize protocol buffer.");
+}
+
+TEST(OldRecords, KnowTheirSheets) {
+  const auto reference = [](const char* member) -> std::string {
+    const auto mark = AttributeHelper::GetCustomAttribute<SpreadsheetReference>(member);
+    return mark ? mark->GetFormattedReference() : "";
+  };
+  EXPECT_EQ(reference("ProtoBuilding.CarType"), "CarListSheet:Sheet1:id");
+  EXPECT_EQ(reference("ProtoQuest.goalTileId"), "BuildingListSheet:Sheet1:id");
+  EXPECT_EQ(reference("ProtoImpactText.audio"), "");
+  EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoIdReferenceValidator>("ProtoImpactText.audio"));
+  EXPECT_FALSE(AttributeHelper::GetCustomAttribute<ProtoIdReferenceValidator>("ProtoCityLootDrop.ItemId"));
+  EXPECT_EQ(AttributeHelper::GetCustomAttribute<SpreadsheetSubtable>("ProtoBuilding.ZoneData")->SheetName, "Cake");
+  EXPECT_EQ(AttributeHelper::GetCustomAttribute<SpreadsheetColumnNames>("ProtoSound.soundFiles")->Offset, 1);
+  EXPECT_TRUE(AttributeHelper::GetCustomAttribute<SoundListValidator>("ProtoSound.soundFiles"));
+  EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoActionValidator>("ProtoAction"));
+  // A member that is renamed must not lose its mark.
+  for (const std::string& member : AttributeHelper::MarkedMembers())
+    EXPECT_TRUE(AttributeHelper::IsMember(member)) << member;
+
+  sdk::LogRecorder log;
+  EXPECT_FALSE(AttributeHelper::GetCustomAttribute<SpreadsheetIgnore>("ProtoBuilding.CarType"));
+  EXPECT_TRUE(log.take().empty());
+  EXPECT_FALSE(AttributeHelper::GetCustomAttribute<SpreadsheetIgnore>(std::nullopt));
+  EXPECT_EQ(log.take(), std::vector<std::string>{"ERROR WTF?  You're passing in a null MemberInfo?"});
+
+  EXPECT_FALSE(ProtoValidateNonNegativeInt32().Eval(int32_t{-1}));
+  EXPECT_TRUE(ProtoValidateNonNegativeInt32().Eval(int32_t{0}));
+  EXPECT_THROW(ProtoValidateNonNegativeInt32().Eval(std::string("1")), base::WrongType);
+  MarkTestResult result({}, std::make_shared<const IntRangeValidator>(1, 5));
+  result.TrackAssert(false, "out of range");
+  EXPECT_TRUE(result.NumAsserts == 1 && result.NumSuccess == 0 && result.NumFailures() == 1 && !result.IsSuccess());
+}
+
+TEST(OldRecords, AreReachedByNumber) {
+  ProtoDatabase db;
+  loadMade(db, [](ContentMaker& content) { content.add<ProtoCar>("sedan"); });
+  EXPECT_EQ(ProtoDatabaseFields::GetValue(db, "1~sedan"), db.GetDataByTypeAndId<ProtoCar>("sedan"));
+  EXPECT_EQ(ProtoDatabaseFields::GetValue(db, "2~sedan"), nullptr);
+  EXPECT_THROW(ProtoDatabaseFields::GetValue(db, "1~van"), base::NotFound);
+  ProtoDatabaseFields::OverrideValue(db, "1~van", std::make_shared<ProtoCar>());
+  EXPECT_TRUE(db.GetDataByTypeAndId<ProtoCar>("van"));
+
+  using Fields = GeneratedSerializerOverrides;
+  CurrencyPair pair{"gold", 4};
+  EXPECT_EQ(*Fields::GetValue<CurrencyPair>(pair, "2").as<int32_t>(), 4);
+  Fields::OverrideValue<CurrencyPair>(pair, "2", std::string("7"));
+  EXPECT_EQ(pair.Amount, 7);
+}
+
+TEST(OldRecords, ApplyNamedBuffs) {
+  ProtoDatabase db;
+  loadMade(db, [](ContentMaker& content) {
+    content.add<ProtoBuff>("twice").GeneralData = {{{}, BuffOperation::MUL, BuffType::GOLD_CAP, 2}};
+    auto& more = content.add<ProtoBuff>("more");
+    more.GeneralData = {{{}, BuffOperation::ADD, BuffType::GOLD_CAP, 500}};
+    more.TileData = {{ProtoBuffEffectTile{ZoneType::HOME}, BuffOperation::ADD, BuffType::ZONE_COST, 5}};
+  });
+  using Buffs = forms::BuffHelper;
+  const std::vector<std::string> ids{"twice", "more", "unknown"};
+  EXPECT_EQ(Buffs::ApplyBuffs(db, ids, BuffType::GOLD_CAP, 2500), 6000);
+  EXPECT_EQ(Buffs::ApplyBuffs(db, ids, BuffType::GOLD_CAP, BuffOperation::ADD, {}, 2500), 3000);
+  EXPECT_EQ(Buffs::ApplyBuffs(db, ids, BuffType::ZONE_COST, ZoneType::HOME, 10), 15);
+  EXPECT_EQ(Buffs::ApplyBuffs(db, ids, BuffType::ZONE_COST, ZoneType::SHOP, 10), 10);
+  EXPECT_EQ(Buffs::EvalEffect({{}, BuffOperation::MUL, BuffType::UNLOCK, 3}, 7), 21);
+}
+
+TEST(OldRecords, PairValues) {
+  const util::Tuple<int, std::string> pair(3, "a");
+  EXPECT_EQ(pair, (util::Tuple<int, std::string>::Create(3, "a")));
+  EXPECT_EQ((util::Tuple<int, int>(3, 5).GetHashCode()), 3 * 101 + 5 * 199);
+}
+
+}  // namespace

@@ -1,0 +1,97 @@
+// Old names around the save.
+#include <gtest/gtest.h>
+
+#include "game/forms/compared_dictionary.h"
+#include "game/forms/player_summaries.h"
+#include "game/forms/processing.h"
+#include "game/forms/rules_log.h"
+#include "game/forms/save_forms.h"
+#include "tests/kit/device/device.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+namespace {
+
+using namespace game;
+
+struct IgnoreCase {
+  static bool Equals(const std::string& a, const std::string& b) {
+    return base::lowerInvariant(a) == base::lowerInvariant(b);
+  }
+  static size_t GetHashCode(const std::string& key) { return std::hash<std::string>()(base::lowerInvariant(key)); }
+};
+
+TEST(OldSave, WritesWhatItFinds) {
+  OperationLog log;
+  PlayerBlob blob;
+  forms::BlobModificationLogger logger(blob, log);
+  TimeBasedInt64 energy(10, base::TimeSpan::minutes(5), 1);
+  logger.Setup(energy, "Energy");
+  energy.SetValueAt(4, base::OffsetDate());
+  forms::BlobModificationLogger::LogIfDifferent(log, "{0} = {1}", "Same", 1, 1);
+  forms::BlobModificationLogger::LogIfDifferent(log, "{0} = {1}", "Other", 1, 2);
+  EXPECT_EQ(log.TextSince(0), "I Energy = " + energy.ToString() + "\nI Other = 2\n");
+
+  EXPECT_EQ(forms::ChecksumHelper::GetChecksum(sdk::GuildId(int64_t{12}), "Team", nullptr),
+            ChecksumHelper::GetChecksum(std::string("12"), "Team", nullptr));
+
+  using Values = forms::SaveValues;
+  base::ValueMap dict;
+  Values::AddToDictionary(dict, "name", Observable<base::OptText>("Ann"));
+  Values::AddToDictionary(dict, "never", std::optional<base::OffsetDate>());
+  EXPECT_EQ(base::Value(dict), base::Value::map({{"name", "Ann"}, {"never", nullptr}}));
+  EXPECT_THROW(Values::ExtractFloat(base::Value(dict), "name"), base::BadOperation);
+}
+
+TEST(OldSave, ComparesKeysByACallersRule) {
+  ComparedDictionary<std::string, int32_t, IgnoreCase> inventory;
+  int changes = 0;
+  const auto counted = inventory.CollectionModified.on([&](const auto&) { ++changes; });
+  inventory.Set("coin", 5);
+  inventory.Set("COIN", 6);
+  inventory.Set("Coin", 6);
+  EXPECT_EQ(inventory["cOin"], 6);
+  EXPECT_EQ(inventory.Count(), 1);
+  EXPECT_EQ(changes, 2);
+}
+
+TEST(OldSave, ReadsOtherBlobsInOneRequest) {
+  struct Storage final : kit::NoServices {
+    base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
+      sdk::BlobDataResults found;
+      for (const sdk::BlobId& id : ids) {
+        sdk::BlobData data;
+        data.Blob = R"({"PlayerName": "Ann"})";
+        found.set(id, sdk::BlobDataResult::Success(data));
+      }
+      return base::finished(sdk::MultiBlobDataResult::Success(found));
+    }
+  } services;
+  const Observable<sdk::Pid> player{sdk::Pid(int64_t{42})};
+  const Observable<int64_t> device;
+  const ProtoDatabase definitions;
+  ProtoExpressionBaseEvalContext expressions;
+  const TransactionContext session({.PrimaryPid = &player,
+                                    .DeviceId = &device,
+                                    .ProtoDB = &definitions,
+                                    .ExpressionContext = &expressions,
+                                    .ServiceLocator = &services});
+  PlayerBlob blob;
+  OperationLog log;
+  OperationContext operation(log, session, blob);
+  const auto friends = std::make_shared<PlayerBlob>(sdk::Pid(int64_t{7}), &definitions, nullptr);
+  const FetchUtil::Blobs wanted{{sdk::BlobId(sdk::Pid(int64_t{7}), PlayerBlob::kBlobName), friends}};
+  EXPECT_TRUE(FetchUtil::ReadMulti(services, operation, wanted).value().has_value());
+  EXPECT_EQ(friends->LoadState.Value(), BlobLoadState::LoadedExisting);
+  EXPECT_FALSE(FetchUtil::ReadMulti(services, operation, {}).value().has_value());
+
+  RequestProtoExpressions(operation);
+  EXPECT_EQ(expressions.PlayerBlob, &blob);
+  EXPECT_EQ(expressions.ProtoDB, &definitions);
+  EXPECT_EQ(ResultCodeException(404, "gone").StatusCode, 404);
+
+  sdk::LogRecorder lines;
+  forms::RulesConfig::LogRulesError("no rules");
+  EXPECT_EQ(lines.take(), std::vector<std::string>{"ERROR no rules"});
+}
+
+}  // namespace

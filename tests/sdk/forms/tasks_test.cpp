@@ -1,0 +1,107 @@
+#include "sdk/forms/batcher.h"
+#include "sdk/forms/device_info_wrapper.h"
+#include "sdk/forms/reflection.h"
+#include "sdk/forms/task_names.h"
+#include "sdk/forms/tcp_wrapper.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
+
+using namespace sdk;
+
+namespace {
+
+struct Step {};
+struct TapStep : Step {};
+
+class Tablet : public DeviceInfoWrapper {
+ public:
+  using DeviceInfoWrapper::DeviceInfoWrapper;
+  sdk::FormFactor FormFactor() override { return sdk::FormFactor::Tablet; }
+};
+
+}  // namespace
+
+template <>
+struct base::Fields<Step> {
+  static constexpr std::array<Entry, 0> list{};
+};
+template <>
+struct base::Fields<TapStep> {
+  using Base = Step;
+  static constexpr std::array<Entry, 0> list{};
+};
+
+TEST(OldNamesOfTasks, ChainAndBatch) {
+  const base::TaskSource<int> source;
+  const auto doubled = CallbackAndForwardErrors(source.task(), [](const Task<int>& task) { return task.value() * 2; });
+  const auto ended = ContinueWithGeneric(doubled, [](const Task<int>& task) { return task.done(); });
+  source.tryFault(std::make_exception_ptr(base::Error("lost")));
+  EXPECT_EQ(base::messageOf(doubled.errors()[0]), "lost");
+  EXPECT_FALSE(ended.value());
+
+  const auto heart = std::make_shared<ManualHeartBeat>();
+  std::vector<int> sent;
+  const auto settings = std::make_shared<BatcherSettings>(100, 1, 2);
+  forms::Batcher<int> batcher(
+      heart,
+      [&](const std::vector<int>& jobs, std::function<void(bool)> again) {
+        sent.insert(sent.end(), jobs.begin(), jobs.end());
+        again(sent.size() == 2);  // the first batch comes twice
+      },
+      settings);
+  batcher.Add({1, 2});
+  heart->Pump();
+  heart->Pump();
+  EXPECT_EQ(sent, (std::vector{1, 2, 1, 2}));
+  batcher.Pause();
+  batcher.Add({3, 4, 5});
+  std::vector<size_t> sizes;
+  for (const auto& jobs : batcher.DrainBatches()) sizes.push_back(jobs.size());
+  EXPECT_EQ(sizes, (std::vector<size_t>{2, 1}));
+}
+
+TEST(OldNamesOfTasks, FindTypesAndFunctions) {
+  KilnAssemblies::Add({"steps", {&base::typeOf<Step>(), &base::typeOf<TapStep>()}});
+  const auto assemblies = KilnAssemblies::GetScriptAssemblies();
+  EXPECT_EQ(TypeScanner::FindInheritedTypes(assemblies, base::typeOf<Step>()),
+            std::vector<const base::Type*>{&base::typeOf<TapStep>()});
+  EXPECT_EQ(TypeScanner::FindTypeByName(assemblies, "TapStep"), &base::typeOf<TapStep>());
+  ReflectionHelper::AddMethod("Game.Tools", "Count", [](auto arguments) { return std::any(arguments.size()); });
+  ReflectionHelper::Method count;
+  ASSERT_TRUE(ReflectionHelper::TryResolveStaticMethod("Game.Tools", "Count", count));
+  EXPECT_EQ(std::any_cast<size_t>(count(std::vector<std::any>(2))), 2u);
+  EXPECT_FALSE(ReflectionHelper::TryResolveStaticMethod("Game.Tools", "Weigh", count));
+  EXPECT_FALSE(count);
+}
+
+TEST(OldNamesOfTasks, PutAnotherConnectionUnderATransport) {
+  struct Paper final : TcpWrapperBase {
+    explicit Paper(std::string* written) : written(written) {}
+    bool Connected() const override { return true; }
+    Task<> Connect(std::string, int port) override {
+      return port == 1 ? base::faulted(base::Error("no")) : base::finished();
+    }
+    Task<std::string> Read(size_t) override { return base::finished(*written); }
+    Task<> Write(std::string bytes) override { return *written += bytes, base::finished(); }
+    void Close() override { *written = "closed"; }
+    std::string* written;
+  };
+  struct Papers final : TcpWrapperFactoryBase {
+    std::unique_ptr<TcpWrapperBase> CreateNewTcpClient() override { return std::make_unique<Paper>(&written); }
+    std::string written;
+  } papers;
+  const auto transport = forms::TcpTransportFactory().CreateTransport(papers);
+  EXPECT_EQ(transport->Connect("city", 1).value().ErrorInfo()->Message, "Error connecting to city:1");
+  EXPECT_TRUE(transport->Connect("city", 2).value().IsSuccessful());
+  EXPECT_TRUE(transport->Write("hello").value().IsSuccessful());
+  EXPECT_EQ(transport->Read(9).value().Bytes, "hello");
+  transport->Dispose();
+  EXPECT_EQ(papers.written, "closed");
+  EXPECT_EQ(transport->Read(9).value().ErrorInfo()->Message, "TcpTransport is disposed");
+}
+
+TEST(OldNamesOfTasks, WrapTheDevice) {
+  const auto device = std::make_shared<DeviceInfoDefault>();
+  Tablet tablet(device);
+  EXPECT_EQ(tablet.FormFactor(), FormFactor::Tablet);
+  EXPECT_EQ(tablet.DeviceModel(), device->DeviceModel());
+}
