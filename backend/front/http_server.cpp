@@ -9,6 +9,7 @@
 #include <limits>
 #include <set>
 
+#include "backend/front/plain_line.h"
 #include "backend/front/web_socket.h"
 #include "base/data/compress.h"
 #include "base/error/error.h"
@@ -67,6 +68,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   int port = 0;
   bool open = false;
   std::set<std::shared_ptr<Session>> sessions;
+  std::shared_ptr<const TcpHandlers> talk;
   size_t openBodies = 0;  // bytes that they may still take up
 
   void listen() {
@@ -99,7 +101,7 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
     if (buffer_.size() > 0) return readHead();
     socket_.async_wait(tcp::socket::wait_read, [self = shared_from_this()](Code code) {
       if (code) return self->end();
-      self->readHead();
+      self->speaksHttp() ? self->readHead() : self->talk();
     });
   }
 
@@ -129,6 +131,19 @@ class HttpServer::State::Session : public std::enable_shared_from_this<Session> 
       const auto self = weak.lock();
       if (self && self->patience_.expiry() <= std::chrono::steady_clock::now()) self->end();
     });
+  }
+
+  bool speaksHttp() {
+    char first = 'G';
+    Code ignored;
+    socket_.receive(asio::buffer(&first, 1), tcp::socket::message_peek, ignored);
+    return !server_->talk || std::isalpha(static_cast<unsigned char>(first));
+  }
+  void talk() {
+    enter(Phase::Ended, 0);
+    const auto self = shared_from_this();
+    server_->sessions.erase(self);
+    talkOverTcp(std::move(socket_), server_->talk);
   }
 
   void readHead() {
@@ -335,11 +350,16 @@ HttpServer::~HttpServer() {
   loop_.call([this] {
     state_->close();
     state_->answer = nullptr;
+    state_->talk = nullptr;
   });
 }
 
 int HttpServer::port() const { return state_->port; }
 std::string HttpServer::url() const { return "http://127.0.0.1:" + std::to_string(state_->port); }
+
+void HttpServer::talk(std::shared_ptr<const TcpHandlers> handlers) {
+  loop_.call([&] { state_->talk = std::move(handlers); });
+}
 
 void HttpServer::refuse(bool refusing) {
   loop_.call([&] {

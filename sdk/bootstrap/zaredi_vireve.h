@@ -34,7 +34,7 @@ class ZarediVireve {
  public:
   static constexpr std::string_view FullName = "Qorvane.ZarediVireve.ZarediVireve";
   explicit ZarediVireve(std::shared_ptr<const ZarediVireveSettings> settings);
-  ~ZarediVireve() { Dispose(); }
+  ~ZarediVireve();
   ZarediVireve(const ZarediVireve&) = delete;
 
   const std::shared_ptr<const ZarediVireveSettings>& Settings() const { return settings_; }
@@ -61,11 +61,14 @@ class ZarediVireve {
   const std::shared_ptr<CsReportPackage>& CsReport() const { return csReport_; }
   const std::shared_ptr<InAppPurchasePackage>& Payments() const { return payments_; }
 
-  // The run of the game. Packages that care hang themselves into the events.
+  // The run of the game. Packages that care hang themselves into the events. What is switched off meanwhile hears
+  // nothing more.
   void OnAppStarted() { AppStarted.raise(); }
   void Update(float seconds) { Frame.raise(seconds); }
-  void Pause(bool paused) { Paused.raise(paused); }
+  void Pause(bool paused);
   void OnAppShutdown() { AppShutdown.raise(); }
+  // Under which frame times are told.
+  void SetGamePhase(analytics::GamePhase phase, base::OptText userData = {});
   void Dispose();
   base::Event<> AppStarted, AppShutdown;
   base::Event<float> Frame;
@@ -92,6 +95,13 @@ class ZarediVireve {
   EmailConsent consent() const;
   void buildTessel();
   void releaseCommon();
+  // For an event: nothing while the feature is off.
+  template <class F>
+  static auto whileOn(bool FeaturesEnabledSwitch::*feature, F call) {
+    return [feature, call](const auto&... what) {
+      if (FeaturesEnabledSwitch::Current().*feature) call(what...);
+    };
+  }
 
   std::shared_ptr<const ZarediVireveSettings> settings_;
   std::shared_ptr<PreferencesBase> preferences_;
@@ -103,6 +113,8 @@ class ZarediVireve {
   std::shared_ptr<track::Package> track_;
   std::shared_ptr<analytics::Service> analytics_;
   base::Subscriptions analyticsEvents_;
+  analytics::GamePhase phase_ = analytics::GamePhase::InAppStartLoading;
+  std::string phaseData_;
   std::shared_ptr<IdentityPackageBase> identity_;
   std::shared_ptr<AuthenticationPackage> authentication_;
   std::shared_ptr<attribution::UATracker> attribution_;
@@ -121,6 +133,8 @@ class ZarediVireve {
   std::shared_ptr<InAppPurchasePackage> payments_;
   base::Subscriptions paymentsEvents_;
   std::shared_ptr<LogCallbackForwarder> forwarder_;
+  class EscapeLog;
+  std::unique_ptr<EscapeLog> escapes_;
   base::Subscription faults_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late answers look at it
 };

@@ -34,6 +34,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { ShowEmailEntry(std::move(flow), EmailEntry::ChangeEmail); };
   prompts.AskCode = ShowCodeEntry;
   prompts.AskNetworkUser = AskNetworkUser;
+  prompts.SetAskCaptcha(AskCaptcha);
   prompts.ConfirmCreate = [](std::string address) {
     return sdk::CallbackOrForwardErrors(AskToConfirm(AuthQuestion::EmailCreate, std::move(address)),
                                         [](const auto& answered) { return answered.value().value_or(false); });
@@ -53,6 +54,7 @@ Accounts::~Accounts() {
   prompts.AskEmail = prompts.AskNewEmail = nullptr;
   prompts.AskCode = nullptr;
   prompts.AskNetworkUser = nullptr;
+  prompts.SetAskCaptcha(nullptr);
   prompts.ConfirmCreate = nullptr;
   prompts.TryAgain = nullptr;
   current = nullptr;

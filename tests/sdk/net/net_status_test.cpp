@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "backend/front/tcp_server.h"
 #include "base/tasks/clock.h"
 #include "sdk/forms/queued_web_client.h"
+#include "tests/kit/tcp_server.h"
 #include "tests/kit/wait.h"
 #include "tests/sdk/net/fake_transfer.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
@@ -89,7 +89,7 @@ TEST_F(Status, FollowsTheOutcomeOfRequests) {
 TEST_F(Status, ChecksByItselfAgainAndAgain) {
   backend::Loop loop;
   int connections = 0;
-  std::optional<backend::TcpServer> server;
+  std::optional<kit::TcpServer> server;
   server.emplace(loop, 0, backend::TcpHandlers{.connected = [&](const auto&) { ++connections; }});
   const int port = server->port();
   const auto lookup = [](const std::string& host) {

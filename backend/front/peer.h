@@ -1,13 +1,11 @@
-// Lines that stay open, from this machine only, served on the loop's thread: plain TCP connections here, web sockets
-// through `Reply::talk`.
+// Lines that stay open, from this machine only, served on the loop's thread: plain connections that do not speak HTTP,
+// and web sockets through `Reply::talk`.
 #pragma once
 
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
-
-#include "backend/front/loop.h"
 
 namespace backend {
 
@@ -29,17 +27,5 @@ struct TcpHandlers {
 };
 
 constexpr size_t kMostUnsent = 1u << 20;
-
-class TcpServer {
- public:
-  TcpServer(Loop& loop, int port, TcpHandlers handlers);  // port 0: any free one; throws IoError
-  ~TcpServer();
-  int port() const;
-
- private:
-  struct State;
-  Loop& loop_;
-  std::shared_ptr<State> state_;
-};
 
 }  // namespace backend
