@@ -61,7 +61,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(int port, sdk::Pref
   };
   common.ConsoleLoggingMatchPattern.reset();  // the definitions say what is logged
   common.OverridePreferences = std::shared_ptr<sdk::PreferencesBase>(std::shared_ptr<void>(), &preferences);
-  common.OverrideThreadDispatcher = std::make_shared<sdk::KilnThreadDispatcher>(std::move(queueEverything));
+  common.OverrideThreadDispatcher = sdk::KilnThreadDispatcher::Make(std::move(queueEverything));
   common.NetSettings = std::make_shared<const sdk::NetSettings>(network);
   common.ServicesSettings = services.Build();
   if (!folder.empty()) {
@@ -173,7 +173,7 @@ ClientPackages::ClientPackages(int port, sdk::PreferencesBase& preferences, cons
 
 ClientPackages::~ClientPackages() {
   life_.end();
-  sdk_->OnAppShutdown();
+  if (started_) sdk_->OnAppShutdown();
 }
 
 sdk::AuthenticationFlow* ClientPackages::flow() const {

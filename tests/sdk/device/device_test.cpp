@@ -82,7 +82,7 @@ TEST_F(Device, ConsoleGetsLinesOfOtherThreadsInTheNextFrame) {
 
 TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   LogRecorder log;
-  auto main = std::make_shared<KilnThreadDispatcher>();
+  auto main = KilnThreadDispatcher::Make();
   std::string ran;
   onWorker([&] { main->Invoke([&] { ran += "a"; }); });
   EXPECT_EQ(ran, "");
@@ -108,7 +108,7 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   main.reset();
 
   // It also ends with the game, quietly.
-  main = std::make_shared<KilnThreadDispatcher>();
+  main = KilnThreadDispatcher::Make();
   stage_.app.reset();
   main->Invoke([&] { ran += "late"; });
   EXPECT_EQ(ran, "a");
@@ -163,7 +163,7 @@ Steps frames(int* count) {
 }  // namespace
 
 TEST_F(Device, RoutinesOfTheSdkWaitForFrames) {
-  Coroutines routines(std::make_shared<KilnThreadDispatcher>(), {KilnCoroutines::CreateAdapter()});
+  Coroutines routines(KilnThreadDispatcher::Make(), {KilnCoroutines::CreateAdapter()});
   int count = 0;
   const auto running = engine::makeObject("host").start(KilnCoroutines::ToKiln(routines, frames(&count)));
   stage_.frames(2, 0.1);
