@@ -1,14 +1,23 @@
 // Analytics, install attribution and purchases as the SDK drives them. They live off each other's events, and none of
 // them knows the others.
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/packages.h"
 #include "sdk/device/plugin_callback_bridge.h"
 
 namespace sdk {
 
 using SdkLog = Log<ZarediVireve>;
 
+// For an event: nothing while the feature is off.
+template <class F>
+static auto whileOn(bool FeaturesEnabledSwitch::*feature, F call) {
+  return [feature, call](const auto&... what) {
+    if (FeaturesEnabledSwitch::Current().*feature) call(what...);
+  };
+}
+
 void ZarediVireve::buildAnalytics() {
   if (!Preconditions::NotNull(track_, "trackPackage")) return;
+  phase_ = analytics::GamePhase::InAppStartLoading;
   analytics::Settings settings = settings_->AnalyticsSettings;
   if (settings.AppId.empty() && settings.AppVersion.empty()) {
     settings.AppId = settings_->AppId;

@@ -2,7 +2,7 @@
 
 #include "base/data/json.h"
 #include "base/io/url.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace game {
 
@@ -21,13 +21,17 @@ static SocialGraph::Reply replyOf(const sdk::Task<sdk::WebResult>& sent) {
   }
 }
 
+static base::Task<> answerWhenSent(sdk::Task<sdk::WebResult> sending, SocialGraph::Answer answer) {
+  co_await sdk::AtEnd(sending);
+  answer(replyOf(sending));
+}
+
 void SocialGraphStandIn::send(sdk::WebMethod method, const std::string& path, base::OptText body, Answer answer) {
   const auto token = network_->CurrentAccessToken();
   const auto request = web_->CreateRequest(method, services_ + "network/" + path, std::move(body));
   if (!token || !request) return answer({.Error = "Nobody is logged in."});
   request->Call.Headers.set("Network-Token", base::encodeUrlPart(token->TokenString));
-  sdk::LogExceptions(sdk::Callback(
-      request->Send(), [answer = std::move(answer)](const sdk::Task<sdk::WebResult>& sent) { answer(replyOf(sent)); }));
+  sdk::LogExceptions(answerWhenSent(request->Send(), std::move(answer)));
 }
 
 void SocialGraphStandIn::Ask(const std::string& method, const std::string& path, Fields fields, Answer answer) {
@@ -44,13 +48,16 @@ void SocialGraphStandIn::Invite(Invitation invitation, Answer answer) {
   for (const std::string& one : invitation.Recipients) to.asList().push_back(one);
   const std::string body = base::writeJson(Value::map(
       {{"message", invitation.Message}, {"data", invitation.Data}, {"to", to}, {"filter", invitation.Filter}}));
-  const auto write = [this, body, answer](bool wanted) {
-    wanted ? send(sdk::WebMethod::Post, "apprequests", body, answer) : answer({.Cancelled = true});
-  };
-  if (!AskPlayer) return write(true);
-  const auto asking = AskPlayer(invitation);
-  sdk::LogExceptions(
-      sdk::CallbackOrForwardErrors(asking, [write](const base::Task<bool>& asked) { write(asked.value()); }));
+  sdk::LogExceptions(write(std::move(invitation), body, std::move(answer)));
+}
+
+base::Task<> SocialGraphStandIn::write(Invitation invitation, std::string body, Answer answer) {
+  if (AskPlayer) {
+    const auto asking = AskPlayer(invitation);
+    const bool wanted = co_await asking.inlined();
+    if (!wanted) co_return answer({.Cancelled = true});
+  }
+  send(sdk::WebMethod::Post, "apprequests", std::move(body), std::move(answer));
 }
 
 }  // namespace game

@@ -129,10 +129,8 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
     {
       const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
           method, tracking_, false, [this, self, createIfNotFound](LoginCredentials login) {
-            const auto acting =
-                inside([this, self, login, createIfNotFound] { return createOrRecover(login, createIfNotFound); });
-            return CallbackOrForwardErrors(
-                acting, [](const Task<LoginResult>& ended) { return flow::asAttach(ended.value()); });
+            return flow::asAttach(
+                inside([this, self, login, createIfNotFound] { return createOrRecover(login, createIfNotFound); }));
           });
       entered = outside(prompt->CompletionTask());
       settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);

@@ -4,7 +4,7 @@
 
 #include "sdk/core/preferences.h"
 #include "sdk/services/authentication/facebook_channel.h"
-#include "sdk/tasks/continuations.h"
+#include "sdk/tasks/task.h"
 
 namespace sdk {
 
@@ -29,15 +29,12 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
     return base::finished();
   }
   Task<FacebookLoginResult> Login(std::vector<std::string>) override {
-    if (user_) return base::finished(FacebookLoginResult{.AccessToken = CurrentAccessToken()});
-    if (!AskUser) return base::finished(FacebookLoginResult{.Cancelled = true});
-    return CallbackOrForwardErrors(AskUser(), [self = weak_from_this()](const Task<base::OptText>& answered) {
-      const base::OptText user = answered.value();
-      const auto wrapper = self.lock();
-      if (!user || !wrapper) return FacebookLoginResult{.Cancelled = true};
-      wrapper->keep(user);
-      return FacebookLoginResult{.AccessToken = wrapper->CurrentAccessToken()};
-    });
+    const auto self = shared_from_this();
+    if (!user_ && AskUser) {
+      const auto asking = AskUser();
+      if (const base::OptText user = co_await asking.inlined()) keep(user);
+    }
+    co_return FacebookLoginResult{.AccessToken = CurrentAccessToken(), .Cancelled = !user_};
   }
   void Logout() override { keep(std::nullopt); }
 

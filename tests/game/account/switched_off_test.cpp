@@ -5,7 +5,7 @@
 #include "game/account/client_packages.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
-#include "sdk/bootstrap/zaredi_vireve.h"
+#include "sdk/bootstrap/feature_switches.h"
 #include "tests/kit/start/start.h"
 
 namespace game {
