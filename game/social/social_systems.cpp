@@ -33,7 +33,7 @@ static std::shared_ptr<sdk::ConversationNotifierBase> notifierOf(const sdk::Zare
 }
 
 // The network of this machine; on a phone its library speaks for itself.
-static std::shared_ptr<SocialGraph> graphOf(const ClientPackages& packages) {
+static std::shared_ptr<SocialGraph> graphOf(ClientPackages& packages) {
   const auto graph =
       std::make_shared<SocialGraphStandIn>(packages.Web(), packages.Client()->Settings()->QorvaneServiceUrl,
                                            packages.Sdk().Settings()->FacebookSettings.FacebookWrapper);

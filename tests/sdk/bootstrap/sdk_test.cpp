@@ -162,11 +162,15 @@ TEST_F(TheSdk, SaysWhyTheProgramEnds) {
   struct ToErrors final : AppenderBase {
     void WriteMessage(const LogMessage& line) override { std::fprintf(stderr, "%s\n", line.Message.c_str()); }
   };
-  const auto escape = [&]() noexcept {
+  const auto escape = [&] {
     const LogRecorder log;
     Config::RegisterAppender("recorder", std::make_shared<ToErrors>());
     const ZarediVireve sdk(settings.Build());
-    throw base::Error("nobody caught this");
+    try {
+      throw base::Error("nobody caught this");
+    } catch (...) {
+      std::terminate();
+    }
   };
   EXPECT_DEATH(escape(), "Unhandled exception");
 }
