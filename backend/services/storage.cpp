@@ -33,8 +33,7 @@ class StorageService : public Service {
                                                                  {"appendBlob", BlobType::Append},
                                                                  {"privateBlob", BlobType::Private},
                                                                  {"incBlob", BlobType::Increment}};
-    for (const auto& [word, kind] : kinds) {
-      const BlobType type = kind;
+    for (const auto& [word, type] : kinds) {
       const std::string one = path(word) + "/{name}/user/{player}";
       on("GET", one, [this, type](const Call& call) { return single(call, read(idIn(call), type, call)); });
       on("POST", one, [this, type](const Call& call) { return single(call, create(call, type)); });
