@@ -1,6 +1,7 @@
 #include "game/social/social_systems.h"
 
 #include "base/io/files.h"
+#include "base/tasks/clock.h"
 #include "engine/device/facts.h"
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
@@ -96,14 +97,20 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += root.GameboardModel->SocialLifeBegins.on(engine::safely([] {
     if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
-  following_ +=
-      Celebrated().on(engine::safely([this] {  // one question at a time, and none to somebody who has just begun
-        if (!root_.IsFirstLoad && !TryPromptForMessages()) AppRatingHelper::TryPromptUserForAppRating(root_);
-      }));
+  following_ += Celebrated().on(engine::safely([this] { askSomething(); }));
   following_ += root.GameboardModel->VisitFound.on(
       engine::safely([](sdk::Pid host, const std::string& city, const std::string& minigame) {
         ShowVisit(host.Value(), city, minigame);
       }));
+}
+
+// One question after a joy, none to somebody who has just begun, and the next not before two days have passed.
+void SocialSystems::askSomething() const {
+  constexpr int64_t kRest = 2 * 86400;
+  const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+  if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kRest) return;
+  if (TryPromptForMessages() || AppRatingHelper::TryPromptUserForAppRating(root_))
+    PlayerPrefsManager::LastQuestion.Set(now);
 }
 
 SocialSystems::~SocialSystems() {
