@@ -28,4 +28,7 @@ struct TcpHandlers {
 
 constexpr size_t kMostUnsent = 1u << 20;
 
+// Descriptors from here on are for files: a connection that gets one has to go.
+int highestSocket();
+
 }  // namespace backend
