@@ -87,7 +87,9 @@ class Network : public Service {
     const size_t password = token.find('/');
     if (password == std::string::npos || password == 0)
       throw Refusal(plain(Value::map({{"error", "Nobody is logged in."}})));
-    const std::string id = accounts_.networkUser(token);
+    std::string& id = ids_[token];
+    if (id.empty()) id = accounts_.networkUser(token).value_or("");
+    if (id.empty()) throw Refusal(plain(Value::map({{"error", "There were too many tries. Wait a moment."}})));
     const auto found = users_.find(id);
     if (found != users_.end()) return found->second;
     Value& made = users_[id] = Value::map(
@@ -168,6 +170,7 @@ class Network : public Service {
   Accounts& accounts_;
   const std::string folder_;
   std::map<std::string, Value> users_;
+  std::map<std::string, std::string> ids_;  // by what the apps of this run show
 };
 
 }  // namespace
